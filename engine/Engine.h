@@ -1,0 +1,39 @@
+#pragma once
+// Starts and ends everything in engine/, shows the window and turns the crank. One at a time; a test makes a new one for itself.
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+struct EngineOptions {
+    int width = 1334, height = 750;  // the window, in pixels
+    bool headless = false;           // no window, drawing into memory, the clock moves with the ticks
+    bool silent = false;
+    std::string title = "蛇蛇大作战";
+    std::vector<std::string> searchPaths{"res"};
+    std::string writablePath;  // "" : a folder of the user's
+    double startTime = 1766400000;  // headless only
+    uint64_t seed = 1;              // headless only; 0: from the clock
+};
+
+class Engine {
+public:
+    explicit Engine(EngineOptions options = {});
+    ~Engine();
+    static Engine* running();
+
+    int run();  // until quit; the exit status
+    void quit(int status = 0);
+    bool quitting() const;
+    void tick(int count = 1);         // headless: game time without waiting
+    void frame();                     // draws what is on show
+    bool shot(const std::string& pngFile);  // false when the file cannot be written
+    const EngineOptions& options() const { return options_; }
+    struct SDL_Renderer* renderer() const;
+
+private:
+    struct Body;
+    EngineOptions options_;
+    std::unique_ptr<Body> body_;
+};

@@ -1,0 +1,110 @@
+#pragma once
+// A JSON value, read with a forgiving hand: replies come from outside, so a number may be a text, a list may be `{}`, an
+// object may be missing or `false`. Reading never throws; what is not there reads as absent. Absent, null, false, 0 and
+// "" stay apart. Copies are cheap (shared until written).
+//
+//     Json reply = Json::parse(text);
+//     if (!reply.exists()) ...                       // did not decode
+//     int64_t gold = reply["data"]["gold"].integer();
+//     for (const Json& item : reply["data"]["prop"]) ...
+//     Json request = {{"id", 7}, {"list", Json::list({1, 2})}};
+
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+class Json {
+public:
+    enum class Kind : uint8_t { absent, null, boolean, integer, decimal, text, list, object };
+    using Member = std::pair<std::string, Json>;
+
+    Json() = default;  // absent
+    Json(std::nullptr_t) : kind_(Kind::null) {}
+    Json(bool v) : kind_(Kind::boolean), integer_(v) {}
+    Json(int v) : Json(int64_t(v)) {}
+    Json(unsigned v) : Json(int64_t(v)) {}
+    Json(long v) : kind_(Kind::integer), integer_(v) {}
+    Json(long long v) : kind_(Kind::integer), integer_(v) {}
+    Json(unsigned long v);
+    Json(unsigned long long v);
+    Json(double v);  // a whole number is written without a fraction
+    Json(const char* v) : Json(std::string(v)) {}
+    Json(std::string_view v) : Json(std::string(v)) {}
+    Json(std::string v);
+    Json(std::initializer_list<Member> members);
+    template <class T>
+    Json(const std::vector<T>& items) : Json(list()) {
+        for (const T& item : items) push(item);
+    }
+
+    static Json object() { return Json(std::initializer_list<Member>{}); }
+    static Json list(std::initializer_list<Json> items = {});
+    static Json parse(std::string_view text);  // absent when it does not decode
+
+    Kind kind() const { return kind_; }
+    bool exists() const { return kind_ != Kind::absent; }
+    bool isNull() const { return kind_ == Kind::null; }
+    bool isText() const { return kind_ == Kind::text; }
+    bool isNumber() const { return kind_ == Kind::integer || kind_ == Kind::decimal; }
+    bool isBool() const { return kind_ == Kind::boolean; }
+    bool isObject() const { return kind_ == Kind::object; }
+    bool isList() const { return kind_ == Kind::list || (kind_ == Kind::object && size() == 0); }  // `{}` may be one
+    bool given() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !integer_); }  // not absent, null, false
+
+    // The value as the caller needs it, or `otherwise` when there is none of the kind. Numbers may stand in texts.
+    double number(double otherwise = 0) const;
+    int64_t integer(int64_t otherwise = 0) const;  // cut off at the point, held inside the range
+    std::string text(std::string otherwise = "") const;  // numbers become their decimal text
+    bool flag(bool otherwise = false) const;             // true, or a number other than 0 (also as text)
+
+    size_t size() const;  // of a list or object
+    const Json& operator[](std::string_view key) const;
+    const Json& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
+    const Json& operator[](int index) const;  // from 0
+    const Json& at(std::string_view path) const;  // "data.list.0.id"
+    bool has(std::string_view key) const { return (*this)[key].exists(); }
+
+    // Writing. An absent value becomes an object or a list by being written to.
+    Json& set(std::string_view key, Json value);  // returns *this
+    Json& put(std::string_view key);              // the member itself, made when missing
+    Json& push(Json item);
+    Json& item(int index);  // the item itself; must exist
+    void erase(std::string_view key);
+    void erase(int index);
+
+    // Lists: the items. Objects: the values, in the order of their writing.
+    class Iterator;
+    Iterator begin() const;
+    Iterator end() const;
+    const std::vector<Member>& members() const;  // of an object; empty for all else
+
+    std::string dump(int indent = -1) const;  // an empty list is written as {}
+    bool operator==(const Json& other) const;
+
+private:
+    struct Body;
+    Body& own();
+
+    Kind kind_ = Kind::absent;
+    union {
+        int64_t integer_ = 0;
+        double decimal_;
+    };
+    std::shared_ptr<Body> body_;
+};
+
+class Json::Iterator {
+public:
+    Iterator(const Json* of, size_t at) : of_(of), at_(at) {}
+    const Json& operator*() const;
+    Iterator& operator++() { return ++at_, *this; }
+    bool operator!=(const Iterator& o) const { return at_ != o.at_; }
+
+private:
+    const Json* of_;
+    size_t at_;
+};

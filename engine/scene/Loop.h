@@ -1,0 +1,35 @@
+#pragma once
+// The heartbeat: 60 ticks a second, whatever the display does. The order inside a tick is fixed:
+//
+//   1 background and foreground notices      5 replies and notices (HTTP, sockets, shell, native), as they arrived
+//   2 touches and keys                       6 timelines, skeletons, particles
+//   3 actions                                7 layout
+//   4 schedules                              8 freeing of removed nodes
+//
+// Nothing started in a tick fires in that tick.
+
+#include <functional>
+
+#include "engine/base/Ref.h"
+
+namespace Loop {
+void tick(double seconds = 1.0 / 60);
+
+// Runs `fn` in phase 5 of a later tick, in the order of posting. The only function here that other threads may call.
+void post(std::function<void()> fn);
+// The same after some game time: how the local servers answer in a headless run.
+void postAfter(double seconds, std::function<void()> fn);
+
+void input(std::function<void()> fn);                     // phase 2 of the next tick; input devices and the driver
+void onMotion(const Counted* owner, std::function<void(double)> fn);  // phase 6, until `dropMotion`
+void dropMotion(const Counted* owner);
+void keep(Ref<Counted> removed);                          // holds it until phase 8
+
+// The app leaves the foreground and comes back: notices on the event bus ("APP_ENTER_BACKGROUND_EVENT",
+// "APP_ENTER_FOREGROUND_EVENT"), no ticks between, time goes on. Touches that are down are cancelled first.
+void toBackground();
+void toForeground();
+bool inBackground();
+
+void reset();  // forget everything; between tests
+}  // namespace Loop

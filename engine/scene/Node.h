@@ -1,0 +1,204 @@
+#pragma once
+// The scene graph. A node has a place, a size, children, and everything that runs on it: actions, schedules, touch and event
+// listeners. They end when the node is removed. Everything visible derives from Node and draws itself in `draw`.
+//
+// Life: `addChild` below the running scene runs `onEnter` inside the call (parents before children); `remove` runs `onExit`
+// inside the call (children before parents), then ends the subtree's actions, schedules and listeners. The memory goes at the
+// end of the tick, so a node may remove itself, its parent or its whole screen inside its own callback and go on.
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base/Geometry.h"
+#include "engine/base/Ref.h"
+
+class Action;
+class Canvas;
+class Node;
+struct DrawState;
+struct TouchListener;
+struct TouchPart;
+struct Touch;
+enum class TouchPhase : uint8_t;
+
+class Node : public Counted {
+public:
+    Node();
+
+    // --- Identity
+    const std::string& name() const { return name_; }
+    void setName(std::string name) { name_ = std::move(name); }
+    int tag() const { return tag_; }
+    void setTag(int tag) { tag_ = tag; }
+
+    // --- Tree
+    Node* parent() const { return parent_; }
+    const std::vector<Ref<Node>>& children() const;  // in drawing order
+    void addChild(Ref<Node> child);                  // keeps the child's own order
+    void addChild(Ref<Node> child, int order);
+    template <class T = Node, class... Args>
+    T* add(Args&&... args) {
+        auto child = make<T>(std::forward<Args>(args)...);
+        addChild(child);
+        return child;
+    }
+    void remove();            // for good: all that runs on the subtree ends
+    void removeChildren();
+    Ref<Node> detach();       // for a while: listeners and schedules are silent until it enters again; actions end
+    void moveTo(Node* parent);
+
+    Node* child(std::string_view name) const;  // direct ones only
+    Node* child(int tag) const;
+    // "a/b/c" follows direct children; a plain name is searched depth first. Never finds this node itself; null if absent.
+    Node* find(std::string_view pathOrName) const;
+    template <class T>
+    T* find(std::string_view pathOrName) const {
+        return dynamic_cast<T*>(find(pathOrName));
+    }
+    bool isBelow(const Node* ancestor) const;  // also true for the node itself
+
+    bool running() const { return running_; }  // below the running scene
+    bool there() const { return !gone_; }      // true until removed, also before the first entering
+
+    virtual void onEnter() {}
+    virtual void onExit() {}
+    void whenEntered(std::function<void()> hook);  // further hooks, run after the node's own
+    void whenExited(std::function<void()> hook);
+
+    // A new subtree with the same look: names, tags, sizes, fonts, visibility. No actions, no schedules, no event listeners;
+    // touch and click handlers only with `handlers`.
+    Ref<Node> clone(bool handlers = false) const;
+
+    // --- Place. Positions count from the parent's bottom left, y up.
+    Vec2 position() const { return position_; }
+    double x() const { return position_.x; }
+    double y() const { return position_.y; }
+    void setPosition(Vec2 p);
+    void setX(double x) { setPosition({x, position_.y}); }
+    void setY(double y) { setPosition({position_.x, y}); }
+    Vec2 anchor() const { return anchor_; }  // as a share of the size; default the centre
+    void setAnchor(Vec2 a);
+    const Size& size() const { return size_; }
+    double width() const { return size_.width; }
+    double height() const { return size_.height; }
+    virtual void setSize(Size s);
+    double scaleX() const { return scale_.x; }
+    double scaleY() const { return scale_.y; }
+    void setScale(double both) { setScale(both, both); }
+    void setScale(double x, double y);  // negative mirrors
+    double rotation() const { return rotation_; }  // clockwise, in degrees
+    void setRotation(double degrees);
+
+    Transform toParent() const;
+    Transform toWorld() const;
+    Vec2 worldPoint(Vec2 own) const { return toWorld().apply(own); }
+    Vec2 ownPoint(Vec2 world) const;  // (0, 0) below a scale of 0
+    Rect box() const;                 // in the parent's points, rotation left out
+    bool covers(Vec2 world) const;    // inside its size, seen through every parent's scale, rotation and clip
+
+    // --- Look. Opacity, tint, grey and visibility reach the children.
+    bool visible() const { return visible_; }
+    void setVisible(bool on) { visible_ = on; }
+    bool shown() const;  // visible, and every parent too
+    int opacity() const { return opacity_; }  // 0..255
+    void setOpacity(int o) { opacity_ = std::clamp(o, 0, 255); }
+    Color tint() const { return tint_; }
+    void setTint(Color c) { tint_ = c; }
+    bool grey() const { return grey_; }
+    void setGrey(bool on) { grey_ = on; }
+    bool clips() const { return clips_; }  // cuts the children at its own edges
+    void setClips(bool on) { clips_ = on; }
+
+    int order() const { return order_; }  // among its siblings; ties in order of adding; negative: behind the parent's picture
+    void setOrder(int order);
+    int globalOrder() const { return globalOrder_; }  // goes before tree order in the whole scene; not inherited by children
+    virtual void setGlobalOrder(int order) { globalOrder_ = order; }
+
+    virtual void draw(Canvas&) {}   // the node's own picture, in its own points
+    virtual void layoutTick() {}    // called once a tick after the game's code, while running, if wantsLayout() was called
+    void wantsLayout();
+
+    // --- Actions (Action.h). They wait while the node is outside the running scene.
+    Action* run(Ref<Action> action);
+    void stop(Action* action);
+    void stopActions();
+    bool acting() const;
+
+    // --- Schedules (Schedule.h). `every`: calls `fn` each `seconds` (0: each tick) with the time since the last call.
+    int every(double seconds, std::function<void(double)> fn);
+    int after(double seconds, std::function<void()> fn);  // once
+    void cancel(int schedule);                            // harmless for a spent handle
+    void onTick(std::function<void(double)> fn);          // one a node: a second replaces the first; empty ends it
+
+    // --- Touch (Touch.h). Off until a handler is set or the layout says so.
+    void onClick(std::function<void()> fn);  // pressed and released inside; replaces the former
+    void onTouch(std::function<void(TouchPhase, const Touch&)> fn);
+    void setTouchEnabled(bool on);
+    bool touchEnabled() const;
+    void setEnabled(bool on);  // the second switch: a disabled widget takes nothing, and a button shows it
+    bool enabled() const;
+    void setSwallowTouches(bool on);  // default on: nodes below hear nothing
+    bool swallowsTouches() const;
+    // Hears every touch on the screen in drawing order, also outside the node, and judges for itself. See Touch.h.
+    int listenTouch(TouchListener listener);
+    void dropTouch(int listener);
+    void setSwallow(int listener, bool on);
+
+    // --- Keys (Touch.h): heard while running, topmost first; none stops another.
+    void onKey(std::function<void(int key, bool down)> fn);
+
+    TouchPart* touchPart() const { return touch_.get(); }
+
+protected:
+    ~Node() override;
+    virtual Ref<Node> fresh() const { return make<Node>(); }        // an empty node of the same class
+    virtual void copyLook(const Node& from, bool handlers);         // this class's own fields; call the parent's first
+    virtual void pressed(bool) {}                                   // a finger went down on it, or left it
+    virtual void enabledChanged() {}
+    virtual bool acceptClick() { return true; }                     // last word on a click
+    friend class TouchDispatcher;
+
+private:
+    friend class Stage;
+    friend struct TreeWalk;
+    struct Running;  // actions, schedules, hooks
+    Running& runningParts();
+    TouchPart& needTouch();
+    void enterTree();
+    void exitTree();
+    void markGone(bool gone);
+    void cleanTree();
+    void dropFromParent();
+    void visit(Canvas&, const DrawState&);
+
+    std::string name_;
+    Node* parent_ = nullptr;
+    mutable std::vector<Ref<Node>> children_;
+    mutable bool unsorted_ = false;
+    bool running_ = false, gone_ = false, visible_ = true, grey_ = false, clips_ = false;
+    mutable bool moved_ = true;
+    int tag_ = 0, order_ = 0, globalOrder_ = 0, opacity_ = 255;
+    Color tint_;
+    Vec2 position_, anchor_{0.5, 0.5}, scale_{1, 1};
+    Size size_;
+    double rotation_ = 0;
+    mutable Transform toParent_;
+    std::unique_ptr<Running> parts_;
+    std::unique_ptr<TouchPart> touch_;
+};
+
+// `fn`, but doing nothing once the node has been removed. For code that touches the screen; what must still credit the player
+// is never wrapped in it.
+template <class F>
+auto alive(Node* node, F fn) {
+    return [look = Weak<Node>(node), fn = std::move(fn)](auto&&... args) mutable {
+        if (look && look->there()) fn(std::forward<decltype(args)>(args)...);
+    };
+}
+inline bool there(const Weak<Node>& node) { return node && node->there(); }
+
+// Whether `a` is drawn above `b` in the running scene.
+bool drawnAbove(const Node& a, const Node& b);

@@ -1,0 +1,154 @@
+#pragma once
+// The simple widgets: panel, picture, button, check box, bar, slider.
+
+#include <string>
+
+#include "engine/draw/Pictures.h"
+#include "engine/scene/Node.h"
+#include "engine/text/Text.h"
+
+// A plain area: coloured or clear, clipping or not; the host of rows and lists.
+class Panel : public Node {
+public:
+    Panel() = default;
+    explicit Panel(Size size, Color fill = {0, 0, 0, 0});
+    Color fill() const { return fill_; }
+    void setFill(Color fill) { fill_ = fill; }
+    void draw(Canvas&) override;
+
+protected:
+    Ref<Node> fresh() const override { return make<Panel>(); }
+    void copyLook(const Node& from, bool handlers) override;
+
+private:
+    Color fill_{0, 0, 0, 0};
+};
+
+class Image : public Node {
+public:
+    Image() = default;
+    explicit Image(const std::string& picture);
+    const std::string& picture() const { return picture_; }
+    // A missing one is an empty picture. The size becomes the picture's own unless it was set.
+    void setPicture(const std::string& picture);
+    void setPicture(FrameRef frame);
+    const FrameRef& frame() const { return frame_; }
+    void setSize(Size s) override;
+    void useNaturalSize();
+    void setSliced(Rect middle);  // the part that stretches; empty: the frame's own declaration
+    void setStretched();          // no slicing
+    void setFlip(bool x, bool y);  // leaves children alone
+    void setMask(const std::string& picture);  // cut to its shape
+    void setAdditive(bool on) { additive_ = on; }
+    void draw(Canvas&) override;
+
+protected:
+    Ref<Node> fresh() const override { return make<Image>(); }
+    void copyLook(const Node& from, bool handlers) override;
+
+private:
+    std::string picture_;
+    FrameRef frame_;
+    Rect middle_;
+    bool sliced_ = false, sized_ = false, flipX_ = false, flipY_ = false, additive_ = false;
+};
+
+class Button : public Node {
+public:
+    Button();
+    explicit Button(const std::string& normal, const std::string& pressed = {}, const std::string& disabled = {});
+    void setPictures(const std::string& normal, const std::string& pressed = {}, const std::string& disabled = {});
+    void setPicture(const std::string& normal);
+    Text* title();  // made when first asked for
+    void setTitle(const std::string& text);
+    void setBright(bool on);  // the look alone: grey, or the disabled picture; it still takes touches
+    bool bright() const { return bright_; }
+    void setPressZoom(double by);  // 0.1: a tenth larger while pressed; 0: none
+    double zoomNow() const;        // the scale of the moment, each tick
+    void setClickGap(int millis);  // clicks sooner after the last accepted one are dropped
+    void setSize(Size s) override;
+    void setGlobalOrder(int order) override;
+    void draw(Canvas&) override;
+
+protected:
+    ~Button() override;
+    Ref<Node> fresh() const override { return make<Button>(); }
+    void copyLook(const Node& from, bool handlers) override;
+    void pressed(bool down) override;
+    void enabledChanged() override;
+    bool acceptClick() override;
+
+private:
+    struct Look;
+    std::unique_ptr<Look> look_;
+    bool bright_ = true;
+};
+
+class CheckBox : public Node {
+public:
+    CheckBox();
+    void setPictures(const std::string& box, const std::string& tick);
+    bool ticked() const { return ticked_; }
+    void setTicked(bool on) { ticked_ = on; }               // calls nobody
+    void onChange(std::function<void(bool ticked)> fn);     // by a tap only; may untick again
+    void draw(Canvas&) override;
+
+protected:
+    Ref<Node> fresh() const override { return make<CheckBox>(); }
+    void copyLook(const Node& from, bool handlers) override;
+    bool acceptClick() override;
+
+private:
+    FrameRef box_, tick_;
+    bool ticked_ = false;
+    std::function<void(bool)> changed_;
+};
+
+// 0 to 100 with decimals, left to right or as a pie that starts at twelve o'clock and fills clockwise.
+class Bar : public Node {
+public:
+    enum class Shape : uint8_t { leftToRight, rightToLeft, pie };
+    Bar() = default;
+    void setPicture(const std::string& picture, bool sliced = false);
+    void setShape(Shape shape) { shape_ = shape; }
+    double percent() const { return percent_; }
+    void setPercent(double percent);  // clamped; ends a run
+    void runTo(double percent, double seconds, std::function<void()> reached = {});  // a new run replaces the old, whose end is never told
+    void draw(Canvas&) override;
+
+protected:
+    Ref<Node> fresh() const override { return make<Bar>(); }
+    void copyLook(const Node& from, bool handlers) override;
+
+private:
+    FrameRef frame_;
+    Shape shape_ = Shape::leftToRight;
+    bool sliced_ = false;
+    double percent_ = 100;
+    Action* run_ = nullptr;
+};
+
+class Slider : public Node {
+public:
+    Slider();
+    void setPictures(const std::string& track, const std::string& thumb, const std::string& filled = {});
+    void setThumbSize(Size s);
+    Node* thumb() const;
+    int percent() const { return percent_; }  // whole percents
+    void setPercent(int percent);
+    void setMinimum(int percent);  // and 100 - percent at the other end
+    void onChange(std::function<void(int percent)> fn);  // by touch only
+    void setSize(Size s) override;
+    void draw(Canvas&) override;
+
+protected:
+    Ref<Node> fresh() const override { return make<Slider>(); }
+    void copyLook(const Node& from, bool handlers) override;
+
+private:
+    void follow(Vec2 world);
+    FrameRef track_, filled_;
+    Ref<Image> thumb_;
+    int percent_ = 0, minimum_ = 0;
+    std::function<void(int)> changed_;
+};
