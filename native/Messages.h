@@ -1,6 +1,7 @@
 #pragma once
-// The numbers of the socket messages whose connection or meaning the native layer and the servers must agree on. Constants only, so
-// that every room may include it. A message that is named neither under chat nor under fight travels on the game connection.
+// The numbers of the socket messages whose connection or meaning the native layer and the servers must agree on.
+// Constants only, so that every room may include it. A message that is named neither under chat nor under fight travels
+// on the game connection.
 
 namespace Messages {
 enum : int {

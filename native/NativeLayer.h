@@ -1,14 +1,55 @@
 #pragma once
-// The game's native layer as the game sees it: one command entry, and the calls it makes into the game. Those never come inside a
-// command; they wait for a later tick, in order.
+// The game's native layer as the game sees it: one command entry, and the calls it makes into the game. Those never
+// come inside a command; they wait for a later tick, in order.
 //
-// Commands are numbers with a text: 12001.. for the app, 13001.. the chat socket, 14001.. the fight socket, 20001 pack downloads.
-// Every other number is a server message and goes out on the connection that it belongs to.
+// Commands are numbers with a text: 12001.. for the app, 13001.. the chat socket, 14001.. the fight socket, 20001 pack
+// downloads. Every other number is a server message and goes out on the connection that it belongs to.
 
 #include <functional>
 #include <string>
 
 #include "engine/io/Json.h"
+
+namespace NativeCommand {
+enum : int {
+    connectSocket = 12001,  // also the notice that it is connected
+    disConnect,
+    checkSocket,
+    resetConnect,  // only a notice: the connection was lost
+    enterFight,
+    guideNextStep,
+    syncFrameIndex,
+    fuhuoFailed,
+    reConnectGame,
+    playAudio,
+    playMusic,
+    setMusic,
+    setEffect,
+    recordLogPath,
+    recordLog,
+    DbpRankFinish,
+    startLupingCallback,
+    updateEndlessFuhuoAdd,
+    surviveAdTime,
+    updateEndlessFuhuoTime,
+    richtextClickHref,
+    stringFilter,
+    HeartAverage,
+    setVibrator,
+    connectChatSocket = 13001,
+    disChatConnect,
+    checkChatSocket,
+    resetChatConnect,
+    connectFightSocket = 14001,
+    disFightConnect,
+    checkFightSocket,
+    resetFightConnect,
+    voiceEventToNative = 15001,
+    voiceVadNotify,
+    downloadFile = 20001,
+    downloadFileInfo,  // only a notice
+};
+}  // namespace NativeCommand
 
 // What the game answers to.
 struct NativeCallbacks {
@@ -27,10 +68,12 @@ public:
 
     virtual Json call(int id, const std::string& text) = 0;  // true, false, a text, or absent
 
-    virtual std::string reSaveJsonData(const std::string& reply) = 0;  // the reply text made fit for decoding; valid JSON unchanged
-    virtual bool unzip(const std::string& zip, const std::string& folder) = 0;  // refuses absolute names, ".." and links
+    virtual std::string reSaveJsonData(
+        const std::string& reply) = 0;  // the reply text made fit for decoding; valid JSON unchanged
+    virtual bool unzip(const std::string& zip,
+                       const std::string& folder) = 0;  // refuses absolute names, ".." and links
     virtual std::string getTime() = 0;
 };
 
-NativeLayer& native();              // the one in use
+NativeLayer& native();  // the one in use
 void useNative(NativeLayer* layer);

@@ -1,6 +1,7 @@
 #pragma once
-// A byte connection to a server: TCP in a window, the server's own in-process road when headless. All calls back come on the main
-// loop. Frames on it: length (4 bytes, of all that follows), message id (4), kind (1: 0 JSON, 1 protocol buffer), body; big-endian.
+// A byte connection to a server: TCP in a window, the server's own in-process road when headless. All calls back come
+// on the main loop. Frames on it: length (4 bytes, of all that follows), message id (4), kind (1: 0 JSON, 1 protocol
+// buffer), body; big-endian.
 
 #include <functional>
 #include <memory>
