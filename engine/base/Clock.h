@@ -15,6 +15,7 @@ inline constexpr int kTicksPerSecond = 60;
 
 uint64_t ticks();  // ticks since start; stands still in the background
 double now();      // seconds since 1970, with fractions
+double running();  // seconds since start, whatever the clock was set to; counts on in the background
 int64_t seconds();
 int64_t millis();
 

@@ -35,7 +35,7 @@ public:
     Json(const char* v) : Json(std::string(v)) {}
     Json(std::string_view v) : Json(std::string(v)) {}
     Json(std::string v);
-    Json(std::initializer_list<Member> members);
+    Json(std::initializer_list<Member> members);  // an object
     template <class T>
     Json(const std::vector<T>& items) : Json(list()) {
         for (const T& item : items) push(item);

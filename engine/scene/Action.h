@@ -14,10 +14,12 @@ class Node;
 
 class Action : public Counted {
 public:
+    // After another piece has ended in the same tick, only instant pieces still run: that is a step of this length.
+    static constexpr double kNoTime = -1;
+
     virtual double duration() const { return 0; }
-    virtual void start(Node&) {}
+    virtual void start(Node&) {}                   // from the beginning, also a second time
     virtual bool step(Node&, double seconds) = 0;  // true: finished
-    virtual Ref<Action> again() const = 0;         // the same action, unstarted
 };
 
 // How a motion is spread over its time. `in4`: t^4, `out4`: 1 - (1 - t)^4; all end exactly on target.

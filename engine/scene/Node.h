@@ -19,6 +19,7 @@ class Action;
 class Canvas;
 class Node;
 struct DrawState;
+struct Running;
 struct TouchListener;
 struct TouchPart;
 struct Touch;
@@ -151,11 +152,14 @@ public:
     void onKey(std::function<void(int key, bool down)> fn);
 
     TouchPart* touchPart() const { return touch_.get(); }
+    Running* parts() const { return parts_.get(); }
+    Running& needParts();
 
 protected:
     ~Node() override;
     virtual Ref<Node> fresh() const { return make<Node>(); }        // an empty node of the same class
     virtual void copyLook(const Node& from, bool handlers);         // this class's own fields; call the parent's first
+    virtual void copyChildren(const Node& from, bool handlers);     // for widgets that make some of their children themselves
     virtual void pressed(bool) {}                                   // a finger went down on it, or left it
     virtual void enabledChanged() {}
     virtual bool acceptClick() { return true; }                     // last word on a click
@@ -163,13 +167,13 @@ protected:
 
 private:
     friend class Stage;
-    friend struct TreeWalk;
-    struct Running;  // actions, schedules, hooks
-    Running& runningParts();
+    friend bool drawnAbove(const Node&, const Node&);
     TouchPart& needTouch();
     void enterTree();
     void exitTree();
+    void markSilent();
     void markGone(bool gone);
+    void stopTreeActions();
     void cleanTree();
     void dropFromParent();
     void visit(Canvas&, const DrawState&);
@@ -178,15 +182,18 @@ private:
     Node* parent_ = nullptr;
     mutable std::vector<Ref<Node>> children_;
     mutable bool unsorted_ = false;
-    bool running_ = false, gone_ = false, visible_ = true, grey_ = false, clips_ = false;
+    bool running_ = false;  // may run: below the running scene, and not on its way out
+    bool entered_ = false;  // its enter hook was called, its exit hook not yet
+    bool gone_ = false, visible_ = true, grey_ = false, clips_ = false;
     mutable bool moved_ = true;
+    unsigned arrival_ = 0;  // settles ties among siblings
     int tag_ = 0, order_ = 0, globalOrder_ = 0, opacity_ = 255;
     Color tint_;
     Vec2 position_, anchor_{0.5, 0.5}, scale_{1, 1};
     Size size_;
     double rotation_ = 0;
     mutable Transform toParent_;
-    std::unique_ptr<Running> parts_;
+    std::unique_ptr<Running> parts_;  // what runs on it: most nodes have nothing
     std::unique_ptr<TouchPart> touch_;
 };
 

@@ -1,0 +1,109 @@
+#include "engine/base/Clock.h"
+
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <ctime>
+#include <random>
+
+namespace {
+constexpr int kChina = 8 * 60;
+
+bool device = true;
+double start = 0, counted = 0, shift = 0;  // shift: what `set` and `advance` added
+uint64_t tickCount = 0;
+int zone = kChina;
+bool deviceZone = true;
+std::mt19937_64 chance(1);
+
+double deviceNow() {
+    return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+}
+double deviceRunning() {
+    static const auto begin = std::chrono::steady_clock::now();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+}
+
+// Days since 1970 of a date in the Gregorian calendar.
+int64_t daysFrom(int64_t y, int m, int d) {
+    y -= m <= 2;
+    int64_t era = (y >= 0 ? y : y - 399) / 400;
+    int64_t yoe = y - era * 400, doy = (153 * (m + (m > 2 ? -3 : 9)) + 2) / 5 + d - 1;
+    return era * 146097 + yoe * 365 + yoe / 4 - yoe / 100 + doy - 719468;
+}
+}  // namespace
+
+namespace Clock {
+uint64_t ticks() { return tickCount; }
+double now() { return (device ? deviceNow() : start + counted) + shift; }
+double running() { return device ? deviceRunning() : counted; }
+int64_t seconds() { return int64_t(std::floor(now() + 1e-6)); }
+int64_t millis() { return int64_t(std::floor(now() * 1000 + 1e-3)); }
+
+LocalTime local(int64_t moment) {
+    std::tm t{};
+    if (deviceZone) {
+        time_t at = moment;
+        localtime_r(&at, &t);
+    } else {
+        time_t at = moment + zone * 60;
+        gmtime_r(&at, &t);
+    }
+    return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, t.tm_wday};
+}
+LocalTime local() { return local(seconds()); }
+
+int64_t fromLocal(const LocalTime& t) {
+    if (deviceZone) {
+        std::tm tm{};
+        tm.tm_year = t.year - 1900, tm.tm_mon = t.month - 1, tm.tm_mday = t.day;
+        tm.tm_hour = t.hour, tm.tm_min = t.minute, tm.tm_sec = t.second, tm.tm_isdst = -1;
+        return mktime(&tm);
+    }
+    return daysFrom(t.year, t.month, t.day) * 86400 + t.hour * 3600 + t.minute * 60 + t.second - zone * 60;
+}
+
+void useDevice() {
+    device = deviceZone = true;
+    shift = 0;
+    tickCount = 0;
+}
+void useSteps(double startSeconds) {
+    device = deviceZone = false;
+    zone = kChina;
+    start = startSeconds;
+    counted = shift = 0;
+    tickCount = 0;
+}
+void setZone(int minutes) {
+    deviceZone = false;
+    zone = minutes;
+}
+
+bool set(const std::string& text) {
+    LocalTime t;
+    int read = std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &t.year, &t.month, &t.day, &t.hour, &t.minute, &t.second);
+    bool sound = (read == 3 || read >= 5) && t.month >= 1 && t.month <= 12 && t.day >= 1 && t.day <= 31 && t.hour >= 0 &&
+                 t.hour < 24 && t.minute >= 0 && t.minute < 60 && t.second >= 0 && t.second < 60;
+    if (!sound) return false;
+    shift += double(fromLocal(t)) - now();
+    return true;
+}
+void advance(double seconds) {
+    if (device) shift += seconds;
+    else counted += seconds;
+}
+void countTick(double seconds) {
+    ++tickCount;
+    if (!device) counted += seconds;
+}
+}  // namespace Clock
+
+namespace Random {
+void seed(uint64_t value) { chance.seed(value ? value : std::random_device{}()); }
+int between(int low, int high) {
+    if (high <= low) return low;
+    return low + int(chance() % (uint64_t(int64_t(high) - low) + 1));
+}
+double unit() { return double(chance() >> 11) / double(1ull << 53); }
+}  // namespace Random

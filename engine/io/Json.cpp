@@ -1,0 +1,444 @@
+#include "engine/io/Json.h"
+
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <unordered_map>
+
+struct Json::Body {
+    std::string text;
+    std::vector<Json> items;
+    std::vector<Member> members;
+    std::unordered_map<std::string_view, size_t> index;  // made when a large object is searched, dropped when it is written
+
+    Body() = default;
+    Body(const Body& o) : text(o.text), items(o.items), members(o.members) {}
+
+    const Json* find(std::string_view key) {
+        constexpr size_t kSmall = 16;
+        if (members.size() <= kSmall) {
+            for (const Member& m : members) {
+                if (m.first == key) return &m.second;
+            }
+            return nullptr;
+        }
+        if (index.empty()) {
+            for (size_t i = 0; i < members.size(); ++i) index[members[i].first] = i;
+        }
+        auto found = index.find(key);
+        return found == index.end() ? nullptr : &members[found->second].second;
+    }
+};
+
+namespace {
+const Json kAbsent;
+constexpr int kDeepest = 200;
+constexpr double kWholeLimit = 9.2e18;  // beyond it a whole number no longer fits 64 bits
+
+bool numberIn(std::string_view text, double& value) {
+    while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
+    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
+    if (!text.empty() && text.front() == '+') text.remove_prefix(1);
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    return error == std::errc() && end == text.data() + text.size() && std::isfinite(value);
+}
+
+int64_t held(double v) {
+    if (std::isnan(v)) return 0;
+    if (v >= kWholeLimit) return std::numeric_limits<int64_t>::max();
+    if (v <= -kWholeLimit) return std::numeric_limits<int64_t>::min();
+    return int64_t(v);
+}
+
+// Whole numbers of any size without a fraction, in digits that give the same value back; others with 14 digits.
+std::string decimalText(double v) {
+    if (!std::isfinite(v)) return "0";
+    char buffer[400];
+    if (v == std::floor(v)) std::snprintf(buffer, sizeof buffer, "%.0f", v == 0 ? 0.0 : v);
+    else std::snprintf(buffer, sizeof buffer, "%.14g", v);
+    return buffer;
+}
+
+void writeText(std::string& out, std::string_view text) {
+    out += '"';
+    for (char c : text) {
+        switch (c) {
+            case '"': out += "\\\""; break;
+            case '\\': out += "\\\\"; break;
+            case '\n': out += "\\n"; break;
+            case '\r': out += "\\r"; break;
+            case '\t': out += "\\t"; break;
+            default:
+                if (uint8_t(c) < 0x20) {
+                    char escape[8];
+                    std::snprintf(escape, sizeof escape, "\\u%04x", uint8_t(c));
+                    out += escape;
+                } else {
+                    out += c;
+                }
+        }
+    }
+    out += '"';
+}
+
+class Reader {
+public:
+    explicit Reader(std::string_view text) : at_(text.data()), end_(text.data() + text.size()) {}
+
+    bool whole(Json& value) {
+        if (!read(value, 0)) return false;
+        blanks();
+        return at_ == end_;
+    }
+
+private:
+    void blanks() {
+        while (at_ < end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
+    }
+    bool take(char c) {
+        blanks();
+        if (at_ == end_ || *at_ != c) return false;
+        ++at_;
+        return true;
+    }
+    bool word(std::string_view w) {
+        if (size_t(end_ - at_) < w.size() || std::string_view(at_, w.size()) != w) return false;
+        at_ += w.size();
+        return true;
+    }
+
+    bool read(Json& value, int depth) {
+        blanks();
+        if (at_ == end_ || depth > kDeepest) return false;
+        switch (*at_) {
+            case '{': return object(value, depth);
+            case '[': return list(value, depth);
+            case '"': {
+                std::string text;
+                if (!string(text)) return false;
+                value = Json(std::move(text));
+                return true;
+            }
+            case 't': value = Json(true); return word("true");
+            case 'f': value = Json(false); return word("false");
+            case 'n': value = Json(nullptr); return word("null");
+            default: return number(value);
+        }
+    }
+
+    bool object(Json& value, int depth) {
+        ++at_;
+        value = Json::object();
+        if (take('}')) return true;
+        do {
+            std::string key;
+            Json member;
+            blanks();
+            if (!string(key) || !take(':') || !read(member, depth + 1)) return false;
+            value.set(key, std::move(member));
+        } while (take(','));
+        return take('}');
+    }
+
+    bool list(Json& value, int depth) {
+        ++at_;
+        value = Json::list();
+        if (take(']')) return true;
+        do {
+            Json item;
+            if (!read(item, depth + 1)) return false;
+            value.push(std::move(item));
+        } while (take(','));
+        return take(']');
+    }
+
+    bool number(Json& value) {
+        const char* begin = at_;
+        bool whole = true;
+        if (at_ < end_ && *at_ == '-') ++at_;
+        const char* digits = at_;
+        for (; at_ < end_ && (std::isdigit(uint8_t(*at_)) || std::string_view(".eE+-").find(*at_) != std::string_view::npos); ++at_) {
+            if (!std::isdigit(uint8_t(*at_))) whole = false;
+        }
+        if (digits == at_ || !std::isdigit(uint8_t(*digits)) || (*digits == '0' && at_ - digits > 1 && std::isdigit(uint8_t(digits[1]))))
+            return false;
+        int64_t i = 0;
+        if (whole) {
+            auto [end, error] = std::from_chars(begin, at_, i);
+            if (error == std::errc() && end == at_) {
+                value = Json(i);
+                return true;
+            }
+        }
+        double d = 0;
+        auto [end, error] = std::from_chars(begin, at_, d);
+        if (end != at_ || error != std::errc()) return false;
+        value = Json(d);
+        return true;
+    }
+
+    bool hex(unsigned& code) {
+        if (end_ - at_ < 4) return false;
+        auto [end, error] = std::from_chars(at_, at_ + 4, code, 16);
+        if (error != std::errc() || end != at_ + 4) return false;
+        at_ += 4;
+        return true;
+    }
+
+    static void append(std::string& out, unsigned c) {
+        if (c < 0x80) {
+            out += char(c);
+        } else if (c < 0x800) {
+            out += char(0xC0 | c >> 6);
+            out += char(0x80 | (c & 63));
+        } else if (c < 0x10000) {
+            out += char(0xE0 | c >> 12);
+            out += char(0x80 | (c >> 6 & 63));
+            out += char(0x80 | (c & 63));
+        } else {
+            out += char(0xF0 | c >> 18);
+            out += char(0x80 | (c >> 12 & 63));
+            out += char(0x80 | (c >> 6 & 63));
+            out += char(0x80 | (c & 63));
+        }
+    }
+
+    bool string(std::string& out) {
+        if (at_ == end_ || *at_ != '"') return false;
+        ++at_;
+        while (at_ < end_ && *at_ != '"') {
+            if (uint8_t(*at_) < 0x20) return false;
+            if (*at_ != '\\') {
+                out += *at_++;
+                continue;
+            }
+            if (++at_ == end_) return false;
+            char c = *at_++;
+            constexpr std::string_view from = "\"\\/bfnrt", to = "\"\\/\b\f\n\r\t";
+            if (size_t i = from.find(c); i != from.npos) {
+                out += to[i];
+            } else if (c == 'u') {
+                unsigned code = 0, low = 0;
+                if (!hex(code)) return false;
+                bool high = code >= 0xD800 && code < 0xDC00;
+                if (high && end_ - at_ >= 6 && at_[0] == '\\' && at_[1] == 'u') {
+                    at_ += 2;
+                    if (!hex(low)) return false;
+                    if (low >= 0xDC00 && low < 0xE000) code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
+                    else append(out, 0xFFFD), code = low;
+                }
+                append(out, code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
+            } else {
+                return false;
+            }
+        }
+        if (at_ == end_) return false;
+        ++at_;
+        return true;
+    }
+
+    const char* at_;
+    const char* end_;
+};
+
+void write(const Json& value, std::string& out, int indent, int depth) {
+    auto line = [&](int d) {
+        if (indent >= 0) out += '\n' + std::string(size_t(indent * d), ' ');
+    };
+    switch (value.kind()) {
+        case Json::Kind::absent:
+        case Json::Kind::null: out += "null"; return;
+        case Json::Kind::boolean: out += value.flag() ? "true" : "false"; return;
+        case Json::Kind::integer:
+        case Json::Kind::decimal: out += value.text(); return;
+        case Json::Kind::text: writeText(out, value.text()); return;
+        default: break;
+    }
+    if (value.size() == 0) {
+        out += "{}";  // an empty list too: this is the form that the servers know
+        return;
+    }
+    bool object = value.isObject();
+    out += object ? '{' : '[';
+    bool first = true;
+    for (size_t i = 0; i < value.size(); ++i) {
+        const Json& item = object ? value.members()[i].second : value[int(i)];
+        if (object && !item.exists()) continue;
+        if (!std::exchange(first, false)) out += ',';
+        line(depth + 1);
+        if (object) {
+            writeText(out, value.members()[i].first);
+            out += indent >= 0 ? ": " : ":";
+        }
+        write(item, out, indent, depth + 1);
+    }
+    line(depth);
+    out += object ? '}' : ']';
+}
+}  // namespace
+
+Json::Json(unsigned long v) : Json(static_cast<unsigned long long>(v)) {}
+Json::Json(unsigned long long v) {
+    if (v <= uint64_t(std::numeric_limits<int64_t>::max())) *this = Json(int64_t(v));
+    else *this = Json(double(v));
+}
+Json::Json(double v) {
+    if (v == std::floor(v) && std::abs(v) < kWholeLimit) {
+        kind_ = Kind::integer;
+        integer_ = int64_t(v);
+    } else {
+        kind_ = Kind::decimal;
+        decimal_ = v;
+    }
+}
+Json::Json(std::string v) : kind_(Kind::text), body_(std::make_shared<Body>()) { body_->text = std::move(v); }
+Json::Json(std::initializer_list<Member> members) : kind_(Kind::object) {
+    for (const Member& m : members) set(m.first, m.second);
+}
+
+Json Json::list(std::initializer_list<Json> items) {
+    Json l;
+    l.kind_ = Kind::list;
+    for (const Json& item : items) l.push(item);
+    return l;
+}
+
+Json Json::parse(std::string_view text) {
+    if (text.substr(0, 3) == "\xEF\xBB\xBF") text.remove_prefix(3);
+    Json value;
+    return Reader(text).whole(value) ? value : Json();
+}
+
+double Json::number(double otherwise) const {
+    double v = 0;
+    switch (kind_) {
+        case Kind::integer: return double(integer_);
+        case Kind::decimal: return decimal_;
+        case Kind::text: return numberIn(body_->text, v) ? v : otherwise;
+        default: return otherwise;
+    }
+}
+
+int64_t Json::integer(int64_t otherwise) const {
+    if (kind_ == Kind::integer) return integer_;
+    if (kind_ == Kind::text) {
+        int64_t exact = 0;
+        const std::string& t = body_->text;
+        auto [end, error] = std::from_chars(t.data(), t.data() + t.size(), exact);
+        if (error == std::errc() && end == t.data() + t.size()) return exact;
+    }
+    double v = number(std::numeric_limits<double>::quiet_NaN());
+    return std::isnan(v) ? otherwise : held(v);
+}
+
+std::string Json::text(std::string otherwise) const {
+    switch (kind_) {
+        case Kind::integer: return std::to_string(integer_);
+        case Kind::decimal: return decimalText(decimal_);
+        case Kind::text: return body_->text;
+        default: return otherwise;
+    }
+}
+
+bool Json::flag(bool otherwise) const {
+    if (kind_ == Kind::boolean) return integer_ != 0;
+    if (kind_ == Kind::text && body_->text == "true") return true;
+    if (kind_ == Kind::text && body_->text == "false") return false;
+    double v = number(std::numeric_limits<double>::quiet_NaN());
+    return std::isnan(v) ? otherwise : v != 0;
+}
+
+size_t Json::size() const {
+    if (!body_) return 0;
+    return kind_ == Kind::list ? body_->items.size() : kind_ == Kind::object ? body_->members.size() : 0;
+}
+
+const Json& Json::operator[](std::string_view key) const {
+    if (kind_ != Kind::object || !body_) return kAbsent;
+    const Json* found = body_->find(key);
+    return found ? *found : kAbsent;
+}
+
+const Json& Json::operator[](int index) const {
+    if (index < 0 || size_t(index) >= size()) return kAbsent;
+    return kind_ == Kind::list ? body_->items[size_t(index)] : kAbsent;
+}
+
+const Json& Json::at(std::string_view path) const {
+    const Json* value = this;
+    while (!path.empty()) {
+        size_t cut = std::min(path.find('.'), path.size());
+        std::string_view step = path.substr(0, cut);
+        path.remove_prefix(std::min(cut + 1, path.size()));
+        int index = 0;
+        bool numbered = std::from_chars(step.data(), step.data() + step.size(), index).ptr == step.data() + step.size();
+        value = value->kind_ == Kind::list && numbered ? &(*value)[index] : &(*value)[step];
+    }
+    return *value;
+}
+
+Json::Body& Json::own() {
+    if (!body_) body_ = std::make_shared<Body>();
+    else if (body_.use_count() > 1) body_ = std::make_shared<Body>(*body_);
+    body_->index.clear();
+    return *body_;
+}
+
+Json& Json::put(std::string_view key) {
+    if (kind_ != Kind::object) *this = object();
+    Body& body = own();
+    for (Member& m : body.members) {
+        if (m.first == key) return m.second;
+    }
+    return body.members.emplace_back(std::string(key), Json()).second;
+}
+
+Json& Json::set(std::string_view key, Json value) {
+    put(key) = std::move(value);
+    return *this;
+}
+
+Json& Json::push(Json item) {
+    if (kind_ != Kind::list) *this = list();
+    own().items.push_back(std::move(item));
+    return *this;
+}
+
+Json& Json::item(int index) { return own().items.at(size_t(index)); }
+
+void Json::erase(std::string_view key) {
+    if (has(key)) std::erase_if(own().members, [key](const Member& m) { return m.first == key; });
+}
+void Json::erase(int index) {
+    if (kind_ == Kind::list && index >= 0 && size_t(index) < size()) own().items.erase(body_->items.begin() + index);
+}
+
+const Json& Json::Iterator::operator*() const { return of_->isObject() ? of_->members()[at_].second : (*of_)[int(at_)]; }
+Json::Iterator Json::begin() const { return {this, 0}; }
+Json::Iterator Json::end() const { return {this, size()}; }
+
+const std::vector<Json::Member>& Json::members() const {
+    static const std::vector<Member> none;
+    return kind_ == Kind::object && body_ ? body_->members : none;
+}
+
+std::string Json::dump(int indent) const {
+    std::string out;
+    write(*this, out, indent, 0);
+    return out;
+}
+
+bool Json::operator==(const Json& other) const {
+    if (isNumber() && other.isNumber()) return number() == other.number() && integer() == other.integer();
+    if (size() == 0 && other.size() == 0 && isList() && other.isList()) return true;
+    if (kind_ != other.kind_ || size() != other.size()) return false;
+    if (kind_ == Kind::boolean) return integer_ == other.integer_;
+    if (kind_ == Kind::text) return body_->text == other.body_->text;
+    for (const Member& m : members()) {
+        if (!(m.second == other[m.first])) return false;
+    }
+    for (size_t i = 0; kind_ == Kind::list && i < size(); ++i) {
+        if (!((*this)[int(i)] == other[int(i)])) return false;
+    }
+    return true;
+}

@@ -1,0 +1,73 @@
+#include "engine/scene/Events.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/base/Guard.h"
+#include "engine/scene/Node.h"
+#include "engine/scene/Running.h"
+
+namespace {
+struct Listener : Counted {
+    int handle = 0;
+    Node* node = nullptr;
+    std::string key;
+    Events::Handler handler;
+    bool dead = false;
+};
+std::unordered_map<std::string, std::vector<Ref<Listener>>> byKey;
+std::unordered_map<int, Listener*> byHandle;
+int lastHandle = 0;
+}  // namespace
+
+namespace Events {
+int listen(Node* node, const std::string& key, Handler handler) {
+    if (!node || key.empty()) return 0;
+    auto listener = make<Listener>();
+    listener->handle = ++lastHandle;
+    listener->node = node;
+    listener->key = key;
+    listener->handler = std::move(handler);
+    byHandle[listener->handle] = listener;
+    byKey[key].push_back(listener);
+    node->needParts().eventListeners.push_back(listener->handle);
+    return listener->handle;
+}
+
+void drop(int handle) {
+    auto found = byHandle.find(handle);
+    if (found == byHandle.end()) return;
+    Ref<Listener> listener(found->second);
+    listener->dead = true;
+    byHandle.erase(found);
+    std::erase(listener->node->parts()->eventListeners, handle);
+    auto list = byKey.find(listener->key);
+    std::erase(list->second, listener);
+    if (list->second.empty()) byKey.erase(list);
+}
+
+void dropAll(Node& node) {
+    while (!node.parts()->eventListeners.empty()) drop(node.parts()->eventListeners.back());
+}
+
+void send(Event event) {
+    auto found = byKey.find(event.key);
+    if (found == byKey.end()) return;
+    std::vector<Ref<Listener>> hearers;
+    for (const Ref<Listener>& listener : found->second) {
+        if (listener->node->running()) hearers.push_back(listener);
+    }
+    std::stable_sort(hearers.begin(), hearers.end(),
+                     [](const Ref<Listener>& a, const Ref<Listener>& b) { return drawnAbove(*a->node, *b->node); });
+    for (const Ref<Listener>& listener : hearers) {
+        if (listener->dead || !listener->node->running() || !listener->handler) continue;
+        Ref<Node> hold(listener->node);
+        guarded("event", [&] { listener->handler(event); });
+    }
+}
+
+void reset() {
+    while (!byHandle.empty()) drop(byHandle.begin()->first);
+}
+}  // namespace Events

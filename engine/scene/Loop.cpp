@@ -1,0 +1,152 @@
+#include "engine/scene/Loop.h"
+
+#include <algorithm>
+#include <mutex>
+#include <vector>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Guard.h"
+#include "engine/input/Touch.h"
+#include "engine/scene/Events.h"
+#include "engine/scene/Running.h"
+#include "engine/scene/Stage.h"
+
+struct LoopParts {
+    static void enterWaiting() { Stage::enterWaiting(); }
+    static void clear() { Stage::clear(); }
+};
+
+namespace {
+struct Late {
+    double due;
+    std::function<void()> fn;
+};
+struct Motion {
+    const Counted* owner;
+    std::function<void(double)> fn;
+    uint64_t startedIn;
+    bool dead = false;
+};
+
+uint64_t serialNow = 0;
+bool away = false;
+std::mutex postLock;  // the only lock of the engine: other threads hand their results over here
+std::vector<std::function<void()>> posted;
+std::vector<Late> late;  // by due time, then in order of asking
+std::vector<std::function<void()>> inputs;
+std::vector<std::shared_ptr<Motion>> motions;
+std::vector<Weak<Node>> layouts;
+std::vector<Ref<Counted>> removed;
+
+void runAll(const char* where, std::vector<std::function<void()>>& calls) {
+    auto now = std::exchange(calls, {});
+    for (auto& call : now) guarded(where, call);
+}
+
+void runReplies() {
+    std::vector<std::function<void()>> now;
+    {
+        std::lock_guard lock(postLock);
+        now.swap(posted);
+    }
+    for (auto& call : now) guarded("reply", call);
+    constexpr double kTolerance = 1e-6;
+    size_t due = 0;
+    while (due < late.size() && late[due].due <= Clock::running() + kTolerance) ++due;
+    std::vector<Late> ready(std::make_move_iterator(late.begin()), std::make_move_iterator(late.begin() + due));
+    late.erase(late.begin(), late.begin() + due);
+    for (auto& one : ready) guarded("reply", one.fn);
+}
+
+void runMotions(double seconds) {
+    for (const auto& motion : std::vector(motions)) {
+        if (!motion->dead && motion->startedIn != serialNow) guarded("animation", [&] { motion->fn(seconds); });
+    }
+    std::erase_if(motions, [](const auto& motion) { return motion->dead; });
+}
+
+void runLayouts() {
+    for (const Weak<Node>& node : std::exchange(layouts, {})) {
+        if (node && node->running()) guarded("layout", [&] { node->layoutTick(); });
+    }
+}
+
+void freeRemoved() {
+    // What goes may hold more that goes.
+    while (!removed.empty()) std::exchange(removed, {});
+}
+}  // namespace
+
+namespace Loop {
+uint64_t serial() { return serialNow; }
+
+void tick(double seconds) {
+    if (away) return;
+    ++serialNow;
+    Clock::countTick(seconds);
+    LoopParts::enterWaiting();
+    runAll("input", inputs);
+    Actions::tick(seconds);
+    Timers::tick(seconds);
+    runReplies();
+    runMotions(seconds);
+    runLayouts();
+    freeRemoved();
+}
+
+void post(std::function<void()> fn) {
+    std::lock_guard lock(postLock);
+    posted.push_back(std::move(fn));
+}
+
+void postAfter(double seconds, std::function<void()> fn) {
+    double due = Clock::running() + std::max(seconds, 1e-3);  // never in the tick that asks
+    auto place = std::upper_bound(late.begin(), late.end(), due, [](double d, const Late& l) { return d < l.due; });
+    late.insert(place, {due, std::move(fn)});
+}
+
+void input(std::function<void()> fn) { inputs.push_back(std::move(fn)); }
+
+void onMotion(const Counted* owner, std::function<void(double)> fn) {
+    dropMotion(owner);
+    motions.push_back(std::make_shared<Motion>(Motion{owner, std::move(fn), serialNow}));
+}
+void dropMotion(const Counted* owner) {
+    for (const auto& motion : motions) {
+        if (motion->owner == owner) motion->dead = true;
+    }
+}
+
+void wantLayout(Node& node) { layouts.push_back(Weak<Node>(&node)); }
+void keep(Ref<Counted> node) { removed.push_back(std::move(node)); }
+
+void toBackground() {
+    if (away) return;
+    Input::cancelAll();
+    Events::dispatch("APP_ENTER_BACKGROUND_EVENT");
+    away = true;
+}
+void toForeground() {
+    if (!away) return;
+    away = false;
+    Events::dispatch("APP_ENTER_FOREGROUND_EVENT");
+}
+bool inBackground() { return away; }
+
+void reset() {
+    away = false;
+    LoopParts::clear();
+    inputs.clear();
+    {
+        std::lock_guard lock(postLock);
+        posted.clear();
+    }
+    late.clear();
+    motions.clear();
+    layouts.clear();
+    Events::reset();
+    Timers::reset();
+    Actions::reset();
+    freeRemoved();
+}
+}  // namespace Loop

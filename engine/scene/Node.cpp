@@ -1,0 +1,397 @@
+#include "engine/scene/Node.h"
+
+#include <algorithm>
+
+#include "engine/base/Guard.h"
+#include "engine/draw/Canvas.h"
+#include "engine/input/TouchPart.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Running.h"
+
+namespace {
+unsigned arrivals = 0;
+
+Color mixed(Color a, Color b) {
+    return {uint8_t(a.r * b.r / 255), uint8_t(a.g * b.g / 255), uint8_t(a.b * b.b / 255), uint8_t(a.a * b.a / 255)};
+}
+
+// The upright box around a rectangle seen through a transform.
+Rect boxOf(const Transform& t, const Rect& r) {
+    Vec2 p[4] = {t.apply({r.x, r.y}), t.apply({r.right(), r.y}), t.apply({r.x, r.top()}), t.apply({r.right(), r.top()})};
+    double left = p[0].x, right = p[0].x, bottom = p[0].y, top = p[0].y;
+    for (Vec2 q : p) {
+        left = std::min(left, q.x), right = std::max(right, q.x);
+        bottom = std::min(bottom, q.y), top = std::max(top, q.y);
+    }
+    return {left, bottom, right - left, top - bottom};
+}
+
+void callAll(const char* where, const std::vector<std::function<void()>>& hooks) {
+    for (const auto& hook : std::vector(hooks)) guarded(where, hook);
+}
+}  // namespace
+
+Node::Node() = default;
+
+Node::~Node() {
+    for (const Ref<Node>& child : children_) child->parent_ = nullptr;
+    if (parts_) {
+        Actions::stopAll(*this);
+        Timers::cancelAll(*this);
+        Events::dropAll(*this);
+    }
+    if (touch_) touchGone(*this);
+}
+
+// --- Tree
+
+const std::vector<Ref<Node>>& Node::children() const {
+    if (unsorted_) {
+        std::sort(children_.begin(), children_.end(), [](const Ref<Node>& a, const Ref<Node>& b) {
+            return a->order_ != b->order_ ? a->order_ < b->order_ : a->arrival_ < b->arrival_;
+        });
+        unsorted_ = false;
+    }
+    return children_;
+}
+
+void Node::addChild(Ref<Node> child, int order) {
+    if (!child) return;
+    child->setOrder(order);
+    addChild(std::move(child));
+}
+
+void Node::addChild(Ref<Node> child) {
+    if (!child || child == this || isBelow(child)) return;
+    if (child->parent_) child->detach();
+    child->parent_ = this;
+    child->arrival_ = ++arrivals;
+    if (!children_.empty() && children_.back()->order_ > child->order_) unsorted_ = true;
+    children_.push_back(child);
+    if (child->gone_ != gone_) child->markGone(gone_);
+    if (running_) child->enterTree();
+}
+
+void Node::remove() {
+    if (!parent_) return;
+    Ref<Node> hold(this);
+    Loop::keep(hold);
+    if (!gone_) {
+        markGone(true);
+        if (entered_) exitTree();
+        cleanTree();
+    }
+    dropFromParent();
+}
+
+void Node::removeChildren() {
+    for (const Ref<Node>& child : std::vector(children_)) {
+        if (child->parent_ == this) child->remove();
+    }
+}
+
+Ref<Node> Node::detach() {
+    Ref<Node> hold(this);
+    if (!parent_) return hold;
+    Loop::keep(hold);
+    if (entered_) {
+        markSilent();
+        exitTree();
+    }
+    stopTreeActions();
+    dropFromParent();
+    return hold;
+}
+
+void Node::moveTo(Node* parent) {
+    if (!parent || parent->isBelow(this)) return;
+    parent->addChild(detach());
+}
+
+void Node::dropFromParent() {
+    if (!parent_) return;
+    auto& siblings = parent_->children_;
+    parent_ = nullptr;
+    siblings.erase(std::find(siblings.begin(), siblings.end(), Ref<Node>(this)));
+}
+
+Node* Node::child(std::string_view name) const {
+    for (const Ref<Node>& child : children()) {
+        if (child->name_ == name) return child;
+    }
+    return nullptr;
+}
+
+Node* Node::child(int tag) const {
+    for (const Ref<Node>& child : children()) {
+        if (child->tag_ == tag) return child;
+    }
+    return nullptr;
+}
+
+Node* Node::find(std::string_view name) const {
+    if (name.empty()) return nullptr;
+    if (name.find('/') != name.npos) {
+        const Node* at = this;
+        while (at && !name.empty()) {
+            size_t cut = std::min(name.find('/'), name.size());
+            at = at->child(name.substr(0, cut));
+            name.remove_prefix(std::min(cut + 1, name.size()));
+        }
+        return const_cast<Node*>(at);
+    }
+    for (const Ref<Node>& child : children()) {
+        if (child->name_ == name) return child;
+        if (Node* found = child->find(name)) return found;
+    }
+    return nullptr;
+}
+
+bool Node::isBelow(const Node* ancestor) const {
+    for (const Node* at = this; at; at = at->parent_) {
+        if (at == ancestor) return true;
+    }
+    return false;
+}
+
+// --- Life
+
+void Node::markGone(bool gone) {
+    gone_ = gone;
+    if (gone) running_ = false;
+    for (const Ref<Node>& child : children_) child->markGone(gone);
+}
+
+void Node::markSilent() {
+    running_ = false;
+    for (const Ref<Node>& child : children_) child->markSilent();
+}
+
+void Node::enterTree() {
+    if (entered_ || gone_) return;
+    Ref<Node> hold(this);
+    entered_ = running_ = true;
+    if (parts_) {
+        for (ActionRun* run : parts_->actions) run->startedIn = Loop::serial();
+        for (Timer* timer : parts_->timers) timer->startedIn = Loop::serial();
+    }
+    guarded("enter hook", [this] { onEnter(); });
+    if (parts_ && running_) callAll("enter hook", parts_->entered);
+    for (const Ref<Node>& child : std::vector(children())) {
+        if (running_ && child->parent_ == this) child->enterTree();
+    }
+}
+
+void Node::exitTree() {
+    if (!entered_) return;
+    for (const Ref<Node>& child : std::vector(children())) child->exitTree();
+    entered_ = running_ = false;
+    guarded("exit hook", [this] { onExit(); });
+    if (parts_) callAll("exit hook", parts_->exited);
+}
+
+void Node::stopTreeActions() {
+    if (parts_) Actions::stopAll(*this);
+    for (const Ref<Node>& child : children_) child->stopTreeActions();
+}
+
+void Node::cleanTree() {
+    if (parts_) {
+        Actions::stopAll(*this);
+        Timers::cancelAll(*this);
+        Events::dropAll(*this);
+    }
+    if (touch_) touchGone(*this);
+    for (const Ref<Node>& child : children_) child->cleanTree();
+}
+
+Running& Node::needParts() {
+    if (!parts_) parts_ = std::make_unique<Running>();
+    return *parts_;
+}
+
+void Node::whenEntered(std::function<void()> hook) { needParts().entered.push_back(std::move(hook)); }
+void Node::whenExited(std::function<void()> hook) { needParts().exited.push_back(std::move(hook)); }
+void Node::wantsLayout() { Loop::wantLayout(*this); }
+
+Ref<Node> Node::clone(bool handlers) const {
+    Ref<Node> copy = fresh();
+    copy->copyLook(*this, handlers);
+    copy->copyChildren(*this, handlers);
+    return copy;
+}
+
+void Node::copyLook(const Node& from, bool handlers) {
+    name_ = from.name_;
+    tag_ = from.tag_;
+    setOrder(from.order_);
+    setSize(from.size_);
+    position_ = from.position_, anchor_ = from.anchor_, scale_ = from.scale_, rotation_ = from.rotation_;
+    moved_ = true;
+    visible_ = from.visible_, grey_ = from.grey_, clips_ = from.clips_;
+    opacity_ = from.opacity_, tint_ = from.tint_;
+    setGlobalOrder(from.globalOrder_);
+    if (from.touch_) needTouch().copyFrom(*from.touch_, handlers);
+}
+
+void Node::copyChildren(const Node& from, bool handlers) {
+    for (const Ref<Node>& child : from.children()) addChild(child->clone(handlers));
+}
+
+// --- Place
+
+void Node::setPosition(Vec2 p) {
+    position_ = p;
+    moved_ = true;
+}
+
+void Node::setAnchor(Vec2 a) {
+    anchor_ = a;
+    moved_ = true;
+}
+
+void Node::setSize(Size s) {
+    size_ = s;
+    moved_ = true;
+}
+
+void Node::setScale(double x, double y) {
+    scale_ = {x, y};
+    moved_ = true;
+}
+
+void Node::setRotation(double degrees) {
+    rotation_ = degrees;
+    moved_ = true;
+}
+
+Transform Node::toParent() const {
+    if (!moved_) return toParent_;
+    double cosine = 1, sine = 0;
+    if (rotation_ != 0) {
+        cosine = std::cos(-rotation_ * kPi / 180);
+        sine = std::sin(-rotation_ * kPi / 180);
+    }
+    Transform& t = toParent_;
+    t.a = cosine * scale_.x, t.b = sine * scale_.x;
+    t.c = -sine * scale_.y, t.d = cosine * scale_.y;
+    double ax = anchor_.x * size_.width, ay = anchor_.y * size_.height;
+    t.tx = position_.x - t.a * ax - t.c * ay;
+    t.ty = position_.y - t.b * ax - t.d * ay;
+    moved_ = false;
+    return t;
+}
+
+Transform Node::toWorld() const {
+    Transform t = toParent();
+    for (const Node* at = parent_; at; at = at->parent_) t = at->toParent() * t;
+    return t;
+}
+
+Vec2 Node::ownPoint(Vec2 world) const {
+    Transform t = toWorld();
+    return t.invertible() ? t.inverse().apply(world) : Vec2{};
+}
+
+Rect Node::box() const {
+    double w = size_.width * std::abs(scale_.x), h = size_.height * std::abs(scale_.y);
+    double ax = scale_.x < 0 ? 1 - anchor_.x : anchor_.x, ay = scale_.y < 0 ? 1 - anchor_.y : anchor_.y;
+    return {position_.x - ax * w, position_.y - ay * h, w, h};
+}
+
+bool Node::covers(Vec2 world) const {
+    for (const Node* at = this; at; at = at->parent_) {
+        if (at != this && !at->clips_) continue;
+        Transform t = at->toWorld();
+        if (!t.invertible() || !Rect{0, 0, at->size_.width, at->size_.height}.contains(t.inverse().apply(world))) return false;
+    }
+    return true;
+}
+
+// --- Look
+
+bool Node::shown() const {
+    for (const Node* at = this; at; at = at->parent_) {
+        if (!at->visible_) return false;
+    }
+    return true;
+}
+
+void Node::setOrder(int order) {
+    if (order_ == order) return;
+    order_ = order;
+    if (parent_) parent_->unsorted_ = true;
+}
+
+void Node::visit(Canvas& canvas, const DrawState& above) {
+    if (!visible_ || opacity_ == 0) return;
+    DrawState state;
+    state.toWorld = above.toWorld * toParent();
+    if (!state.toWorld.invertible()) return;
+    state.clip = above.clip;
+    state.opacity = above.opacity * opacity_ / 255;
+    state.tint = tint_ == Color{} ? above.tint : mixed(above.tint, tint_);
+    state.grey = above.grey || grey_;
+
+    const auto& kids = children();
+    size_t at = 0;
+    if (!kids.empty()) {
+        DrawState inner = state;
+        if (clips_) inner.clip = state.clip.cutBy(boxOf(state.toWorld, {0, 0, size_.width, size_.height}));
+        for (; at < kids.size() && kids[at]->order_ < 0; ++at) kids[at]->visit(canvas, inner);
+        canvas.setOrder(globalOrder_);
+        canvas.setState(state);
+        draw(canvas);
+        for (; at < kids.size(); ++at) kids[at]->visit(canvas, inner);
+        return;
+    }
+    canvas.setOrder(globalOrder_);
+    canvas.setState(state);
+    draw(canvas);
+}
+
+bool drawnAbove(const Node& a, const Node& b) {
+    if (&a == &b) return false;
+    if (a.globalOrder_ != b.globalOrder_) return a.globalOrder_ > b.globalOrder_;
+    auto path = [](const Node* at) {
+        std::vector<const Node*> up;
+        for (; at; at = at->parent_) up.push_back(at);
+        std::reverse(up.begin(), up.end());
+        return up;
+    };
+    std::vector<const Node*> pa = path(&a), pb = path(&b);
+    size_t i = 0;
+    while (i < pa.size() && i < pb.size() && pa[i] == pb[i]) ++i;
+    if (i == pa.size()) return pb[i]->order_ < 0;   // a is b's ancestor
+    if (i == pb.size()) return pa[i]->order_ >= 0;  // b is a's ancestor
+    if (pa[i]->order_ != pb[i]->order_) return pa[i]->order_ > pb[i]->order_;
+    return pa[i]->arrival_ > pb[i]->arrival_;
+}
+
+// --- What runs on it
+
+Action* Node::run(Ref<Action> action) {
+    Action* handle = action;
+    if (handle) {
+        needParts();
+        Actions::add(*this, std::move(action));
+    }
+    return handle;
+}
+void Node::stop(Action* action) { Actions::stop(*this, action); }
+void Node::stopActions() { Actions::stopAll(*this); }
+bool Node::acting() const { return parts_ && !parts_->actions.empty(); }
+
+int Node::every(double seconds, std::function<void(double)> fn) {
+    needParts();
+    return Timers::add(this, seconds, false, std::move(fn));
+}
+int Node::after(double seconds, std::function<void()> fn) {
+    needParts();
+    return Timers::add(this, seconds, true, [fn = std::move(fn)](double) { fn(); });
+}
+void Node::cancel(int schedule) { Timers::cancel(schedule); }
+void Node::onTick(std::function<void(double)> fn) {
+    Timers::cancel(needParts().tickTimer);
+    parts_->tickTimer = fn ? Timers::add(this, 0, false, std::move(fn)) : 0;
+}

@@ -1,0 +1,62 @@
+#pragma once
+// What runs on a node, seen from inside the scene core. Game code uses the functions of Node.
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "engine/base/Ref.h"
+#include "engine/scene/Action.h"
+
+class Node;
+
+struct ActionRun : Counted {
+    Node* node = nullptr;
+    Ref<Action> action;
+    uint64_t startedIn = 0;  // the tick
+    bool begun = false, dead = false;
+};
+
+struct Timer : Counted {
+    int handle = 0;
+    Node* node = nullptr;  // null: outlives every screen
+    double interval = 0, waited = 0;
+    bool once = false, dead = false;
+    uint64_t startedIn = 0;
+    std::function<void(double)> fn;
+};
+
+struct Running {
+    std::vector<ActionRun*> actions;
+    std::vector<Timer*> timers;
+    std::vector<int> eventListeners;
+    int tickTimer = 0;
+    std::vector<std::function<void()>> entered, exited;
+};
+
+namespace Actions {
+void add(Node& node, Ref<Action> action);
+void stop(Node& node, const Action* action);
+void stopAll(Node& node);
+bool currentStopped();  // the action that steps right now was stopped from inside
+void tick(double seconds);
+void reset();
+}  // namespace Actions
+
+namespace Timers {
+int add(Node* node, double interval, bool once, std::function<void(double)> fn);
+void cancel(int handle);
+void cancelAll(Node& node);
+void tick(double seconds);
+void reset();
+}  // namespace Timers
+
+namespace Events {
+void dropAll(Node& node);
+void reset();
+}  // namespace Events
+
+namespace Loop {
+uint64_t serial();  // the tick that runs now, or ran last
+void wantLayout(Node& node);
+}  // namespace Loop

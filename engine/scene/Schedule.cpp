@@ -1,0 +1,97 @@
+#include "engine/scene/Schedule.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "engine/base/Guard.h"
+#include "engine/scene/Node.h"
+#include "engine/scene/Running.h"
+
+namespace {
+constexpr int kMostCallsATick = 10;
+constexpr double kTolerance = 1e-6;  // seconds: three hundred sixtieths are three tenths of a minute all the same
+
+std::vector<Ref<Timer>> timers;  // in order of starting
+std::unordered_map<int, Timer*> byHandle;
+int lastHandle = 0;
+
+void end(Timer& timer) {
+    if (timer.dead) return;
+    timer.dead = true;
+    byHandle.erase(timer.handle);
+    if (timer.node) std::erase(timer.node->parts()->timers, &timer);
+}
+
+void fire(Timer& timer, double since) {
+    if (timer.once) {
+        auto fn = std::move(timer.fn);
+        end(timer);
+        guarded("schedule", [&] { fn(since); });
+    } else {
+        guarded("schedule", [&] { timer.fn(since); });
+    }
+}
+
+void step(Timer& timer, double seconds) {
+    if (timer.interval <= 0) return fire(timer, seconds);
+    timer.waited += seconds;
+    for (int calls = 0; !timer.dead && timer.waited + kTolerance >= timer.interval; ++calls) {
+        if (calls == kMostCallsATick) {
+            timer.waited = 0;
+            return;
+        }
+        timer.waited -= timer.interval;
+        fire(timer, timer.interval);
+    }
+}
+}  // namespace
+
+namespace Timers {
+int add(Node* node, double interval, bool once, std::function<void(double)> fn) {
+    auto timer = make<Timer>();
+    timer->handle = ++lastHandle;
+    timer->node = node;
+    timer->interval = interval;
+    timer->once = once;
+    timer->startedIn = Loop::serial();
+    timer->fn = std::move(fn);
+    byHandle[timer->handle] = timer;
+    if (node) node->parts()->timers.push_back(timer);
+    timers.push_back(timer);
+    return timer->handle;
+}
+
+void cancel(int handle) {
+    auto found = byHandle.find(handle);
+    if (found != byHandle.end()) end(*found->second);
+}
+
+void cancelAll(Node& node) {
+    while (!node.parts()->timers.empty()) end(*node.parts()->timers.back());
+    node.parts()->tickTimer = 0;
+}
+
+void tick(double seconds) {
+    for (size_t i = 0, count = timers.size(); i < count; ++i) {
+        Ref<Timer> timer = timers[i];
+        if (timer->dead || timer->startedIn == Loop::serial()) continue;
+        if (timer->node && !timer->node->running()) continue;
+        Ref<Node> hold(timer->node);
+        step(*timer, seconds);
+    }
+    std::erase_if(timers, [](const Ref<Timer>& timer) { return timer->dead; });
+}
+
+void reset() {
+    for (const Ref<Timer>& timer : std::vector(timers)) end(*timer);
+    timers.clear();
+}
+}  // namespace Timers
+
+namespace Schedule {
+int every(double seconds, std::function<void(double)> fn) { return Timers::add(nullptr, seconds, false, std::move(fn)); }
+int after(double seconds, std::function<void()> fn) {
+    return Timers::add(nullptr, seconds, true, [fn = std::move(fn)](double) { fn(); });
+}
+void cancel(int handle) { Timers::cancel(handle); }
+}  // namespace Schedule
