@@ -1,0 +1,144 @@
+#include "engine/layout/Attributes.h"
+
+#include <algorithm>
+
+std::string Scope::filled(std::string_view text, pugi::xml_node at) const {
+    std::string out;
+    while (true) {
+        size_t open = text.find('{'), close = text.find('}', open);
+        if (open == text.npos || close == text.npos) return out.append(text);
+        out.append(text.substr(0, open));
+        std::string_view place = text.substr(open + 1, close - open - 1);
+        text.remove_prefix(close + 1);
+        size_t equals = place.find('=');
+        std::string_view name = place.substr(0, equals);
+        if (name == "n" && !copy.empty()) {
+            out += copy;
+        } else if (name == "each" && !word.empty()) {
+            out += word;
+        } else if (const Attributes::Item* item = given ? given->peek(name) : nullptr) {
+            out += item->value;
+        } else if (equals != place.npos) {
+            out += place.substr(equals + 1);
+        } else {
+            file->warn(at, "nothing was given for {" + std::string(name) + "}, and it has no default");
+        }
+    }
+}
+
+Attributes::Attributes(pugi::xml_node element, const Scope& scope) : element_(element) {
+    for (pugi::xml_attribute attribute : element.attributes()) {
+        items_.push_back({attribute.name(), scope.filled(attribute.value(), element), scope.file, element});
+    }
+}
+
+void Attributes::set(const Item& item) {
+    for (Item& old : items_) {
+        if (old.name == item.name) {
+            old = item;
+            return;
+        }
+    }
+    items_.push_back(item);
+}
+
+void Attributes::addMissing(pugi::xml_node style) {
+    for (pugi::xml_attribute attribute : style.attributes()) {
+        std::string_view name = attribute.name();
+        if (name != "name" && !peek(name)) items_.push_back({name, attribute.value(), nullptr, style, true});
+    }
+}
+
+const Attributes::Item* Attributes::peek(std::string_view name) const {
+    for (const Item& item : items_) {
+        if (item.name == name) return &item;
+    }
+    return nullptr;
+}
+
+const Attributes::Item* Attributes::find(std::string_view name) const {
+    const Item* item = peek(name);
+    if (!item) return nullptr;
+    item->read = true;
+    return item->value.empty() ? nullptr : item;
+}
+
+std::string Attributes::text(std::string_view name, std::string_view otherwise) const {
+    const Item* item = find(name);
+    return item ? item->value : std::string(otherwise);
+}
+
+double Attributes::number(std::string_view name, double otherwise) const {
+    const Item* item = find(name);
+    double value = otherwise;
+    if (item && !readNumber(item->value, value)) {
+        wrong(*item, "a number");
+        return otherwise;
+    }
+    return value;
+}
+
+std::vector<double> Attributes::numbers(std::string_view name, size_t count) const {
+    const Item* item = find(name);
+    if (!item) return {};
+    std::vector<double> values;
+    for (std::string_view word : words(item->value)) {
+        if (!readNumber(word, values.emplace_back())) values.clear();
+    }
+    if (values.size() == 1) values.resize(count, values[0]);
+    if (values.size() == count) return values;
+    wrong(*item, std::to_string(count) + (count == 1 ? " number" : " numbers"));
+    return {};
+}
+
+bool Attributes::flag(std::string_view name, bool otherwise) const {
+    const Item* item = find(name);
+    if (!item) return otherwise;
+    if (item->value != "true" && item->value != "false") wrong(*item, "true or false");
+    return item->value == "true";
+}
+
+Color Attributes::color(std::string_view name, Color otherwise) const {
+    const Item* item = find(name);
+    Color value = otherwise;
+    if (item && !readColor(item->value, value)) wrong(*item, "a colour such as #6A6CA5");
+    return value;
+}
+
+int Attributes::choice(std::string_view name, std::initializer_list<std::string_view> values, int otherwise) const {
+    const Item* item = find(name);
+    if (!item) return otherwise;
+    auto found = std::find(values.begin(), values.end(), item->value);
+    if (found != values.end()) return int(found - values.begin());
+    std::string all;
+    for (std::string_view value : values) all.append(all.empty() ? "" : ", ").append(value);
+    wrong(*item, "one of " + all);
+    return otherwise;
+}
+
+bool Attributes::measures(std::string_view name, Measure& x, Measure& y) const {
+    const Item* item = find(name);
+    if (!item) return false;
+    auto two = words(item->value);
+    Measure newX, newY;
+    if (two.size() != 2 || !Measure::read(two[0], newX) || !Measure::read(two[1], newY)) {
+        wrong(*item, "two measures such as 120 50%-20");
+        return false;
+    }
+    x = newX, y = newY;
+    return true;
+}
+
+void Attributes::wrong(const Item& item, std::string_view expected) const {
+    if (item.file) {
+        item.file->warn(item.at, std::string(item.name) + "=\"" + item.value + "\" should be " + std::string(expected));
+    }
+}
+
+void Attributes::reportUnread() const {
+    for (const Item& item : items_) {
+        if (!item.read && item.file) {
+            item.file->warn(item.at, "<" + std::string(item.at.name()) + "> knows no attribute " + std::string(item.name));
+        }
+    }
+}
