@@ -1,0 +1,13 @@
+# Read by ctest each time it starts: asks the test program for its suites and makes each a test.
+set(program "@CMAKE_BINARY_DIR@/tests")
+set(home "@CMAKE_SOURCE_DIR@")
+execute_process(COMMAND "${program}" --gtest_list_tests WORKING_DIRECTORY "${home}" OUTPUT_VARIABLE listed RESULT_VARIABLE failed)
+if(failed)
+    message(FATAL_ERROR "cannot list the tests of ${program}: ${failed}")
+endif()
+string(REGEX MATCHALL "(^|\n)[^ \n]+\\.[ \n]" suites "${listed}")
+foreach(suite ${suites})
+    string(REGEX REPLACE "^\n|\\.[ \n]$" "" suite "${suite}")
+    add_test("${suite}" "${program}" --gtest_brief=1 "--gtest_filter=${suite}.*")
+    set_tests_properties("${suite}" PROPERTIES WORKING_DIRECTORY "${home}" TIMEOUT 900)
+endforeach()

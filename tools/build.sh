@@ -1,0 +1,63 @@
+# Read by run, test and bench: installs missing packages and builds what has changed, saying no more than is needed.
+# After it, $home is the folder of the sources.
+
+home=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+set -o pipefail
+
+# Runs a command whose output matters only when it fails.
+quietly() {
+    local output
+    output=$("$@" 2>&1 </dev/null) || { echo "$output" >&2; return 1; }
+}
+
+install_packages() {
+    local wanted missing sudo=
+    wanted=$(sort "$home/packages.txt")
+    missing=$(comm -23 <(echo "$wanted") <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' $wanted 2>/dev/null | sed -n 's/^ii *//p' | sort -u))
+    [ -z "$missing" ] && return
+    if [ "$(id -u)" != 0 ]; then
+        sudo=sudo
+        command -v sudo >/dev/null || { echo "Please install as root: apt-get install" $missing >&2; exit 1; }
+        sudo true || exit 1  # asks for the password, if any, before the output is hidden
+    fi
+    echo "Installing" $missing
+    quietly $sudo apt-get update || echo "The package lists could not be renewed; trying with the old ones." >&2
+    quietly $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing || exit 1
+}
+
+# What ninja says, cut down to one moving line and the compiler's own messages.
+show_progress() {
+    local terminal=0
+    [ -t 1 ] && terminal=1
+    awk -v terminal=$terminal '
+        function clear() { if (open) printf "\r\033[K"; open = 0 }
+        /^\[[0-9]+\/[0-9]+\] / {
+            sub(/Building CXX object CMakeFiles\/[^\/]*\.dir\//, ""); sub(/\.o$/, "")
+            if (terminal) { clear(); printf "%s", substr($0, 1, 78); fflush(); open = 1; next }
+            split(substr($1, 2), step, "/")
+            tenth = int(step[1] * 10 / step[2])
+            if (step[2] > 20 && tenth > told) { told = tenth; print "Building: " tenth * 10 " %"; fflush() }
+            next
+        }
+        /^FAILED: / { getline; next }  # the command line that follows helps nobody
+        /^ninja: (Entering|no work|build stopped)/ || /^-- / { next }
+        { clear(); print; fflush() }
+        END { clear() }'
+}
+
+# build FOLDER PROGRAM [CMAKE OPTION...]
+build() {
+    local folder=$home/$1 program=$2
+    shift 2
+    install_packages
+    # Configured anew only for other options or in another place; cmake itself sees to changes of its files. A folder that was
+    # configured by hand is taken as it is.
+    if [ ! -f "$folder/build.ninja" ] || { [ -f "$folder/options" ] && [ "$(<"$folder/options")" != "$home $*" ]; }; then
+        rm -rf "$folder"
+        quietly cmake -S "$home" -B "$folder" -G Ninja "$@" || exit 1
+        echo "$home $*" >"$folder/options"
+    fi
+    [ -t 1 ] && export CLICOLOR_FORCE=1
+    ninja -C "$folder" "$program" 2>&1 | show_progress || { echo "The build failed." >&2; exit 1; }
+    unset CLICOLOR_FORCE
+}
