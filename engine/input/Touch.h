@@ -10,6 +10,7 @@
 struct Touch {
     int finger = 0;
     Vec2 start, point, previous;  // in the world's points, from the bottom left of the visible area
+    bool tap = false;             // DragArea::touchUp only: a tap that no widget inside the area has swallowed
 };
 
 enum class TouchPhase : uint8_t {
@@ -20,25 +21,30 @@ enum class TouchPhase : uint8_t {
 };
 
 struct TouchListener {
-    std::function<bool(const Touch&)> began;  // true claims the touch
+    std::function<bool(const Touch&)> began;  // true claims the touch; without it every touch is claimed
     std::function<void(const Touch&)> moved, ended, cancelled;
     bool swallow = false;  // only a claimed touch is swallowed
 };
 
 enum Key { keyBack = 27, keyLeft = 1001, keyRight, keyUp, keyDown, keyReturn = 13, keySpace = 32 };
 
-// How scrolling widgets take part: offered each touch that begins on them or on a widget inside them.
+// How scrolling widgets take part: offered each touch that begins on them or on a widget inside them, one finger at a time.
+// A touch brings `touchDown`, then either `touchUp` or `dragBegan`, `dragMoved` ... and `dragEnded`.
 class DragArea {
 public:
     virtual ~DragArea() = default;
     virtual Node& dragNode() = 0;
-    virtual bool canDrag(const Touch&) = 0;             // asked when the touch begins
-    virtual bool takesDrag(Vec2 moved) = 0;             // 10 points along its axis: the drag is its own from now on
-    virtual void touchDown(const Touch&) = 0;           // stops a glide
-    virtual void dragBegan(const Touch&) = 0;           // swallowing widgets under the finger have been cancelled
+    virtual bool canDrag(const Touch&) = 0;    // asked when the touch begins
+    virtual void touchDown(const Touch&) = 0;  // stops a glide; comes also when it cannot be dragged
+    // 10 points along its axis: the drag is its own from now on. With areas inside one another the drag's main direction is
+    // offered first, to the innermost first.
+    virtual bool takesDrag(Vec2 moved) = 0;
+    // Swallowing widgets under the finger have been cancelled. The touch still stands where it began: the first `dragMoved`,
+    // which follows at once, brings the whole way, so that the content keeps to the finger.
+    virtual void dragBegan(const Touch&) = 0;
     virtual void dragMoved(const Touch&) = 0;
     virtual void dragEnded(const Touch&, bool cancelled) = 0;
-    virtual void touchUp(const Touch&) = 0;             // released without having become a drag
+    virtual void touchUp(const Touch&) = 0;  // gone without having become a drag of this area: see Touch::tap
 };
 void enlist(DragArea*);  // while it lives
 void delist(DragArea*);
