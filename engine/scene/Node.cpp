@@ -230,6 +230,7 @@ void Node::copyLook(const Node& from, bool handlers) {
     moved_ = true;
     visible_ = from.visible_, grey_ = from.grey_, clips_ = from.clips_;
     opacity_ = from.opacity_, tint_ = from.tint_;
+    made_ = from.made_;
     setGlobalOrder(from.globalOrder_);
     if (from.touch_) needTouch().copyFrom(*from.touch_, handlers);
 }

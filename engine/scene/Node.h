@@ -118,6 +118,10 @@ public:
     int globalOrder() const { return globalOrder_; }  // goes before tree order in the whole scene; not inherited by children
     virtual void setGlobalOrder(int order) { globalOrder_ = order; }
 
+    // What a layout keeps with each node it made (its place in words, its sprite sheets), for the node's life. Clones share it.
+    const Ref<Counted>& made() const { return made_; }
+    void setMade(Ref<Counted> made) { made_ = std::move(made); }
+
     virtual void draw(Canvas&) {}   // the node's own picture, in its own points
     virtual void layoutTick() {}    // called once a tick after the game's code, while running, if wantsLayout() was called
     void wantsLayout();
@@ -195,6 +199,7 @@ private:
     mutable Transform toParent_;
     std::unique_ptr<Running> parts_;  // what runs on it: most nodes have nothing
     std::unique_ptr<TouchPart> touch_;
+    Ref<Counted> made_;
 };
 
 // `fn`, but doing nothing once the node has been removed. For code that touches the screen; what must still credit the player
