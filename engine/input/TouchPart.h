@@ -3,7 +3,6 @@
 // own node, or replace itself, and go on.
 
 #include <memory>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -13,12 +12,14 @@
 template <class F>
 class Handler {
 public:
+    Handler() = default;
     void set(std::function<F> fn) { fn_ = fn ? std::make_shared<std::function<F>>(std::move(fn)) : nullptr; }
     void copy(const Handler& from) { set(from.fn_ ? *from.fn_ : std::function<F>()); }
     explicit operator bool() const { return fn_ != nullptr; }
     template <class... Args>
     void call(const char* where, Args&&... args) const {
-        if (auto held = fn_) guarded(where, [&] { (*held)(std::forward<Args>(args)...); });
+        auto held = fn_;
+        if (held) guarded(where, [&] { (*held)(std::forward<Args>(args)...); });
     }
 
 private:
@@ -26,7 +27,7 @@ private:
 };
 
 struct TouchPart {
-    std::optional<bool> touchable;  // none: as soon as there is a handler
+    bool touchable = false;  // "takes touches"
     bool enabled = true;
     bool swallows = true;
     Handler<void()> click;

@@ -13,7 +13,8 @@ const std::string& writablePath();  // ends in "/"
 void setWritablePath(std::string folder);
 const std::vector<std::string>& searchPaths();
 void setSearchPaths(std::vector<std::string> folders);
-void addSearchPath(std::string folder, bool first = false);  // drops every look-up cache
+void addSearchPath(std::string folder, bool first = false);  // a folder that is there already moves
+int searchPathChanges();  // counts them: whoever remembers what a name stood for compares it and looks again
 
 // The file behind a name: an absolute path as it is, else below the search paths, then below the writable path. "" if there is none.
 std::string fullPath(std::string_view name);

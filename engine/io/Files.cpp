@@ -1,0 +1,193 @@
+#include "engine/io/Files.h"
+
+#include <fcntl.h>
+#include <openssl/evp.h>
+#include <SDL_image.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "engine/draw/Pictures.h"
+#include "engine/widgets/Skeleton.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+std::string writable = "./";
+std::vector<std::string> searched;
+int changes = 0;
+
+std::string withSlash(std::string folder) {
+    if (!folder.empty() && folder.back() != '/') folder += '/';
+    return folder;
+}
+
+bool put(int file, std::string_view content) {
+    while (!content.empty()) {
+        const ssize_t written = ::write(file, content.data(), content.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return false;
+        content.remove_prefix(size_t(written));
+    }
+    return true;
+}
+
+// All of it on the disk, or false.
+bool store(const std::string& path, std::string_view content, int how) {
+    const int file = ::open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC | how, 0644);
+    if (file < 0) return false;
+    const bool complete = put(file, content) && ::fdatasync(file) == 0;
+    return ::close(file) == 0 && complete;
+}
+
+bool unprintable(char c) { return uint8_t(c) < 0x20 || c == 0x7F; }
+}  // namespace
+
+namespace Files {
+const std::string& writablePath() { return writable; }
+void setWritablePath(std::string folder) { writable = withSlash(std::move(folder)); }
+const std::vector<std::string>& searchPaths() { return searched; }
+int searchPathChanges() { return changes; }
+
+void setSearchPaths(std::vector<std::string> folders) {
+    searched = std::move(folders);
+    for (std::string& folder : searched) folder = withSlash(std::move(folder));
+    ++changes;
+}
+
+void addSearchPath(std::string folder, bool first) {
+    folder = withSlash(std::move(folder));
+    std::erase(searched, folder);
+    searched.insert(first ? searched.begin() : searched.end(), std::move(folder));
+    ++changes;
+}
+
+std::string fullPath(std::string_view name) {
+    if (name.empty()) return {};
+    if (name.front() == '/') return isFile(name) ? std::string(name) : std::string();
+    for (const std::string& folder : searched) {
+        std::string path = folder + std::string(name);
+        if (isFile(path)) return path;
+    }
+    std::string path = writable + std::string(name);
+    return isFile(path) ? path : std::string();
+}
+
+bool exists(std::string_view name) {
+    if (name.empty()) return false;
+    const std::string plain(name);
+    return !fullPath(name).empty() || Pictures::declared(name) || Skeleton::exists(plain) || Particles::exists(plain);
+}
+
+bool isFile(std::string_view path) {
+    std::error_code failed;
+    return fs::is_regular_file(path, failed);
+}
+
+bool isFolder(std::string_view path) {
+    std::error_code failed;
+    return fs::is_directory(path, failed);
+}
+
+std::optional<std::string> read(std::string_view name) {
+    const std::string path = fullPath(name);
+    std::ifstream file(path, std::ios::binary);
+    if (path.empty() || !file) return std::nullopt;
+    std::string content(size_t(std::max<int64_t>(size(path), 0)), '\0');
+    file.read(content.data(), std::streamsize(content.size()));
+    if (file.bad()) return std::nullopt;
+    content.resize(size_t(file.gcount()));
+    return content;
+}
+
+bool write(const std::string& path, std::string_view content) {
+    const std::string fresh = path + ".tmp";
+    if (store(fresh, content, O_TRUNC) && ::rename(fresh.c_str(), path.c_str()) == 0) return true;
+    ::unlink(fresh.c_str());
+    return false;
+}
+
+bool append(const std::string& path, std::string_view content) { return store(path, content, O_APPEND); }
+
+bool makeFolder(const std::string& path) {
+    std::error_code failed;
+    fs::create_directories(path, failed);
+    return isFolder(path);
+}
+
+bool removeFile(const std::string& path) {
+    std::error_code failed;
+    return !isFolder(path) && fs::remove(path, failed);
+}
+
+bool removeFolder(const std::string& path) {
+    std::error_code failed;
+    return isFolder(path) && fs::remove_all(path, failed) > 0 && !failed;
+}
+
+std::vector<std::string> list(const std::string& folder) {
+    std::vector<std::string> names;
+    std::error_code failed;
+    for (fs::directory_iterator it(folder, failed), end; !failed && it != end; it.increment(failed)) {
+        std::error_code unknown;
+        names.push_back(it->path().filename().string() + (it->is_directory(unknown) ? "/" : ""));
+    }
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+int64_t size(std::string_view name) {
+    std::error_code failed;
+    const std::string path = fullPath(name);
+    const auto bytes = path.empty() ? 0 : fs::file_size(path, failed);
+    return path.empty() || failed ? -1 : int64_t(bytes);
+}
+
+Size pictureSize(std::string_view name) {
+    if (const std::string path = fullPath(name); !path.empty()) {
+        SDL_Surface* picture = IMG_Load(path.c_str());
+        if (!picture) return {};
+        const Size size{double(picture->w), double(picture->h)};
+        SDL_FreeSurface(picture);
+        return size;
+    }
+    const FrameRef frame = Pictures::declared(name) ? Pictures::find(name) : nullptr;
+    return frame ? frame->size : Size{};
+}
+
+bool plainName(std::string_view name) {
+    return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\") == name.npos &&
+           std::none_of(name.begin(), name.end(), unprintable);
+}
+
+bool safeRelative(std::string_view path) {
+    const bool drive = path.size() > 1 && path[1] == ':';
+    if (path.empty() || path.front() == '/' || drive) return false;
+    while (!path.empty()) {
+        const size_t end = std::min(path.find('/'), path.size());
+        const std::string_view part = path.substr(0, end);
+        if (!part.empty() && part != "." && !plainName(part)) return false;
+        path.remove_prefix(std::min(end + 1, path.size()));
+    }
+    return true;
+}
+
+void reset() {
+    writable = "./";
+    setSearchPaths({});
+}
+}  // namespace Files
+
+std::string md5(std::string_view bytes) {
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned length = 0;
+    EVP_Digest(bytes.data(), bytes.size(), digest, &length, EVP_md5(), nullptr);
+    std::string text;
+    for (unsigned i = 0; i < length; ++i) {
+        text += "0123456789abcdef"[digest[i] >> 4];
+        text += "0123456789abcdef"[digest[i] & 15];
+    }
+    return text;
+}

@@ -1,0 +1,156 @@
+// Keeps secrets out of every printed line. One pass over the words of the text; where a word names a secret field, the
+// value beside it is cut out. The text may be JSON, JSON inside the texts of JSON (each level escaped once more), a
+// form, an address or a printed table.
+
+#include <array>
+
+#include "engine/base/Log.h"
+
+namespace {
+constexpr std::string_view kMask = "***";
+constexpr std::string_view kSecrets[] = {"login_token", "lt",           "tsid",          "token",
+                                         "publicParam", "publicParams", "open_password", "mobile_num"};
+
+constexpr std::array<bool, 256> letters(std::string_view also) {
+    std::array<bool, 256> set{};
+    for (int c = 0; c < 128; ++c) set[c] = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+    for (const char c : also) set[uint8_t(c)] = true;
+    return set;
+}
+constexpr auto kWord = letters("_");
+constexpr auto kToken = letters("_+/=-.~%:|");  // what a token in a form or an address is made of
+
+class Masker {
+public:
+    Masker(std::string_view text, std::string_view extraKeys) : text_(text), extra_(extraKeys) {}
+
+    std::string masked() {
+        for (size_t at = 0; at < text_.size();) {
+            while (at < text_.size() && !kWord[uint8_t(text_[at])]) ++at;
+            size_t begin = at;
+            while (at < text_.size() && kWord[uint8_t(text_[at])]) ++at;
+            if (begin > 0 && text_[begin - 1] == '%') begin = std::min(begin + 2, at);  // the digits of an escaped sign
+            const std::string_view word = text_.substr(begin, at - begin);
+            const bool extra = !extra_.empty() && isExtra(word);
+            if (extra || isSecret(word)) at = std::max(at, hide(begin, at, extra));
+        }
+        return withoutSecrets();
+    }
+
+private:
+    struct Range {
+        size_t begin = 0, end = 0;
+    };
+
+    static bool isSecret(std::string_view word) {
+        return std::find(std::begin(kSecrets), std::end(kSecrets), word) != std::end(kSecrets);
+    }
+
+    bool isExtra(std::string_view word) const {
+        for (size_t at = extra_.find(word); !word.empty() && at != extra_.npos; at = extra_.find(word, at + 1)) {
+            const size_t end = at + word.size();
+            if ((at == 0 || extra_[at - 1] == ' ') && (end == extra_.size() || extra_[end] == ' ')) return true;
+        }
+        return false;
+    }
+
+    char at(size_t i) const { return i < text_.size() ? text_[i] : '\0'; }
+    bool starts(size_t i, std::string_view what) const {
+        return i <= text_.size() && text_.substr(i, what.size()) == what;
+    }
+    size_t slashes(size_t i) const {
+        return std::min(text_.find_first_not_of('\\', i), text_.size()) - std::min(i, text_.size());
+    }
+    size_t afterBlanks(size_t i) const {
+        while (at(i) == ' ' || at(i) == '\t') ++i;
+        return i;
+    }
+
+    // Hides what belongs to the name at [begin, end); where to read on.
+    size_t hide(size_t begin, size_t end, bool anyKind) {
+        if (starts(end, "%22%3A%22") || starts(end, "%22%3a%22")) {
+            const size_t value = end + std::string_view("%22%3A%22").size();
+            return hideRange(value, text_.find("%22", value));
+        }
+        size_t next = end;
+        const size_t level = slashes(next);
+        const bool quoted = at(next + level) == '"';
+        if (quoted) next += level + 1;
+        if (at(next) == ']') ++next;
+        next = afterBlanks(next);
+        if (at(next) == ':' || at(next) == '=') return hideValue(afterBlanks(next + 1), at(next) == '=', anyKind);
+        if (quoted) hidePartner(begin, end, anyKind);
+        return end;
+    }
+
+    size_t hideValue(size_t value, bool form, bool anyKind) {
+        const size_t level = slashes(value);
+        if (at(value + level) == '"') return hideRange(value + level + 1, textEnd(value + level + 1, level));
+        if (at(value) == '{' || at(value) == '[') return hideRange(value, bracketEnd(value));
+        size_t end = value;
+        if (anyKind && form) end = std::min(text_.find_first_of("&\"\\\r\n", value), text_.size());
+        else if (anyKind || form || !std::isdigit(uint8_t(at(value)))) {
+            while (kToken[uint8_t(at(end))]) ++end;
+        }
+        const std::string_view plain = text_.substr(std::min(value, text_.size()), end - value);
+        return plain == "null" || plain == "true" || plain == "false" ? end : hideRange(value, end);
+    }
+
+    // A list of {"name": "lt", "info": "..."}: the name is a value itself, and the secret stands beside it.
+    void hidePartner(size_t begin, size_t end, bool anyKind) {
+        const size_t from = text_.rfind('{', begin), to = text_.find('}', end);
+        if (from == text_.npos || to == text_.npos) return;
+        for (const std::string_view partner : {"info", "value"}) {
+            const size_t at = text_.find(partner, from);
+            if (at < to && !kWord[uint8_t(this->at(at + partner.size()))]) hide(at, at + partner.size(), anyKind);
+        }
+    }
+
+    // The closing quote of a text that began with `level` backslashes before its quote.
+    size_t textEnd(size_t i, size_t level) const {
+        while (i < text_.size()) {
+            const size_t run = slashes(i);
+            if (at(i + run) == '"' && run % (2 * (level + 1)) == level) return i + run - level;
+            i += run + 1;
+        }
+        return text_.size();
+    }
+
+    size_t bracketEnd(size_t i) const {
+        int depth = 0;
+        while (i < text_.size()) {
+            const size_t run = slashes(i);
+            const char c = at(i += run);
+            ++i;
+            if (c == '"') i = textEnd(i, run) + run + 1;
+            if (c == '{' || c == '[') ++depth;
+            if ((c == '}' || c == ']') && --depth == 0) return i;
+        }
+        return text_.size();
+    }
+
+    size_t hideRange(size_t begin, size_t end) {
+        end = std::min(end, text_.size());
+        if (begin < end) hidden_.push_back({begin, end});
+        return end;
+    }
+
+    std::string withoutSecrets() {
+        std::sort(hidden_.begin(), hidden_.end(), [](Range a, Range b) { return a.begin < b.begin; });
+        std::string out;
+        size_t copied = 0;
+        for (const Range& secret : hidden_) {
+            if (secret.begin >= copied) out.append(text_, copied, secret.begin - copied).append(kMask);
+            copied = std::max(copied, secret.end);
+        }
+        return out.append(text_.substr(copied));
+    }
+
+    std::string_view text_, extra_;
+    std::vector<Range> hidden_;
+};
+}  // namespace
+
+namespace Log {
+std::string masked(std::string_view text, std::string_view extraKeys) { return Masker(text, extraKeys).masked(); }
+}  // namespace Log
