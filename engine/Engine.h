@@ -23,7 +23,8 @@ public:
     ~Engine();
     static Engine* running();
 
-    int run();  // until quit; the exit status
+    int run();   // until quit; the exit status
+    void turn();  // one displayed frame: window events, the ticks that are due, drawing. `run` is this until quit
     void quit(int status = 0);
     bool quitting() const;
     void tick(int count = 1);         // headless: game time without waiting

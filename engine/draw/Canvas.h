@@ -8,6 +8,8 @@
 #include "engine/base/Geometry.h"
 #include "engine/draw/Pictures.h"
 
+struct Pixels;  // Texture.h
+
 // What a node inherits from its parents.
 struct DrawState {
     Transform toWorld;
@@ -36,19 +38,29 @@ public:
     void additive(bool on);  // for what follows in this node: source alpha onto one
 
     const DrawState& state() const { return state_; }
-    void setState(const DrawState& state) { state_ = state; }
+    void setState(const DrawState& state);
     void setOrder(int globalOrder);
 
-    void clear(Size visible);
-    size_t quadCount() const;
+    void clear(Size visible);  // a new frame; the last one's memory is used again
+    size_t quadCount() const;  // what is left of them after clipping; triangles in pairs
     size_t batchCount() const;
-    void present(struct SDL_Renderer* to, double pixelsPerPoint, double pixelsHigh);  // hands the batches over
+    // Hands the batches over: to a graphics card, or painted here into memory where there is none. False: the renderer cannot.
+    bool present(struct SDL_Renderer* to);
+    void paint(Pixels& screen);
 
     Canvas();
     ~Canvas();
 
 private:
+    struct Vertex;
+    struct Run;
     struct Batches;
+    void rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY);
+    void polygon(const Texture* texture, const Vertex* corners, int count);
+    Color shade(Color color) const;
+    const Texture* texture(const Frame& frame) const;
+
     std::unique_ptr<Batches> batches_;
     DrawState state_;
+    bool additive_ = false;
 };

@@ -32,6 +32,7 @@ void unloadSheet(const std::string& name);  // waits for the last living node of
 bool sheetLoaded(const std::string& name);
 void holdSheet(const std::string& name, int by);  // +1 and -1: layouts, for their life
 void loadLater(const std::string& name, std::function<void(FrameRef)> done);  // always answers, on a later tick
+void drop(std::string_view name);  // its memory is freed once no node shows it
 void dropUnused();
 
 FrameRef fromFile(const std::string& path, bool fresh = false);  // any file on disk; null when it does not decode

@@ -1,6 +1,7 @@
 #pragma once
-// Touches and keys. A touch goes to the topmost node first (global order, then drawing order). A listener that claims it hears
-// all that follows, wherever the finger goes; one that swallows it keeps it from those below. One touch can reach several.
+// Touches and keys. A touch goes to the topmost node first (global order, then drawing order). A listener that claims
+// it hears all that follows, wherever the finger goes; one that swallows it keeps it from those below. One touch can
+// reach several.
 
 #include <functional>
 #include <string>
@@ -28,19 +29,19 @@ struct TouchListener {
 
 enum Key { keyBack = 27, keyLeft = 1001, keyRight, keyUp, keyDown, keyReturn = 13, keySpace = 32 };
 
-// How scrolling widgets take part: offered each touch that begins on them or on a widget inside them, one finger at a time.
-// A touch brings `touchDown`, then either `touchUp` or `dragBegan`, `dragMoved` ... and `dragEnded`.
+// How scrolling widgets take part: offered each touch that begins on them or on a widget inside them, one finger at a
+// time. A touch brings `touchDown`, then either `touchUp` or `dragBegan`, `dragMoved` ... and `dragEnded`.
 class DragArea {
 public:
     virtual ~DragArea() = default;
     virtual Node& dragNode() = 0;
     virtual bool canDrag(const Touch&) = 0;    // asked when the touch begins
     virtual void touchDown(const Touch&) = 0;  // stops a glide; comes also when it cannot be dragged
-    // 10 points along its axis: the drag is its own from now on. With areas inside one another the drag's main direction is
-    // offered first, to the innermost first.
+    // 10 points along its axis: the drag is its own from now on. With areas inside one another the drag's main
+    // direction is offered first, to the innermost first.
     virtual bool takesDrag(Vec2 moved) = 0;
-    // Swallowing widgets under the finger have been cancelled. The touch still stands where it began: the first `dragMoved`,
-    // which follows at once, brings the whole way, so that the content keeps to the finger.
+    // Swallowing widgets under the finger have been cancelled. The touch still stands where it began: the first
+    // `dragMoved`, which follows at once, brings the whole way, so that the content keeps to the finger.
     virtual void dragBegan(const Touch&) = 0;
     virtual void dragMoved(const Touch&) = 0;
     virtual void dragEnded(const Touch&, bool cancelled) = 0;
@@ -52,10 +53,10 @@ void delist(DragArea*);
 namespace Input {
 // What windows, the driver and tests call. They take effect in the next tick's input phase, in order.
 void touch(int finger, TouchPhase phase, Vec2 point);
-void key(int key, bool down);  // repeats of a held key are dropped
-void text(std::string committed);           // typed or pasted
-void composing(std::string unfinished);     // an input method at work
-void setMultiTouch(bool on);                // off: a second finger is ignored
+void key(int key, bool down);            // repeats of a held key are dropped
+void text(std::string committed);        // typed or pasted
+void composing(std::string unfinished);  // an input method at work
+void setMultiTouch(bool on);             // off: a second finger is ignored
 bool multiTouch();
 void cancelAll();  // the app goes to the background
 // Topmost widget that would take a touch here; null if none. For the driver.

@@ -3,6 +3,7 @@
 // own node, or replace itself, and go on.
 
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -12,14 +13,12 @@
 template <class F>
 class Handler {
 public:
-    Handler() = default;
     void set(std::function<F> fn) { fn_ = fn ? std::make_shared<std::function<F>>(std::move(fn)) : nullptr; }
     void copy(const Handler& from) { set(from.fn_ ? *from.fn_ : std::function<F>()); }
     explicit operator bool() const { return fn_ != nullptr; }
     template <class... Args>
     void call(const char* where, Args&&... args) const {
-        auto held = fn_;
-        if (held) guarded(where, [&] { (*held)(std::forward<Args>(args)...); });
+        if (auto held = fn_) guarded(where, [&] { (*held)(std::forward<Args>(args)...); });
     }
 
 private:
@@ -27,7 +26,7 @@ private:
 };
 
 struct TouchPart {
-    bool touchable = false;  // "takes touches"
+    std::optional<bool> touchable;  // none: as soon as there is a handler
     bool enabled = true;
     bool swallows = true;
     Handler<void()> click;

@@ -38,7 +38,8 @@ void Arranged::arrange() {
 
     double top = height() - (height() - content.height) * lean_.y;
     for (const Line& line : all) {
-        double lineWidth = flow_ == Flow::grid ? content.width : line.size.width;  // the last line of a grid begins at the left
+        double lineWidth =
+            flow_ == Flow::grid ? content.width : line.size.width;  // the last line of a grid begins at the left
         double x = (width() - lineWidth) * lean_.x;
         for (Node* node : line.nodes) {
             Rect box = node->box();

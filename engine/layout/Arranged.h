@@ -1,6 +1,7 @@
 #pragma once
-// A panel that places its children in a row, a column or a grid. Hidden children take no room. It looks again whenever one of them
-// is shown, hidden, added, removed or resized; a child that is only moved or scaled, by an animation say, is left alone.
+// A panel that places its children in a row, a column or a grid. Hidden children take no room. It looks again whenever
+// one of them is shown, hidden, added, removed or resized; a child that is only moved or scaled, by an animation say,
+// is left alone.
 
 #include "engine/widgets/Widgets.h"
 
@@ -10,9 +11,11 @@ public:
 
     explicit Arranged(Flow flow = Flow::row) : flow_(flow) {}
     void setGap(Vec2 gap) { gap_ = gap; }
-    void setLean(Vec2 lean) { lean_ = lean; }                // where spare room goes: (0, 0) children at the left top, (1, 1) right bottom
-    void setColumns(int columns) { columns_ = columns; }     // of a grid; 0: as many as its width takes
-    void setFitted(bool on) { fitted_ = on; }                // takes the size of its content
+    void setLean(Vec2 lean) {
+        lean_ = lean;
+    }  // where spare room goes: (0, 0) children at the left top, (1, 1) right bottom
+    void setColumns(int columns) { columns_ = columns; }  // of a grid; 0: as many as its width takes
+    void setFitted(bool on) { fitted_ = on; }             // takes the size of its content
     void arrange();
 
     void onEnter() override { wantsLayout(); }

@@ -42,11 +42,17 @@ void Attributes::set(const Item& item) {
     items_.push_back(item);
 }
 
-void Attributes::addMissing(pugi::xml_node style) {
-    for (pugi::xml_attribute attribute : style.attributes()) {
-        std::string_view name = attribute.name();
-        if (name != "name" && !peek(name)) items_.push_back({name, attribute.value(), nullptr, style, true});
+void Attributes::addStyle(std::string_view name) {
+    const LayoutFile& styles = LayoutFile::styles();
+    for (pugi::xml_node style : styles.root.children("style")) {
+        if (name != style.attribute("name").value()) continue;
+        for (pugi::xml_attribute attribute : style.attributes()) {
+            std::string_view own = attribute.name();
+            if (own != "name" && !peek(own)) items_.push_back({own, attribute.value(), &styles, style});
+        }
+        return;
     }
+    if (const Item* asked = peek("style")) wrong(*asked, "the name of a style in res/styles.xml");
 }
 
 const Attributes::Item* Attributes::peek(std::string_view name) const {
@@ -116,6 +122,14 @@ int Attributes::choice(std::string_view name, std::initializer_list<std::string_
     return otherwise;
 }
 
+void Attributes::measure(std::string_view name, Measure& value) const {
+    const Item* item = find(name);
+    Measure read;
+    if (!item) return;
+    if (Measure::read(item->value, read)) value = read;
+    else wrong(*item, "a measure such as 120 or 50%-20");
+}
+
 bool Attributes::measures(std::string_view name, Measure& x, Measure& y) const {
     const Item* item = find(name);
     if (!item) return false;
@@ -130,15 +144,14 @@ bool Attributes::measures(std::string_view name, Measure& x, Measure& y) const {
 }
 
 void Attributes::wrong(const Item& item, std::string_view expected) const {
-    if (item.file) {
-        item.file->warn(item.at, std::string(item.name) + "=\"" + item.value + "\" should be " + std::string(expected));
-    }
+    item.file->warn(item.at, std::string(item.name) + "=\"" + item.value + "\" should be " + std::string(expected));
 }
 
 void Attributes::reportUnread() const {
     for (const Item& item : items_) {
-        if (!item.read && item.file) {
-            item.file->warn(item.at, "<" + std::string(item.at.name()) + "> knows no attribute " + std::string(item.name));
+        if (!item.read) {
+            item.file->warn(item.at,
+                            "<" + std::string(item.at.name()) + "> knows no attribute " + std::string(item.name));
         }
     }
 }

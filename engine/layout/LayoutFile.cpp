@@ -29,7 +29,8 @@ std::unique_ptr<LayoutFile> parse(const std::string& name, const std::string& pa
     file->name = name;
     file->path = path;
     file->text = Files::read(path).value_or("");
-    auto result = file->xml.load_buffer(file->text.data(), file->text.size(), pugi::parse_default | pugi::parse_ws_pcdata);
+    auto result =
+        file->xml.load_buffer(file->text.data(), file->text.size(), pugi::parse_default | pugi::parse_ws_pcdata);
     if (!result) {
         Log::warn(path + ":" + std::to_string(file->line(result.offset)) + ": " + result.description());
         return file;
@@ -61,16 +62,11 @@ const LayoutFile* LayoutFile::find(std::string_view name) {
 
 bool LayoutFile::exists(std::string_view name) { return !pathOf(name).empty(); }
 
-pugi::xml_node LayoutFile::style(std::string_view name) {
-    auto& file = files()["styles"];
-    if (!file) {
-        std::string path = Files::fullPath("styles.xml");
-        file = path.empty() ? std::make_unique<LayoutFile>() : parse("styles", path, "styles");
-    }
-    for (pugi::xml_node style : file->root.children("style")) {
-        if (name == style.attribute("name").value()) return style;
-    }
-    return {};
+const LayoutFile& LayoutFile::styles() {
+    std::string path = Files::fullPath("styles.xml");
+    auto& file = files()[path];
+    if (!file) file = path.empty() ? std::make_unique<LayoutFile>() : parse("styles", path, "styles");
+    return *file;
 }
 
 void LayoutFile::forgetAll() { files().clear(); }

@@ -1,6 +1,6 @@
 #pragma once
-// One parsed layout file. It is read once and kept, so building the screen again costs only its nodes. Everything that is wrong in
-// it is told in one line with file and line number, once a run.
+// One parsed layout file. It is read once and kept, so building the screen again costs only its nodes. Everything that
+// is wrong in it is told in one line with file and line number, once a run.
 
 #include <memory>
 #include <pugixml.hpp>
@@ -25,8 +25,7 @@ struct LayoutFile {
     // "hall/hall", "hall/hall.csb" or "hall/hall.xml". Null when it is missing or malformed.
     static const LayoutFile* find(std::string_view name);
     static bool exists(std::string_view name);
-    // Attributes that several elements share: the line of res/styles.xml with this name.
-    static pugi::xml_node style(std::string_view name);
+    static const LayoutFile& styles();  // res/styles.xml: attributes that many elements share
     static void forgetAll();
 };
 

@@ -1,6 +1,6 @@
 #pragma once
-// Screens as data: "hall/hall.csb" (the ending may be left out) is read from res/layouts/hall/hall.xml as a tree of named nodes.
-// docs/content.md lists all elements and attributes.
+// Screens as data: "hall/hall.csb" (the ending may be left out) is read from res/layouts/hall/hall.xml as a tree of
+// named nodes. docs/content.md lists all elements and attributes.
 
 #include <functional>
 #include <string>
@@ -9,7 +9,8 @@
 #include "engine/scene/Node.h"
 
 namespace Layouts {
-// A new tree, its sprite sheets loaded. Null when the file is missing or malformed, which is reported with file and line.
+// A new tree, its sprite sheets loaded. Null when the file is missing or malformed, which is reported with file and
+// line.
 Ref<Node> load(const std::string& name);
 bool exists(const std::string& name);
 // Edge bindings and relative places, rows and columns are applied again below `node`, after its size has changed.
@@ -33,7 +34,8 @@ const Clip* clip(const std::string& layout, const std::string& name);
 void play(Node* node, const std::string& layout, const std::string& clip = "animation0", bool loop = false,
           std::function<void()> ended = {});
 void stop(Node* node);
-void pause(Node* node, int frame, const std::string& layout, const std::string& clip = "animation0");  // one still frame
+void pause(Node* node, int frame, const std::string& layout,
+           const std::string& clip = "animation0");  // one still frame
 bool playing(const Node* node);
 void reset();
 }  // namespace Timelines

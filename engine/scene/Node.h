@@ -143,11 +143,12 @@ public:
     void onTouch(std::function<void(TouchPhase, const Touch&)> fn);
     void setTouchEnabled(bool on);
     bool touchEnabled() const;
-    void setEnabled(bool on);  // the second switch: a disabled widget takes nothing, and a button shows it
+    void setEnabled(bool on);  // the second switch: a disabled widget and all in it take nothing, and a button shows it
     bool enabled() const;
     void setSwallowTouches(bool on);  // default on: nodes below hear nothing
     bool swallowsTouches() const;
-    // Hears every touch on the screen in drawing order, also outside the node, and judges for itself. See Touch.h.
+    // Hears every touch on the screen in drawing order, also outside the node or while it is hidden, and judges for itself.
+    // See Touch.h.
     int listenTouch(TouchListener listener);
     void dropTouch(int listener);
     void setSwallow(int listener, bool on);
@@ -165,6 +166,8 @@ protected:
     virtual void copyLook(const Node& from, bool handlers);         // this class's own fields; call the parent's first
     virtual void copyChildren(const Node& from, bool handlers);     // for widgets that make some of their children themselves
     virtual void pressed(bool) {}                                   // a finger went down on it, or left it
+    virtual void touched(TouchPhase, const Touch&) {}               // the widget's own part, before the handlers
+    virtual bool keepsDrag(Vec2) const { return false; }            // lists around it leave a drag this way to it
     virtual void enabledChanged() {}
     virtual bool acceptClick() { return true; }                     // last word on a click
     friend class TouchDispatcher;

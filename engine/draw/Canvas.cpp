@@ -1,0 +1,312 @@
+#include "engine/draw/Canvas.h"
+
+#include <SDL.h>
+
+#include "engine/draw/Painter.h"
+#include "engine/scene/Stage.h"
+
+// As graphics cards want it: pixels of the screen (y down), colour times alpha, pixels of the texture.
+struct Canvas::Vertex : Painter::Vertex {};
+
+// Neighbours in drawing order that share a texture: one hand-over.
+struct Canvas::Run {
+    int order = 0;
+    std::shared_ptr<const Texture> texture;  // held until the next frame: the node may go before the picture is shown
+    size_t firstVertex = 0, firstIndex = 0, indexCount = 0;
+};
+
+struct Canvas::Batches {
+    std::vector<Vertex> vertices;
+    std::vector<int> indices;  // counted from the run's first vertex
+    std::vector<Run> runs;
+    std::vector<const Run*> sorted;
+    std::shared_ptr<Texture> white;
+    int order = 0;
+    double scale = 1, height = Stage::kDesign.height;  // pixels a point; pixels of the screen
+    Transform toScreen;                                // from the node's own points
+    double left = 0, top = 0, right = 0, bottom = 0;   // the clip rectangle, in whole pixels of the screen
+    bool upright = true;                               // neither turned nor scaled: its edges are put on whole pixels
+
+    Run& runFor(const Texture* texture) {
+        if (!runs.empty() && runs.back().texture.get() == texture && runs.back().order == order) return runs.back();
+        runs.push_back({order, texture->shared_from_this(), vertices.size(), indices.size(), 0});
+        return runs.back();
+    }
+    // Plain colour comes from a white spot; the page at hand has one, so it seldom ends a run.
+    const Texture* whiteTexture() {
+        if (!runs.empty() && runs.back().texture->hasWhite()) return runs.back().texture.get();
+        if (!white) white = Atlas::page();
+        return white.get();
+    }
+    const std::vector<const Run*>& inOrder() {
+        sorted.clear();
+        for (const Run& run : runs) sorted.push_back(&run);
+        auto before = [](const Run* a, const Run* b) { return a->order != b->order ? a->order < b->order : a < b; };
+        if (!std::is_sorted(sorted.begin(), sorted.end(), before)) std::sort(sorted.begin(), sorted.end(), before);
+        return sorted;
+    }
+};
+
+namespace {
+constexpr Rect kWhiteSpot{Texture::kWhiteAt, Texture::kWhiteAt, 0, 0};
+constexpr double kFeather = 0.5;  // how far, in pixels, the soft edge of circles and lines reaches to either side
+
+uint8_t times(int a, int b) { return uint8_t((a * b + 127) / 255); }
+}  // namespace
+
+Canvas::Canvas() : batches_(std::make_unique<Batches>()) { clear(Stage::kDesign); }
+Canvas::~Canvas() = default;
+
+void Canvas::clear(Size visible) {
+    Batches& b = *batches_;
+    b.vertices.clear();
+    b.indices.clear();
+    b.runs.clear();
+    b.white = nullptr;
+    b.order = 0;
+    b.scale = Stage::pixelsPerPoint();
+    b.height = visible.height * b.scale;
+    DrawState all;
+    all.clip = {0, 0, visible.width, visible.height};
+    setState(all);
+}
+
+void Canvas::setState(const DrawState& state) {
+    state_ = state;
+    additive_ = false;
+    Batches& b = *batches_;
+    const Transform& t = state.toWorld;
+    b.toScreen = {t.a * b.scale, -t.b * b.scale, t.c * b.scale, -t.d * b.scale, t.tx * b.scale, b.height - t.ty * b.scale};
+    b.upright = t.axisAligned() && std::abs(t.a) == 1 && std::abs(t.d) == 1;
+    b.left = std::round(state.clip.x * b.scale);
+    b.right = std::round(state.clip.right() * b.scale);
+    b.top = std::round(b.height - state.clip.top() * b.scale);
+    b.bottom = std::round(b.height - state.clip.y * b.scale);
+}
+
+void Canvas::setOrder(int globalOrder) { batches_->order = globalOrder; }
+void Canvas::additive(bool on) { additive_ = on; }
+
+Color Canvas::shade(Color c) const {
+    const Color& tint = state_.tint;
+    if (tint != Color{}) c = {times(c.r, tint.r), times(c.g, tint.g), times(c.b, tint.b), times(c.a, tint.a)};
+    if (state_.grey) c.r = c.g = c.b = greyOf(c.r, c.g, c.b);
+    uint8_t alpha = uint8_t(c.a * state_.opacity + 0.5);
+    // With an alpha of 0 the light is added to what lies below.
+    return {times(c.r, alpha), times(c.g, alpha), times(c.b, alpha), additive_ ? uint8_t(0) : alpha};
+}
+
+// `area` in pixels of the texture. The usual road: a rectangle that stays one on the screen is cut without any geometry.
+void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY) {
+    Batches& b = *batches_;
+    const Transform& t = b.toScreen;
+    double u0 = area.x, u1 = area.right(), v0 = area.y, v1 = area.y + area.height;
+    if (flipX) std::swap(u0, u1);
+    if (flipY) std::swap(v0, v1);
+    if (!t.axisAligned()) {
+        auto corner = [&](double x, double y, double u, double v) {
+            Vec2 at = t.apply({x, y});
+            return Vertex{{float(at.x), float(at.y), color, float(u), float(v)}};
+        };
+        Vertex corners[4] = {corner(where.x, where.top(), u0, v0), corner(where.right(), where.top(), u1, v0),
+                             corner(where.right(), where.y, u1, v1), corner(where.x, where.y, u0, v1)};
+        return polygon(texture, corners, 4);
+    }
+    double x0 = t.a * where.x + t.tx, x1 = t.a * where.right() + t.tx;
+    double y0 = t.d * where.top() + t.ty, y1 = t.d * where.y + t.ty;
+    if (x0 > x1) std::swap(x0, x1), std::swap(u0, u1);
+    if (y0 > y1) std::swap(y0, y1), std::swap(v0, v1);
+    if (b.upright) {
+        // A picture drawn at its own size lands on whole pixels and stays sharp.
+        bool natural = std::abs(x1 - x0 - area.width) < 1 && std::abs(y1 - y0 - area.height) < 1;
+        x0 = std::round(x0), y0 = std::round(y0);
+        x1 = natural ? x0 + area.width : std::round(x1);
+        y1 = natural ? y0 + area.height : std::round(y1);
+    }
+    if (x0 < b.left || x1 > b.right || y0 < b.top || y1 > b.bottom) {
+        double cutX0 = std::max(x0, b.left), cutX1 = std::min(x1, b.right);
+        double cutY0 = std::max(y0, b.top), cutY1 = std::min(y1, b.bottom);
+        if (cutX0 >= cutX1 || cutY0 >= cutY1) return;
+        double across = (u1 - u0) / (x1 - x0), down = (v1 - v0) / (y1 - y0);
+        u1 = u0 + (cutX1 - x0) * across, u0 += (cutX0 - x0) * across;
+        v1 = v0 + (cutY1 - y0) * down, v0 += (cutY0 - y0) * down;
+        x0 = cutX0, x1 = cutX1, y0 = cutY0, y1 = cutY1;
+    }
+    Run& run = b.runFor(texture);
+    int first = int(b.vertices.size() - run.firstVertex);
+    b.vertices.push_back({{float(x0), float(y0), color, float(u0), float(v0)}});
+    b.vertices.push_back({{float(x1), float(y0), color, float(u1), float(v0)}});
+    b.vertices.push_back({{float(x1), float(y1), color, float(u1), float(v1)}});
+    b.vertices.push_back({{float(x0), float(y1), color, float(u0), float(v1)}});
+    b.indices.insert(b.indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+    run.indexCount += 6;
+}
+
+// Any convex polygon, cut at each edge of the clip rectangle in turn.
+void Canvas::polygon(const Texture* texture, const Vertex* corners, int count) {
+    constexpr int kMost = 12;  // four corners and one more for each edge it is cut by
+    Batches& b = *batches_;
+    Vertex now[kMost], next[kMost];
+    std::copy(corners, corners + count, now);
+    const float edges[4] = {float(b.left), float(b.right), float(b.top), float(b.bottom)};
+    for (int edge = 0; edge < 4; ++edge) {
+        auto inside = [&](const Vertex& v) {
+            float distance = (edge < 2 ? v.x : v.y) - edges[edge];
+            return edge % 2 ? -distance : distance;
+        };
+        int kept = 0;
+        for (int i = 0; i < count; ++i) {
+            const Vertex &from = now[i], &to = now[(i + 1) % count];
+            float a = inside(from), z = inside(to);
+            if (a >= 0) next[kept++] = from;
+            if ((a > 0 && z < 0) || (a < 0 && z > 0)) next[kept++] = {Painter::between(from, to, a / (a - z))};
+        }
+        count = kept;
+        if (count < 3) return;
+        std::copy(next, next + count, now);
+    }
+    Run& run = b.runFor(texture);
+    int first = int(b.vertices.size() - run.firstVertex);
+    b.vertices.insert(b.vertices.end(), now, now + count);
+    for (int i = 2; i < count; ++i) b.indices.insert(b.indices.end(), {first, first + i - 1, first + i});
+    run.indexCount += size_t(count - 2) * 3;
+}
+
+const Texture* Canvas::texture(const Frame& frame) const {
+    return state_.grey ? frame.texture->grey() : frame.texture.get();
+}
+
+void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool flipX, bool flipY) {
+    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0) return;
+    rectangle(texture(frame), where, frame.area, shade(color), flipX, flipY);
+}
+
+void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color, bool flipX, bool flipY) {
+    if (middle.width <= 0 || middle.height <= 0) return picture(frame, where, color, flipX, flipY);
+    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0) return;
+    // Lines of the cut, from the left and from the bottom. Rims that do not fit shrink alike.
+    struct Cuts {
+        double to[4], from[4];
+    };
+    auto cut = [](double start, double length, double natural, double low, double high, bool flip) {
+        Cuts c{{}, {0, low, high, natural}};
+        double rims = low + natural - high, shrink = rims > length ? length / rims : 1;
+        double first = flip ? natural - high : low, last = flip ? low : natural - high;
+        double to[4] = {start, start + first * shrink, start + length - last * shrink, start + length};
+        std::copy(to, to + 4, c.to);
+        return c;
+    };
+    Cuts x = cut(where.x, where.width, frame.size.width, middle.x, middle.right(), flipX);
+    Cuts y = cut(where.y, where.height, frame.size.height, middle.y, middle.top(), flipY);
+    double across = frame.area.width / frame.size.width, down = frame.area.height / frame.size.height;
+    Color shaded = shade(color);
+    const Texture* source = texture(frame);
+    for (int row = 0; row < 3; ++row) {
+        int fromRow = flipY ? 2 - row : row;
+        double v = frame.area.y + (frame.size.height - y.from[fromRow + 1]) * down;
+        double high = (y.from[fromRow + 1] - y.from[fromRow]) * down;
+        for (int column = 0; column < 3; ++column) {
+            int fromColumn = flipX ? 2 - column : column;
+            Rect to{x.to[column], y.to[row], x.to[column + 1] - x.to[column], y.to[row + 1] - y.to[row]};
+            if (to.width <= 0 || to.height <= 0) continue;
+            Rect from{frame.area.x + x.from[fromColumn] * across, v, (x.from[fromColumn + 1] - x.from[fromColumn]) * across, high};
+            rectangle(source, to, from, shaded, flipX, flipY);
+        }
+    }
+}
+
+void Canvas::fill(const Rect& where, Color color) {
+    if (color.a == 0 || state_.opacity <= 0) return;
+    rectangle(batches_->whiteTexture(), where, kWhiteSpot, shade(color), false, false);
+}
+
+void Canvas::triangles(const Texture* texture, const std::vector<Corner>& corners, const std::vector<int>& indices) {
+    if (state_.opacity <= 0) return;
+    bool plain = !texture;
+    if (plain) texture = batches_->whiteTexture();
+    else if (state_.grey) texture = texture->grey();
+    for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+        Vertex three[3];
+        for (int k = 0; k < 3; ++k) {
+            const Corner& corner = corners[size_t(indices[i + k])];
+            Vec2 at = batches_->toScreen.apply(corner.at);
+            Vec2 from = plain ? Vec2{kWhiteSpot.x, kWhiteSpot.y} : corner.picture;
+            three[k] = {{float(at.x), float(at.y), shade(corner.color), float(from.x), float(from.y)}};
+        }
+        polygon(texture, three, 3);
+    }
+}
+
+// A ring of full colour and one that fades out: soft edges on every renderer.
+void Canvas::circle(Vec2 centre, double radius, Color color) {
+    if (color.a == 0 || radius <= 0 || state_.opacity <= 0) return;
+    const Transform& t = batches_->toScreen;
+    double pixel = 1 / std::sqrt(std::max(1e-9, std::abs(t.determinant())));  // in own points
+    int steps = std::clamp(int(radius / pixel), 12, 64);
+    const Texture* texture = batches_->whiteTexture();
+    Color full = shade(color), none{0, 0, 0, 0};
+    auto at = [&](double r, int step, Color c) {
+        double angle = 2 * kPi * step / steps;
+        Vec2 p = t.apply({centre.x + r * std::cos(angle), centre.y + r * std::sin(angle)});
+        return Vertex{{float(p.x), float(p.y), c, float(Texture::kWhiteAt), float(Texture::kWhiteAt)}};
+    };
+    double inner = std::max(0.0, radius - kFeather * pixel), outer = radius + kFeather * pixel;
+    for (int i = 0; i < steps; ++i) {
+        Vertex slice[3] = {at(0, 0, full), at(inner, i, full), at(inner, i + 1, full)};
+        polygon(texture, slice, 3);
+        Vertex edge[4] = {at(inner, i, full), at(outer, i, none), at(outer, i + 1, none), at(inner, i + 1, full)};
+        polygon(texture, edge, 4);
+    }
+}
+
+void Canvas::line(Vec2 from, Vec2 to, double width, Color color) {
+    Vec2 along = to - from;
+    if (color.a == 0 || along.length() == 0 || state_.opacity <= 0) return;
+    const Transform& t = batches_->toScreen;
+    double pixel = 1 / std::sqrt(std::max(1e-9, std::abs(t.determinant())));
+    Vec2 side = Vec2{-along.y, along.x} * (1 / along.length());
+    const Texture* texture = batches_->whiteTexture();
+    Color full = shade(color), none{0, 0, 0, 0};
+    double inner = std::max(0.0, width / 2 - kFeather * pixel), outer = width / 2 + kFeather * pixel;
+    auto strip = [&](double a, Color ca, double b, Color cb) {
+        auto at = [&](Vec2 end, double away, Color c) {
+            Vec2 p = t.apply(end + side * away);
+            return Vertex{{float(p.x), float(p.y), c, float(Texture::kWhiteAt), float(Texture::kWhiteAt)}};
+        };
+        Vertex corners[4] = {at(from, a, ca), at(to, a, ca), at(to, b, cb), at(from, b, cb)};
+        polygon(texture, corners, 4);
+    };
+    strip(-outer, none, -inner, full);
+    strip(-inner, full, inner, full);
+    strip(inner, full, outer, none);
+}
+
+size_t Canvas::quadCount() const { return batches_->indices.size() / 6; }
+size_t Canvas::batchCount() const { return batches_->runs.size(); }
+
+bool Canvas::present(SDL_Renderer* to) {
+    Batches& b = *batches_;
+    for (const Run* run : b.inOrder()) {
+        const Texture& texture = *run->texture;
+        SDL_Texture* copy = texture.on(to);
+        if (!copy) return false;
+        // From pixels to shares of the texture, once: a frame is handed over once.
+        const Run* last = &b.runs.back();
+        size_t end = run == last ? b.vertices.size() : (run + 1)->firstVertex;
+        float across = 1 / float(texture.width()), down = 1 / float(texture.height());
+        Vertex* first = &b.vertices[run->firstVertex];
+        int count = int(end - run->firstVertex);
+        for (Vertex* v = first; v < first + count; ++v) v->u *= across, v->v *= down;
+        constexpr int kStride = sizeof(Vertex);
+        SDL_RenderGeometryRaw(to, copy, &first->x, kStride, reinterpret_cast<const SDL_Color*>(&first->color), kStride, &first->u,
+                              kStride, count, &b.indices[run->firstIndex], int(run->indexCount), sizeof(int));
+    }
+    return true;
+}
+
+void Canvas::paint(Pixels& screen) {
+    Batches& b = *batches_;
+    for (const Run* run : b.inOrder()) {
+        Painter::paint(screen, *run->texture, &b.vertices[run->firstVertex], &b.indices[run->firstIndex], run->indexCount);
+    }
+}

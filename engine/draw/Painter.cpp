@@ -1,0 +1,167 @@
+#include "engine/draw/Painter.h"
+
+namespace {
+// Two channels at a time: 0x00RR00BB and 0x00AA00GG.
+constexpr uint32_t kPair = 0xFF00FF;
+constexpr int kOne = 1 << 16;  // places in a texture are counted in 65536ths of a pixel
+
+uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | uint32_t(c.g) << 8 | c.b; }
+
+uint32_t timesAll(uint32_t pixel, uint32_t by) {  // by: 0..256
+    return ((pixel & kPair) * by >> 8 & kPair) | ((pixel >> 8 & kPair) * by & ~kPair);
+}
+
+uint32_t timesEach(uint32_t pixel, uint32_t color) {
+    uint32_t result = 0;
+    for (int shift = 0; shift < 32; shift += 8) {
+        result |= ((pixel >> shift & 255) * ((color >> shift & 255) + 1) >> 8) << shift;
+    }
+    return result;
+}
+
+uint32_t over(uint32_t pixel, uint32_t below) { return pixel + timesAll(below, 256 - (pixel >> 24)); }
+
+// Adding light may pass the brightest.
+uint32_t added(uint32_t pixel, uint32_t below) {
+    uint32_t redBlue = (pixel & kPair) + (below & kPair), alphaGreen = (pixel >> 8 & kPair) + (below >> 8 & kPair);
+    redBlue |= 0x1000100 - (redBlue >> 8 & 0x10001);
+    alphaGreen |= 0x1000100 - (alphaGreen >> 8 & 0x10001);
+    return (redBlue & kPair) | (alphaGreen & kPair) << 8;
+}
+
+uint32_t mixed(uint32_t a, uint32_t b, uint32_t share) {  // share of b: 0..256
+    uint32_t keep = 256 - share;
+    return (((a & kPair) * keep + (b & kPair) * share) >> 8 & kPair) |
+           (((a >> 8 & kPair) * keep + (b >> 8 & kPair) * share) & ~kPair);
+}
+
+// The blend of the four pixels around a place.
+uint32_t sample(const Texture& texture, int u, int v) {
+    u -= kOne / 2, v -= kOne / 2;
+    int x = u >> 16, y = v >> 16, lastX = texture.width() - 1, lastY = texture.height() - 1;
+    int x0 = std::clamp(x, 0, lastX), x1 = std::clamp(x + 1, 0, lastX);
+    const uint32_t* upper = texture.row(std::clamp(y, 0, lastY));
+    const uint32_t* lower = texture.row(std::clamp(y + 1, 0, lastY));
+    uint32_t across = u >> 8 & 255, down = v >> 8 & 255;
+    return mixed(mixed(upper[x0], upper[x1], across), mixed(lower[x0], lower[x1], across), down);
+}
+
+// How a row of pixels is coloured on its way to the screen.
+struct Ink {
+    uint32_t color;
+    bool plain, even, light;  // white; all channels alike; added instead of laid over
+    explicit Ink(Color c) : color(packed(c)) {
+        plain = color == 0xFFFFFFFF;
+        even = c.r == c.a && c.g == c.a && c.b == c.a;
+        light = c.a == 0;
+    }
+    uint32_t shade(uint32_t pixel) const {
+        return plain ? pixel : even ? timesAll(pixel, (color & 255) + 1) : timesEach(pixel, color);
+    }
+    void put(uint32_t* to, uint32_t pixel) const {
+        pixel = shade(pixel);
+        *to = light ? added(pixel, *to) : over(pixel, *to);
+    }
+};
+
+void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
+    if (ink.light || !ink.even) {
+        for (int i = 0; i < count; ++i) ink.put(to + i, from[i]);
+    } else if (ink.plain) {
+        for (int i = 0; i < count; ++i) to[i] = over(from[i], to[i]);
+    } else {
+        uint32_t by = (ink.color & 255) + 1;
+        for (int i = 0; i < count; ++i) to[i] = over(timesAll(from[i], by), to[i]);
+    }
+}
+
+// The first pixel whose centre lies at or behind `edge`.
+int firstPixel(float edge) { return int(std::ceil(edge - 0.5f)); }
+int fixed(double value) { return int(std::lround(value * kOne)); }
+
+bool uprightRectangle(const Painter::Vertex* v, const int* i) {
+    if (i[0] + 1 != i[1] || i[0] + 2 != i[2] || i[3] != i[0] || i[4] != i[2] || i[5] != i[0] + 3) return false;
+    const auto &a = v[i[0]], &b = v[i[1]], &c = v[i[2]], &d = v[i[5]];
+    return a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x && a.v == b.v && b.u == c.u && c.v == d.v && d.u == a.u &&
+           a.x < c.x && a.y < c.y && a.color == b.color && b.color == c.color && c.color == d.color;
+}
+
+void paintRectangle(Pixels& screen, const Texture& texture, const Painter::Vertex& a, const Painter::Vertex& c) {
+    int x0 = std::max(0, firstPixel(a.x)), x1 = std::min(screen.width, firstPixel(c.x));
+    int y0 = std::max(0, firstPixel(a.y)), y1 = std::min(screen.height, firstPixel(c.y));
+    if (x0 >= x1) return;
+    Ink ink(a.color);
+    double across = (c.u - a.u) / (c.x - a.x), down = (c.v - a.v) / (c.y - a.y);
+    double u = a.u + (x0 + 0.5 - a.x) * across, v = a.v + (y0 + 0.5 - a.y) * down;
+    bool single = across == 0 && down == 0;
+    auto whole = [](double centre) { return std::abs(centre - 0.5 - std::round(centre - 0.5)) < 1e-3; };
+    bool copy = std::abs(across - 1) < 1e-6 && std::abs(down - 1) < 1e-6 && whole(u) && whole(v);
+    for (int y = y0; y < y1; ++y, v += down) {
+        uint32_t* to = screen.row(y);
+        if (single) {
+            uint32_t pixel = ink.shade(texture.row(int(v))[int(u)]), alpha = pixel >> 24;
+            if (alpha == 255) {
+                std::fill(to + x0, to + x1, pixel);
+            } else if (ink.light) {
+                for (int x = x0; x < x1; ++x) to[x] = added(pixel, to[x]);
+            } else {
+                for (int x = x0; x < x1; ++x) to[x] = pixel + timesAll(to[x], 256 - alpha);
+            }
+        } else if (copy) {
+            copyRow(to + x0, texture.row(int(v)) + int(u), x1 - x0, ink);
+        } else {
+            int at = fixed(u), step = fixed(across), line = fixed(v);
+            for (int x = x0; x < x1; ++x, at += step) ink.put(to + x, sample(texture, at, line));
+        }
+    }
+}
+
+void paintTriangle(Pixels& screen, const Texture& texture, const Painter::Vertex* a, const Painter::Vertex* b,
+                   const Painter::Vertex* c) {
+    if (a->y > b->y) std::swap(a, b);
+    if (b->y > c->y) std::swap(b, c);
+    if (a->y > b->y) std::swap(a, b);
+    int y0 = std::max(0, firstPixel(a->y)), y1 = std::min(screen.height, firstPixel(c->y));
+    bool sameColor = a->color == b->color && b->color == c->color;
+    Ink ink(a->color);
+    for (int y = y0; y < y1; ++y) {
+        float centre = float(y) + 0.5f;
+        auto onEdge = [&](const Painter::Vertex& from, const Painter::Vertex& to) {
+            return Painter::between(from, to, (centre - from.y) / (to.y - from.y));
+        };
+        Painter::Vertex left = onEdge(*a, *c), right = centre < b->y ? onEdge(*a, *b) : onEdge(*b, *c);
+        if (left.x > right.x) std::swap(left, right);
+        int x0 = std::max(0, firstPixel(left.x)), x1 = std::min(screen.width, firstPixel(right.x));
+        if (x0 >= x1) continue;
+        float length = right.x - left.x, start = float(x0) + 0.5f - left.x;
+        double across = (right.u - left.u) / length, down = (right.v - left.v) / length;
+        int u = fixed(left.u + start * across), v = fixed(left.v + start * down);
+        uint32_t* to = screen.row(y);
+        for (int x = x0; x < x1; ++x, u += fixed(across), v += fixed(down)) {
+            if (!sameColor) ink = Ink(Painter::between(left, right, (float(x) + 0.5f - left.x) / length).color);
+            ink.put(to + x, sample(texture, u, v));
+        }
+    }
+}
+}  // namespace
+
+Painter::Vertex Painter::between(const Vertex& a, const Vertex& b, float share) {
+    auto mix = [share](float from, float to) { return from + (to - from) * share; };
+    auto channel = [&](uint8_t from, uint8_t to) { return uint8_t(mix(from, to) + 0.5f); };
+    Color color = a.color == b.color ? a.color
+                                     : Color{channel(a.color.r, b.color.r), channel(a.color.g, b.color.g),
+                                             channel(a.color.b, b.color.b), channel(a.color.a, b.color.a)};
+    return {mix(a.x, b.x), mix(a.y, b.y), color, mix(a.u, b.u), mix(a.v, b.v)};
+}
+
+void Painter::paint(Pixels& screen, const Texture& texture, const Vertex* v, const int* i, size_t count) {
+    for (size_t at = 0; at + 2 < count; at += 3) {
+        const int* three = i + at;
+        if (at + 5 < count && uprightRectangle(v, three)) {
+            paintRectangle(screen, texture, v[three[0]], v[three[2]]);
+            at += 3;
+        } else {
+            paintTriangle(screen, texture, &v[three[0]], &v[three[1]], &v[three[2]]);
+        }
+    }
+}

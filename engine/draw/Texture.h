@@ -1,0 +1,84 @@
+#pragma once
+// Pixels, and the textures that hold them. Everything is kept as 0xAARRGGBB with the colour already multiplied by alpha: so
+// pictures scale without dark rims, and adding light is the same blending with an alpha of 0.
+// Small pictures and letters share large pages, so that a screen is drawn in few batches.
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/draw/Pictures.h"
+
+struct SDL_Renderer;
+struct SDL_Surface;
+struct SDL_Texture;
+
+struct Pixels {
+    Pixels() = default;
+    Pixels(int width, int height) : width(width), height(height), data(size_t(width) * height) {}
+
+    int width = 0, height = 0;
+    std::vector<uint32_t> data;
+    uint32_t* row(int y) { return data.data() + size_t(y) * width; }
+    const uint32_t* row(int y) const { return data.data() + size_t(y) * width; }
+    bool empty() const { return data.empty(); }
+
+    static Pixels from(SDL_Surface* surface);  // any format, plain alpha; takes the surface; empty for null
+    void blend(const Pixels& over, int x, int y);
+    Pixels scaled(int newWidth, int newHeight) const;  // averages areas when it shrinks
+    Pixels part(int x, int y, int partWidth, int partHeight) const;
+};
+uint32_t premultiplied(Color color);
+inline uint8_t greyOf(int r, int g, int b) { return uint8_t((r * 77 + g * 150 + b * 29) >> 8); }
+
+class Texture : public std::enable_shared_from_this<Texture> {
+public:
+    Texture(int width, int height);
+    virtual ~Texture();
+    Texture(const Texture&) = delete;
+    Texture& operator=(const Texture&) = delete;
+
+    int width() const { return width_; }
+    int height() const { return height_; }
+    const uint32_t* row(int y) const { return pixels_.get() + size_t(y) * width_; }
+    void write(int x, int y, const Pixels& from);
+    Pixels read(const Rect& area) const;
+
+    // Pages of small pictures keep a white spot in their top left corner: plain colour needs no texture of its own.
+    bool hasWhite() const { return hasWhite_; }
+    static constexpr double kWhiteAt = 1.5;
+
+    const Texture* grey() const;                    // the same in true grey, made when first asked for
+    SDL_Texture* on(SDL_Renderer* renderer) const;  // the renderer's copy, brought up to date
+    static void forget(SDL_Renderer* renderer);     // it goes, or has lost its copies
+
+protected:
+    bool hasWhite_ = false;
+
+private:
+    struct Free {
+        void operator()(uint32_t* p) const;
+    };
+    // A derived copy, and what has been written since it was last brought up to date.
+    struct Part {
+        int x, y, width, height;
+    };
+    void dropCopy() const;
+
+    int width_, height_, usedHeight_ = 0;
+    std::unique_ptr<uint32_t[], Free> pixels_;
+    mutable std::shared_ptr<Texture> grey_;
+    mutable SDL_Texture* copy_ = nullptr;
+    mutable SDL_Renderer* copyOn_ = nullptr;
+    mutable std::vector<Part> newForGrey_, newForCopy_;
+};
+
+namespace Atlas {
+// A frame with these pixels, on a page shared with others where it is small enough. Its place is free again once nobody holds
+// the frame's texture.
+FrameRef put(const Pixels& pixels, Size points, std::string name = {}, Rect middle = {});
+std::shared_ptr<Texture> page();  // one with a white spot
+size_t pages();                   // for the checks
+void reset();
+}  // namespace Atlas

@@ -1,0 +1,61 @@
+// What comes from the devices, the driver and tests: queued for the next tick, then handed on.
+
+#include <set>
+
+#include "engine/input/TouchDispatcher.h"
+#include "engine/scene/Loop.h"
+#include "engine/text/TextField.h"
+
+namespace {
+std::set<int> heldKeys;  // those whose press the nodes have heard
+int cancellations = 0;   // touches queued before one never begin
+
+// While a field is being edited the keys are its own, repeats too; only the back key goes past it.
+void pressKey(int key, bool down) {
+    TextField* field = TextField::active();
+    if (down && field && key != keyBack) return field->keyPressed(key);
+    if (down ? !heldKeys.insert(key).second : heldKeys.erase(key) == 0) return;
+    for (const Ref<Node>& node : TouchDispatcher::only().topmostFirst()) {
+        if (node->running() && node->touchPart()) node->touchPart()->key.call("key", key, down);
+    }
+}
+}  // namespace
+
+namespace Input {
+void touch(int finger, TouchPhase phase, Vec2 point) {
+    Loop::input([=, queued = cancellations] {
+        if (queued == cancellations) TouchDispatcher::only().touch(finger, phase, point);
+    });
+}
+
+void key(int key, bool down) {
+    Loop::input([=] { pressKey(key, down); });
+}
+
+void text(std::string committed) {
+    Loop::input([text = std::move(committed)] {
+        if (TextField* field = TextField::active()) field->typed(text);
+    });
+}
+
+void composing(std::string unfinished) {
+    Loop::input([text = std::move(unfinished)] {
+        if (TextField* field = TextField::active()) field->composing(text);
+    });
+}
+
+void setMultiTouch(bool on) { TouchDispatcher::only().setMultiTouch(on); }
+bool multiTouch() { return TouchDispatcher::only().multiTouch(); }
+
+void cancelAll() {
+    ++cancellations;
+    TouchDispatcher::only().cancelAll();
+}
+
+Node* nodeAt(Vec2 point) { return TouchDispatcher::only().nodeAt(point); }
+
+void reset() {
+    heldKeys.clear();
+    TouchDispatcher::only().reset();
+}
+}  // namespace Input

@@ -1,0 +1,61 @@
+// Node's side of touches and keys.
+
+#include <algorithm>
+
+#include "engine/input/TouchDispatcher.h"
+
+void TouchPart::copyFrom(const TouchPart& from, bool handlers) {
+    touchable = from.touchable;
+    enabled = from.enabled;
+    swallows = from.swallows;
+    if (!handlers) return;
+    click.copy(from.click);
+    phases.copy(from.phases);
+}
+
+TouchPart& Node::needTouch() {
+    if (!touch_) touch_ = std::make_unique<TouchPart>();
+    return *touch_;
+}
+
+void Node::onClick(std::function<void()> fn) { needTouch().click.set(std::move(fn)); }
+void Node::onTouch(std::function<void(TouchPhase, const Touch&)> fn) { needTouch().phases.set(std::move(fn)); }
+void Node::onKey(std::function<void(int, bool)> fn) { needTouch().key.set(std::move(fn)); }
+
+void Node::setTouchEnabled(bool on) {
+    needTouch().touchable = on;
+    if (!on) TouchDispatcher::only().forget(*this, false);
+}
+bool Node::touchEnabled() const { return TouchDispatcher::only().touchable(*this); }
+
+void Node::setEnabled(bool on) {
+    if (on == enabled()) return;
+    needTouch().enabled = on;
+    enabledChanged();
+}
+bool Node::enabled() const { return !touch_ || touch_->enabled; }
+
+void Node::setSwallowTouches(bool on) { needTouch().swallows = on; }
+bool Node::swallowsTouches() const { return !touch_ || touch_->swallows; }
+
+int Node::listenTouch(TouchListener listener) {
+    static int last = 0;
+    auto& listeners = needTouch().listeners;
+    listeners.push_back(std::make_shared<TouchPart::Listener>(TouchPart::Listener{++last, true, std::move(listener)}));
+    return last;
+}
+
+void Node::dropTouch(int listener) {
+    if (!touch_) return;
+    std::erase_if(touch_->listeners, [&](const auto& held) {
+        if (held->id == listener) held->live = false;
+        return !held->live;
+    });
+}
+
+void Node::setSwallow(int listener, bool on) {
+    if (!touch_) return;
+    for (const auto& held : touch_->listeners) {
+        if (held->id == listener) held->hooks.swallow = on;
+    }
+}

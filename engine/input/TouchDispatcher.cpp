@@ -1,0 +1,356 @@
+#include "engine/input/TouchDispatcher.h"
+
+#include <algorithm>
+
+#include "engine/scene/Stage.h"
+#include "engine/text/TextField.h"
+
+struct TouchDispatcher::Hearer {
+    enum class Role : uint8_t { listener, widget, area } role;
+    Weak<Node> node;
+    std::shared_ptr<TouchPart::Listener> listener;
+    DragArea* area = nullptr;
+    bool canDrag = false;   // an area's answer when the touch began
+    bool covered = false;   // an area from which a widget inside kept the touch: it hears drags only
+    bool swallows = false;  // a widget that kept the touch from those below
+    bool down = false;      // a widget shown as pressed
+    bool clicks = true;     // a widget from which no list has taken the drag
+    bool over = false;      // hears nothing more
+};
+
+// Held by count, since a handler may end any touch, also the one it is being told of.
+struct TouchDispatcher::Finger {
+    Touch touch;
+    std::vector<Hearer> hearers;   // topmost first
+    DragArea* dragging = nullptr;  // the area that took the drag
+    bool kept = false;             // a widget keeps the drag from the areas around it
+    bool ending = false;
+};
+
+TouchDispatcher& TouchDispatcher::only() {
+    static auto* dispatcher = new TouchDispatcher;  // outlives every node
+    return *dispatcher;
+}
+
+// --- Who hears a touch
+
+DragArea* TouchDispatcher::areaOf(const Node& node) const {
+    auto found = areas_.find(&node);
+    return found == areas_.end() ? nullptr : found->second;
+}
+
+bool TouchDispatcher::touchable(const Node& node) const {
+    const TouchPart* part = node.touchPart();
+    if (part && part->touchable) return *part->touchable;
+    return areaOf(node) || (part && (part->click || part->phases));
+}
+
+bool TouchDispatcher::takes(const Node& node) const {
+    if (!node.running() || !touchable(node)) return false;
+    for (const Node* at = &node; at; at = at->parent()) {
+        if (!at->visible() || !at->enabled()) return false;
+    }
+    return true;
+}
+
+void TouchDispatcher::collect(Node& node, std::vector<Ref<Node>>& out) const {
+    const auto& children = node.children();
+    size_t at = 0;
+    for (; at < children.size() && children[at]->order() < 0; ++at) collect(*children[at], out);
+    if (node.touchPart() || areaOf(node)) out.emplace_back(&node);
+    for (; at < children.size(); ++at) collect(*children[at], out);
+}
+
+std::vector<Ref<Node>> TouchDispatcher::topmostFirst() const {
+    std::vector<Ref<Node>> nodes;
+    if (Node* scene = Stage::scene()) collect(*scene, nodes);
+    std::stable_sort(nodes.begin(), nodes.end(),
+                     [](const Ref<Node>& a, const Ref<Node>& b) { return a->globalOrder() < b->globalOrder(); });
+    std::reverse(nodes.begin(), nodes.end());
+    return nodes;
+}
+
+Node* TouchDispatcher::nodeAt(Vec2 point) const {
+    for (const Ref<Node>& node : topmostFirst()) {
+        if (hit(*node, point)) return node;
+    }
+    return nullptr;
+}
+
+bool TouchDispatcher::engaged(const DragArea* area) const {
+    for (const auto& finger : fingers_) {
+        for (const Hearer& hearer : finger->hearers) {
+            if (hearer.area == area && !hearer.over) return true;
+        }
+    }
+    return false;
+}
+
+std::vector<TouchDispatcher::Hearer> TouchDispatcher::under(Vec2 point) const {
+    std::vector<Hearer> hearers;
+    auto addArea = [&](Node& node, bool covered) {
+        DragArea* area = areaOf(node);
+        if (!area || !takes(node) || engaged(area)) return;
+        hearers.push_back({.role = Hearer::Role::area, .node = &node, .area = area, .covered = covered});
+    };
+    for (const Ref<Node>& node : topmostFirst()) {
+        if (node->touchPart() && node->running()) {
+            for (const auto& listener : node->touchPart()->listeners) {
+                hearers.push_back({.role = Hearer::Role::listener, .node = node, .listener = listener});
+            }
+        }
+        if (!hit(*node, point)) continue;
+        bool swallows = node->swallowsTouches();
+        hearers.push_back({.role = Hearer::Role::widget, .node = node, .swallows = swallows});
+        addArea(*node, false);
+        if (!swallows) continue;
+        // Lists can be dragged from the widgets inside them.
+        for (Node* around = node->parent(); around; around = around->parent()) addArea(*around, true);
+        break;
+    }
+    return hearers;
+}
+
+// --- Telling them
+
+// False for those that went meanwhile. One that was taken out of the scene for a while lets go of the touch.
+bool TouchDispatcher::hears(Finger& finger, Hearer& hearer) {
+    if (!hearer.over && !(hearer.node && hearer.node->running())) drop(finger, hearer);
+    return !hearer.over && (!hearer.listener || hearer.listener->live);
+}
+
+void TouchDispatcher::drop(Finger& finger, Hearer& hearer) {
+    if (std::exchange(hearer.over, true) || !there(hearer.node)) return;
+    if (hearer.role == Hearer::Role::widget) show(hearer, false);
+    if (hearer.role != Hearer::Role::area) return;
+    bool dragged = finger.dragging == hearer.area;
+    if (dragged) finger.dragging = nullptr;
+    guarded("touch",
+            [&] { dragged ? hearer.area->dragEnded(finger.touch, true) : hearer.area->touchUp(finger.touch); });
+}
+
+void TouchDispatcher::show(Hearer& hearer, bool down) {
+    if (hearer.down == down || !hearer.node) return;
+    hearer.down = down;
+    hearer.node->pressed(down);
+}
+
+void TouchDispatcher::tell(const Finger& finger, const Hearer& hearer, TouchPhase phase) {
+    Ref<Node> node = hearer.node.get();
+    Touch touch = finger.touch;
+    guarded("touch", [&] { node->touched(phase, touch); });
+    if (!hearer.over && node->there() && node->touchPart()) node->touchPart()->phases.call("touch", phase, touch);
+}
+
+// --- The life of a touch
+
+void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
+    auto found = std::find_if(fingers_.begin(), fingers_.end(), [&](const auto& f) { return f->touch.finger == id; });
+    std::shared_ptr<Finger> finger = found == fingers_.end() ? nullptr : *found;
+    if (phase == TouchPhase::began) {
+        if (finger) end(*finger, true);  // its end got lost
+        if (fingers_.empty() || multiTouch_) begin(id, point);
+        return;
+    }
+    if (!finger) return;
+    if (point != finger->touch.point && phase != TouchPhase::cancelled) move(*finger, point);
+    if (phase != TouchPhase::moved) end(*finger, phase == TouchPhase::cancelled);
+}
+
+void TouchDispatcher::begin(int id, Vec2 point) {
+    auto finger = std::make_shared<Finger>();
+    finger->touch = {.finger = id, .start = point, .point = point, .previous = point};
+    std::vector<Hearer> claims = under(point);
+    finger->hearers.reserve(claims.size());
+    fingers_.push_back(finger);
+
+    // A press beside the field that is being edited belongs to what it hit, then ends the editing, then takes effect: a
+    // tap on "send" reads the finished text.
+    TextField* field = TextField::active();
+    auto onField = [&](const Hearer& claim) { return claim.role == Hearer::Role::widget && claim.node.get() == field; };
+    if (field && std::none_of(claims.begin(), claims.end(), onField)) field->finish();
+
+    for (const Hearer& claim : claims) {
+        if (finger->ending) break;
+        if (!claim.node || !claim.node->running()) continue;
+        finger->hearers.push_back(claim);
+        if (!beginFor(*finger, finger->hearers.back())) break;
+    }
+}
+
+// False: those below hear nothing.
+bool TouchDispatcher::beginFor(Finger& finger, Hearer& hearer) {
+    Touch touch = finger.touch;
+    if (hearer.role == Hearer::Role::listener) {
+        auto listener = hearer.listener;
+        bool claimed = listener->live;
+        if (claimed && listener->hooks.began) {
+            claimed = false;
+            guarded("touch", [&] { claimed = listener->hooks.began(touch); });
+        }
+        if (!claimed) hearer.over = true;
+        return !claimed || !listener->hooks.swallow;
+    }
+    if (!takes(*hearer.node.get())) {  // switched off by one that heard before
+        hearer.over = true;
+    } else if (hearer.role == Hearer::Role::widget) {
+        show(hearer, true);
+        tell(finger, hearer, TouchPhase::began);
+    } else {
+        guarded("touch", [&] {
+            hearer.canDrag = hearer.area->canDrag(touch);
+            hearer.area->touchDown(touch);
+        });
+    }
+    return true;
+}
+
+void TouchDispatcher::move(Finger& finger, Vec2 point) {
+    finger.touch.previous = std::exchange(finger.touch.point, point);
+    DragArea* dragged = finger.dragging;
+    if (!dragged && !finger.kept) offerDrag(finger);
+    Touch touch = finger.touch;
+    for (Hearer& hearer : finger.hearers) {
+        if (!hears(finger, hearer)) continue;
+        if (hearer.role == Hearer::Role::listener) {
+            auto listener = hearer.listener;
+            if (listener->hooks.moved) guarded("touch", [&] { listener->hooks.moved(touch); });
+        } else if (hearer.role == Hearer::Role::widget) {
+            show(hearer, hearer.clicks && hit(*hearer.node.get(), point));
+            tell(finger, hearer, TouchPhase::moved);
+        } else if (hearer.area == dragged) {
+            guarded("touch", [&] { dragged->dragMoved(touch); });
+        }
+    }
+}
+
+// The main direction of the finger's way is offered first: a sideways strip in an upright list gets the sideways drags
+// only.
+void TouchDispatcher::offerDrag(Finger& finger) {
+    Vec2 way = finger.touch.point - finger.touch.start;
+    Vec2 across{way.x, 0}, up{0, way.y};
+    bool sideways = std::abs(way.x) >= std::abs(way.y);
+    for (Vec2 part : {sideways ? across : up, sideways ? up : across}) {
+        for (size_t i = 0; i < finger.hearers.size(); ++i) {
+            Hearer& hearer = finger.hearers[i];
+            if (!hears(finger, hearer)) continue;
+            if (hearer.role == Hearer::Role::widget && hearer.node->keepsDrag(part)) {
+                finger.kept = true;
+                return;
+            }
+            if (hearer.role == Hearer::Role::area && hearer.canDrag && hearer.area->takesDrag(part))
+                return takeDrag(finger, i);
+        }
+    }
+}
+
+// Swallowing widgets above the list and all widgets below it lose the touch; the others go on hearing it, but are not
+// clicked.
+void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
+    DragArea* area = finger.dragging = finger.hearers[index].area;
+    Node* list = finger.hearers[index].node.get();
+    for (size_t i = 0; i < finger.hearers.size(); ++i) {
+        Hearer& hearer = finger.hearers[i];
+        if (i == index || !hears(finger, hearer)) continue;
+        if (hearer.role == Hearer::Role::area) drop(finger, hearer);
+        if (hearer.role != Hearer::Role::widget) continue;
+        hearer.clicks = false;
+        show(hearer, false);
+        if (hearer.node.get() == list || (i < index && !hearer.swallows)) continue;
+        tell(finger, hearer, TouchPhase::cancelled);
+        hearer.over = true;
+    }
+    Touch whole = finger.touch;
+    whole.previous = whole.start;
+    Touch atStart = whole;
+    atStart.point = whole.start;
+    if (finger.dragging) guarded("touch", [&] { area->dragBegan(atStart); });
+    if (finger.dragging) guarded("touch", [&] { area->dragMoved(whole); });
+}
+
+void TouchDispatcher::end(Finger& finger, bool cancelled) {
+    if (std::exchange(finger.ending, true)) return;
+    for (Hearer& hearer : finger.hearers) {
+        if (hears(finger, hearer)) endFor(finger, hearer, cancelled);
+    }
+    std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
+}
+
+void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
+    Touch touch = finger.touch;
+    Ref<Node> node = hearer.node.get();
+    bool inside = !cancelled && hearer.role != Hearer::Role::listener && hit(*node, touch.point);
+    switch (hearer.role) {
+        case Hearer::Role::listener: {
+            auto listener = hearer.listener;
+            const auto& hook = cancelled ? listener->hooks.cancelled : listener->hooks.ended;
+            if (hook) guarded("touch", [&] { hook(touch); });
+            break;
+        }
+        case Hearer::Role::widget:
+            show(hearer, false);
+            tell(finger, hearer, inside ? TouchPhase::ended : TouchPhase::cancelled);
+            // The touch handler may have removed the widget or switched it off.
+            if (!inside || !hearer.clicks || hearer.over || !takes(*node) || !node->acceptClick()) break;
+            if (node->touchPart()) node->touchPart()->click.call("click");
+            break;
+        case Hearer::Role::area:
+            if (finger.dragging == hearer.area) {
+                finger.dragging = nullptr;
+                guarded("touch", [&] { hearer.area->dragEnded(touch, cancelled); });
+                break;
+            }
+            touch.tap = inside && !hearer.covered;
+            guarded("touch", [&] { hearer.area->touchUp(touch); });
+            break;
+    }
+    hearer.over = true;
+}
+
+void TouchDispatcher::cancelAll() {
+    for (const auto& finger : std::vector(fingers_)) end(*finger, true);
+}
+
+void TouchDispatcher::reset() {
+    fingers_.clear();
+    multiTouch_ = false;
+}
+
+// --- Those that go
+
+void TouchDispatcher::forget(Node& node, bool removed) {
+    for (const auto& finger : std::vector(fingers_)) {
+        for (Hearer& hearer : finger->hearers) {
+            if (hearer.node.get() != &node || hearer.role == Hearer::Role::listener) continue;
+            if (removed) {
+                hearer.over = true;
+                if (finger->dragging == hearer.area) finger->dragging = nullptr;
+            } else {
+                drop(*finger, hearer);
+            }
+        }
+    }
+}
+
+void TouchDispatcher::enlist(DragArea* area) { areas_[&area->dragNode()] = area; }
+
+void TouchDispatcher::delist(DragArea* area) {
+    std::erase_if(areas_, [&](const auto& entry) { return entry.second == area; });
+    for (const auto& finger : fingers_) {
+        if (finger->dragging == area) finger->dragging = nullptr;
+        for (Hearer& hearer : finger->hearers) {
+            if (hearer.area == area) hearer.over = true;
+        }
+    }
+}
+
+void touchGone(Node& node) {
+    TouchDispatcher::only().forget(node, true);
+    TouchPart& part = *node.touchPart();
+    for (const auto& listener : part.listeners) listener->live = false;
+    part.listeners.clear();
+    part.key.set({});
+}
+
+void enlist(DragArea* area) { TouchDispatcher::only().enlist(area); }
+void delist(DragArea* area) { TouchDispatcher::only().delist(area); }

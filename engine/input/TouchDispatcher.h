@@ -1,0 +1,57 @@
+#pragma once
+// Brings each touch to those it concerns: listeners, widgets and drag areas, topmost first. Who they are is settled
+// when the touch begins; each hears it until it ends, or a list takes it over, or the hearer itself goes.
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/input/TouchPart.h"
+
+class TouchDispatcher {
+public:
+    static TouchDispatcher& only();
+
+    void touch(int finger, TouchPhase phase, Vec2 point);
+    void cancelAll();
+    void setMultiTouch(bool on) { multiTouch_ = on; }
+    bool multiTouch() const { return multiTouch_; }
+    void reset();
+
+    void enlist(DragArea* area);
+    void delist(DragArea* area);
+    void forget(Node& node, bool removed);  // it hears nothing more of the touches that are down
+
+    bool touchable(const Node& node) const;  // its own switch; what has a handler or scrolls is on by itself
+    Node* nodeAt(Vec2 point) const;
+    // The running scene's nodes that may hear touches or keys, hidden ones too.
+    std::vector<Ref<Node>> topmostFirst() const;
+
+private:
+    struct Hearer;
+    struct Finger;
+
+    bool takes(const Node& node) const;
+    bool hit(const Node& node, Vec2 point) const { return takes(node) && node.covers(point); }
+    DragArea* areaOf(const Node& node) const;
+    bool engaged(const DragArea* area) const;
+    void collect(Node& node, std::vector<Ref<Node>>& out) const;
+    std::vector<Hearer> under(Vec2 point) const;
+
+    void begin(int id, Vec2 point);
+    bool beginFor(Finger& finger, Hearer& hearer);
+    void move(Finger& finger, Vec2 point);
+    void end(Finger& finger, bool cancelled);
+    void endFor(Finger& finger, Hearer& hearer, bool cancelled);
+    void offerDrag(Finger& finger);
+    void takeDrag(Finger& finger, size_t index);
+
+    bool hears(Finger& finger, Hearer& hearer);
+    void drop(Finger& finger, Hearer& hearer);
+    void show(Hearer& hearer, bool down);
+    void tell(const Finger& finger, const Hearer& hearer, TouchPhase phase);
+
+    std::vector<std::shared_ptr<Finger>> fingers_;  // those that are down
+    std::unordered_map<const Node*, DragArea*> areas_;
+    bool multiTouch_ = false;
+};

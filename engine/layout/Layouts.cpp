@@ -1,0 +1,314 @@
+#include "engine/layout/Layouts.h"
+
+#include <algorithm>
+
+#include "engine/base/Log.h"
+#include "engine/draw/Pictures.h"
+#include "engine/io/Files.h"
+#include "engine/layout/Arranged.h"
+#include "engine/layout/Attributes.h"
+#include "engine/layout/Elements.h"
+#include "engine/layout/Made.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/RichText.h"
+#include "engine/widgets/Scroll.h"
+
+namespace {
+// The sheets of one layout, held as long as a node of it lives; those of the layout that includes it, too.
+struct SheetHold : Counted {
+    SheetHold(std::string_view names, Ref<Counted> outer) : outer(std::move(outer)) {
+        for (std::string_view name : words(names)) {
+            sheets.emplace_back(name);
+            Pictures::loadSheet(sheets.back());
+            Pictures::holdSheet(sheets.back(), +1);
+        }
+    }
+    ~SheetHold() override {
+        for (const std::string& sheet : sheets) Pictures::holdSheet(sheet, -1);
+    }
+    std::vector<std::string> sheets;
+    Ref<Counted> outer;
+};
+
+// Attributes of every element; those of an including element are meant for the root of the layout, even if it has a
+// place of that name.
+constexpr std::string_view kCommon[] = {"name",  "tag",    "at",      "x",       "y",       "size",  "anchor",
+                                        "scale", "rotate", "opacity", "tint",    "visible", "order", "global",
+                                        "clip",  "touch",  "swallow", "enabled", "grey"};
+// Attributes that decide whether, how often and from what an element is built.
+constexpr std::string_view kBuilding[] = {"if", "repeat", "each", "style", "layout", "is", "sheets", "inside"};
+
+template <size_t N>
+bool among(const std::string_view (&list)[N], std::string_view name) {
+    return std::find(std::begin(list), std::end(list), name) != std::end(list);
+}
+
+// A text without the line breaks and the indentation of the file; "\n" starts a line.
+std::string joinedLines(std::string_view text) {
+    std::string out;
+    for (size_t at = 0; at < text.size();) {
+        size_t end = text.find_first_not_of(" \t\r\n", at);
+        if (end == text.npos) end = text.size();
+        std::string_view blanks = text.substr(at, end - at);
+        bool edge = at == 0 || end == text.size();
+        if (!edge && blanks.find('\n') == blanks.npos) out += blanks;
+        at = std::min(text.find_first_of(" \t\r\n", end), text.size());
+        out += text.substr(end, at - end);
+    }
+    for (size_t at = out.find("\\n"); at != out.npos; at = out.find("\\n", at)) out.replace(at, 2, "\n");
+    return out;
+}
+
+std::string contentOf(pugi::xml_node element) {
+    struct Writer : pugi::xml_writer {
+        void write(const void* data, size_t size) override { text.append(static_cast<const char*>(data), size); }
+        std::string text;
+    } writer;
+    for (pugi::xml_node part : element.children()) {
+        if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) {
+            if (!holdsMarkup(element.name()) || part.type() == pugi::node_cdata) writer.text += part.value();
+            else part.print(writer, "", pugi::format_raw);
+        } else if (part.type() == pugi::node_element && holdsMarkup(element.name())) {
+            part.print(writer, "", pugi::format_raw);
+        }
+    }
+    return joinedLines(writer.text);
+}
+
+void addTo(Node& parent, Ref<Node> child) {
+    if (auto* list = dynamic_cast<ListView*>(&parent)) list->push(child);
+    else if (auto* pages = dynamic_cast<PageView*>(&parent)) pages->addPage(child);
+    else if (auto* view = dynamic_cast<ScrollView*>(&parent)) view->content()->addChild(child);
+    else parent.addChild(child);
+}
+
+Size insideOf(const Node& parent) {
+    auto* view = dynamic_cast<const ScrollView*>(&parent);
+    return view ? view->innerSize() : parent.size();
+}
+
+class Builder {
+public:
+    Ref<Node> root(const LayoutFile& file, const Attributes* given, Size parent);
+
+private:
+    void children(Node& parent, pugi::xml_node of, const Scope& scope);
+    void element(Node& parent, pugi::xml_node at, const Scope& scope);
+    Ref<Node> include(const Attributes& a, const Scope& scope, Size parent);
+    Ref<Node> widget(std::string_view kind, Attributes& a, const Scope& scope, Size parent);
+    void dress(Node& node, std::string_view kind, const Attributes& a, Size parent);
+
+    std::vector<const LayoutFile*> open_;  // the layout and those that include it
+    Ref<Counted> sheets_;
+};
+
+Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size parent) {
+    Ref<Counted> outerSheets = sheets_;
+    open_.push_back(&file);
+    Scope scope{&file, given};
+    Attributes a(file.root, scope);
+    if (a.has("sheets")) sheets_ = make<SheetHold>(a.text("sheets"), outerSheets);
+    std::string kind = a.text("is", "node");
+    if (given) {
+        for (const Attributes::Item& item : given->items()) {
+            bool fillsPlace = file.places.contains(item.name) && !among(kCommon, item.name);
+            if (!fillsPlace && !among(kBuilding, item.name)) a.set(item);
+        }
+    }
+    if (kind == "node" && !a.has("size")) {
+        a.set({"size", std::to_string(int(Stage::kDesign.width)) + " " + std::to_string(int(Stage::kDesign.height)),
+               &file, file.root});
+    }
+    a.content = scope.filled(contentOf(file.root), file.root);
+    Ref<Node> node = widget(kind, a, scope, parent);
+    children(*node, file.root, scope);
+    sheets_ = outerSheets;
+    open_.pop_back();
+    return node;
+}
+
+void Builder::children(Node& parent, pugi::xml_node of, const Scope& scope) {
+    if (holdsMarkup(of.name())) return;
+    for (pugi::xml_node at : of.children()) {
+        if (at.type() != pugi::node_element || std::string_view(at.name()) == "clip") continue;
+        int count = 1;
+        std::vector<std::string> each;
+        if (pugi::xml_attribute words = at.attribute("each")) {
+            std::string all = scope.filled(words.value(), at);
+            for (size_t from = 0; from <= all.size();) {
+                size_t end = std::min(all.find('|', from), all.size());
+                each.push_back(all.substr(from, end - from));
+                from = end + 1;
+            }
+            count = int(each.size());
+        } else if (pugi::xml_attribute repeat = at.attribute("repeat")) {
+            double value = 0;
+            constexpr int kMost = 1000;
+            if (!readNumber(scope.filled(repeat.value(), at), value) || value < 0 || value > kMost) {
+                scope.file->warn(at, "repeat should be a number up to " + std::to_string(kMost));
+            }
+            count = int(std::clamp(value, 0.0, double(kMost)));
+        } else {
+            element(parent, at, scope);
+            continue;
+        }
+        for (int i = 0; i < count; ++i) {
+            Scope copy = scope;
+            copy.copy = std::to_string(i + 1);
+            copy.word = each.empty() ? std::string() : each[i];
+            element(parent, at, copy);
+        }
+    }
+    if (auto* arranged = dynamic_cast<Arranged*>(&parent)) arranged->arrange();
+}
+
+void Builder::element(Node& parent, pugi::xml_node at, const Scope& scope) {
+    if (pugi::xml_attribute condition = at.attribute("if")) {
+        std::string value = scope.filled(condition.value(), at);
+        if (value.empty() || value == "false") return;
+    }
+    Attributes a(at, scope);
+    Ref<Node> node;
+    if (std::string_view(at.name()) == "use") {
+        node = include(a, scope, insideOf(parent));
+    } else {
+        a.content = scope.filled(contentOf(at), at);
+        node = widget(at.name(), a, scope, insideOf(parent));
+        children(*node, at, scope);
+    }
+    if (at.attribute("repeat") || at.attribute("each")) node->setName(node->name() + scope.copy);
+    addTo(parent, node);
+}
+
+Ref<Node> Builder::include(const Attributes& a, const Scope& scope, Size parent) {
+    std::string name = a.text("layout");
+    const LayoutFile* file = LayoutFile::find(name);
+    bool loops = std::find(open_.begin(), open_.end(), file) != open_.end();
+    if (!file || loops) {
+        scope.file->warn(a.element(),
+                         loops ? "layout " + name + " includes itself" : "there is no layout \"" + name + "\"");
+        auto standIn = make<Node>();
+        dress(*standIn, "node", a, parent);
+        children(*standIn, a.element(), scope);
+        return standIn;
+    }
+    Ref<Node> node = root(*file, &a, parent);
+    std::string inside = file->root.attribute("inside").value();
+    Node* host = inside.empty() ? node.get() : node->find(inside);
+    if (!host) file->warn(file->root, "there is no node \"" + inside + "\" to take children");
+    children(host ? *host : *node, a.element(), scope);
+    return node;
+}
+
+Ref<Node> Builder::widget(std::string_view kind, Attributes& a, const Scope& scope, Size parent) {
+    a.addStyle(a.text("style", kind));
+    Ref<Node> node = makeWidget(kind, a);
+    if (!node) {
+        scope.file->warn(a.element(), "there is no element <" + std::string(kind) + ">");
+        node = make<Node>();
+    }
+    dress(*node, kind, a, parent);
+    for (std::string_view name : kBuilding) a.find(name);
+    a.reportUnread();
+    return node;
+}
+
+void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size parent) {
+    auto made = make<Made>();
+    made->sheets = sheets_;
+
+    Made::Pair size{{1, 0}, {1, 0}};
+    if (a.measures("size", size.x, size.y) || fillsParent(kind)) {
+        Vec2 points = size.of(parent);
+        resize(node, {points.x, points.y});
+        if (size.x.share != 0 || size.y.share != 0) made->size = size;
+    }
+    if (auto* view = dynamic_cast<ScrollView*>(&node)) {
+        Measure x{1, 0}, y{1, 0};
+        a.measures("inner", x, y);
+        view->setInnerSize({x.of(node.width()), y.of(node.height())});
+    }
+    if (auto anchor = a.numbers("anchor", 2); !anchor.empty()) node.setAnchor({anchor[0], anchor[1]});
+    Made::Pair at{{0.5, 0}, {0.5, 0}};
+    a.measures("at", at.x, at.y);
+    a.measure("x", at.x);
+    a.measure("y", at.y);
+    node.setPosition(at.of(parent));
+    if (at.x.share != 0 || at.y.share != 0) made->at = at;
+    if (auto scale = a.numbers("scale", 2); !scale.empty()) {
+        made->scale = {scale[0], scale[1]};
+        node.setScale(scale[0], scale[1]);
+    }
+
+    if (a.has("name")) node.setName(a.text("name"));
+    node.setTag(int(a.number("tag")));
+    node.setRotation(a.number("rotate"));
+    node.setOpacity(int(a.number("opacity", node.opacity())));
+    node.setTint(a.color("tint"));
+    node.setVisible(a.flag("visible", true));
+    node.setOrder(int(a.number("order")));
+    if (a.has("global")) node.setGlobalOrder(int(a.number("global")));
+    if (a.has("clip")) node.setClips(a.flag("clip"));
+    if (a.has("touch")) node.setTouchEnabled(a.flag("touch"));
+    if (a.has("swallow")) node.setSwallowTouches(a.flag("swallow"));
+    if (a.has("enabled")) node.setEnabled(a.flag("enabled"));
+    if (a.has("grey")) node.setGrey(a.flag("grey"));
+    node.setMade(made);
+}
+
+void place(Node& node, Size parent) {
+    const Made* made = Made::of(node);
+    if (made && made->size) {
+        Vec2 size = made->size->of(parent);
+        resize(node, {size.x, size.y});
+    }
+    if (made && made->at) node.setPosition(made->at->of(parent));
+}
+
+void listFolder(const std::string& folder, const std::string& below, std::vector<std::string>& found) {
+    for (const std::string& entry : Files::list(folder + below)) {
+        if (entry.ends_with("/")) listFolder(folder, below + entry, found);
+        else if (entry.ends_with(".xml")) found.push_back(layoutName(below + entry));
+    }
+}
+}  // namespace
+
+void resize(Node& node, Size size) {
+    if (auto* text = dynamic_cast<Text*>(&node)) text->setBox(size);
+    else if (auto* rich = dynamic_cast<RichText*>(&node)) rich->setBox(size);
+    else node.setSize(size);
+}
+
+namespace Layouts {
+Ref<Node> load(const std::string& name) {
+    const LayoutFile* file = LayoutFile::find(name);
+    if (!file) {
+        if (!exists(name))
+            Log::warnOnce("layout " + name, "there is no layout res/layouts/" + layoutName(name) + ".xml");
+        return nullptr;
+    }
+    Ref<Node> node = Builder().root(*file, nullptr, Stage::kDesign);
+    node->setPosition({node->width() * node->anchor().x, node->height() * node->anchor().y});
+    return node;
+}
+
+bool exists(const std::string& name) { return LayoutFile::exists(name); }
+
+void refresh(Node& node) {
+    for (const Ref<Node>& child : node.children()) {
+        place(*child, node.size());
+        refresh(*child);
+    }
+    if (auto* arranged = dynamic_cast<Arranged*>(&node)) arranged->arrange();
+}
+
+std::vector<std::string> all() {
+    std::vector<std::string> found;
+    for (const std::string& path : Files::searchPaths()) listFolder(path + "/layouts/", "", found);
+    std::sort(found.begin(), found.end());
+    found.erase(std::unique(found.begin(), found.end()), found.end());
+    return found;
+}
+
+void reset() { LayoutFile::forgetAll(); }
+}  // namespace Layouts
