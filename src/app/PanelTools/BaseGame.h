@@ -1,0 +1,71 @@
+#pragma once
+// The base of every screen and pop-up. A panel is built from a layout when it enters the scene, closes by removing itself, and all
+// that it listens to and runs ends with it.
+//
+//     void ShopPanel::onEnter() {
+//         load("shop/shop.csb");
+//         onTap("bg/btn_close", [this] { close(); });
+//         listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
+//     }
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "engine/io/Json.h"
+#include "engine/scene/Events.h"
+#include "engine/scene/Node.h"
+
+class Text;
+class Image;
+
+class BaseGame : public Node {
+public:
+    // What the back key does. Most screens ignore it; some ask whether to leave the game.
+    enum class BackKey : uint8_t { ignored, asksToExit };
+    explicit BaseGame(BackKey backKey = BackKey::ignored);
+
+    int moduleId() const { return moduleId_; }  // -1: none. By these two the server's pop-up queue finds the panel that it opened
+    void setModuleId(int id) { moduleId_ = id; }
+    const Json& popupUniqId() const { return popupUniqId_; }
+    void setPopupUniqId(Json id) { popupUniqId_ = std::move(id); }
+
+    void close() { remove(); }
+    virtual void keyPressed();
+    virtual bool keyReleased(bool isSup = false);  // true for the first base release since the last press
+
+    void onEnter() override {}
+
+protected:
+    // The panel's layout, fitted to the screen. Loading again replaces it.
+    Node* load(const std::string& layout);
+    Node* view() const { return view_; }
+
+    // By name, as Node::find; a node that the layout lacks is reported once, and nothing happens.
+    Node* node(std::string_view name) const;
+    template <class T>
+    T* node(std::string_view name) const {
+        return dynamic_cast<T*>(node(name));
+    }
+    Node* maybe(std::string_view name) const;  // one that only some layouts have
+    void setText(std::string_view name, const std::string& text);
+    void setPicture(std::string_view name, const std::string& picture);
+    void setVisible(std::string_view name, bool on);
+    using Node::setVisible;
+
+    // Plays the click sound, then calls. `gap`: seconds in which further taps anywhere on guarded buttons are dropped; 0: unguarded.
+    void onTap(std::string_view name, std::function<void()> fn, double gap = 0);
+    void listen(const std::string& key, std::function<void()> fn);
+    void listen(const std::string& key, std::function<void(const Event&)> fn);
+
+    // The app went to the background, and came back after so many seconds (0 when no start is known).
+    void onBackground(std::function<void()> fn);
+    void onForeground(std::function<void(int64_t away)> fn);
+
+private:
+    Ref<Node> view_;
+    BackKey backKey_;
+    int moduleId_ = -1;
+    Json popupUniqId_ = -1;
+    int64_t wentAway_ = 0;
+};

@@ -1,0 +1,21 @@
+#pragma once
+// Toasts: short lines that rise and fade. They overlap; none waits for another.
+
+#include <optional>
+#include <string>
+
+#include "engine/io/Json.h"
+
+class Node;
+
+struct TipPara {
+    Node* node = nullptr;  // default: the root view
+    std::optional<int> order;
+    std::optional<double> posx, posy;
+    double delaytime = 1;  // seconds until it rises
+};
+
+namespace TipMg {
+void showTip(const std::string& content, TipPara para = {});
+void showGroupTip(const Json& record);  // the tips of team rooms
+}  // namespace TipMg

@@ -1,0 +1,37 @@
+#pragma once
+// Timelines, skeletal animations, entrance effects and sounds, played with the same defaults everywhere.
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "engine/widgets/Skeleton.h"
+
+namespace AM {
+struct ActionPara {
+    bool loop = false;
+    std::string actionName = "animation0";
+    bool autoRemove = true;      // a one-shot removes its node when it is done
+    std::function<void()> func;  // at the end of a one-shot
+};
+Node* addAction(Node* parentNode, std::optional<Vec2> pos, const std::string& csb, ActionPara para = {});
+void playAction(Node* node, const std::string& csb, ActionPara para = {});
+
+struct SpinePara {
+    std::string playName = "animation0";
+    std::optional<Vec2> pos;  // default: the middle of the parent
+    bool loop = true, autoRemove = false;
+    std::function<void()> func;  // at the end of a one-shot
+    bool donotPlay = false;      // a still pose until played
+    int startFrame = 0;
+};
+Skeleton* addSpine(Node* parentNode, const std::string& spine, SpinePara para = {});  // null when there is none
+void playSpine(Skeleton* skeleton, SpinePara para = {});
+void stopSpineFrame(Skeleton* skeleton, int frameIndex = 0, const std::string& playName = "animation0");
+
+void nodeAction(Node* node, int ptype = 1);
+void setNodeBubbling(Node* node, double timeScale = 1);
+
+void playSound(const std::string& filename);
+void playMusic(const std::string& filename, bool isLoop = true, bool change = false);
+}  // namespace AM

@@ -1,0 +1,46 @@
+#pragma once
+// Finding nodes, fitting layouts to the screen, lining up children, and small geometry.
+
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "engine/scene/Node.h"
+
+namespace AM {
+Node* getNode(Node* node, std::string_view name);
+std::map<std::string, Node*> getNodeDic(Node* node);
+
+void setScreen(Node* csb);  // the root of a loaded layout, centred on the screen
+Vec2 setSize(Node* node, int ptype = 0, Vec2 offset = {});  // 0: the visible area; gives the two factors by which it grew
+void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});
+void setPos(Node* node, Vec2 gaps, Vec2 offset = {});  // (1, 1): to the right and upper edge; (-1, -1): left and lower
+void fitBg(Node* node);
+Size getDisplaySize();
+Vec2 getDisplayCenter();
+Size getGapSize();
+
+struct RowPara {
+    double gap = 0, offset = 0;
+    int anchor = 1;  // 0 left, 1 centre, 2 right
+    std::optional<double> padding;
+    std::set<std::string> exceptNodes;
+};
+void sortChildren(Node* node, RowPara para = {});
+
+// Lines nodes up from left to right, or from right to left, ending at `relValue`.
+struct LabelPara {
+    double relValue = 0, offset = 2;
+    std::optional<double> origin;
+    Node* parentCenter = nullptr;
+};
+void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para = {});
+void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue = 0, double offset = 2);
+
+double getRAngle(double angle);                    // into 0..360
+double getPointAngle(Vec2 from, Vec2 to);          // clockwise; straight up is -90
+Vec2 getAnglePoint(Vec2 from, double angle, double length);
+double getDistance(Vec2 a, Vec2 b);
+bool coll_p_r(Vec2 point, Rect rect);
+}  // namespace AM

@@ -1,0 +1,66 @@
+#pragma once
+// Times, numbers and texts as the player reads them.
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/io/Json.h"
+
+namespace AM {
+struct DayTime {
+    int64_t days = 0, hours = 0, minutes = 0, seconds = 0;
+};
+DayTime formatTime(double time);
+std::string fmTime(double time);   // 05:09
+std::string fmTime2(double time);  // 23:05:09, the hours below the day
+std::string fmTime3(double time);  // 47:05:09, the days counted in
+std::string fromatHHMMSS(double time, bool isSimple = false);
+std::string fromatDDHHMMSS(double time, bool isSimple = false, int formatType = 0);
+std::string getTime();  // "[12-22 23:59:58]"
+
+std::string fmSystemTime(int64_t time);
+std::string fmSystemTime2(int64_t time, bool isSFM = false);
+std::string fmSystemTime3(int64_t time);
+
+struct ValuePara {
+    int count = 2;  // decimals
+    Json more;      // what single callers add
+};
+std::string formatValue(const Json& value, const Json& para = {});
+std::string formatTwoPoint(double v, int count = 2);
+double roundOff(double v, int digit = 2);
+std::string fmWeight(const Json& grams);
+
+std::vector<std::string> splitStr(const std::string& str, const std::string& key = ",");
+std::vector<std::optional<double>> splitStrI(const std::string& str, const std::string& key = ",");
+std::string replaceStr(std::string str, const std::string& from, const std::string& to);
+std::string removePattern(std::string str, const std::string& pattern);  // "%" makes the next character plain
+// "%d" and "%s" are filled in order; too few values leave the rest empty, and nothing else in the text has a meaning.
+std::string fill(const std::string& text, const std::vector<Json>& values);
+
+int getStrCount(const std::string& msg);  // characters
+int utf8len(const std::string& str, bool fitWidth = false);
+int chsize(unsigned char first, bool fitWidth = false);
+
+struct ByteStr {
+    std::string text;
+    bool cut = false;
+};
+std::string fmtStrByte(const std::string& msg, int byteCount, const std::string& realStr = {}, const std::string& moreData = "...",
+                       int types = 0, const std::vector<int>& filterChars = {});
+
+struct LogicStr {
+    std::string text;
+    struct Run {
+        std::string text;
+        int type = 0;
+    };
+    std::vector<Run> runs;
+    bool cut = false;
+    int length = 0;
+};
+LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int> length = {}, int cnCharCount = 2,
+                           const std::vector<int>& filterChars = {});
+}  // namespace AM

@@ -1,0 +1,36 @@
+#pragma once
+// The root view. It lives as long as the program, holds the one panel of the current scene state, and above it everything that must
+// survive a change of state: dialogs, overlays, toasts, app-wide timers and listeners.
+//
+// State switches go through `gotoScene` alone. A handler that switches does it from a delayed action (`switchLater`), never while the
+// panel that goes is running its own code.
+
+#include <string>
+
+#include "engine/scene/Node.h"
+
+class MainScene final : public Node {
+public:
+    enum State { none, welcome, login, hall, skip, fight, mini };
+
+    static MainScene* root();  // null only before the program has begun
+    static inline State status = none;
+
+    static void gotoScene(State to);                        // does nothing when `to` is the current state
+    static void switchLater(State to, double seconds = 0);  // from inside handlers
+    static Node* panel(State of);                           // the panel of a state; only the current one has any
+    static Node* panel() { return panel(status); }
+
+    static const char* stateName(State state);  // "hall"; for the driver and logs
+
+    MainScene();
+    void onEnter() override;
+
+    // Each state's panel is made by the feature that owns it.
+    struct StatePanel {
+        StatePanel(State state, Ref<Node> (*make)());
+    };
+
+protected:
+    ~MainScene() override;
+};
