@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Skeleton.h"
 
@@ -100,6 +101,15 @@ std::optional<std::string> read(std::string_view name) {
     if (file.bad()) return std::nullopt;
     content.resize(size_t(file.gcount()));
     return content;
+}
+
+Json readJson(std::string_view name) {
+    const std::optional<std::string> text = read(name);
+    if (!text) return {};
+    int line = 0;
+    Json json = Json::parse(*text, &line);
+    if (!json.exists()) Log::warn(fullPath(name) + ":" + std::to_string(line) + ": cannot be read from here on");
+    return json;
 }
 
 bool write(const std::string& path, std::string_view content) {
