@@ -15,7 +15,8 @@ int ticksOf(double seconds) { return std::max(0, int(std::lround(seconds * Clock
 std::optional<Vec2> pointIn(const std::string& text) {
     Vec2 point;
     int read = 0;
-    if (std::sscanf(text.c_str(), "%lf,%lf%n", &point.x, &point.y, &read) != 2 || size_t(read) != text.size()) return {};
+    if (std::sscanf(text.c_str(), "%lf,%lf%n", &point.x, &point.y, &read) != 2 || size_t(read) != text.size())
+        return {};
     return point;
 }
 }  // namespace
@@ -101,7 +102,8 @@ bool Driver::key(const std::string& name, double seconds) {
                                                   {"left", keyLeft}, {"right", keyRight},   {"up", keyUp},
                                                   {"down", keyDown}};
     auto found = kKeys.find(name);
-    if (found == kKeys.end()) return refuse("there is no key '" + name + "'; back, return, space, left, right, up, down");
+    if (found == kKeys.end())
+        return refuse("there is no key '" + name + "'; back, return, space, left, right, up, down");
     Input::key(found->second, true);
     pass(std::max(1, ticksOf(seconds)));
     Input::key(found->second, false);

@@ -1,6 +1,6 @@
 #pragma once
-// Plays the game through the road of real input, with the names that the layouts use (Finder.h says how names are read; a
-// point such as "667,375" stands for whatever is there). Play scripts and C++ tests use the same verbs.
+// Plays the game through the road of real input, with the names that the layouts use (Finder.h says how names are read;
+// a point such as "667,375" stands for whatever is there). Play scripts and C++ tests use the same verbs.
 //
 // Game time passes only inside these calls. Headless it costs no real time.
 
@@ -38,8 +38,8 @@ public:
     std::string tree(const std::string& name = {});
     bool shot(const std::string& file);
 
-    // One line of a play script. Empty: it worked; else what went wrong. What would fail at once, but holds within the next
-    // three seconds of the game, is waited for.
+    // One line of a play script. Empty: it worked; else what went wrong. What would fail at once, but holds within the
+    // next three seconds of the game, is waited for.
     std::string play(const std::string& line, std::ostream& out);
     // A whole script; the exit status. A failed line is printed with its number, and the rest is not played.
     int playAll(std::istream& script, const std::string& name, std::ostream& out);

@@ -217,6 +217,15 @@ std::string missing(const std::string& name) {
     return text;
 }
 
+std::vector<Node*> touchables() {
+    std::vector<Node*> found;
+    if (!Stage::scene()) return found;
+    walk(*Stage::scene(), [&](Node& node) {
+        if (node.touchEnabled() && node.shown()) found.push_back(&node);
+    });
+    return found;
+}
+
 Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); }
 
 std::optional<Vec2> spot(const Node& node, std::string* why) {

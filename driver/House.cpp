@@ -16,9 +16,11 @@ constexpr int kHttpPort = 7000, kGamePort = 7001, kChatPort = 7002, kFightPort =
 
 class LocalWire : public Wire {
 public:
-    LocalWire(LocalServer& server, Channel channel, WireEvents events) : server_(server), events_(std::make_shared<WireEvents>(events)) {
+    LocalWire(LocalServer& server, Channel channel, WireEvents events)
+        : server_(server), events_(std::make_shared<WireEvents>(events)) {
         deliver([this, channel](WireEvents& events) {
-            id_ = server_.open(channel, [this](std::string bytes) { received(std::move(bytes)); }, [this] { lost(); });
+            id_ = server_.open(
+                channel, [this](std::string bytes) { received(std::move(bytes)); }, [this] { lost(); });
             events.connected();
         });
     }
@@ -97,7 +99,8 @@ void House::Body::answer(const HttpRequest& request, std::function<void(HttpRepl
     if (request.url.compare(0, own.size(), own) != 0) return done(HttpReply{.statusText = "no connection"});
     std::string target = request.url.substr(own.size());
     near->web(request.method, target.empty() ? "/" : target, request.body, [done](WebAnswer answer) {
-        HttpReply reply{.status = answer.status, .body = std::move(answer.body), .headers = {{"Content-Type", answer.type}}};
+        HttpReply reply{
+            .status = answer.status, .body = std::move(answer.body), .headers = {{"Content-Type", answer.type}}};
         Loop::postAfter(kWay, [done, reply = std::move(reply)] { done(reply); });
     });
 }
@@ -149,7 +152,8 @@ std::vector<std::string> House::sent() {
 
 bool House::takeSent(std::string_view pattern) {
     std::string inside = "*" + std::string(pattern) + "*";
-    auto found = std::find_if(body_->notes.begin(), body_->notes.end(), [&](const std::string& line) { return fits(inside, line); });
+    auto found = std::find_if(body_->notes.begin(), body_->notes.end(),
+                              [&](const std::string& line) { return fits(inside, line); });
     if (found == body_->notes.end()) return false;
     body_->notes.erase(found);
     return true;

@@ -1,6 +1,6 @@
 #pragma once
-// The whole program, wired: engine, native layer, phone shell and local servers. main.cpp runs one in a window; a test or a play
-// script makes one of its own, headless, in game time. The game itself is started by `start`.
+// The whole program, wired: engine, native layer, phone shell and local servers. main.cpp runs one in a window; a test
+// or a play script makes one of its own, headless, in game time. The game itself is started by `start`.
 
 #include <deque>
 #include <functional>
@@ -32,7 +32,8 @@ public:
     class DesktopShell& phone();
     DesktopNative& nativeLayer();
 
-    // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands, dots.
+    // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands,
+    // dots.
     std::vector<std::string> sent();
     bool takeSent(std::string_view pattern);  // the first of them that has the pattern in it; each is taken once
     void note(std::string line);

@@ -108,19 +108,23 @@ std::string expectText(Play& play, Words& words) {
         if (!node) return false;
         if (House::fits(wanted, Finder::allText(*node))) return true;
         std::vector<std::string> texts = Finder::texts(*node);
-        return std::any_of(texts.begin(), texts.end(), [&](const std::string& text) { return House::fits(wanted, text); });
+        return std::any_of(texts.begin(), texts.end(),
+                           [&](const std::string& text) { return House::fits(wanted, text); });
     };
     return play.patiently(fits, [&] {
-        return play.driver.node(name) ? "expected \"" + wanted + "\", seen \"" + play.driver.text(name) + "\"" : Finder::missing(name);
+        return play.driver.node(name) ? "expected \"" + wanted + "\", seen \"" + play.driver.text(name) + "\""
+                                      : Finder::missing(name);
     });
 }
 
 std::string expectSent(Play& play, const std::string& pattern) {
-    return play.patiently([&] { return play.house.takeSent(pattern); }, [&] {
-        std::string seen;
-        for (const std::string& line : play.house.sent()) seen += "\n    " + line;
-        return "expected \"" + pattern + "\" to be sent, seen" + (seen.empty() ? " nothing" : ":" + seen);
-    });
+    return play.patiently([&] { return play.house.takeSent(pattern); },
+                          [&] {
+                              std::string seen;
+                              for (const std::string& line : play.house.sent()) seen += "\n    " + line;
+                              return "expected \"" + pattern + "\" to be sent, seen" +
+                                     (seen.empty() ? " nothing" : ":" + seen);
+                          });
 }
 
 std::string expect(Play& play, Words& words) {
@@ -155,28 +159,33 @@ std::string open(Play& play, Words& words) {
     return "";
 }
 
+// "bag.0.count", made where objects lack it; null when the path leads nowhere.
+ordered* member(ordered& top, const std::string& path) {
+    ordered* at = &top;
+    std::istringstream keys(path);
+    for (std::string key; std::getline(keys, key, '.');) {
+        if (at->is_object() || at->is_null()) {
+            at = &(*at)[key];
+            continue;
+        }
+        size_t index = std::strtoul(key.c_str(), nullptr, 10);
+        if (!at->is_array() || index >= at->size()) return nullptr;
+        at = &(*at)[index];
+    }
+    return at;
+}
+
 std::string account(Play& play, Words& words) {
-    std::string path = words.next(), text = words.rest(), seen;
+    std::string path = words.next(), text = words.rest(), seen, wrong;
     ordered value = ordered::parse(text, nullptr, false);
     if (value.is_discarded()) value = text;
     play.house.server([&](LocalServer& server) {
-        ordered* at = &server.account(play.house.player());
-        for (size_t from = 0, dot; from <= path.size(); from = dot + 1) {
-            dot = std::min(path.find('.', from), path.size());
-            std::string key = path.substr(from, dot - from);
-            if (at->is_array() && !key.empty() && key.find_first_not_of("0123456789") == std::string::npos) {
-                size_t index = std::stoul(key.substr(0, 6));
-                if (index >= at->size()) throw BadLine{"the account has no " + path};
-                at = &(*at)[index];
-            } else if (at->is_object() || at->is_null()) {
-                at = &(*at)[key];
-            } else {
-                throw BadLine{"the account has no " + path};
-            }
-        }
-        if (text.empty()) seen = at->dump(2);
+        ordered* at = member(server.account(play.house.player()), path);
+        if (!at) wrong = "the account has no " + path;
+        else if (text.empty()) seen = at->dump(2);
         else *at = value, server.save();
     });
+    if (!wrong.empty()) return wrong;
     if (text.empty()) play.out << seen << "\n";
     return "";
 }
@@ -221,7 +230,8 @@ const Entry kVerbs[] = {
          return play.reach("", [&] { return play.driver.key(name, seconds); });
      }},
     {"wait", 1, "wait SECONDS | wait for NAME [SECONDS]", wait},
-    {"expect", 2, "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME     (* stands for anything)",
+    {"expect", 2,
+     "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME     (* stands for anything)",
      expect},
     {"shot", 1, "shot FILE.png", shot},
     {"tree", 0, "tree [NAME]                what is on show, and what can be touched",
@@ -249,8 +259,11 @@ const Entry kVerbs[] = {
     {"account", 1, "account PATH [VALUE]       of the player's record at the server: account coin 100", account},
     {"reply", 2, "reply LINK JSON            what the server or the phone answers from now on; messages as #ID",
      [](Play& play, Words& words) { return onAnswer(play, words, Script::What::reply); }},
-    {"delay", 2, "delay LINK SECONDS", [](Play& play, Words& words) { return onAnswer(play, words, Script::What::delay); }},
+    {"delay", 2, "delay LINK SECONDS",
+     [](Play& play, Words& words) { return onAnswer(play, words, Script::What::delay); }},
     {"fail", 1, "fail LINK", [](Play& play, Words& words) { return onAnswer(play, words, Script::What::fail); }},
+    {"clear", 0, "clear                      the server and the phone answer as usual again",
+     [](Play& play, Words&) -> std::string { return play.house.clearScripts(), ""; }},
     {"push", 2, "push ID JSON               a message from the server, or a notice of the phone by its name",
      [](Play& play, Words& words) -> std::string {
          std::string id = words.next();
