@@ -138,6 +138,22 @@ bool House::server(const std::function<void(LocalServer&)>& fn) {
     return true;
 }
 
+// --- What the game meets
+
+void House::script(const std::string& name, const Script& script) {
+    server([&](LocalServer& server) { server.script(name, script); });
+}
+
+void House::clearScripts() {
+    server([](LocalServer& server) { server.clearScripts(); });
+}
+
+void House::push(const std::string& id, const ordered& body) {
+    server([&](LocalServer& server) { server.push(std::atoi(id.c_str()), body); });
+}
+
+std::string House::player() { return game.player ? game.player() : ""; }
+
 // --- What left the game
 
 void House::note(std::string line) {

@@ -32,6 +32,12 @@ public:
     class DesktopShell& phone();
     DesktopNative& nativeLayer();
 
+    // What a link, a socket message ("#1005") or an action of the phone answers from now on.
+    void script(const std::string& name, const Script& script);
+    void clearScripts();
+    // A message from the server by its number, or a notice of the phone by its name.
+    void push(const std::string& id, const ordered& body);
+
     // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands,
     // dots.
     std::vector<std::string> sent();

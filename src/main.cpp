@@ -1,5 +1,5 @@
-// Starts the program: reads its options, builds the house, puts the game on show, and hands over to a player, a play script or the
-// monkey.
+// Starts the program: reads its options, builds the house, puts the game on show, and hands over to a player, a play
+// script or the monkey.
 
 #include <poll.h>
 #include <sys/wait.h>
@@ -11,6 +11,7 @@
 #include <iostream>
 
 #include "driver/Monkey.h"
+#include "engine/base/Clock.h"
 #include "engine/scene/Stage.h"
 #include "src/app/views/Gallery.h"
 
@@ -48,7 +49,8 @@ double number(const std::string& option, const std::string& text) {
 
 void readSize(const std::string& text, EngineOptions& engine) {
     int read = 0;
-    bool sound = std::sscanf(text.c_str(), "%dx%d%n", &engine.width, &engine.height, &read) == 2 && size_t(read) == text.size();
+    bool sound =
+        std::sscanf(text.c_str(), "%dx%d%n", &engine.width, &engine.height, &read) == 2 && size_t(read) == text.size();
     if (!sound || engine.width < 100 || engine.height < 100 || engine.width > 8000 || engine.height > 8000) {
         refuse("--size: like 1334x750, not '" + text + "'");
     }
@@ -147,7 +149,8 @@ int letMonkeyPlay(const Options& options, const std::string& file) {
 
 int watchMonkey(const Options& options) {
     constexpr size_t kLinesTold = 20;
-    std::string file = (std::filesystem::temp_directory_path() / ("monkey-" + std::to_string(getpid()) + ".play")).string();
+    std::string file =
+        (std::filesystem::temp_directory_path() / ("monkey-" + std::to_string(getpid()) + ".play")).string();
     pid_t monkey = fork();
     if (monkey == 0) {
         int status = letMonkeyPlay(options, file);
@@ -157,7 +160,8 @@ int watchMonkey(const Options& options) {
     waitpid(monkey, &status, 0);
     if (status == 0) {
         std::filesystem::remove(file);
-        std::cout << "The monkey has played " << options.monkey << " seconds, seed " << options.house.engine.seed << ".\n";
+        std::cout << "The monkey has played " << options.monkey << " seconds, seed " << options.house.engine.seed
+                  << ".\n";
         return 0;
     }
     std::deque<std::string> last;
