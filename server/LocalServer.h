@@ -1,6 +1,7 @@
 #pragma once
-// The game's servers, small enough to live inside the program: gateway, links, three sockets, resource packs. One account record a
-// player, saved to one file. Runs in process (headless, in game time) or on loopback ports (Network.h); the same code answers.
+// The game's servers, small enough to live inside the program: gateway, links, three sockets, resource packs. One
+// account record a player, saved to one file. Runs in process (headless, in game time) or on loopback ports
+// (Network.h); the same code answers.
 //
 // Each feature registers its replies in one file under server/features/:
 //
@@ -9,7 +10,10 @@
 //         on.message(1105, [](Call& call) { call.answer(1105, {{"code", 0}}); });
 //     });
 //
-// A link that nobody registered answers {"code":0,"message":"","data":{}} and is named in the log.
+// A link that nobody registered answers {"code":0,"message":"","data":{}}, a message its own id with {}; both are named
+// in the log.
+// "{host}" in an answer becomes the server's own address, and back again in what comes in, so that accounts keep no
+// port numbers.
 
 #include <cstdint>
 #include <functional>
@@ -17,6 +21,7 @@
 #include <memory>
 #include <nlohmann/json.hpp>
 #include <string>
+#include <string_view>
 #include <vector>
 
 using ordered = nlohmann::ordered_json;
@@ -27,13 +32,13 @@ class LocalServer;
 
 struct Call {
     LocalServer& server;
-    std::string link;      // or "" for a socket message
+    std::string link;  // or "" for a socket message
     int message = 0;
-    int connection = 0;    // 0 for a link
+    int connection = 0;  // 0 for a link
     std::string accid;
-    ordered& account;      // the caller's record; changes are saved after the call
-    ordered params;        // the request's parameters, or the message's body
-    void answer(int messageId, const ordered& body);                       // to the caller's own connection
+    ordered& account;  // the caller's record; saved after the call, and as before it when the call throws
+    ordered params;    // the request's parameters, or the message's body
+    void answer(int messageId, const ordered& body);                          // to the caller's own connection
     void push(const std::string& accid, int messageId, const ordered& body);  // to another player's game connection
 };
 
@@ -43,7 +48,8 @@ ordered refused(int code, const std::string& message);
 struct Replies {
     std::function<void(const std::string& link, std::function<ordered(Call&)>)> link;
     std::function<void(int messageId, std::function<void(Call&)>)> message;
-    std::function<void(std::function<void(ordered& account)>)> newAccount;  // fills in this feature's part of a fresh record
+    std::function<void(std::function<void(ordered& account)>)>
+        newAccount;  // fills in this feature's part of a fresh record
 };
 
 class Feature {
@@ -52,6 +58,9 @@ public:
 };
 
 // What a test or a play script does to one answer.
+//   reply: `body` answers, the feature is not asked        delay: the answer leaves `seconds` later (`body` in its
+//   place, when given) fail: a broken answer, the feature is not asked        drop: the request is lost on its way, and
+//   no answer ever comes
 struct Script {
     enum class What { reply, delay, fail, drop } what = What::reply;
     ordered body;
@@ -60,10 +69,11 @@ struct Script {
 };
 
 struct ServerOptions {
-    std::string accountFile;                      // "": in memory only
-    std::string packFolder;                       // the resource packs that it offers
-    std::function<int64_t()> nowMillis;           // the game's clock, when it lives in process
-    std::function<void(double seconds, std::function<void()>)> later;  // runs something after some time, on the server's thread
+    std::string accountFile;             // "": in memory only
+    std::string packFolder;              // the resource packs that it offers
+    std::function<int64_t()> nowMillis;  // the game's clock, when it lives in process
+    std::function<void(double seconds, std::function<void()>)>
+        later;  // runs something after some time, on the server's thread
     std::function<void(const std::string&)> log;
     std::string host = "127.0.0.1";
     int httpPort = 0, gamePort = 0, chatPort = 0, fightPort = 0;  // what the gateway tells the clients
@@ -80,6 +90,7 @@ public:
     ~LocalServer();
     ServerOptions& options();
 
+    // `done` may come inside the call, later, or (a dropped request) never.
     void web(const std::string& method, const std::string& target, const std::string& body,
              std::function<void(WebAnswer)> done);
 
@@ -89,16 +100,21 @@ public:
     void closed(int connection);
 
     ordered& account(const std::string& accid);  // made when missing
-    void save();
-    int64_t now() const;  // milliseconds
+    std::vector<std::string> players() const;    // the ids of all accounts
+    bool save();                                 // false: the old file is still there
+    int64_t now() const;                         // milliseconds
 
-    // For tests and play scripts. A link by name, a message by "#id".
+    // To the connections of one player; false when there is none.
+    bool tell(Channel channel, const std::string& accid, int messageId, const ordered& body);
+    bool online(const std::string& accid) const;
+
+    // For tests and play scripts. A link by name, a message by "#id", anything else on the web by its path.
     void script(const std::string& linkOrMessage, Script script);
     void clearScripts();
     void push(int messageId, const ordered& body);  // to every game connection
     void pushBytes(Channel channel, int messageId, int kind, const std::string& body);
-    void drop(Channel channel);                     // cuts every connection of the kind
-    std::vector<std::string> unanswered() const;    // links that nobody registered, as asked for
+    void drop(Channel channel);                   // cuts every connection of the kind
+    std::vector<std::string> unanswered() const;  // links and "#id" messages that nobody registered, as asked for
 
 private:
     struct Body;

@@ -1,1 +1,74 @@
-int main() { return 0; }
+// The servers alone, so that several players can meet.
+
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <iostream>
+#include <map>
+#include <string>
+
+#include "server/Network.h"
+
+namespace {
+constexpr const char* kUsage =
+    "snake-server [--host ADDRESS] [--port PORT] [--accounts FILE] [--packs FOLDER]\n"
+    "  --host      the address that it listens on and that players connect to (127.0.0.1)\n"
+    "  --port      the port of the links; the three sockets take the next three (9700)\n"
+    "  --accounts  the file that keeps the players' accounts (in memory only)\n"
+    "  --packs     a folder with resource packs\n";
+
+int portFrom(const std::string& text) {
+    char* end = nullptr;
+    long port = std::strtol(text.c_str(), &end, 10);
+    return !text.empty() && !*end && port > 0 && port <= 65532 ? int(port) : 0;
+}
+}  // namespace
+
+int main(int count, char** words) {
+    std::map<std::string, std::string> given{
+        {"--host", "127.0.0.1"}, {"--port", "9700"}, {"--accounts", ""}, {"--packs", ""}};
+    for (int i = 1; i < count; i += 2) {
+        if (std::string(words[i]) == "--help") {
+            std::cout << kUsage;
+            return 0;
+        }
+        if (i + 1 >= count || !given.count(words[i])) {
+            std::cerr << kUsage;
+            return 2;
+        }
+        given[words[i]] = words[i + 1];
+    }
+    int port = portFrom(given["--port"]);
+    if (port == 0) {
+        std::cerr << "no port: " << given["--port"] << "\n";
+        return 2;
+    }
+
+    // Taken here alone, so the server's threads never see them.
+    sigset_t ends;
+    sigemptyset(&ends);
+    sigaddset(&ends, SIGINT);
+    sigaddset(&ends, SIGTERM);
+    pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+
+    ServerOptions options;
+    options.host = given["--host"];
+    options.accountFile = given["--accounts"];
+    options.packFolder = given["--packs"];
+    options.log = [](const std::string& line) { std::cerr << line << std::endl; };
+    options.httpPort = port;
+    options.gamePort = port + 1;
+    options.chatPort = port + 2;
+    options.fightPort = port + 3;
+    try {
+        Network network(std::move(options));
+        std::cout << "players connect to " << given["--host"] << ":" << port << std::endl;
+        int signal = 0;
+        sigwait(&ends, &signal);
+    } catch (const std::exception& e) {
+        std::cerr << "the server cannot start: " << e.what() << "\n";
+        return 1;
+    }
+    return 0;
+}

@@ -52,12 +52,7 @@ void cancelAll() {
     TouchDispatcher::only().cancelAll();
 }
 
-std::vector<Node*> widgetsAt(Vec2 point) { return TouchDispatcher::only().widgetsAt(point); }
-
-Node* nodeAt(Vec2 point) {
-    std::vector<Node*> widgets = widgetsAt(point);
-    return widgets.empty() ? nullptr : widgets.front();
-}
+Node* nodeAt(Vec2 point) { return TouchDispatcher::only().nodeAt(point); }
 
 void reset() {
     heldKeys.clear();

@@ -70,14 +70,11 @@ std::vector<Ref<Node>> TouchDispatcher::topmostFirst() const {
     return nodes;
 }
 
-std::vector<Node*> TouchDispatcher::widgetsAt(Vec2 point) const {
-    std::vector<Node*> found;
+Node* TouchDispatcher::nodeAt(Vec2 point) const {
     for (const Ref<Node>& node : topmostFirst()) {
-        if (!hit(*node, point)) continue;
-        found.push_back(node);
-        if (node->swallowsTouches()) break;
+        if (hit(*node, point)) return node;
     }
-    return found;
+    return nullptr;
 }
 
 bool TouchDispatcher::engaged(const DragArea* area) const {

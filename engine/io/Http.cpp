@@ -13,7 +13,6 @@
 
 namespace {
 constexpr int kLongestSleepMs = 1000;
-constexpr long kConnectionsToAServer = 6;  // as browsers do; what is more waits for its turn
 
 struct Waiting {
     std::function<void(HttpReply)> done;
@@ -167,10 +166,7 @@ private:
 // The thread on which all transfers run.
 class Network {
 public:
-    Network() : multi_(curl_multi_init()) {
-        curl_multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, kConnectionsToAServer);
-        thread_ = std::thread([this] { run(); });
-    }
+    Network() : multi_(curl_multi_init()), thread_([this] { run(); }) {}
     ~Network() {
         change([this] { ending_ = true; });
         thread_.join();
@@ -236,7 +232,7 @@ private:
     std::vector<std::unique_ptr<Transfer>> added_;
     std::vector<int> cancelled_;
     bool ending_ = false;
-    std::thread thread_;
+    std::thread thread_;  // last: it uses all of the above
 };
 
 std::unique_ptr<Network> network;  // since the first request that needs it

@@ -1,6 +1,5 @@
 #include "engine/io/Json.h"
 
-#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -91,7 +90,6 @@ public:
         blanks();
         return at_ == end_;
     }
-    const char* at() const { return at_; }
 
 private:
     void blanks() {
@@ -305,13 +303,10 @@ Json Json::list(std::initializer_list<Json> items) {
     return l;
 }
 
-Json Json::parse(std::string_view text, int* badLine) {
+Json Json::parse(std::string_view text) {
     if (text.substr(0, 3) == "\xEF\xBB\xBF") text.remove_prefix(3);
     Json value;
-    Reader reader(text);
-    if (reader.whole(value)) return value;
-    if (badLine) *badLine = 1 + int(std::count(text.data(), reader.at(), '\n'));
-    return {};
+    return Reader(text).whole(value) ? value : Json();
 }
 
 double Json::number(double otherwise) const {

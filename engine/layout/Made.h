@@ -4,11 +4,15 @@
 
 #include <optional>
 
-#include "engine/layout/Measure.h"
+#include "engine/layout/LayoutFile.h"
 #include "engine/scene/Node.h"
 
 struct Made : Counted {
-    std::optional<Place> at, size;  // only where they follow the parent
+    struct Pair {
+        Measure x, y;
+        Vec2 of(Size whole) const { return {x.of(whole.width), y.of(whole.height)}; }
+    };
+    std::optional<Pair> at, size;  // only where they follow the parent
     Vec2 scale{1, 1};
     Ref<Counted> sheets;
 

@@ -1,0 +1,44 @@
+#pragma once
+// The players' records and the one file that keeps them. Every record belongs to the login token that first came with
+// it.
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "server/LocalServer.h"
+
+class Accounts {
+public:
+    using Log = std::function<void(const std::string&)>;
+
+    // `fill` makes a fresh record.
+    Accounts(std::string file, Log log, std::function<void(ordered&)> fill);
+    ~Accounts();
+    // A file that another server holds is left to it, and these accounts live in memory. What a saved record lacks of a
+    // fresh one is filled in, so that it can play what was built since.
+    void load();
+
+    ordered& get(const std::string& accid);  // made when missing; stays where it is
+    bool has(const std::string& accid) const { return records_.count(accid) > 0; }
+    std::vector<std::string> ids() const;
+    bool owns(const std::string& accid, const std::string& token);  // the first token that comes takes the record
+    std::string ownerOf(const std::string& token) const;            // "" when nobody
+    bool save();                                                    // written aside, checked, then renamed
+
+private:
+    bool lock();
+    ordered fresh(const std::string& accid) const;
+
+    std::string file_, saved_;
+    int lock_ = -1;
+    Log log_;
+    std::function<void(ordered&)> fill_;
+    std::map<std::string, ordered> records_;
+};
+
+std::string sha256(std::string_view text);                         // lower-case hex
+bool writeWhole(const std::string& file, std::string_view bytes);  // the old file stays when it fails
+bool readWhole(const std::string& file, std::string& bytes);

@@ -1,0 +1,433 @@
+#include "server/LocalServer.h"
+
+#include <algorithm>
+#include <cctype>
+#include <chrono>
+#include <deque>
+#include <filesystem>
+#include <utility>
+
+#include "native/Messages.h"
+#include "server/Accounts.h"
+#include "server/Frames.h"
+#include "server/Requests.h"
+#include "server/WebFiles.h"
+
+namespace {
+constexpr double kSaveDelay = 0.5;  // seconds; what happens together is written once
+constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
+constexpr const char* kHost = "{host}";
+constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
+
+using LinkReply = std::function<ordered(Call&)>;
+using MessageReply = std::function<void(Call&)>;
+
+// By name, so that a fresh account is the same whatever order the files were linked in.
+std::multimap<std::string, std::function<void(Replies&)>>& features() {
+    static std::multimap<std::string, std::function<void(Replies&)>> all;
+    return all;
+}
+
+std::string replaced(std::string text, const std::string& from, const std::string& to) {
+    for (size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
+        text.replace(at, from.size(), to);
+    return text;
+}
+
+bool isLinkName(const std::string& name) {
+    return !name.empty() && name.size() <= 64 &&
+           std::all_of(name.begin(), name.end(), [](unsigned char c) { return std::isalnum(c) || c == '_'; });
+}
+
+int doorOf(Channel channel) {
+    switch (channel) {
+        case Channel::game:
+            return Messages::LoginIn;
+        case Channel::chat:
+            return Messages::LoginInChat;
+        case Channel::fight:
+            return Messages::CrossLogin;
+    }
+    return 0;
+}
+
+bool isHeartbeat(int id) {
+    return id == Messages::HeartBeat || id == Messages::HeartBeat2 || id == Messages::ChatHeartbeat;
+}
+}  // namespace
+
+ordered ok(ordered data) { return {{"code", 0}, {"message", ""}, {"data", std::move(data)}}; }
+
+ordered refused(int code, const std::string& message) {
+    return {{"code", code}, {"message", message}, {"data", ordered::object()}};
+}
+
+Feature::Feature(const char* name, std::function<void(Replies&)> fill) { features().emplace(name, std::move(fill)); }
+
+struct LocalServer::Body {
+    struct Client {
+        Channel channel;
+        Send send;
+        std::function<void()> close;
+        FrameReader frames;
+        std::string accid;  // "" before the login
+    };
+
+    Body(LocalServer& owner, ServerOptions given)
+        : self(owner),
+          options(std::move(given)),
+          accounts(
+              options.accountFile, [this](const std::string& line) { log(line); },
+              [this](ordered& record) {
+                  for (auto& fill : fresh) fill(record);
+              }),
+          files(options.packFolder, pictureFolder()) {
+        Replies on{[this](const std::string& name, LinkReply reply) { take(links, name, std::move(reply)); },
+                   [this](int id, MessageReply reply) { take(messages, id, std::move(reply)); },
+                   [this](std::function<void(ordered&)> fill) { fresh.push_back(std::move(fill)); }};
+        for (auto& [name, fill] : features()) fill(on);
+        accounts.load();
+    }
+
+    template <class Key, class Reply>
+    void take(std::map<Key, Reply>& replies, const Key& key, Reply reply) {
+        if (!replies.emplace(key, std::move(reply)).second)
+            log(nameOf(key) + " is answered by two features; the first stays");
+    }
+    static std::string nameOf(const std::string& link) { return link; }
+    static std::string nameOf(int message) { return "#" + std::to_string(message); }
+
+    // ---- the web
+
+    void web(const std::string& method, const std::string& target, const std::string& body,
+             std::function<void(WebAnswer)> done) {
+        size_t mark = std::min(target.find('?'), target.size());
+        std::string path = target.substr(0, mark), query = target.substr(std::min(mark + 1, target.size()));
+        std::string name = path.substr(path.rfind('/') + 1);
+        bool gateway = path.find("/gateway/getGameServer") != std::string::npos;
+        bool link = gateway || (method == "POST" && path != "/upload") || path.compare(0, 6, "/link/") == 0;
+
+        Script script;
+        bool scripted = takeScript(gateway ? "getGameServer" : link ? name : path, script);
+        if (scripted && script.what == Script::What::drop) return;
+        if (scripted && script.what == Script::What::fail) return done({kBroken, "", "text/plain"});
+        WebAnswer answer;
+        if (scripted && !script.body.is_null()) answer.body = outgoing(script.body);
+        else if (gateway) answer.body = outgoing(gatewayReply(query, body));
+        else if (path == "/upload") answer = upload(body);
+        else if (!link) answer = files.get(path);
+        else if (!isLinkName(name)) answer = {404, "", "text/plain"};
+        else answer.body = outgoing(linkReply(name, query, body));
+        later(scripted ? script.seconds : 0, [done = std::move(done), answer = std::move(answer)] { done(answer); });
+    }
+
+    ordered linkReply(const std::string& name, const std::string& query, const std::string& body) {
+        ordered params = readParams(query, incoming(body));
+        if (!params.is_object()) return refused(kBadRequest, "请求格式不正确");
+        std::string accid = callerId(params);
+        if (accid.empty()) return refused(kLoginExpired, kPleaseLogIn);
+        params.erase("publicParams");
+        auto found = links.find(name);
+        if (found == links.end()) {
+            noteUnanswered(name);
+            return ok();
+        }
+        Call call{self, name, 0, 0, accid, accounts.get(accid), std::move(params)};
+        ordered reply;
+        bool good = guardedCall(call, name, [&] { reply = found->second(call); });
+        return good ? reply : refused(kBroken, "服务器开小差了，请稍后再试");
+    }
+
+    ordered gatewayReply(const std::string& query, const std::string& body) {
+        ordered params = readParams(query, body);
+        if (!params.is_object()) return refused(kBadRequest, "请求格式不正确");
+        std::string accid = callerId(params);
+        if (accid.empty() || accid != textOf(params, "accid")) return refused(kLoginExpired, kPleaseLogIn);
+        return ok({{"ip", options.host},
+                   {"port", options.gamePort},
+                   {"chat", {{"ip", options.host}, {"port", options.chatPort}}}});
+    }
+
+    // Who sent it; "" when the account and its token do not belong together. A client that sends its parameters flat
+    // may name another player by `accid`, so there the token alone tells.
+    std::string callerId(const ordered& params) {
+        Caller caller = callerOf(params);
+        std::string owner = params.contains("publicParams") ? "" : accounts.ownerOf(caller.token);
+        if (!owner.empty()) return owner;
+        return accounts.owns(caller.accid, caller.token) ? caller.accid : "";
+    }
+
+    WebAnswer upload(const std::string& picture) {
+        std::string path = files.keep(picture);
+        if (path.empty()) return {200, toText(refused(kBadRequest, "图片无法识别")), "application/json"};
+        return {200, outgoing(ok({{"url", kHost + path}})), "application/json"};
+    }
+
+    // ---- the sockets
+
+    void receive(int connection, std::string_view bytes) {
+        auto found = clients.find(connection);
+        if (found == clients.end()) return;
+        found->second.frames.add(bytes);
+        // An answer may end the connection, so it is looked up again for each frame.
+        for (;;) {
+            found = clients.find(connection);
+            if (found == clients.end()) return;
+            Frame frame;
+            FrameReader::Result result = found->second.frames.next(frame);
+            if (result == FrameReader::Result::more) return;
+            if (result == FrameReader::Result::broken) {
+                log("a client sent what is no frame; its connection is closed");
+                return cut(connection);
+            }
+            handle(connection, frame);
+        }
+    }
+
+    void handle(int connection, const Frame& frame) {
+        Client& client = clients.at(connection);
+        ordered body = frame.body.empty() ? ordered::object() : parseJson(incoming(frame.body));
+        if (frame.kind != int(Messages::Body::json) || !body.is_object())
+            return complain(connection, kBadParameters, "消息格式不正确", frame.id);
+
+        Script script;
+        bool scripted = takeScript("#" + std::to_string(frame.id), script);
+        if (scripted && script.what == Script::What::drop) return;
+        if (scripted && script.what == Script::What::fail)
+            return complain(connection, kBroken, "服务器繁忙，请稍后再试", frame.id);
+        answerDelay = scripted ? script.seconds : 0;
+        bool door = frame.id == doorOf(client.channel);
+        if (scripted && !script.body.is_null()) send(connection, frame.id, script.body, answerDelay);
+        else if (isHeartbeat(frame.id)) send(connection, frame.id, ordered::object(), answerDelay);
+        else if (door ? logIn(connection, body) : !client.accid.empty()) ask(connection, frame.id, std::move(body));
+        else complain(connection, kLoginExpired, kPleaseLogIn, frame.id);
+        answerDelay = 0;
+    }
+
+    bool logIn(int connection, const ordered& body) {
+        Client& client = clients.at(connection);
+        Caller caller = callerOfLogin(body);
+        // The fight server is told the account alone; who may fight where is for the rooms to say.
+        bool known =
+            client.channel == Channel::fight ? accounts.has(caller.accid) : accounts.owns(caller.accid, caller.token);
+        if (!known) return false;
+        std::vector<int> before = connectionsOf(client.channel, caller.accid);
+        client.accid = caller.accid;
+        if (client.channel != Channel::game) return true;
+        for (int other : before) {
+            if (other == connection) continue;
+            complain(other, kLoggedInElsewhere, "账号在其他地方登录", Messages::LoginIn);
+            cut(other);
+        }
+        return true;
+    }
+
+    void ask(int connection, int id, ordered body) {
+        auto found = messages.find(id);
+        if (found == messages.end()) {
+            noteUnanswered("#" + std::to_string(id));
+            return send(connection, id, ordered::object(), answerDelay);
+        }
+        const std::string accid = clients.at(connection).accid;
+        Call call{self, "", id, connection, accid, accounts.get(accid), std::move(body)};
+        if (!guardedCall(call, "#" + std::to_string(id), [&] { found->second(call); }))
+            complain(connection, kBroken, "服务器开小差了，请稍后再试", id);
+    }
+
+    void complain(int connection, int code, const std::string& info, int about) {
+        auto found = clients.find(connection);
+        if (found == clients.end()) return;
+        int id = found->second.channel == Channel::chat ? Messages::ERRORMSG : Messages::SYSTEM_ERROR;
+        send(connection, id, {{"code", code}, {"info", info}, {"cmdIndex", about}});
+    }
+
+    void send(int connection, int id, const ordered& body, double delay = 0) {
+        sendBytes(connection, writeFrame(id, int(Messages::Body::json), outgoing(body)), delay);
+    }
+
+    void sendBytes(int connection, const std::string& bytes, double delay = 0) {
+        later(delay, [this, connection, bytes] {
+            auto found = clients.find(connection);
+            if (found != clients.end()) found->second.send(bytes);
+        });
+    }
+
+    void cut(int connection) {
+        auto found = clients.find(connection);
+        if (found == clients.end()) return;
+        auto close = std::move(found->second.close);
+        clients.erase(found);
+        if (close) close();
+    }
+
+    std::vector<int> connectionsOf(Channel channel, const std::string& accid) const {
+        std::vector<int> found;
+        for (auto& [number, client] : clients)
+            if (client.channel == channel && client.accid == accid) found.push_back(number);
+        return found;
+    }
+
+    std::vector<int> connectionsOf(Channel channel) const {
+        std::vector<int> found;
+        for (auto& [number, client] : clients)
+            if (client.channel == channel) found.push_back(number);
+        return found;
+    }
+
+    // ---- what both share
+
+    // What a feature throws ends this call alone, and leaves the caller's record as it was.
+    bool guardedCall(Call& call, const std::string& name, const std::function<void()>& run) {
+        ordered before = call.account;
+        std::string why;
+        try {
+            run();
+            saveSoon();
+            return true;
+        } catch (const std::exception& e) {
+            why = e.what();
+        } catch (...) {
+            why = "unknown";
+        }
+        call.account = std::move(before);
+        log(name + " failed: " + why);
+        return false;
+    }
+
+    bool takeScript(const std::string& name, Script& script) {
+        auto found = scripts.find(name);
+        if (found == scripts.end()) return false;
+        std::deque<Script>& waiting = found->second;
+        script = waiting.front();
+        if (script.times > 0 && --waiting.front().times == 0) waiting.pop_front();
+        if (waiting.empty()) scripts.erase(found);
+        return true;
+    }
+
+    void noteUnanswered(const std::string& name) {
+        if (std::find(unanswered.begin(), unanswered.end(), name) != unanswered.end()) return;
+        unanswered.push_back(name);
+        log(name + " is answered by no feature yet");
+    }
+
+    void saveSoon() {
+        if (saving || options.accountFile.empty()) return;
+        if (!options.later) {
+            accounts.save();
+            return;
+        }
+        saving = true;
+        later(kSaveDelay, [this] {
+            saving = false;
+            accounts.save();
+        });
+    }
+
+    void later(double seconds, std::function<void()> fn) {
+        if (seconds <= 0 || !options.later) return fn();
+        options.later(seconds, [fn = std::move(fn), here = std::weak_ptr<int>(life)] {
+            if (here.lock()) fn();
+        });
+    }
+
+    std::string address() const { return "http://" + options.host + ":" + std::to_string(options.httpPort); }
+    std::string outgoing(const ordered& body) const { return replaced(toText(body), kHost, address()); }
+    std::string incoming(std::string_view body) const {
+        std::string text = replaced(std::string(body), address(), kHost);
+        std::string escaped = replaced(address(), "/", "\\/");  // as some JSON writers have it
+        return replaced(std::move(text), escaped, kHost);
+    }
+    std::string pictureFolder() const {
+        if (options.accountFile.empty()) return {};
+        return (std::filesystem::path(options.accountFile).parent_path() / "pictures").string();
+    }
+    void log(const std::string& line) const {
+        if (options.log) options.log(line);
+    }
+
+    LocalServer& self;
+    ServerOptions options;
+    std::map<std::string, LinkReply> links;
+    std::map<int, MessageReply> messages;
+    std::vector<std::function<void(ordered&)>> fresh;
+    Accounts accounts;
+    WebFiles files;
+    std::map<int, Client> clients;
+    int lastConnection = 0;
+    std::map<std::string, std::deque<Script>> scripts;
+    std::vector<std::string> unanswered;
+    double answerDelay = 0;  // of the scripted message that is being answered
+    bool saving = false;
+    std::shared_ptr<int> life = std::make_shared<int>(0);
+};
+
+LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {}
+LocalServer::~LocalServer() { save(); }
+
+ServerOptions& LocalServer::options() { return body_->options; }
+
+void LocalServer::web(const std::string& method, const std::string& target, const std::string& body,
+                      std::function<void(WebAnswer)> done) {
+    body_->web(method, target, body, std::move(done));
+}
+
+int LocalServer::open(Channel channel, Send send, std::function<void()> close) {
+    int number = ++body_->lastConnection;
+    body_->clients[number] = {channel, std::move(send), std::move(close), {}, {}};
+    return number;
+}
+
+void LocalServer::receive(int connection, std::string_view bytes) { body_->receive(connection, bytes); }
+void LocalServer::closed(int connection) { body_->clients.erase(connection); }
+
+ordered& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
+std::vector<std::string> LocalServer::players() const { return body_->accounts.ids(); }
+bool LocalServer::save() { return body_->accounts.save(); }
+
+int64_t LocalServer::now() const {
+    if (body_->options.nowMillis) return body_->options.nowMillis();
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+bool LocalServer::tell(Channel channel, const std::string& accid, int messageId, const ordered& body) {
+    std::vector<int> connections = body_->connectionsOf(channel, accid);
+    for (int connection : connections) body_->send(connection, messageId, body);
+    return !connections.empty();
+}
+
+bool LocalServer::online(const std::string& accid) const {
+    return !accid.empty() && !body_->connectionsOf(Channel::game, accid).empty();
+}
+
+void LocalServer::script(const std::string& linkOrMessage, Script script) {
+    if (script.times == 0) return;
+    std::deque<Script>& waiting = body_->scripts[linkOrMessage];
+    if (!waiting.empty() && waiting.back().times < 0) waiting.pop_back();  // it would never end
+    waiting.push_back(std::move(script));
+}
+
+void LocalServer::clearScripts() { body_->scripts.clear(); }
+
+void LocalServer::push(int messageId, const ordered& body) {
+    for (int connection : body_->connectionsOf(Channel::game)) body_->send(connection, messageId, body);
+}
+
+void LocalServer::pushBytes(Channel channel, int messageId, int kind, const std::string& body) {
+    for (int connection : body_->connectionsOf(channel))
+        body_->sendBytes(connection, writeFrame(messageId, kind, body));
+}
+
+void LocalServer::drop(Channel channel) {
+    for (int connection : body_->connectionsOf(channel)) body_->cut(connection);
+}
+
+std::vector<std::string> LocalServer::unanswered() const { return body_->unanswered; }
+
+void Call::answer(int messageId, const ordered& body) {
+    server.body_->send(connection, messageId, body, server.body_->answerDelay);
+}
+
+void Call::push(const std::string& accid, int messageId, const ordered& body) {
+    server.tell(Channel::game, accid, messageId, body);
+}

@@ -1,0 +1,51 @@
+#pragma once
+// The one place where a player's record gains and loses things. Nothing falls below zero, and what is refused changes
+// nothing.
+//
+//     Goods price{.diamonds = 60};
+//     if (std::string why = charge(call.account, price); !why.empty()) return refused(402, why);
+//     return ok(reward(call, {.gold = 500, .props = {{Item::reviveCard, 2}}}));
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "server/LocalServer.h"
+
+struct Prop {
+    int id = 0;
+    int64_t num = 0;
+};
+
+struct Goods {
+    int64_t gold = 0, diamonds = 0, coin = 0;  // coin: the activity currency
+    std::vector<Prop> props;
+};
+
+namespace Item {
+enum : int {
+    diamonds = 4,
+    gold = 6,
+    vipWeek = 20,
+    vipMonth = 21,
+    vipForever = 22,
+    reviveCard = 45001,
+    ticket = 45002,
+    bugle = 45011,
+    vipDay = 45012
+};
+}
+
+// "" when it was paid, else why not, as the player reads it.
+std::string charge(ordered& account, const Goods& price);
+// Books it and returns it as the reply's reward record: `gold`, `diamonds`, `coin`, `prop` [{id, num}]. Currencies
+// among the props go to the wallet, VIP items to the ad-free time.
+ordered reward(ordered& account, int64_t now, const Goods& goods);
+ordered reward(Call& call, const Goods& goods);
+
+int64_t propCount(const ordered& account, int id);
+int64_t numberOf(const ordered& object, const char* key, int64_t otherwise = 0);  // a number may come as text
+
+// The ad-free time: seconds left at `now` (in milliseconds), -1 for ever, 0 none.
+int64_t vipSeconds(const ordered& account, int64_t now);
+void addVip(ordered& account, int64_t now, int64_t seconds);  // -1: for ever

@@ -1,0 +1,202 @@
+#include "server/Network.h"
+
+#define ASIO_STANDALONE
+#include <httplib.h>
+
+#include <asio.hpp>
+#include <atomic>
+#include <deque>
+#include <future>
+#include <thread>
+
+namespace {
+constexpr size_t kPiece = 16 * 1024;
+constexpr size_t kLargestRequest = 16 << 20;
+constexpr size_t kLargestQueue = 8 << 20;  // a client that reads nothing is let go
+constexpr int kWebThreads = 16;
+constexpr std::chrono::seconds kLongestAnswer{60};  // then a request that is never answered gives its thread back
+
+using asio::ip::tcp;
+
+// One client's socket. Lives until nobody reads or writes it any more.
+class Session : public std::enable_shared_from_this<Session> {
+public:
+    Session(tcp::socket socket, LocalServer& server) : socket_(std::move(socket)), server_(server) {}
+
+    void start(Channel channel) {
+        std::weak_ptr<Session> here = weak_from_this();
+        number_ = server_.open(
+            channel,
+            [here](std::string bytes) {
+                if (auto session = here.lock()) session->send(std::move(bytes));
+            },
+            [here] {
+                if (auto session = here.lock()) session->closeWhenSent();
+            });
+        read();
+    }
+
+private:
+    void read() {
+        socket_.async_read_some(asio::buffer(piece_), [self = shared_from_this()](std::error_code error, size_t size) {
+            if (error) return self->gone();
+            self->server_.receive(self->number_, {self->piece_.data(), size});
+            self->read();
+        });
+    }
+
+    void send(std::string bytes) {
+        queued_ += bytes.size();
+        if (queued_ > kLargestQueue) return gone();
+        waiting_.push_back(std::move(bytes));
+        if (waiting_.size() == 1) write();
+    }
+
+    void write() {
+        asio::async_write(socket_, asio::buffer(waiting_.front()),
+                          [self = shared_from_this()](std::error_code error, size_t size) {
+                              if (error) return self->gone();
+                              self->queued_ -= size;
+                              self->waiting_.pop_front();
+                              if (!self->waiting_.empty()) self->write();
+                              else if (self->closing_) self->endSending();
+                          });
+    }
+
+    void closeWhenSent() {
+        closing_ = true;
+        if (waiting_.empty()) endSending();
+    }
+
+    // The client reads the last words and closes its end, which ends the reading here.
+    void endSending() {
+        std::error_code ignored;
+        socket_.shutdown(tcp::socket::shutdown_send, ignored);
+    }
+
+    void gone() {
+        std::error_code ignored;
+        socket_.close(ignored);
+        server_.closed(number_);
+    }
+
+    tcp::socket socket_;
+    LocalServer& server_;
+    int number_ = 0;
+    std::array<char, kPiece> piece_{};
+    std::deque<std::string> waiting_;
+    size_t queued_ = 0;
+    bool closing_ = false;
+};
+}  // namespace
+
+// Everything that touches the LocalServer runs on one thread. The web library has threads of its own; they hand their
+// requests over and wait for the answer.
+struct Network::Body {
+    explicit Body(ServerOptions options)
+        : game(listen(options.host, options.gamePort)),
+          chat(listen(options.host, options.chatPort)),
+          fight(listen(options.host, options.fightPort)) {
+        web.new_task_queue = [] { return new httplib::ThreadPool(kWebThreads); };
+        web.set_payload_max_length(kLargestRequest);
+        if (options.httpPort == 0) options.httpPort = web.bind_to_any_port(options.host.c_str());
+        else if (!web.bind_to_port(options.host.c_str(), options.httpPort)) options.httpPort = -1;
+        if (options.httpPort < 0) throw std::runtime_error("no port for the web server at " + options.host);
+        options.later = [this](double seconds, std::function<void()> fn) { later(seconds, std::move(fn)); };
+        server = std::make_unique<LocalServer>(std::move(options));
+
+        accept(game, Channel::game);
+        accept(chat, Channel::chat);
+        accept(fight, Channel::fight);
+        auto any = [this](const httplib::Request& request, httplib::Response& response) { answer(request, response); };
+        web.Get(".*", any).Post(".*", any);
+        serving = std::thread([this] { serve(); });
+        webServing = std::thread([this] { web.listen_after_bind(); });
+        while (!web.is_running()) std::this_thread::yield();  // before that, stopping it would go unheard
+    }
+
+    ~Body() {
+        stopping = true;
+        web.stop();
+        webServing.join();
+        context.stop();
+        serving.join();
+        server.reset();
+    }
+
+    tcp::acceptor listen(const std::string& host, int& port) {
+        tcp::acceptor acceptor(context, tcp::endpoint(asio::ip::make_address(host), uint16_t(port)));
+        port = acceptor.local_endpoint().port();
+        return acceptor;
+    }
+
+    void accept(tcp::acceptor& on, Channel channel) {
+        on.async_accept([this, &on, channel](std::error_code error, tcp::socket socket) {
+            if (error == asio::error::operation_aborted) return;
+            if (!error) std::make_shared<Session>(std::move(socket), *server)->start(channel);
+            accept(on, channel);
+        });
+    }
+
+    void later(double seconds, std::function<void()> fn) {
+        auto timer = std::make_shared<asio::steady_timer>(context, std::chrono::microseconds(int64_t(seconds * 1e6)));
+        timer->async_wait([timer, fn = std::move(fn)](std::error_code error) {
+            if (!error) fn();
+        });
+    }
+
+    void serve() {
+        while (!context.stopped()) try {
+                context.run();
+            } catch (const std::exception& e) {
+                if (auto& log = server->options().log) log(std::string("a connection failed: ") + e.what());
+            }
+    }
+
+    // On a thread of the web library's.
+    void answer(const httplib::Request& request, httplib::Response& response) {
+        auto promise = std::make_shared<std::promise<WebAnswer>>();
+        std::future<WebAnswer> coming = promise->get_future();
+        asio::post(context, [this, promise = std::move(promise), method = request.method, target = request.target,
+                             body = request.body] {
+            server->web(method, target, body, [promise](WebAnswer answer) { promise->set_value(std::move(answer)); });
+        });
+        response.status = 503;
+        if (!waitFor(coming)) return;
+        try {
+            WebAnswer answer = coming.get();
+            response.status = answer.status;
+            response.set_content(answer.body, answer.type);
+        } catch (const std::future_error&) {  // dropped: the client is to find out by itself
+            std::promise<WebAnswer> never;
+            coming = never.get_future();
+            waitFor(coming);
+        }
+    }
+
+    bool waitFor(std::future<WebAnswer>& coming) const {
+        auto end = std::chrono::steady_clock::now() + kLongestAnswer;
+        while (!stopping && std::chrono::steady_clock::now() < end)
+            if (coming.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready) return true;
+        return false;
+    }
+
+    asio::io_context context;
+    tcp::acceptor game, chat, fight;
+    httplib::Server web;
+    std::unique_ptr<LocalServer> server;
+    std::thread serving, webServing;
+    std::atomic<bool> stopping{false};
+};
+
+Network::Network(ServerOptions options) : body_(std::make_unique<Body>(std::move(options))) {}
+Network::~Network() = default;
+
+ServerOptions& Network::options() { return body_->server->options(); }
+
+void Network::with(const std::function<void(LocalServer&)>& fn) {
+    std::packaged_task<void()> task([&] { fn(*body_->server); });
+    std::future<void> done = task.get_future();
+    asio::post(body_->context, [&task] { task(); });
+    done.get();
+}

@@ -1,0 +1,106 @@
+#include "server/WebFiles.h"
+
+#include <algorithm>
+#include <cctype>
+#include <filesystem>
+
+#include "server/Accounts.h"
+#include "server/Requests.h"
+
+namespace {
+constexpr size_t kLargestPicture = 8 << 20;
+constexpr size_t kLongestName = 120;
+constexpr int kMapSide = 6000;
+
+const WebAnswer kMissing{404, "", "text/plain"};
+
+// One part of a path: letters, digits and "_-.", and no way out of the folder.
+bool plainName(const std::string& name) {
+    return !name.empty() && name.size() <= kLongestName && name[0] != '.' &&
+           std::all_of(name.begin(), name.end(),
+                       [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '-' || c == '.'; });
+}
+
+bool endsWith(const std::string& text, const std::string& end) {
+    return text.size() > end.size() && text.compare(text.size() - end.size(), end.size(), end) == 0;
+}
+
+// "/a/b/c" without its `start`, in parts; empty when it starts otherwise or a part is no plain name.
+std::vector<std::string> partsAfter(const std::string& path, const std::string& start) {
+    if (path.compare(0, start.size(), start) != 0) return {};
+    std::vector<std::string> parts;
+    for (size_t at = start.size(); at <= path.size();) {
+        size_t end = std::min(path.find('/', at), path.size());
+        parts.push_back(path.substr(at, end - at));
+        if (!plainName(parts.back())) return {};
+        at = end + 1;
+    }
+    return parts;
+}
+
+WebAnswer fromFile(const std::string& file, const std::string& type) {
+    WebAnswer answer{200, "", type};
+    return readWhole(file, answer.body) ? answer : kMissing;
+}
+
+std::string pictureType(const std::string& bytes) {
+    if (bytes.compare(0, 4, "\x89PNG") == 0) return "png";
+    if (bytes.compare(0, 3, "\xff\xd8\xff") == 0) return "jpg";
+    return {};
+}
+
+std::string typeOf(const std::string& file) { return endsWith(file, ".png") ? "image/png" : "image/jpeg"; }
+}  // namespace
+
+WebFiles::WebFiles(std::string packFolder, std::string pictureFolder)
+    : packs_(std::move(packFolder)), pictures_(std::move(pictureFolder)) {}
+
+WebAnswer WebFiles::get(const std::string& path) {
+    if (auto parts = partsAfter(path, "/packs/"); parts.size() == 2) return pack(parts[0], parts[1]);
+    if (auto parts = partsAfter(path, "/app/resource/"); parts.size() == 2) return map(parts[0], parts[1]);
+    if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
+    if (auto parts = partsAfter(path, "/avatar/"); parts.size() == 1 && endsWith(parts[0], ".png")) {
+        std::string number = parts[0].substr(0, parts[0].size() - 4);
+        bool whole = number.size() <= 4 && std::all_of(number.begin(), number.end(), ::isdigit);
+        if (whole) return {200, avatarPng(std::stoi(number)), "image/png"};
+    }
+    return kMissing;
+}
+
+// PACK/GAME_PLATFORM_KIND_N.zip lie in the folder; the newest number is read off them unless an ini file tells it.
+WebAnswer WebFiles::pack(const std::string& pack, const std::string& file) const {
+    std::string folder = packs_ + "/" + pack + "/";
+    WebAnswer found = packs_.empty() ? kMissing : fromFile(folder + file, "application/octet-stream");
+    if (found.status == 200 || !endsWith(file, ".ini")) return found;
+    int newest = 0;
+    std::string stem = folder + file.substr(0, file.size() - 4) + "_";
+    while (!packs_.empty() && std::filesystem::is_regular_file(stem + std::to_string(newest + 1) + ".zip")) ++newest;
+    return {200, toText({{"version", newest}}), "application/json"};
+}
+
+// A map that lies in the packs' folder, else an open field.
+WebAnswer WebFiles::map(const std::string& version, const std::string& file) const {
+    if (file.compare(0, 3, "map") != 0 || !endsWith(file, ".json")) return kMissing;
+    if (!packs_.empty()) {
+        WebAnswer found = fromFile(packs_ + "/resource/" + version + "/" + file, "application/json");
+        if (found.status == 200) return found;
+    }
+    std::string id = file.substr(3, file.size() - 8);
+    ordered field{
+        {"id", id}, {"version", version}, {"width", kMapSide}, {"height", kMapSide}, {"elements", ordered::array()}};
+    return {200, toText(field), "application/json"};
+}
+
+WebAnswer WebFiles::picture(const std::string& file) {
+    if (auto found = kept_.find(file); found != kept_.end()) return {200, found->second, typeOf(file)};
+    return pictures_.empty() ? kMissing : fromFile(pictures_ + "/" + file, typeOf(file));
+}
+
+std::string WebFiles::keep(const std::string& picture) {
+    std::string type = pictureType(picture);
+    if (type.empty() || picture.size() > kLargestPicture) return {};
+    std::string name = sha256(picture).substr(0, 32) + "." + type;
+    if (pictures_.empty()) kept_[name] = picture;
+    else if (!writeWhole(pictures_ + "/" + name, picture)) return {};
+    return "/picture/" + name;
+}

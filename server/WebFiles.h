@@ -1,0 +1,30 @@
+#pragma once
+// What the servers hand out as files: resource packs, arena maps, avatars, and the pictures that players uploaded.
+
+#include <map>
+#include <string>
+
+#include "server/LocalServer.h"
+
+class WebFiles {
+public:
+    // `pictureFolder`: "" keeps uploaded pictures in memory.
+    WebFiles(std::string packFolder, std::string pictureFolder);
+
+    // By the path of the address; status 404 for all that it does not know.
+    WebAnswer get(const std::string& path);
+    // The path under which the picture is served from now on; "" when it is none, or too large.
+    std::string keep(const std::string& picture);
+
+private:
+    WebAnswer pack(const std::string& pack, const std::string& file) const;
+    WebAnswer map(const std::string& version, const std::string& file) const;
+    WebAnswer picture(const std::string& file);
+
+    std::string packs_, pictures_;
+    std::map<std::string, std::string> kept_;
+};
+
+// A snake's face in one of `kAvatars` colours, as a PNG file.
+inline constexpr int kAvatars = 12;
+std::string avatarPng(int number);

@@ -1,0 +1,35 @@
+// The logins of the three sockets, and what a player is told who is in no room and no match.
+
+#include "native/Messages.h"
+#include "server/LocalServer.h"
+#include "server/Requests.h"
+
+namespace {
+ordered gameLogin(Call& call) {
+    ordered known{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"].value("teamMatches", 0)}}}}}};
+    return {{"roomId", 0}, {"state", 1}, {"jsonStr", toText(known)}};
+}
+
+// Broadcast, server, friends, family.
+ordered channelsOf(const ordered& account) {
+    std::string family = textOf(account, "familyId");
+    return {"area_1", "server_1_1", "friend_0", family.empty() ? "family_0" : "group_" + family};
+}
+
+Feature connections("connections", [](Replies& on) {
+    on.newAccount([](ordered& account) { account["progress"] = {{"teamMatches", 0}}; });
+    on.message(Messages::LoginIn, [](Call& call) { call.answer(Messages::LoginIn, gameLogin(call)); });
+    on.message(Messages::LoginInChat, [](Call& call) {
+        call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
+    });
+    on.message(Messages::JoinChatChannel, [](Call& call) {
+        call.answer(Messages::JoinChatChannel, {{"chatId", textOf(call.params, "chatId")}, {"accid", call.accid}});
+    });
+    on.message(Messages::CrossLogin, [](Call& call) {
+        call.answer(Messages::CrossLogin, {{"roomId", 0}, {"state", 0}, {"mapid", 0}, {"mapversion", ""}});
+    });
+    on.message(Messages::GetDataInfo, [](Call& call) {
+        call.answer(Messages::GetDataInfo, {{"getType", call.params.value("getType", 0)}, {"data", ordered::array()}});
+    });
+});
+}  // namespace

@@ -1,0 +1,86 @@
+// The servers on real ports of this machine.
+#define ASIO_STANDALONE
+#include <gtest/gtest.h>
+#include <httplib.h>
+
+#include <asio.hpp>
+
+#include "native/Messages.h"
+#include "server/Frames.h"
+#include "server/Network.h"
+#include "server/Requests.h"
+
+namespace {
+using asio::ip::tcp;
+
+struct Client {
+    asio::io_context context;
+    tcp::socket socket{context};
+    FrameReader frames;
+
+    Client(const std::string& host, int port) { socket.connect({asio::ip::make_address(host), uint16_t(port)}); }
+    void send(int id, const ordered& body) { asio::write(socket, asio::buffer(writeFrame(id, 0, body.dump()))); }
+    // The next frame; id 0 when the server has closed the connection.
+    Frame hear() {
+        Frame frame;
+        while (frames.next(frame) != FrameReader::Result::whole) {
+            char bytes[512];
+            std::error_code error;
+            size_t size = socket.read_some(asio::buffer(bytes), error);
+            if (error) return {};
+            frames.add({bytes, size});
+        }
+        return frame;
+    }
+    void logIn(const std::string& accid) {
+        send(Messages::LoginIn, {{"accId", accid}, {"parameter", {{{"name", "login_token"}, {"info", accid}}}}});
+        EXPECT_EQ(hear().id, Messages::LoginIn);
+    }
+};
+}  // namespace
+
+TEST(Network, SeveralPlayersMeet) {
+    Network network({});
+    const ServerOptions options = network.options();
+    httplib::Client web(options.host, options.httpPort);
+    std::string who = R"({"ttaccid":"a","login_token":"a"})";
+    auto reply = web.Post("/ferrule/gateway/getGameServer193", "accid=a&publicParams=" + who,
+                          "application/x-www-form-urlencoded");
+    ASSERT_TRUE(reply);
+    ordered found = parseJson(reply->body)["data"];
+
+    Client a(found["ip"], found["port"]), b(found["ip"], found["port"]),
+        chat(found["chat"]["ip"], found["chat"]["port"]);
+    a.logIn("a");
+    b.logIn("b");
+    network.with([](LocalServer& server) { server.tell(Channel::game, "b", 1302, {{"from", "a"}}); });
+    EXPECT_EQ(b.hear().body, R"({"from":"a"})");
+
+    chat.send(Messages::ChatHeartbeat, ordered::object());
+    EXPECT_EQ(chat.hear().id, Messages::ChatHeartbeat);
+    asio::write(chat.socket, asio::buffer(std::string(100, '\xff')));
+    EXPECT_EQ(chat.hear().id, 0);
+
+    Client again(found["ip"], found["port"]);
+    again.logIn("a");
+    EXPECT_EQ(parseJson(a.hear().body)["code"], -2);
+    EXPECT_EQ(a.hear().id, 0);
+}
+
+TEST(Network, ADroppedRequestKeepsNobodyElseWaiting) {
+    auto network = std::make_unique<Network>(ServerOptions{});
+    int port = network->options().httpPort;
+    network->with([](LocalServer& server) {
+        server.script("lost", {Script::What::drop});
+        server.script("slow", {Script::What::delay, {}, 0.05});
+    });
+    httplib::Client patient("127.0.0.1", port), web("127.0.0.1", port);
+    patient.set_read_timeout(0, 200'000);
+    EXPECT_FALSE(patient.Post("/link/lost", "{}", "application/json"));
+    auto reply = web.Post("/link/slow", "{}", "application/json");
+    ASSERT_TRUE(reply);
+    EXPECT_EQ(parseJson(reply->body)["code"], 1);
+    auto start = std::chrono::steady_clock::now();
+    network.reset();  // though the lost request still holds a thread
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}

@@ -1,0 +1,466 @@
+#include "server/LocalServer.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "native/Messages.h"
+#include "server/Frames.h"
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// A server in process, with a clock that the test moves.
+struct Ground {
+    int64_t now = 1'766'400'000'000;
+    std::multimap<int64_t, std::function<void()>> waiting;
+    std::vector<std::string> log;
+
+    ServerOptions options(const std::string& accounts = {}, const std::string& packs = {}) {
+        ServerOptions options;
+        options.accountFile = accounts;
+        options.packFolder = packs;
+        options.nowMillis = [this] { return now; };
+        options.later = [this](double seconds, std::function<void()> fn) {
+            waiting.emplace(now + int64_t(seconds * 1000), std::move(fn));
+        };
+        options.log = [this](const std::string& line) { log.push_back(line); };
+        options.httpPort = 9700;
+        options.gamePort = 9701;
+        options.chatPort = 9702;
+        return options;
+    }
+    void pass(double seconds) {
+        int64_t end = now + int64_t(seconds * 1000);
+        while (!waiting.empty() && waiting.begin()->first <= end) {
+            now = waiting.begin()->first;
+            auto fn = std::move(waiting.begin()->second);
+            waiting.erase(waiting.begin());
+            fn();
+        }
+        now = end;
+    }
+};
+
+ordered identity(const std::string& accid, const std::string& token = {}) {
+    return {{"ttaccid", accid}, {"login_token", token.empty() ? "token of " + accid : token}};
+}
+
+WebAnswer ask(LocalServer& server, const std::string& method, const std::string& target, const std::string& body = {}) {
+    WebAnswer answer{0, "", ""};
+    server.web(method, target, body, [&](WebAnswer given) { answer = std::move(given); });
+    return answer;
+}
+
+ordered link(LocalServer& server, const std::string& name, ordered params = ordered::object(),
+             const ordered& who = identity("a")) {
+    params["publicParams"] = who;
+    return parseJson(ask(server, "POST", "/link/" + name, params.dump()).body);
+}
+
+// One client on a socket.
+struct Line {
+    LocalServer& server;
+    int number;
+    bool cut = false;
+    std::vector<std::pair<int, ordered>> heard;
+    FrameReader frames;
+
+    Line(LocalServer& to, Channel channel) : server(to) {
+        number = server.open(
+            channel,
+            [this](std::string bytes) {
+                frames.add(bytes);
+                for (Frame frame; frames.next(frame) == FrameReader::Result::whole;)
+                    heard.emplace_back(frame.id, parseJson(frame.body));
+            },
+            [this] { cut = true; });
+    }
+    ~Line() { server.closed(number); }
+    void send(int id, const ordered& body = ordered::object()) {
+        server.receive(number, writeFrame(id, 0, body.dump()));
+    }
+    void logIn(const std::string& accid, const std::string& token = {}) {
+        ordered list = ordered::array();
+        ordered known = identity(accid, token);
+        for (auto& [name, info] : known.items()) list.push_back({{"name", name}, {"info", info}});
+        send(Messages::LoginIn, {{"accId", accid}, {"parameter", list}});
+    }
+    std::vector<int> ids() const {
+        std::vector<int> ids;
+        for (auto& [id, body] : heard) ids.push_back(id);
+        return ids;
+    }
+};
+
+struct Folder {
+    std::filesystem::path path = std::filesystem::temp_directory_path() / ("server_test_" + std::to_string(getpid()));
+    Folder() { std::filesystem::create_directories(path); }
+    ~Folder() { std::filesystem::remove_all(path); }
+    std::string file(const std::string& name) const { return (path / name).string(); }
+    void write(const std::string& name, const std::string& text) const {
+        std::filesystem::create_directories((path / name).parent_path());
+        std::ofstream(path / name, std::ios::binary) << text;
+    }
+};
+
+constexpr int kEcho = 990001, kThrows = 990002;
+
+Feature forTests("server_test", [](Replies& on) {
+    on.newAccount([](ordered& account) { account["server_test"] = {{"count", 0}}; });
+    on.link("test_count", [](Call& call) {
+        int count = call.account["server_test"]["count"].get<int>() + 1;
+        call.account["server_test"]["count"] = count;
+        return ok({{"count", count}, {"at", call.server.now()}});
+    });
+    on.link("test_throw", [](Call& call) -> ordered {
+        call.account["server_test"]["count"] = "spoiled";
+        return call.params.at("absent");
+    });
+    on.link("test_picture", [](Call& call) {
+        call.account["server_test"]["picture"] = call.params.at("picture");
+        return ok({{"picture", call.account["server_test"]["picture"]}});
+    });
+    on.message(kEcho, [](Call& call) { call.answer(kEcho, call.params); });
+    on.message(kThrows, [](Call& call) { call.params.at("absent"); });
+});
+}  // namespace
+
+TEST(Server, FindsParametersInJsonAndForms) {
+    struct Case {
+        const char *query, *body, *expected;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"", "", "{}"},
+             {"a=1&b=%E8%9B%87+x", "", R"({"a":"1","b":"蛇 x"})"},
+             {"a=1", R"({"a":2,"c":[3]})", R"({"a":2,"c":[3]})"},
+             {"", R"(accid=7&publicParams={"t":"a+b&c=d%"})", R"({"accid":"7","publicParams":"{\"t\":\"a+b&c=d%\"}"})"},
+             {"", "&&=x&noequals&k=&%=%4", R"({"k":"","%":"%4"})"}}) {
+        EXPECT_EQ(readParams(c.query, c.body).dump(), c.expected);
+    }
+    for (std::string bad : {std::string("{\"a\":"), std::string("[1,2]"), std::string(100000, '[')})
+        EXPECT_FALSE(readParams("", bad).is_object()) << bad.substr(0, 10);
+}
+
+TEST(Server, TellsWhereTheGameIs) {
+    Ground ground;
+    LocalServer server(ground.options());
+    for (std::string suffix : {"", "170", "171", "193"}) {
+        std::string body = "accid=a&publicParams=" + identity("a").dump();
+        ordered reply = parseJson(ask(server, "POST", "/ferrule/gateway/getGameServer" + suffix, body).body);
+        EXPECT_EQ(reply["code"], 0);
+        EXPECT_EQ(reply["data"]["port"], 9701);
+        EXPECT_EQ(reply["data"]["chat"]["port"], 9702);
+    }
+    std::string other = "accid=b&publicParams=" + identity("a").dump();
+    EXPECT_NE(parseJson(ask(server, "POST", "/ferrule/gateway/getGameServer193", other).body)["code"], 0);
+}
+
+TEST(Server, AnswersALinkInItsOwnClock) {
+    Ground ground;
+    LocalServer server(ground.options());
+    ground.pass(3);
+    EXPECT_EQ(link(server, "test_count")["data"], (ordered{{"count", 1}, {"at", 1'766'400'003'000}}));
+    EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
+    EXPECT_EQ(link(server, "test_count", {}, identity("b"))["data"]["count"], 1);
+    // flat parameters, as a client without a shell sends them
+    ordered flat = parseJson(ask(server, "POST", "/link/test_count?accid=a&lt=token%20of%20a&").body);
+    EXPECT_EQ(flat["data"]["count"], 3);
+}
+
+TEST(Server, AnAccountBelongsToItsToken) {
+    Ground ground;
+    LocalServer server(ground.options());
+    link(server, "test_count");
+    for (const ordered& who :
+         {identity("a", "stolen"), ordered{{"ttaccid", "a"}}, ordered{{"login_token", "x"}}, ordered("?")}) {
+        ordered reply = link(server, "test_count", {}, who);
+        EXPECT_EQ(reply["code"], 1);
+        EXPECT_EQ(reply["message"], "登录已过期，请重新登录");
+    }
+    Line thief(server, Channel::game);
+    thief.logIn("a", "stolen");
+    thief.send(kEcho);
+    EXPECT_THAT(thief.ids(), ElementsAre(Messages::SYSTEM_ERROR, Messages::SYSTEM_ERROR));
+    EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
+}
+
+TEST(Server, NamesALinkWithoutFeatureOnce) {
+    Ground ground;
+    LocalServer server(ground.options());
+    EXPECT_EQ(link(server, "no_such_link").dump(), R"({"code":0,"message":"","data":{}})");
+    link(server, "no_such_link");
+    EXPECT_THAT(server.unanswered(), ElementsAre("no_such_link"));
+    EXPECT_THAT(ground.log, ElementsAre(HasSubstr("no_such_link")));
+}
+
+TEST(Server, AFeatureThatFailsLeavesTheAccountAsItWas) {
+    Ground ground;
+    LocalServer server(ground.options());
+    ordered reply = link(server, "test_throw");
+    EXPECT_NE(reply["code"], 0);
+    EXPECT_NE(reply["message"], "");
+    EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
+}
+
+TEST(Server, ReadsFramesInPieces) {
+    Ground ground;
+    LocalServer server(ground.options());
+    Line line(server, Channel::game);
+    line.logIn("a");
+    line.heard.clear();
+    std::string stream = writeFrame(kEcho, 0, R"({"n":1})") + writeFrame(Messages::HeartBeat, 0, "") +
+                         writeFrame(kEcho, 0, R"({"n":2})");
+    for (size_t piece : {size_t(1), size_t(7), stream.size()}) {
+        for (size_t at = 0; at < stream.size(); at += piece)
+            server.receive(line.number, std::string_view(stream).substr(at, piece));
+        EXPECT_THAT(line.ids(), ElementsAre(kEcho, Messages::HeartBeat, kEcho));
+        EXPECT_EQ(line.heard.back().second["n"], 2);
+        line.heard.clear();
+    }
+}
+
+TEST(Server, GarbageEndsNoMoreThanItsConnection) {
+    Ground ground;
+    LocalServer server(ground.options());
+    for (std::string bytes :
+         {std::string("GET / HTTP/1.1\r\n\r\n"), std::string("\0\0\0\4\0\0\0\1", 8), std::string(64, '\xff')}) {
+        Line line(server, Channel::game);
+        server.receive(line.number, bytes);
+        EXPECT_TRUE(line.cut);
+    }
+    Line line(server, Channel::game);
+    line.logIn("a");
+    for (std::string frame :
+         {writeFrame(kEcho, 0, "{\"a\""), writeFrame(kEcho, 0, "[]"), writeFrame(kEcho, 1, "\x08\x01"),
+          writeFrame(kEcho, 0, "\"\xff\""), writeFrame(kThrows, 0, "{}")}) {
+        line.heard.clear();
+        server.receive(line.number, frame);
+        ASSERT_THAT(line.ids(), ElementsAre(Messages::SYSTEM_ERROR));
+    }
+    EXPECT_EQ(line.heard[0].second["cmdIndex"], kThrows);
+    EXPECT_FALSE(line.cut);
+}
+
+TEST(Server, ASecondLoginEndsTheFirst) {
+    Ground ground;
+    LocalServer server(ground.options());
+    Line first(server, Channel::game), other(server, Channel::game), second(server, Channel::game);
+    first.logIn("a");
+    other.logIn("b");
+    second.logIn("a");
+    EXPECT_EQ(first.heard.back().second["code"], -2);
+    EXPECT_TRUE(first.cut);
+    EXPECT_FALSE(other.cut);
+    EXPECT_THAT(second.ids(), ElementsAre(Messages::LoginIn));
+    EXPECT_TRUE(server.tell(Channel::game, "b", kEcho, {{"from", "a"}}));
+    EXPECT_EQ(other.heard.back().second["from"], "a");
+}
+
+TEST(Server, ScriptsLinks) {
+    using What = Script::What;
+    Ground ground;
+    LocalServer server(ground.options());
+    std::vector<std::string> answers;
+    auto send = [&](const std::string& name) {
+        server.web("POST", "/link/" + name, ordered{{"publicParams", identity("a")}}.dump(),
+                   [&, name](WebAnswer answer) { answers.push_back(name + std::to_string(answer.status)); });
+    };
+    server.script("slow", {What::delay, {}, 2, 1});
+    server.script("lost", {What::drop});
+    server.script("broken", {What::fail, {}, 0, 1});
+    for (const char* name : {"slow", "quick", "lost", "broken", "broken"}) send(name);
+    EXPECT_THAT(answers, ElementsAre("quick200", "broken500", "broken200"));
+    ground.pass(1.9);
+    EXPECT_EQ(answers.size(), 3u);
+    ground.pass(0.1);
+    EXPECT_EQ(answers.back(), "slow200");
+
+    // one after the other, and then the feature again
+    server.script("test_count", {What::reply, {{"code", 5}}, 0, 2});
+    server.script("test_count", {What::reply, {{"code", 6}}, 0, 1});
+    std::vector<int> codes;
+    for (int i = 0; i < 4; ++i) codes.push_back(link(server, "test_count")["code"]);
+    EXPECT_THAT(codes, ElementsAre(5, 5, 6, 0));
+    EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
+    send("lost");
+    server.clearScripts();
+    send("lost");
+    EXPECT_EQ(answers.back(), "lost200");
+}
+
+TEST(Server, ScriptsMessagesPushesAndCuts) {
+    using What = Script::What;
+    Ground ground;
+    LocalServer server(ground.options());
+    Line line(server, Channel::game), chat(server, Channel::chat);
+    line.logIn("a");
+    line.heard.clear();
+    std::string name = "#" + std::to_string(kEcho);
+    server.script(name, {What::delay, {}, 1, 1});
+    server.script(name, {What::fail, {}, 0, 1});
+    server.script(name, {What::drop, {}, 0, 1});
+    server.script(name, {What::reply, {{"instead", true}}, 0, 1});
+    for (int i = 0; i < 4; ++i) line.send(kEcho, {{"i", i}});
+    ground.pass(1);
+    ASSERT_THAT(line.ids(), ElementsAre(Messages::SYSTEM_ERROR, kEcho, kEcho));
+    EXPECT_EQ(line.heard[1].second["instead"], true);
+    EXPECT_EQ(line.heard[2].second["i"], 0);
+
+    server.push(1302, {{"type", 1}});
+    EXPECT_EQ(line.ids().back(), 1302);
+    EXPECT_TRUE(chat.heard.empty());
+    server.drop(Channel::game);
+    EXPECT_TRUE(line.cut);
+    EXPECT_FALSE(chat.cut);
+}
+
+TEST(Server, AccountsSurviveARestart) {
+    Ground ground;
+    Folder folder;
+    std::string file = folder.file("accounts.json");
+    {
+        LocalServer server(ground.options(file));
+        link(server, "test_count");
+        ground.pass(1);
+        EXPECT_TRUE(std::filesystem::exists(file));
+        link(server, "test_count");
+
+        LocalServer beside(ground.options(file));  // must not undo what the first one books
+        EXPECT_EQ(link(beside, "test_count")["data"]["count"], 1);
+        EXPECT_THAT(ground.log, Contains(HasSubstr("in use")));
+    }
+    LocalServer server(ground.options(file));
+    EXPECT_EQ(link(server, "test_count")["data"]["count"], 3);
+    EXPECT_EQ(link(server, "test_count", {}, identity("a", "stolen"))["code"], 1);
+}
+
+TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
+    Ground ground;
+    Folder folder;
+    folder.write("accounts.json", R"({"a": {"accid": "a", "wallet": {"gold": 7}}})");
+    LocalServer server(ground.options(folder.file("accounts.json")));
+    EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
+    EXPECT_EQ(server.account("a")["wallet"]["gold"], 7);
+}
+
+TEST(Server, KeepsAnUnreadableAccountFile) {
+    Ground ground;
+    Folder folder;
+    folder.write("accounts.json", "{\"a\": {\"wal");
+    LocalServer server(ground.options(folder.file("accounts.json")));
+    EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
+    EXPECT_TRUE(server.save());
+    std::string kept;
+    std::getline(std::ifstream(folder.file("accounts.json.broken")), kept);
+    EXPECT_EQ(kept, "{\"a\": {\"wal");
+}
+
+TEST(Server, AFullDiskKeepsTheOldFile) {
+    Ground ground;
+    Folder folder;
+    std::string file = folder.file("accounts.json");
+    LocalServer server(ground.options(file));
+    link(server, "test_count");
+    ASSERT_TRUE(server.save());
+    auto size = std::filesystem::file_size(file);
+
+    server.account("a")["long"] = std::string(100000, 'x');
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit small{4096, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    bool saved = server.save();
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+
+    EXPECT_FALSE(saved);
+    EXPECT_EQ(std::filesystem::file_size(file), size);
+    EXPECT_FALSE(std::filesystem::exists(file + ".new"));
+    EXPECT_TRUE(server.save());
+    EXPECT_GT(std::filesystem::file_size(file), 100000u);
+}
+
+TEST(Server, OffersPacksMapsAndPictures) {
+    Ground ground;
+    Folder folder;
+    for (const char* number : {"1", "2", "4"})
+        folder.write(std::string("gamezip/203_android_test_") + number + ".zip", "PK");
+    folder.write("secret.txt", "secret");
+    LocalServer server(ground.options({}, folder.path.string()));
+    EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
+    EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
+    EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
+    EXPECT_EQ(parseJson(ask(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
+    EXPECT_EQ(ask(server, "GET", "/avatar/3.png").body.substr(0, 4), "\x89PNG");
+    for (std::string path :
+         {"/packs/gamezip/../secret.txt", "/packs/../secret.txt", "/packs/gamezip/203_android_test_3.zip",
+          "/avatar/x.png", "/picture/../secret.txt", "/", "/packs/gamezip/%2e%2e/secret.txt"})
+        EXPECT_EQ(ask(server, "GET", path).status, 404) << path;
+}
+
+TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
+    Ground ground;
+    Folder folder;
+    const std::string picture = "\x89PNG and so on";
+    {
+        LocalServer server(ground.options(folder.file("accounts.json")));
+        EXPECT_NE(parseJson(ask(server, "POST", "/upload", "no picture").body)["code"], 0);
+        std::string url = parseJson(ask(server, "POST", "/upload", picture).body)["data"]["url"];
+        EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
+        EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);
+    }
+    ServerOptions moved = ground.options(folder.file("accounts.json"));
+    moved.httpPort = 1234;
+    LocalServer server(moved);
+    std::string url =
+        link(server, "test_picture", {{"picture", server.account("a")["server_test"]["picture"]}})["data"]["picture"];
+    EXPECT_THAT(url, HasSubstr("http://127.0.0.1:1234/picture/"));
+    EXPECT_EQ(ask(server, "GET", url.substr(url.find("/picture/"))).body, picture);
+}
+
+TEST(ServerMoney, NeverFallsBelowZero) {
+    ordered account{{"wallet", {{"gold", 100}, {"diamonds", 5}}}, {"bag", {{"45001", 2}}}};
+    struct Case {
+        Goods price;
+        const char* refusal;
+    };
+    for (const Case& c : std::initializer_list<Case>{{{.gold = 101}, "金币不足"},
+                                                     {{.gold = 1, .diamonds = 6}, "钻石不足"},
+                                                     {{.coin = 1}, "活动币不足"},
+                                                     {{.gold = 1, .props = {{45001, 1}, {45001, 2}}}, "道具不足"},
+                                                     {{.gold = 60, .props = {{Item::gold, 60}}}, "金币不足"},
+                                                     {{.gold = -5}, "数量不正确"},
+                                                     {{.props = {{45001, -1}}}, "数量不正确"}}) {
+        ordered before = account;
+        EXPECT_EQ(charge(account, c.price), c.refusal);
+        EXPECT_EQ(account["wallet"]["gold"], 100);
+        EXPECT_EQ(propCount(account, 45001), 2);
+    }
+    EXPECT_EQ(charge(account, {.gold = 100, .diamonds = 5, .props = {{45001, 2}}}), "");
+    EXPECT_EQ(account["wallet"].dump(), R"({"gold":0,"diamonds":0,"coin":0})");
+    EXPECT_EQ(propCount(account, 45001), 0);
+}
+
+TEST(ServerMoney, BooksWhatItRewards) {
+    ordered account = ordered::object();
+    ordered record =
+        reward(account, 1000, {.gold = 5, .props = {{Item::gold, 2}, {45002, 1}, {45002, 1}, {Item::vipDay, 2}}});
+    EXPECT_EQ(record["gold"], 7);
+    EXPECT_EQ(record["prop"].dump(), R"([{"id":45002,"num":2},{"id":45012,"num":2}])");
+    EXPECT_EQ(account["wallet"]["gold"], 7);
+    EXPECT_EQ(propCount(account, 45002), 2);
+    EXPECT_EQ(vipSeconds(account, 1000), 2 * 86400);
+    EXPECT_EQ(vipSeconds(account, 1000 + 2 * 86400'000LL), 0);
+    reward(account, 1000, {.props = {{Item::vipForever, 1}}});
+    EXPECT_EQ(vipSeconds(account, 1'000'000'000'000'000), -1);
+}
