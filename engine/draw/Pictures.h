@@ -7,8 +7,10 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/base/Geometry.h"
+#include "engine/io/Json.h"
 
 class Texture;  // Texture.h; only the drawing code looks inside
 
@@ -39,5 +41,7 @@ FrameRef fromFile(const std::string& path, bool fresh = false);  // any file on 
 FrameRef grey(const FrameRef& frame);                            // true grey; made once
 FrameRef masked(const FrameRef& picture, const FrameRef& mask);  // picture's colour, alpha times mask's alpha
 FrameRef emoji(std::string_view text, double height);            // a colour emoji as a picture
+std::vector<std::string> all();       // every declared picture, of a range its first; for the checks
+Json section(std::string_view name);  // another part of the picture files: "letters"
 void reset();
 }  // namespace Pictures

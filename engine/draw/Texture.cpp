@@ -12,15 +12,17 @@ std::set<const Texture*>& copied() {
     return all;
 }
 
-uint32_t timesAlpha(uint32_t pixel) {
-    uint32_t a = pixel >> 24;
-    if (a == 255) return pixel;
-    uint32_t redBlue = (pixel & 0xFF00FF) * a + 0x800080, green = (pixel & 0xFF00) * a + 0x8000;
-    redBlue = (redBlue + ((redBlue >> 8) & 0xFF00FF)) >> 8 & 0xFF00FF;
-    green = (green + (green >> 8 & 0xFF00)) >> 8 & 0xFF00;
-    return a << 24 | redBlue | green;
-}
+uint32_t timesAlpha(uint32_t pixel) { return (faded(pixel, pixel >> 24) & 0xFFFFFF) | (pixel & 0xFF000000); }
 }  // namespace
+
+uint32_t faded(uint32_t pixel, uint32_t alpha) {
+    if (alpha == 255) return pixel;
+    auto pair = [alpha](uint32_t two) {
+        two = two * alpha + 0x800080;
+        return (two + (two >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
+    };
+    return pair(pixel & 0xFF00FF) | pair(pixel >> 8 & 0xFF00FF) << 8;
+}
 
 uint32_t premultiplied(Color c) {
     return timesAlpha(uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | uint32_t(c.g) << 8 | c.b);

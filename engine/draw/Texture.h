@@ -30,6 +30,7 @@ struct Pixels {
     Pixels part(int x, int y, int partWidth, int partHeight) const;
 };
 uint32_t premultiplied(Color color);
+uint32_t faded(uint32_t pixel, uint32_t alpha);  // 0..255
 inline uint8_t greyOf(int r, int g, int b) { return uint8_t((r * 77 + g * 150 + b * 29) >> 8); }
 
 class Texture : public std::enable_shared_from_this<Texture> {

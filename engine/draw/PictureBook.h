@@ -1,0 +1,61 @@
+#pragma once
+// What res/pictures.json and the files in res/pictures/ declare: frame names with the lines that draw them, and the sheets.
+// Each picture is read on its own when it is first asked for, so thousands cost nothing at start and a slip in one leaves the
+// others alone.
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/io/Json.h"
+
+class PictureBook {
+public:
+    struct Source {
+        std::string file;
+        int line = 0;
+        std::string where() const { return file + ":" + std::to_string(line); }
+    };
+
+    void read(const std::string& file, std::string_view text);
+
+    bool declares(std::string_view name) const { return find(name).entry != nullptr; }
+    // The picture's own object, its places ({n}, {color}) filled in. Absent when there is none or it is malformed, which is told.
+    Json picture(std::string_view name) const;
+    Source source(std::string_view name) const;
+    std::vector<std::string> names() const;  // one for each declaration: the first of a range
+
+    bool isSheet(std::string_view name) const { return sheets_.count(std::string(name)) > 0; }
+    std::vector<std::string> sheetsOf(std::string_view frame) const;
+    Json section(std::string_view name) const;  // any other part of the files: "letters"
+
+private:
+    // "skin_{1-40}_{red,blue}": texts between the ranges, and the ranges.
+    struct Range {
+        std::vector<std::string> words;
+        long first = 0, last = -1;
+        std::string at(size_t index) const;
+        std::optional<size_t> indexOf(std::string_view text) const;
+    };
+    struct Entry {
+        std::string value;
+        Source source;
+        std::vector<std::string> texts;
+        std::vector<Range> ranges;
+    };
+    struct Found {
+        const Entry* entry = nullptr;
+        std::vector<size_t> picks;  // which of each range
+    };
+    class Scanner;
+
+    void declare(const std::string& name, std::string_view value, Source source);
+    Found find(std::string_view name) const;
+    static bool matches(const Entry& entry, std::string_view rest, size_t part, std::vector<size_t>& picks);
+
+    std::multimap<std::string, Entry, std::less<>> entries_;  // under the text before the first range
+    std::map<std::string, std::vector<std::string>> sheets_;  // patterns, "*" for any text
+    Json sections_ = Json::object();
+};

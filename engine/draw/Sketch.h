@@ -1,0 +1,14 @@
+#pragma once
+// Draws a picture from its data: shapes, emoji, texts. docs/content.md lists the pieces.
+
+#include <string>
+#include <vector>
+
+#include "engine/draw/Texture.h"
+#include "engine/io/Json.h"
+
+// `pieces` in points, y up, for a picture of `size` points. What cannot be drawn is left out and named in `problems`.
+Pixels sketch(const Json& pieces, Size size, double pixelsPerPoint, std::vector<std::string>& problems);
+
+// "#RRGGBB" or "#RRGGBBAA"; `otherwise` for anything else.
+Color colorFrom(std::string_view text, Color otherwise = {0, 0, 0, 0});
