@@ -1,0 +1,301 @@
+#include "engine/Engine.h"
+
+#include <SDL.h>
+#include <SDL_image.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/draw/Canvas.h"
+#include "engine/draw/Texture.h"
+#include "engine/input/Touch.h"
+#include "engine/io/Files.h"
+#include "engine/io/Http.h"
+#include "engine/io/Storage.h"
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Font.h"
+
+namespace {
+constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
+constexpr int kMostTicksAFrame = 4;  // after a stall the rest is dropped
+constexpr double kEvenFrame = 0.15;  // a frame that took nearly a whole number of ticks counts as just that many
+constexpr const char* kUserFolder = "snake-battle";
+constexpr const char* kIcon = "kit/app-icon";
+
+Engine* current = nullptr;
+
+// Colours as files and windows want them: not multiplied by alpha.
+SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, pixels.width, pixels.height, 32, SDL_PIXELFORMAT_ARGB8888);
+    if (!surface) return nullptr;
+    for (int y = 0; y < pixels.height; ++y) {
+        auto* to = reinterpret_cast<uint32_t*>(static_cast<char*>(surface->pixels) + y * surface->pitch);
+        for (int x = 0; x < pixels.width; ++x) {
+            uint32_t pixel = pixels.row(y)[x], alpha = opaque ? 255 : pixel >> 24, plain = alpha << 24;
+            for (int shift = 0; shift < 24 && alpha; shift += 8) {
+                plain |= std::min(255u, ((pixel >> shift & 255) * 255 + alpha / 2) / alpha) << shift;
+            }
+            to[x] = plain;
+        }
+    }
+    return surface;
+}
+
+// The codes that the game knows; 0 for all others.
+int keyFrom(SDL_Keycode code) {
+    switch (code) {
+        case SDLK_ESCAPE:
+        case SDLK_AC_BACK: return keyBack;
+        case SDLK_LEFT: return keyLeft;
+        case SDLK_RIGHT: return keyRight;
+        case SDLK_UP: return keyUp;
+        case SDLK_DOWN: return keyDown;
+        case SDLK_KP_ENTER: return keyReturn;
+        default: return code > 0 && code < 128 ? code : 0;
+    }
+}
+}  // namespace
+
+struct Engine::Body {
+    SDL_Window* window = nullptr;
+    SDL_Renderer* renderer = nullptr;
+    SDL_Texture* screenCopy = nullptr;  // how a painted frame gets into a window
+    bool painted = true;                // in memory, not by a graphics card
+    bool waitsForDisplay = false;
+    Canvas canvas;
+    Pixels screen;
+    std::string ownFolder;  // of this run alone
+    std::vector<SDL_FingerID> fingers;
+    bool quitting = false;
+    int status = 0;
+    uint64_t lastFrame = 0;
+    double owed = 0;  // ticks
+
+    void openWindow(const EngineOptions& options);
+    void handle(const SDL_Event& event, Engine& engine);
+    void touch(int finger, TouchPhase phase, double shareX, double shareY);
+    int fingerNumber(SDL_FingerID id, bool gone);
+    void record() { Stage::draw(canvas); }
+    void paint();
+    void show();
+};
+
+void Engine::Body::openWindow(const EngineOptions& options) {
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0) throw std::runtime_error(std::string("no display: ") + SDL_GetError());
+    int width = options.width, height = options.height;
+    SDL_Rect room;
+    if (SDL_GetDisplayUsableBounds(0, &room) == 0 && (room.w < width || room.h < height)) {
+        double shrink = std::min(double(room.w) / width, double(room.h) / height);
+        width = int(width * shrink), height = int(height * shrink);
+    }
+    window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                              SDL_WINDOW_ALLOW_HIGHDPI);
+    if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
+    if (!renderer) throw std::runtime_error(std::string("no window: ") + SDL_GetError());
+    SDL_RendererInfo info;
+    SDL_GetRendererInfo(renderer, &info);
+    painted = info.flags & SDL_RENDERER_SOFTWARE;
+    waitsForDisplay = info.flags & SDL_RENDERER_PRESENTVSYNC;
+    SDL_GetRendererOutputSize(renderer, &width, &height);
+    Stage::setFrame(width, height);
+}
+
+void Engine::Body::paint() {
+    screen.width = int(Stage::frame().width);
+    screen.height = int(Stage::frame().height);
+    screen.data.assign(size_t(screen.width) * screen.height, 0xFF000000);
+    canvas.paint(screen);
+}
+
+void Engine::Body::show() {
+    if (!painted) {
+        SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
+        SDL_RenderClear(renderer);
+        if (canvas.present(renderer)) return SDL_RenderPresent(renderer);
+        painted = true;  // from the next frame on
+        return;
+    }
+    paint();
+    if (!screenCopy) {
+        screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, screen.width, screen.height);
+        SDL_SetTextureBlendMode(screenCopy, SDL_BLENDMODE_NONE);
+    }
+    SDL_UpdateTexture(screenCopy, nullptr, screen.data.data(), screen.width * 4);
+    SDL_RenderCopy(renderer, screenCopy, nullptr, nullptr);
+    SDL_RenderPresent(renderer);
+}
+
+void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double shareY) {
+    Input::touch(finger, phase, {shareX * Stage::size().width, (1 - shareY) * Stage::size().height});
+}
+
+// Fingers are counted from 0, as they come down.
+int Engine::Body::fingerNumber(SDL_FingerID id, bool gone) {
+    constexpr SDL_FingerID kNobody = -1;
+    auto at = std::find(fingers.begin(), fingers.end(), id);
+    if (at == fingers.end()) at = std::find(fingers.begin(), fingers.end(), kNobody);
+    if (at == fingers.end()) at = fingers.insert(at, id);
+    *at = gone ? kNobody : id;
+    return int(at - fingers.begin());
+}
+
+void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
+    int wide = 1, high = 1;
+    SDL_GetWindowSize(window, &wide, &high);
+    auto mouse = [&](TouchPhase phase, int x, int y) { touch(0, phase, (x + 0.5) / wide, (y + 0.5) / high); };
+    auto finger = [&](TouchPhase phase, bool gone = false) {
+        touch(fingerNumber(event.tfinger.fingerId, gone), phase, event.tfinger.x, event.tfinger.y);
+    };
+    switch (event.type) {
+        case SDL_QUIT: return engine.quit();
+        case SDL_MOUSEBUTTONDOWN:
+            if (event.button.button == SDL_BUTTON_LEFT) mouse(TouchPhase::began, event.button.x, event.button.y);
+            return;
+        case SDL_MOUSEBUTTONUP:
+            if (event.button.button == SDL_BUTTON_LEFT) mouse(TouchPhase::ended, event.button.x, event.button.y);
+            return;
+        case SDL_MOUSEMOTION:
+            if (event.motion.state & SDL_BUTTON_LMASK) mouse(TouchPhase::moved, event.motion.x, event.motion.y);
+            return;
+        case SDL_FINGERDOWN: return finger(TouchPhase::began);
+        case SDL_FINGERMOTION: return finger(TouchPhase::moved);
+        case SDL_FINGERUP: return finger(TouchPhase::ended, true);
+        case SDL_KEYDOWN:
+            if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & (KMOD_CTRL | KMOD_GUI))) {
+                char* pasted = SDL_GetClipboardText();
+                if (pasted && *pasted) Input::text(pasted);
+                SDL_free(pasted);
+                return;
+            }
+            [[fallthrough]];
+        case SDL_KEYUP:
+            if (int key = keyFrom(event.key.keysym.sym)) Input::key(key, event.type == SDL_KEYDOWN);
+            return;
+        case SDL_TEXTINPUT: return Input::text(event.text.text);
+        case SDL_TEXTEDITING: return Input::composing(event.edit.text);
+        case SDL_APP_WILLENTERBACKGROUND: return Loop::toBackground();
+        case SDL_APP_DIDENTERFOREGROUND: return Loop::toForeground();
+        case SDL_RENDER_TARGETS_RESET:
+        case SDL_RENDER_DEVICE_RESET: return Texture::forget(renderer);
+        case SDL_WINDOWEVENT:
+            // On a desktop a window that is merely covered plays on: two players may sit side by side.
+            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground();
+            if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::toForeground();
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
+            return;
+        default: return;
+    }
+}
+
+Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std::make_unique<Body>()) {
+    if (current) throw std::logic_error("there is an engine already");
+    current = this;
+    Files::setSearchPaths(options_.searchPaths);
+    if (!options_.writablePath.empty()) {
+        Files::makeFolder(options_.writablePath);
+    } else if (options_.headless) {
+        std::string folder = (std::filesystem::temp_directory_path() / "snake-XXXXXX").string();
+        if (mkdtemp(folder.data())) options_.writablePath = body_->ownFolder = folder;
+    } else if (char* folder = SDL_GetPrefPath("", kUserFolder)) {
+        options_.writablePath = folder;
+        SDL_free(folder);
+    }
+    Files::setWritablePath(options_.writablePath);
+    if (options_.headless) {
+        Clock::useSteps(options_.startTime);
+        Stage::setFrame(options_.width, options_.height);
+    } else {
+        Clock::useDevice();
+        body_->openWindow(options_);
+        if (FrameRef icon = Pictures::declared(kIcon) ? Pictures::find(kIcon) : nullptr) {
+            SDL_Surface* surface = surfaceOf(icon->texture->read(icon->area), false);
+            SDL_SetWindowIcon(body_->window, surface);
+            SDL_FreeSurface(surface);
+        }
+    }
+    Random::seed(options_.headless && options_.seed ? options_.seed : SDL_GetPerformanceCounter());
+    body_->lastFrame = SDL_GetPerformanceCounter();
+}
+
+Engine::~Engine() {
+    Loop::reset();
+    Input::reset();
+    Http::reset();
+    Layouts::reset();
+    Timelines::reset();
+    Pictures::reset();
+    Fonts::reset();
+    Storage::reset();
+    if (body_->renderer) {
+        Texture::forget(body_->renderer);
+        SDL_DestroyRenderer(body_->renderer);
+    }
+    if (body_->window) {
+        SDL_DestroyWindow(body_->window);
+        SDL_QuitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS);
+    }
+    if (!body_->ownFolder.empty()) Files::removeFolder(body_->ownFolder);
+    Files::reset();
+    current = nullptr;
+}
+
+Engine* Engine::running() { return current; }
+SDL_Renderer* Engine::renderer() const { return body_->renderer; }
+void Engine::quit(int status) { body_->quitting = true, body_->status = status; }
+bool Engine::quitting() const { return body_->quitting; }
+
+int Engine::run() {
+    while (!quitting()) turn();
+    return body_->status;
+}
+
+void Engine::turn() {
+    if (options_.headless) return tick();
+    for (SDL_Event event; SDL_PollEvent(&event);) body_->handle(event, *this);
+    constexpr uint32_t kNap = 50;  // milliseconds
+    if (Loop::inBackground()) {
+        SDL_WaitEventTimeout(nullptr, kNap);
+        body_->lastFrame = SDL_GetPerformanceCounter();
+        return;
+    }
+    uint64_t now = SDL_GetPerformanceCounter();
+    double passed = double(now - body_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
+    body_->lastFrame = now;
+    if (std::abs(passed - std::round(passed)) < kEvenFrame) passed = std::round(passed);
+    body_->owed += passed;
+    int due = int(body_->owed);
+    body_->owed -= due;
+    for (int i = 0; i < std::min(due, kMostTicksAFrame) && !quitting(); ++i) Loop::tick();
+    frame();
+    if (body_->waitsForDisplay) return;
+    double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());
+    if (spent < kTick) SDL_Delay(uint32_t((kTick - spent) * 1000));
+}
+
+void Engine::tick(int count) {
+    for (int i = 0; i < count; ++i) Loop::tick();
+}
+
+void Engine::frame() {
+    body_->record();
+    if (body_->renderer) body_->show();
+    else body_->paint();
+}
+
+bool Engine::shot(const std::string& pngFile) {
+    body_->record();
+    body_->paint();
+    SDL_Surface* surface = surfaceOf(body_->screen, true);
+    std::filesystem::path folder = std::filesystem::path(pngFile).parent_path();
+    if (!folder.empty()) Files::makeFolder(folder.string());
+    bool written = surface && IMG_SavePNG(surface, pngFile.c_str()) == 0;
+    SDL_FreeSurface(surface);
+    return written;
+}
