@@ -50,9 +50,9 @@ private:
         if (result == Color{0, 0, 0, 0} && text != "#00000000") problems_.push_back("no colour: " + value.dump());
         return result;
     }
-    std::string ink(const char* name, Color c) {
-        char text[64];
-        std::snprintf(text, sizeof text, " %s='#%02x%02x%02x' %s-opacity='%.3f'", name, c.r, c.g, c.b, name, c.a / 255.0);
+    std::string ink(const char* name, Color c, const char* of = "") {
+        char text[80];
+        std::snprintf(text, sizeof text, " %s%s='#%02x%02x%02x' %s-opacity='%.3f'", name, of, c.r, c.g, c.b, name, c.a / 255.0);
         return text;
     }
     // One colour, or several from top to bottom ("#RRGGBB 0.6" names the place of one), or from left to right with "across".
@@ -70,7 +70,7 @@ private:
             std::string text = stop.text();
             size_t blank = text.find(' ');
             double place = blank == std::string::npos ? double(i) / std::max(1, count - 1) : Json(text.substr(blank + 1)).number();
-            document_ += "<stop" + attribute("offset", place) + ink("stop", color(stop)) + "/>";
+            document_ += "<stop" + attribute("offset", place) + ink("stop", color(stop), "-color") + "/>";
             ++i;
         }
         document_ += "</linearGradient>";
