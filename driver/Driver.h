@@ -1,6 +1,10 @@
 #pragma once
-// Plays the game through the road of real input, with the names that the layouts use. Play scripts and C++ tests use the same verbs.
+// Plays the game through the road of real input, with the names that the layouts use (Finder.h says how names are read;
+// a point such as "667,375" stands for whatever is there). Play scripts and C++ tests use the same verbs.
+//
+// Game time passes only inside these calls. Headless it costs no real time.
 
+#include <functional>
 #include <iosfwd>
 #include <string>
 
@@ -9,28 +13,44 @@
 
 class Driver {
 public:
-    explicit Driver(House& house);
+    explicit Driver(House& house) : house_(house) {}
+
+    // False when it cannot be done, say because something covers the node: `why` tells, and so does the log.
+    bool tap(const std::string& name);
+    bool drag(const std::string& name, Vec2 by, double seconds = 0.2);
+    bool hold(const std::string& name, double seconds);
+    bool type(const std::string& name, const std::string& text);  // into a text field; it stays open until another tap
+    const std::string& why() const { return why_; }
 
     bool touch(const std::string& name, TouchPhase phase, Vec2 offset = {});  // on a named node's middle
     void touch(Vec2 point, TouchPhase phase, int finger = 0);
-    bool tap(const std::string& name);
     void tapAt(Vec2 point);
-    bool drag(const std::string& name, Vec2 by, double seconds = 0.2);
-    bool hold(const std::string& name, double seconds);
-    bool type(const std::string& name, const std::string& text);
-    void key(const std::string& name);
+    bool key(const std::string& name, double seconds = 0);  // back, return, space, left, right, up, down
+
     void wait(double seconds);
     bool waitFor(const std::string& name, double seconds = 10);  // until it is shown
-    bool shot(const std::string& file);
-    std::string tree(const std::string& name = {});
-    std::string text(const std::string& name);  // all texts at or below the node, joined by blanks
-    Node* node(const std::string& name);        // shown ones first
+    bool waitUntil(const std::function<bool()>& done, double seconds = 10);
+    void background(double seconds);  // the app is away for so long
 
-    // One line of a play script. Empty: it worked; else what went wrong.
+    Node* node(const std::string& name);  // shown ones first
+    bool shown(const std::string& name);
+    std::string text(const std::string& name);  // all texts at or below the node, joined by blanks
+    std::string tree(const std::string& name = {});
+    bool shot(const std::string& file);
+
+    // One line of a play script. Empty: it worked; else what went wrong. What would fail at once, but holds within the
+    // next three seconds of the game, is waited for.
     std::string play(const std::string& line, std::ostream& out);
     // A whole script; the exit status. A failed line is printed with its number, and the rest is not played.
     int playAll(std::istream& script, const std::string& name, std::ostream& out);
+    using NextLine = std::function<bool(std::string&)>;
+    int playAll(const NextLine& next, const std::string& name, std::ostream& out, bool goOn = false);
 
 private:
+    bool refuse(std::string why);
+    std::optional<Vec2> spot(const std::string& name);
+    void pass(int ticks);
+
     House& house_;
+    std::string why_;
 };

@@ -1,14 +1,16 @@
 #pragma once
-// The whole program, wired: engine, native layer, phone shell and local servers. main.cpp runs one in a window; a test or a play
-// script makes one of its own, headless, in game time. The game itself is started by `start`.
+// The whole program, wired: engine, native layer, phone shell and local servers. main.cpp runs one in a window; a test
+// or a play script makes one of its own, headless, in game time. The game itself is started by `start`.
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/Engine.h"
-#include "native/NativeLayer.h"
+#include "native/DesktopNative.h"
 #include "server/LocalServer.h"
 #include "shell/PhoneShell.h"
 
@@ -25,20 +27,33 @@ public:
     ~House();
 
     Engine& engine();
-    void server(const std::function<void(LocalServer&)>& fn);  // wherever it runs
+    // Runs `fn` on the local server, wherever that lives; false when the server is elsewhere.
+    bool server(const std::function<void(LocalServer&)>& fn);
     class DesktopShell& phone();
-    class DesktopNative& nativeLayer();
+    DesktopNative& nativeLayer();
 
-    // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands, dots.
+    // What a link, a socket message ("#1005") or an action of the phone answers from now on.
+    void script(const std::string& name, const Script& script);
+    void clearScripts();
+    // A message from the server by its number, or a notice of the phone by its name.
+    void push(const std::string& id, const ordered& body);
+
+    // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands,
+    // dots.
     std::vector<std::string> sent();
+    bool takeSent(std::string_view pattern);  // the first of them that has the pattern in it; each is taken once
     void note(std::string line);
+    static bool fits(std::string_view pattern, std::string_view text);  // "*" stands for anything
 
-    // What the game tells the driver about itself: the name of its state, how a panel is opened by name, its warnings.
+    // What the game tells the driver about itself: the name of its state, how a panel is opened by name, who plays.
     struct GameHooks {
         std::function<std::string()> state;
         std::function<bool(const std::string& panel, const std::string& json)> open;
+        std::function<std::string()> player;
     };
     GameHooks game;
+    std::string state() const { return game.state ? game.state() : ""; }
+    std::string player();  // the account that the game plays with, or will log in with
 
 private:
     struct Body;

@@ -1,1 +1,199 @@
-int main() { return 0; }
+// Starts the program: reads its options, builds the house, puts the game on show, and hands over to a player, a play
+// script or the monkey.
+
+#include <poll.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+
+#include "driver/Monkey.h"
+#include "engine/base/Clock.h"
+#include "engine/scene/Stage.h"
+#include "src/app/views/Gallery.h"
+
+namespace {
+constexpr const char* kTour = SNAKE_HOME "/tests/plays/main-road.play";
+constexpr const char* kTourPictures = SNAKE_HOME "/build/tour";
+constexpr const char* kHelp = R"(./run                        play the game in a window
+  --size 1334x750            the window's size
+  --platform android|ios|windows
+  --server HOST:PORT         play at a server elsewhere; else the game brings its own
+  --play FILE|-              play a script, or what is typed ("help" lists the verbs)
+  --headless                 no window; the game's time costs no real time
+  --monkey SECONDS           play at random for so long, headless
+  --seed N                   of all chance when headless
+Without a display the tour is played headless, and its pictures are saved.
+)";
+
+struct Options {
+    HouseOptions house;
+    std::string play;
+    double monkey = 0;
+};
+
+[[noreturn]] void refuse(const std::string& why) {
+    std::cerr << why << "\n\n" << kHelp;
+    std::exit(2);
+}
+
+double number(const std::string& option, const std::string& text) {
+    char* end = nullptr;
+    double value = std::strtod(text.c_str(), &end);
+    if (text.empty() || *end || !(value >= 0 && value < 1e9)) refuse(option + ": '" + text + "' is no sensible number");
+    return value;
+}
+
+void readSize(const std::string& text, EngineOptions& engine) {
+    int read = 0;
+    bool sound =
+        std::sscanf(text.c_str(), "%dx%d%n", &engine.width, &engine.height, &read) == 2 && size_t(read) == text.size();
+    if (!sound || engine.width < 100 || engine.height < 100 || engine.width > 8000 || engine.height > 8000) {
+        refuse("--size: like 1334x750, not '" + text + "'");
+    }
+}
+
+Platform platform(const std::string& name) {
+    if (name == "android") return Platform::android;
+    if (name == "ios") return Platform::ios;
+    if (name == "windows") return Platform::windows;
+    refuse("--platform: android, ios or windows, not '" + name + "'");
+}
+
+Options read(int count, char** words) {
+    Options options;
+    EngineOptions& engine = options.house.engine;
+    engine.searchPaths = {SNAKE_HOME "/res"};
+    for (int i = 1; i < count; ++i) {
+        std::string option = words[i];
+        if (option == "--help" || option == "-h") std::cout << kHelp, std::exit(0);
+        if (option == "--headless") {
+            engine.headless = true;
+            continue;
+        }
+        if (i + 1 == count) refuse("'" + option + "' is no option, or its value is missing");
+        std::string value = words[++i];
+        if (option == "--play") options.play = value;
+        else if (option == "--size") readSize(value, engine);
+        else if (option == "--platform") options.house.platform = platform(value);
+        else if (option == "--server") options.house.server = value;
+        else if (option == "--seed") engine.seed = uint64_t(number(option, value));
+        else if (option == "--monkey") options.monkey = number(option, value), engine.headless = true;
+        else refuse("'" + option + "' is no option");
+    }
+    return options;
+}
+
+void start(House& house, const std::string& layout = "gallery/hall") {
+    auto scene = make<Node>();
+    scene->setName("scene");
+    scene->setAnchor({0, 0});
+    scene->setSize(Stage::size());
+    scene->add<Gallery>(layout);
+    house.game.open = [](const std::string& panel, const std::string&) {
+        auto* gallery = Stage::scene()->find<Gallery>("gallery");
+        if (gallery) gallery->show(panel);
+        return gallery != nullptr;
+    };
+    Stage::run(scene);
+    house.engine().tick(1);
+}
+
+// Lines from the keyboard or a pipe; the window lives on while none has come.
+bool nextTyped(Engine& engine, std::string& line) {
+    static bool terminal = isatty(STDIN_FILENO);
+    if (terminal) std::cout << "> " << std::flush;
+    pollfd input{STDIN_FILENO, POLLIN, 0};
+    while (!engine.options().headless && std::cin.rdbuf()->in_avail() <= 0 && poll(&input, 1, 0) == 0) {
+        if (engine.quitting()) return false;
+        engine.turn();
+    }
+    return bool(std::getline(std::cin, line));
+}
+
+int playScript(House& house, const std::string& file) {
+    Driver driver(house);
+    if (file == "-") {
+        auto next = [&](std::string& line) { return nextTyped(house.engine(), line); };
+        return driver.playAll(next, "typed", std::cout, isatty(STDIN_FILENO));
+    }
+    std::ifstream script(file);
+    if (!script) return std::cerr << file << ": there is no such play script\n", 2;
+    return driver.playAll(script, file, std::cout);
+}
+
+// --- The monkey plays in a process of its own, so that its last lines can be told even after a crash.
+
+int letMonkeyPlay(const Options& options, const std::string& file) {
+    double left = options.monkey;
+    for (uint64_t seed = options.house.engine.seed; left > 0; ++seed) {  // it may end the game; then it starts anew
+        HouseOptions fresh = options.house;
+        fresh.engine.seed = seed;
+        House house(fresh);
+        start(house);
+        std::ofstream lines(file);
+        Monkey monkey(house, seed);
+        monkey.record = [&](const std::string& line) { lines << line << std::endl; };
+        uint64_t began = Clock::ticks();
+        std::string wrong = monkey.play(left);
+        left -= std::max(1.0, double(Clock::ticks() - began) / Clock::kTicksPerSecond);
+        if (wrong.empty()) continue;
+        std::cout << "seed " << seed << ": " << wrong << std::endl;
+        return 1;
+    }
+    return 0;
+}
+
+int watchMonkey(const Options& options) {
+    constexpr size_t kLinesTold = 20;
+    std::string file =
+        (std::filesystem::temp_directory_path() / ("monkey-" + std::to_string(getpid()) + ".play")).string();
+    pid_t monkey = fork();
+    if (monkey == 0) {
+        int status = letMonkeyPlay(options, file);
+        std::exit(status);
+    }
+    int status = 0;
+    waitpid(monkey, &status, 0);
+    if (status == 0) {
+        std::filesystem::remove(file);
+        std::cout << "The monkey has played " << options.monkey << " seconds, seed " << options.house.engine.seed
+                  << ".\n";
+        return 0;
+    }
+    std::deque<std::string> last;
+    std::ifstream lines(file);
+    for (std::string line; std::getline(lines, line);) {
+        last.push_back(line);
+        if (last.size() > kLinesTold) last.pop_front();
+    }
+    std::cout << (WIFSIGNALED(status) ? std::string("It crashed: ") + strsignal(WTERMSIG(status)) : "It failed.")
+              << " The last lines that the monkey played:\n";
+    for (const std::string& line : last) std::cout << "    " << line << "\n";
+    std::cout << "All of them: ./run --headless --play " << file << "\n";
+    return 1;
+}
+
+bool displayThere() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+}  // namespace
+
+int main(int count, char** words) {
+    Options options = read(count, words);
+    if (options.monkey > 0) return watchMonkey(options);
+    if (!options.house.engine.headless && !displayThere()) {
+        options.house.engine.headless = true;
+        std::cout << "There is no display here, so the game is played without a window.\n";
+        if (options.play.empty()) {
+            options.play = kTour;
+            std::filesystem::create_directories(kTourPictures);
+            std::filesystem::current_path(kTourPictures);
+            std::cout << "This is the tour; its pictures go to " << kTourPictures << "\n";
+        }
+    }
+    House house(options.house);
+    start(house);
+    return options.play.empty() ? house.engine().run() : playScript(house, options.play);
+}

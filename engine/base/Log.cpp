@@ -13,6 +13,7 @@ std::function<void(std::string_view)> sink;
 std::set<std::string, std::less<>> told;
 std::atomic<int> warned = 0;
 std::function<void(const std::string&, const std::string&)> onFailure;
+int failed = 0;
 
 void print(std::string_view line) {
     std::string safe = Log::masked(line);
@@ -49,7 +50,10 @@ void reset() {
 
 void setFailureHandler(std::function<void(const std::string&, const std::string&)> handler) { onFailure = std::move(handler); }
 
+int failures() { return failed; }
+
 void reportFailure(const char* where, const char* what) {
+    ++failed;
     Log::warn(std::string("failure in ") + where + ": " + what);
     static bool reporting = false;  // a report that fails is not reported
     if (!onFailure || reporting) return;

@@ -52,7 +52,12 @@ void cancelAll() {
     TouchDispatcher::only().cancelAll();
 }
 
-Node* nodeAt(Vec2 point) { return TouchDispatcher::only().nodeAt(point); }
+std::vector<Node*> widgetsAt(Vec2 point) { return TouchDispatcher::only().widgetsAt(point); }
+
+Node* nodeAt(Vec2 point) {
+    std::vector<Node*> widgets = widgetsAt(point);
+    return widgets.empty() ? nullptr : widgets.front();
+}
 
 void reset() {
     heldKeys.clear();

@@ -59,6 +59,8 @@ void composing(std::string unfinished);  // an input method at work
 void setMultiTouch(bool on);             // off: a second finger is ignored
 bool multiTouch();
 void cancelAll();  // the app goes to the background
+// The widgets that would hear a touch here, topmost first; the last of them may keep it from those below.
+std::vector<Node*> widgetsAt(Vec2 point);
 // Topmost widget that would take a touch here; null if none. For the driver.
 Node* nodeAt(Vec2 point);
 void reset();

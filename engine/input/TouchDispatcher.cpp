@@ -70,11 +70,14 @@ std::vector<Ref<Node>> TouchDispatcher::topmostFirst() const {
     return nodes;
 }
 
-Node* TouchDispatcher::nodeAt(Vec2 point) const {
+std::vector<Node*> TouchDispatcher::widgetsAt(Vec2 point) const {
+    std::vector<Node*> found;
     for (const Ref<Node>& node : topmostFirst()) {
-        if (hit(*node, point)) return node;
+        if (!hit(*node, point)) continue;
+        found.push_back(node);
+        if (node->swallowsTouches()) break;
     }
-    return nullptr;
+    return found;
 }
 
 bool TouchDispatcher::engaged(const DragArea* area) const {

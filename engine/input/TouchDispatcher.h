@@ -23,7 +23,7 @@ public:
     void forget(Node& node, bool removed);  // it hears nothing more of the touches that are down
 
     bool touchable(const Node& node) const;  // its own switch; what has a handler or scrolls is on by itself
-    Node* nodeAt(Vec2 point) const;
+    std::vector<Node*> widgetsAt(Vec2 point) const;
     // The running scene's nodes that may hear touches or keys, hidden ones too.
     std::vector<Ref<Node>> topmostFirst() const;
 

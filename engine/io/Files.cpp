@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Skeleton.h"
 
@@ -95,13 +96,20 @@ std::optional<std::string> read(std::string_view name) {
     const std::string path = fullPath(name);
     std::ifstream file(path, std::ios::binary);
     if (path.empty() || !file) return std::nullopt;
-    std::error_code failed;
-    const auto length = fs::file_size(path, failed);
-    std::string content(failed ? 0 : size_t(length), '\0');
+    std::string content(size_t(std::max<int64_t>(Files::size(path), 0)), '\0');
     file.read(content.data(), std::streamsize(content.size()));
     if (file.bad()) return std::nullopt;
     content.resize(size_t(file.gcount()));
     return content;
+}
+
+Json readJson(std::string_view name) {
+    const std::optional<std::string> text = read(name);
+    if (!text) return {};
+    int line = 0;
+    Json json = Json::parse(*text, &line);
+    if (!json.exists()) Log::warn(fullPath(name) + ":" + std::to_string(line) + ": cannot be read from here on");
+    return json;
 }
 
 bool write(const std::string& path, std::string_view content) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/Geometry.h"
+#include "engine/io/Json.h"
 
 namespace Files {
 const std::string& writablePath();  // ends in "/"
@@ -23,6 +24,7 @@ bool isFile(std::string_view path);
 bool isFolder(std::string_view path);
 
 std::optional<std::string> read(std::string_view name);  // text or bytes
+Json readJson(std::string_view name);  // absent when there is none or it is malformed; the latter is told with file and line
 bool write(const std::string& path, std::string_view content);
 bool append(const std::string& path, std::string_view content);
 bool makeFolder(const std::string& path);  // with its parents

@@ -13,6 +13,7 @@
 
 namespace {
 constexpr int kLongestSleepMs = 1000;
+constexpr long kConnectionsToAServer = 6;  // as browsers do; what is more waits for its turn
 
 struct Waiting {
     std::function<void(HttpReply)> done;
@@ -166,7 +167,10 @@ private:
 // The thread on which all transfers run.
 class Network {
 public:
-    Network() : multi_(curl_multi_init()), thread_([this] { run(); }) {}
+    Network() : multi_(curl_multi_init()) {
+        curl_multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, kConnectionsToAServer);
+        thread_ = std::thread([this] { run(); });
+    }
     ~Network() {
         change([this] { ending_ = true; });
         thread_.join();
@@ -232,7 +236,7 @@ private:
     std::vector<std::unique_ptr<Transfer>> added_;
     std::vector<int> cancelled_;
     bool ending_ = false;
-    std::thread thread_;  // last: it uses all of the above
+    std::thread thread_;
 };
 
 std::unique_ptr<Network> network;  // since the first request that needs it

@@ -1,5 +1,6 @@
 #include "engine/io/Json.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -90,6 +91,7 @@ public:
         blanks();
         return at_ == end_;
     }
+    const char* at() const { return at_; }
 
 private:
     void blanks() {
@@ -303,10 +305,13 @@ Json Json::list(std::initializer_list<Json> items) {
     return l;
 }
 
-Json Json::parse(std::string_view text) {
+Json Json::parse(std::string_view text, int* badLine) {
     if (text.substr(0, 3) == "\xEF\xBB\xBF") text.remove_prefix(3);
     Json value;
-    return Reader(text).whole(value) ? value : Json();
+    Reader reader(text);
+    if (reader.whole(value)) return value;
+    if (badLine) *badLine = 1 + int(std::count(text.data(), reader.at(), '\n'));
+    return {};
 }
 
 double Json::number(double otherwise) const {

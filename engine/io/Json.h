@@ -43,7 +43,7 @@ public:
 
     static Json object() { return Json(std::initializer_list<Member>{}); }
     static Json list(std::initializer_list<Json> items = {});
-    static Json parse(std::string_view text);  // absent when it does not decode
+    static Json parse(std::string_view text, int* badLine = nullptr);  // absent when it does not decode, from this line on
 
     Kind kind() const { return kind_; }
     bool exists() const { return kind_ != Kind::absent; }

@@ -1,5 +1,6 @@
 #pragma once
-// Protocol-buffer messages described by a schema text that is read at run time, seen as JSON.
+// Protocol-buffer messages described by a schema text that is read at run time, seen as JSON: fields under their schema names,
+// enumerations as numbers, 64-bit numbers as texts, bytes in base64. Fields that a message does not carry are absent.
 
 #include <memory>
 #include <string>

@@ -122,25 +122,22 @@ int Attributes::choice(std::string_view name, std::initializer_list<std::string_
     return otherwise;
 }
 
-void Attributes::measure(std::string_view name, Measure& value) const {
+bool Attributes::measure(std::string_view name, Measure& value) const {
     const Item* item = find(name);
     Measure read;
-    if (!item) return;
-    if (Measure::read(item->value, read)) value = read;
-    else wrong(*item, "a measure such as 120 or 50%-20");
+    if (!item) return false;
+    if (Measure::read(item->value, read)) return value = read, true;
+    wrong(*item, "a measure such as 120 or 50%-20");
+    return false;
 }
 
-bool Attributes::measures(std::string_view name, Measure& x, Measure& y) const {
+bool Attributes::place(std::string_view name, Place& value) const {
     const Item* item = find(name);
+    Place read;
     if (!item) return false;
-    auto two = words(item->value);
-    Measure newX, newY;
-    if (two.size() != 2 || !Measure::read(two[0], newX) || !Measure::read(two[1], newY)) {
-        wrong(*item, "two measures such as 120 50%-20");
-        return false;
-    }
-    x = newX, y = newY;
-    return true;
+    if (Place::read(item->value, read)) return value = read, true;
+    wrong(*item, "two measures such as 120 50%-20");
+    return false;
 }
 
 void Attributes::wrong(const Item& item, std::string_view expected) const {

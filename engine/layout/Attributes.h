@@ -45,8 +45,8 @@ public:
     bool flag(std::string_view name, bool otherwise = false) const;
     Color color(std::string_view name, Color otherwise = {}) const;
     int choice(std::string_view name, std::initializer_list<std::string_view> values, int otherwise = 0) const;
-    void measure(std::string_view name, Measure& value) const;  // left as it is when absent
-    bool measures(std::string_view name, Measure& x, Measure& y) const;
+    bool measure(std::string_view name, Measure& value) const;  // left as it is when absent or wrong
+    bool place(std::string_view name, Place& value) const;
 
     void wrong(const Item& item, std::string_view expected) const;
     void reportUnread() const;

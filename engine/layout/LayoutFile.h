@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/Geometry.h"
+#include "engine/layout/Clips.h"
 
 struct LayoutFile {
     std::string name;  // "hall/hall"
@@ -18,6 +18,8 @@ struct LayoutFile {
     pugi::xml_document xml;
     pugi::xml_node root;
     std::set<std::string, std::less<>> places;  // the x of each {x} or {x=default}
+
+    std::vector<std::shared_ptr<const ClipData>> clips;
 
     int line(ptrdiff_t offset) const;
     void warn(pugi::xml_node at, std::string_view what) const;
@@ -30,15 +32,3 @@ struct LayoutFile {
 };
 
 std::string layoutName(std::string_view asked);  // without its ending
-
-// The words of a text, separated by blanks.
-std::vector<std::string_view> words(std::string_view text);
-bool readNumber(std::string_view text, double& out);  // the whole text must be one
-bool readColor(std::string_view text, Color& out);    // "#RRGGBB" or "#RRGGBBAA"
-
-// A length that may follow the parent's: "120", "50%", "100%-20".
-struct Measure {
-    double share = 0, points = 0;
-    double of(double whole) const { return share * whole + points; }
-    static bool read(std::string_view text, Measure& out);
-};

@@ -122,6 +122,9 @@ Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size pa
     a.content = scope.filled(contentOf(file.root), file.root);
     Ref<Node> node = widget(kind, a, scope, parent);
     children(*node, file.root, scope);
+    for (const auto& clip : file.clips) {
+        if (clip->automatic) Timelines::play(node, file.name, clip->name, true);
+    }
     sheets_ = outerSheets;
     open_.pop_back();
     return node;
@@ -217,24 +220,25 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     auto made = make<Made>();
     made->sheets = sheets_;
 
-    Made::Pair size{{1, 0}, {1, 0}};
-    if (a.measures("size", size.x, size.y) || fillsParent(kind)) {
+    Place size{{1, 0}, {1, 0}};
+    if (a.place("size", size) || fillsParent(kind)) {
         Vec2 points = size.of(parent);
         resize(node, {points.x, points.y});
-        if (size.x.share != 0 || size.y.share != 0) made->size = size;
+        if (size.follows()) made->size = size;
     }
     if (auto* view = dynamic_cast<ScrollView*>(&node)) {
-        Measure x{1, 0}, y{1, 0};
-        a.measures("inner", x, y);
-        view->setInnerSize({x.of(node.width()), y.of(node.height())});
+        Place inner{{1, 0}, {1, 0}};
+        a.place("inner", inner);
+        Vec2 points = inner.of(node.size());
+        view->setInnerSize({points.x, points.y});
     }
     if (auto anchor = a.numbers("anchor", 2); !anchor.empty()) node.setAnchor({anchor[0], anchor[1]});
-    Made::Pair at{{0.5, 0}, {0.5, 0}};
-    a.measures("at", at.x, at.y);
+    Place at{{0.5, 0}, {0.5, 0}};
+    a.place("at", at);
     a.measure("x", at.x);
     a.measure("y", at.y);
     node.setPosition(at.of(parent));
-    if (at.x.share != 0 || at.y.share != 0) made->at = at;
+    if (at.follows()) made->at = at;
     if (auto scale = a.numbers("scale", 2); !scale.empty()) {
         made->scale = {scale[0], scale[1]};
         node.setScale(scale[0], scale[1]);
@@ -265,6 +269,14 @@ void place(Node& node, Size parent) {
     if (made && made->at) node.setPosition(made->at->of(parent));
 }
 
+void checkClips(const LayoutFile& file, const Node& root) {
+    for (const auto& clip : file.clips) {
+        for (const ClipTrack& track : clip->tracks) {
+            if (!track.node.empty() && !root.find(track.node)) file.warn(track.at, "there is no node \"" + track.node + "\" to move");
+        }
+    }
+}
+
 void listFolder(const std::string& folder, const std::string& below, std::vector<std::string>& found) {
     for (const std::string& entry : Files::list(folder + below)) {
         if (entry.ends_with("/")) listFolder(folder, below + entry, found);
@@ -289,6 +301,7 @@ Ref<Node> load(const std::string& name) {
     }
     Ref<Node> node = Builder().root(*file, nullptr, Stage::kDesign);
     node->setPosition({node->width() * node->anchor().x, node->height() * node->anchor().y});
+    checkClips(*file, *node);
     return node;
 }
 

@@ -4,15 +4,11 @@
 
 #include <optional>
 
-#include "engine/layout/LayoutFile.h"
+#include "engine/layout/Measure.h"
 #include "engine/scene/Node.h"
 
 struct Made : Counted {
-    struct Pair {
-        Measure x, y;
-        Vec2 of(Size whole) const { return {x.of(whole.width), y.of(whole.height)}; }
-    };
-    std::optional<Pair> at, size;  // only where they follow the parent
+    std::optional<Place> at, size;  // only where they follow the parent
     Vec2 scale{1, 1};
     Ref<Counted> sheets;
 

@@ -1,35 +1,39 @@
 #pragma once
-// Measuring and placing text, shared by everything that writes: glyphs come from one atlas a font, size and outline.
+// Measuring and placing text, shared by everything that writes. Measures come from the font file alone, so they are the
+// same on every screen; a letter is painted when it is first drawn, and kept.
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "engine/draw/Pictures.h"
 #include "engine/text/Text.h"
+#include "engine/text/Utf8.h"
+
+struct Pixels;
 
 namespace Fonts {
-struct Glyph {             // one placed character or emoji
-    FrameRef picture;      // its frame; null for a blank
-    FrameRef outline;      // drawn below it
-    Rect where;            // relative to the line's left end and baseline, y up
-    double advance = 0;
-    bool colored = false;  // an emoji: not tinted by the text's colour
-    uint32_t letter = 0;
-};
-std::vector<Glyph> glyphs(std::string_view utf8, const TextStyle& style);
-double width(std::string_view utf8, const TextStyle& style);
-double ascent(const TextStyle& style);
-double lineHeight(const TextStyle& style);
-void draw(Canvas&, const std::vector<Glyph>& line, Vec2 baseline, const TextStyle& style);
-void reset();
-}  // namespace Fonts
+struct Sign;  // a character of a font, or an emoji, with its pictures
 
-// UTF-8 by characters. A broken byte counts as one character, so nothing here fails.
-namespace Utf8 {
-int length(std::string_view text);
-std::string part(std::string_view text, int from, int count);
-std::vector<uint32_t> letters(std::string_view text);
-std::string from(uint32_t letter);
-std::string valid(std::string_view text);  // broken bytes become U+FFFD
-}  // namespace Utf8
+struct Glyph {             // one place in a line
+    Sign* sign = nullptr;  // null: a gap
+    double advance = 0;    // to the next one
+    uint32_t letter = 0;   // its first character; "\n" stays in the line with no advance
+    int letters = 1;       // how many characters of the text it stands for
+};
+using Line = std::vector<Glyph>;
+
+Line glyphs(std::string_view utf8, const TextStyle& style);
+double width(std::span<const Glyph> line);
+double width(std::string_view utf8, const TextStyle& style);
+double ascent(
+    const TextStyle& style);  // from a line's top to its baseline; Chinese and digits then stand in its middle
+double lineHeight(const TextStyle& style);
+void draw(Canvas&, std::span<const Glyph> line, Vec2 baseline, const TextStyle& style);
+
+// For pictures that are drawn from data. The line is centred in its pixels as it is in its line height.
+Pixels written(std::string_view utf8, const TextStyle& style, double pixelsPerPoint);
+Pixels emoji(std::string_view sign, int pixelsHigh);  // empty when there is no such picture
+
+void reset();  // forget what was painted, and fonts from the search paths
+}  // namespace Fonts

@@ -33,6 +33,7 @@ public:
     void removeAt(int index);
     void clear();
     int count() const;
+    std::string plainText() const;  // the words of all elements; a line break is "\n"
     void setMarkup(const std::string& markup);  // replaces all elements
 
     void setBox(Size box);   // width 0: one line; height is always free

@@ -41,10 +41,13 @@ public:
     Align align() const { return align_; }
     VAlign vAlign() const { return vAlign_; }
     void setLineGap(double points);  // added between lines
+    double lineGap() const { return lineGap_; }
+    void setLineHeight(double points);  // 0: the font's own
     double lineHeight() const;
     int lineCount() const;
     void setShrink(bool on);  // a text too wide for its box is drawn smaller, down to half its size
 
+    void setSize(Size s) override { setBox(s); }
     void draw(Canvas&) override;
 
 protected:
@@ -53,15 +56,17 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
 
 private:
-    struct Shape;  // the placed glyphs
+    struct Shape;  // the placed letters
     void reshape();
+    void place(double scale);
+    void shrinkToFit();
 
     std::string text_;
     TextStyle style_;
     Size box_;
     Align align_ = Align::left;
     VAlign vAlign_ = VAlign::top;
-    double lineGap_ = 0;
+    double lineGap_ = 0, lineHeight_ = 0;
     bool shrink_ = false;
     std::unique_ptr<Shape> shape_;
 };

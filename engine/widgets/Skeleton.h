@@ -1,6 +1,6 @@
 #pragma once
-// A skeletal animation by name ("spine/box/open"): its clips, their real durations and a simple motion stand in res/animations/.
-// Content size 0; takes children, also behind its own picture.
+// A skeletal animation by name ("spine/box/open"): its clips, their real durations and a simple motion stand in
+// res/animations/. Content size 0; takes children, also behind its own picture.
 
 #include <functional>
 #include <string>
@@ -13,13 +13,13 @@ public:
     static bool exists(const std::string& name);  // also asked as "NAME.skel", "NAME.json"
     static void preload(const std::string& name);
     static bool loaded(const std::string& name);
-    static void drop(const std::string& name);     // its texture; instances keep theirs
+    static void drop(const std::string& name);             // its texture; instances keep theirs
     static Ref<Skeleton> create(const std::string& name);  // null when missing; that is reported once
 
     void play(const std::string& clip, bool loop);
     void queue(const std::string& clip, bool loop);  // after the one that plays
-    // Called at the end of a clip that plays once, and at each turn of a looping one; on the next tick for an unknown clip.
-    // May replace or clear itself.
+    // Called at the end of a clip that plays once, and at each turn of a looping one; on the next tick for an unknown
+    // clip. May replace or clear itself.
     void onEnd(std::function<void(const std::string& clip)> fn);
     std::vector<std::string> clips() const;
     double clipSeconds(const std::string& clip) const;
@@ -42,6 +42,7 @@ protected:
 
 private:
     struct Body;
+    void step(double seconds);
     std::unique_ptr<Body> body_;
 };
 

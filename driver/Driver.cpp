@@ -1,0 +1,157 @@
+#include "driver/Driver.h"
+
+#include "driver/Finder.h"
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/TextField.h"
+
+namespace {
+constexpr int kTapTicks = 3;  // how long a finger rests on a button
+
+int ticksOf(double seconds) { return std::max(0, int(std::lround(seconds * Clock::kTicksPerSecond))); }
+
+std::optional<Vec2> pointIn(const std::string& text) {
+    Vec2 point;
+    int read = 0;
+    if (std::sscanf(text.c_str(), "%lf,%lf%n", &point.x, &point.y, &read) != 2 || size_t(read) != text.size())
+        return {};
+    return point;
+}
+}  // namespace
+
+// In a window the ticks come as the display goes; headless they are simply done.
+void Driver::pass(int ticks) {
+    Engine& engine = house_.engine();
+    if (engine.options().headless) return engine.tick(ticks);
+    for (uint64_t end = Clock::ticks() + ticks; Clock::ticks() < end && !engine.quitting();) engine.turn();
+}
+
+bool Driver::refuse(std::string why) {
+    why_ = std::move(why);
+    Log::info("driver: " + why_);
+    return false;
+}
+
+std::optional<Vec2> Driver::spot(const std::string& name) {
+    if (auto point = pointIn(name)) return point;
+    Node* found = node(name);
+    std::string reason;
+    std::optional<Vec2> point;
+    if (!found) refuse(Finder::missing(name));
+    else if (point = Finder::spot(*found, &reason); !point) refuse("'" + name + "' cannot be touched: " + reason);
+    return point;
+}
+
+// --- Touches and keys
+
+void Driver::touch(Vec2 point, TouchPhase phase, int finger) {
+    Input::touch(finger, phase, point);
+    pass(1);
+}
+
+bool Driver::touch(const std::string& name, TouchPhase phase, Vec2 offset) {
+    Node* found = node(name);
+    if (!found) return refuse(Finder::missing(name));
+    touch(Finder::middle(*found) + offset, phase);
+    return true;
+}
+
+void Driver::tapAt(Vec2 point) {
+    touch(point, TouchPhase::began);
+    pass(kTapTicks);
+    touch(point, TouchPhase::ended);
+}
+
+bool Driver::tap(const std::string& name) {
+    auto point = spot(name);
+    if (point) tapAt(*point);
+    return point.has_value();
+}
+
+bool Driver::hold(const std::string& name, double seconds) {
+    auto point = spot(name);
+    if (!point) return false;
+    touch(*point, TouchPhase::began);
+    pass(ticksOf(seconds));
+    touch(*point, TouchPhase::ended);
+    return true;
+}
+
+bool Driver::drag(const std::string& name, Vec2 by, double seconds) {
+    auto from = spot(name);
+    if (!from) return false;
+    touch(*from, TouchPhase::began);
+    int steps = std::max(1, ticksOf(seconds));
+    for (int step = 1; step <= steps; ++step) touch(*from + by * (double(step) / steps), TouchPhase::moved);
+    touch(*from + by, TouchPhase::ended);
+    return true;
+}
+
+bool Driver::type(const std::string& name, const std::string& text) {
+    if (!tap(name)) return false;
+    if (!TextField::active()) return refuse("'" + name + "' is no text field, or a read-only one");
+    Input::text(text);
+    pass(1);
+    return true;
+}
+
+bool Driver::key(const std::string& name, double seconds) {
+    static const std::map<std::string, int> kKeys{{"back", keyBack}, {"return", keyReturn}, {"space", keySpace},
+                                                  {"left", keyLeft}, {"right", keyRight},   {"up", keyUp},
+                                                  {"down", keyDown}};
+    auto found = kKeys.find(name);
+    if (found == kKeys.end())
+        return refuse("there is no key '" + name + "'; back, return, space, left, right, up, down");
+    Input::key(found->second, true);
+    pass(std::max(1, ticksOf(seconds)));
+    Input::key(found->second, false);
+    pass(1);
+    return true;
+}
+
+// --- Time
+
+void Driver::wait(double seconds) { pass(ticksOf(seconds)); }
+
+bool Driver::waitUntil(const std::function<bool()>& done, double seconds) {
+    for (int left = ticksOf(seconds); !done(); --left) {
+        if (left <= 0 || house_.engine().quitting()) return false;
+        pass(1);
+    }
+    return true;
+}
+
+bool Driver::waitFor(const std::string& name, double seconds) {
+    if (waitUntil([&] { return shown(name); }, seconds)) return true;
+    return refuse(node(name) ? "'" + name + "' is there, but hidden" : Finder::missing(name));
+}
+
+void Driver::background(double seconds) {
+    Loop::toBackground();
+    Clock::advance(seconds);
+    Loop::toForeground();
+    pass(1);
+}
+
+// --- Looking
+
+Node* Driver::node(const std::string& name) { return Finder::find(name); }
+
+bool Driver::shown(const std::string& name) {
+    Node* found = node(name);
+    return found && found->shown();
+}
+
+std::string Driver::text(const std::string& name) {
+    Node* found = node(name);
+    return found ? Finder::allText(*found) : "";
+}
+
+std::string Driver::tree(const std::string& name) {
+    Node* top = name.empty() ? Stage::scene() : node(name);
+    return top ? Finder::outline(*top) : "";
+}
+
+bool Driver::shot(const std::string& file) { return house_.engine().shot(file); }

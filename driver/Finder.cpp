@@ -1,0 +1,285 @@
+#include "driver/Finder.h"
+
+#include <cxxabi.h>
+
+#include <typeindex>
+
+#include "engine/input/Touch.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Font.h"
+#include "engine/text/LetterText.h"
+#include "engine/text/RichText.h"
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+
+namespace {
+std::vector<std::string> split(const std::string& text, char at) {
+    std::vector<std::string> parts;
+    std::istringstream rest(text);
+    for (std::string part; std::getline(rest, part, at);) parts.push_back(part);
+    return parts;
+}
+
+bool called(const Node& node, const std::string& name) { return node.name() == name || Finder::kind(node) == name; }
+
+// "a/b/c": the node is c, somewhere below a b, which is below an a.
+bool matches(const Node& node, const std::vector<std::string>& parts) {
+    if (parts.empty() || !called(node, parts.back())) return false;
+    size_t left = parts.size() - 1;
+    for (const Node* around = node.parent(); around && left > 0; around = around->parent()) {
+        if (called(*around, parts[left - 1])) --left;
+    }
+    return left == 0;
+}
+
+template <class F>
+void walk(Node& node, F&& visit) {
+    visit(node);
+    for (const Ref<Node>& child : node.children()) walk(*child, visit);
+}
+
+// The classes that layouts are made of; any other is a screen or a part with a name of its own.
+bool plainKind(const Node& node) {
+    static const std::set<std::string> kPlain{"Node",      "Panel",      "Image",    "Button",     "CheckBox",
+                                              "Bar",       "Slider",     "Text",     "LetterText", "RichText",
+                                              "TextField", "ScrollView", "ListView", "TableView",  "TableCell",
+                                              "PageView",  "Skeleton",   "Particles"};
+    return kPlain.count(Finder::kind(node)) > 0;
+}
+
+std::string quoted(const Node& node) { return "'" + Finder::path(node) + "'"; }
+
+// Why nothing of the node can be seen; empty when something can, as far as its middle tells.
+std::string unseen(const Node& node, Vec2 point) {
+    for (const Node* at = &node; at; at = at->parent()) {
+        if (!at->visible()) return at == &node ? "it is hidden" : quoted(*at) + " around it is hidden";
+    }
+    Rect screen{0, 0, Stage::size().width, Stage::size().height};
+    if (!screen.contains(point)) return "it stands outside the screen";
+    for (const Node* at = node.parent(); at; at = at->parent()) {
+        if (at->clips() && !at->covers(point)) return "it is out of the view of " + quoted(*at);
+    }
+    return {};
+}
+
+const Node* touchable(const Node& node) {
+    const Node* at = &node;
+    while (at && !at->touchEnabled()) at = at->parent();
+    return at;
+}
+
+std::string obstacle(const Node& node, Vec2 point) {
+    if (std::string why = unseen(node, point); !why.empty()) return why;
+    for (const Node* at = &node; at; at = at->parent()) {
+        if (!at->enabled()) return at == &node ? "it is disabled" : quoted(*at) + " around it is disabled";
+    }
+    const Node* target = touchable(node);
+    std::vector<Node*> hearers = Input::widgetsAt(point);
+    for (const Node* hearer : hearers) {
+        if (hearer == target || (!target && hearer->isBelow(&node))) return {};
+    }
+    if (!target) return "it takes no touches";
+    if (hearers.empty()) return "it has no room that could be touched";
+    return quoted(*hearers.back()) + " covers it";
+}
+
+// 0: in plain sight, 1: shown but covered or out of view, 2: hidden.
+int rank(const Node& node) {
+    if (!node.shown()) return 2;
+    Vec2 point = Finder::middle(node);
+    if (!unseen(node, point).empty()) return 1;
+    for (const Node* hearer : Input::widgetsAt(point)) {
+        if (!hearer->isBelow(&node) && !node.isBelow(hearer) && drawnAbove(*hearer, node)) return 1;
+    }
+    return 0;
+}
+
+size_t distance(const std::string& a, const std::string& b) {
+    std::vector<size_t> row(b.size() + 1);
+    for (size_t j = 0; j <= b.size(); ++j) row[j] = j;
+    for (size_t i = 1; i <= a.size(); ++i) {
+        size_t corner = std::exchange(row[0], i);
+        for (size_t j = 1; j <= b.size(); ++j) {
+            size_t change = corner + (a[i - 1] != b[j - 1]);
+            corner = std::exchange(row[j], std::min({row[j] + 1, row[j - 1] + 1, change}));
+        }
+    }
+    return row.back();
+}
+
+std::string number(double value) { return std::to_string(std::lround(value)); }
+
+std::string flags(const Node& node) {
+    std::vector<std::string> found;
+    if (!node.visible()) found.push_back("hidden");
+    if (!node.enabled()) found.push_back("disabled");
+    if (node.touchEnabled() && node.shown()) {
+        std::string why;
+        bool reached = Finder::spot(node, &why).has_value();
+        if (reached) found.push_back("touch");
+        else if (node.enabled()) found.push_back("no touch: " + why);
+    }
+    if (node.opacity() < 255) found.push_back("opacity " + std::to_string(node.opacity()));
+    if (node.grey()) found.push_back("grey");
+    if (node.globalOrder()) found.push_back("global " + std::to_string(node.globalOrder()));
+    if (auto check = dynamic_cast<const CheckBox*>(&node); check && check->ticked()) found.push_back("ticked");
+    if (auto bar = dynamic_cast<const Bar*>(&node)) found.push_back(number(bar->percent()) + " %");
+    if (auto slider = dynamic_cast<const Slider*>(&node)) found.push_back(number(slider->percent()) + " %");
+    std::string all;
+    for (const std::string& flag : found) all += (all.empty() ? "" : ", ") + flag;
+    return all;
+}
+
+std::string padded(std::string text, size_t width) {
+    size_t length = Utf8::length(text);
+    return length < width ? text + std::string(width - length, ' ') : text + " ";
+}
+
+void outline(const Node& node, int depth, std::ostream& out) {
+    constexpr size_t kNames = 36, kKinds = 13, kPlaces = 10, kSizes = 10;
+    Vec2 at = Finder::middle(node);
+    std::string line = padded(std::string(depth * 2, ' ') + (node.name().empty() ? "-" : node.name()), kNames);
+    line += padded(Finder::kind(node), kKinds) + padded(number(at.x) + "," + number(at.y), kPlaces);
+    line += padded(number(node.width()) + "x" + number(node.height()), kSizes) + flags(node);
+    if (std::string text = Finder::ownText(node); !text.empty())
+        line += (line.back() == ' ' ? "\"" : "  \"") + text + "\"";
+    std::replace(line.begin(), line.end(), '\n', ' ');
+    out << line.substr(0, line.find_last_not_of(' ') + 1);
+
+    // What is below a hidden node is told when asked for by name.
+    if (!node.visible() && depth > 0 && !node.children().empty()) {
+        int below = -1;
+        walk(const_cast<Node&>(node), [&](const Node&) { ++below; });
+        out << " (" << below << " more below)\n";
+        return;
+    }
+    out << "\n";
+    for (const Ref<Node>& child : node.children()) outline(*child, depth + 1, out);
+}
+}  // namespace
+
+namespace Finder {
+std::string kind(const Node& node) {
+    static std::map<std::type_index, std::string> known;
+    auto [found, fresh] = known.try_emplace(typeid(node));
+    if (fresh) {
+        int status = 0;
+        std::unique_ptr<char, void (*)(void*)> name(abi::__cxa_demangle(typeid(node).name(), nullptr, nullptr, &status),
+                                                    std::free);
+        found->second = name ? name.get() : typeid(node).name();
+        if (size_t at = found->second.rfind("::"); at != std::string::npos) found->second.erase(0, at + 2);
+    }
+    return found->second;
+}
+
+Node* find(const std::string& name) {
+    if (!Stage::scene()) return nullptr;
+    std::string plain = name;
+    size_t which = 1;
+    if (size_t at = name.rfind('#'); at != std::string::npos && at + 1 < name.size() &&
+                                     name.find_first_not_of("0123456789", at + 1) == std::string::npos) {
+        plain = name.substr(0, at);
+        which = std::stoul(name.substr(at + 1, 6));
+    }
+    std::vector<std::string> parts = split(plain, '/');
+    std::vector<Node*> found;
+    walk(*Stage::scene(), [&](Node& node) {
+        if (matches(node, parts)) found.push_back(&node);
+    });
+    if (found.size() > 1) {
+        std::map<Node*, int> ranks;
+        for (Node* node : found) ranks[node] = rank(*node);
+        std::stable_sort(found.begin(), found.end(), [&](Node* a, Node* b) { return ranks[a] < ranks[b]; });
+    }
+    return which >= 1 && which <= found.size() ? found[which - 1] : nullptr;
+}
+
+std::string missing(const std::string& name) {
+    std::string wanted = split(name, '/').empty() ? name : split(name, '/').back();
+    wanted = wanted.substr(0, wanted.rfind('#'));
+    std::set<std::pair<size_t, std::string>> near;
+    if (Stage::scene()) {
+        walk(*Stage::scene(), [&](Node& node) {
+            for (const std::string& other : {node.name(), kind(node)}) {
+                if (other.empty()) continue;
+                bool inside = wanted.size() > 2 && other.find(wanted) != std::string::npos;
+                size_t apart = inside ? 1 : distance(wanted, other);
+                if (apart <= 1 + wanted.size() / 4) near.emplace(apart, other == wanted ? path(node) : other);
+            }
+        });
+    }
+    std::string text = "there is no '" + name + "'";
+    int told = 0;
+    for (const auto& [apart, other] : near) {
+        if (++told > 4) break;
+        text += (told == 1 ? "; similar: " : ", ") + other;
+    }
+    return text;
+}
+
+std::vector<Node*> touchables() {
+    std::vector<Node*> found;
+    if (!Stage::scene()) return found;
+    walk(*Stage::scene(), [&](Node& node) {
+        if (node.touchEnabled() && node.shown()) found.push_back(&node);
+    });
+    return found;
+}
+
+Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); }
+
+std::optional<Vec2> spot(const Node& node, std::string* why) {
+    std::string first;
+    for (double x : {0.5, 0.2, 0.8}) {
+        for (double y : {0.5, 0.2, 0.8}) {
+            Vec2 point = node.worldPoint({node.width() * x, node.height() * y});
+            std::string reason = obstacle(node, point);
+            if (reason.empty()) return point;
+            if (first.empty()) first = reason;
+        }
+    }
+    if (why) *why = first;
+    return {};
+}
+
+std::string path(const Node& node) {
+    std::string own = node.name().empty() ? kind(node) : node.name();
+    if (!plainKind(node)) return own;
+    std::string around;
+    for (const Node* at = node.parent(); at && at->parent(); at = at->parent()) {
+        if (!plainKind(*at)) return kind(*at) + "/" + own;
+        if (around.empty()) around = at->name();
+    }
+    return around.empty() ? own : around + "/" + own;
+}
+
+std::string ownText(const Node& node) {
+    if (auto text = dynamic_cast<const Text*>(&node)) return text->text();
+    if (auto letters = dynamic_cast<const LetterText*>(&node)) return letters->text();
+    if (auto field = dynamic_cast<const TextField*>(&node)) return field->text();
+    if (auto rich = dynamic_cast<const RichText*>(&node)) return rich->plainText();
+    return {};
+}
+
+std::vector<std::string> texts(const Node& node) {
+    std::vector<std::string> found;
+    if (std::string own = ownText(node); !own.empty()) found.push_back(own);
+    for (const Ref<Node>& child : node.children()) {
+        if (!child->visible()) continue;
+        for (std::string& text : texts(*child)) found.push_back(std::move(text));
+    }
+    return found;
+}
+
+std::string allText(const Node& node) {
+    std::string all;
+    for (const std::string& text : texts(node)) all += (all.empty() ? "" : " ") + text;
+    return all;
+}
+
+std::string outline(const Node& top) {
+    std::ostringstream out;
+    ::outline(top, 0, out);
+    return out.str();
+}
+}  // namespace Finder

@@ -1,0 +1,188 @@
+#include "driver/House.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/io/Http.h"
+#include "engine/io/Storage.h"
+#include "engine/scene/Loop.h"
+#include "server/Network.h"
+
+namespace {
+constexpr double kWay = 0.02;  // seconds of the game that a message takes to the server in process, and as many back
+constexpr size_t kMostNotes = 10000;
+
+// The ports that the server in process answers to. Nothing listens there; they only tell the connections apart.
+constexpr int kHttpPort = 7000, kGamePort = 7001, kChatPort = 7002, kFightPort = 7003;
+
+class LocalWire : public Wire {
+public:
+    LocalWire(LocalServer& server, Channel channel, WireEvents events)
+        : server_(server), events_(std::make_shared<WireEvents>(events)) {
+        deliver([this, channel](WireEvents& events) {
+            id_ = server_.open(
+                channel, [this](std::string bytes) { received(std::move(bytes)); }, [this] { lost(); });
+            events.connected();
+        });
+    }
+    ~LocalWire() override {
+        events_.reset();
+        if (id_) server_.closed(id_);
+    }
+    void send(std::string bytes) override {
+        deliver([this, bytes = std::move(bytes)](WireEvents&) {
+            if (id_) server_.receive(id_, bytes);
+        });
+    }
+
+private:
+    // Nothing is heard of a wire that was closed meanwhile.
+    void deliver(std::function<void(WireEvents&)> what) {
+        Loop::postAfter(kWay, [look = std::weak_ptr(events_), what = std::move(what)] {
+            if (auto events = look.lock()) what(*events);
+        });
+    }
+    void received(std::string bytes) {
+        deliver([bytes = std::move(bytes)](WireEvents& events) { events.received(bytes); });
+    }
+    void lost() {
+        id_ = 0;
+        deliver([](WireEvents& events) { events.lost(); });
+    }
+
+    LocalServer& server_;
+    std::shared_ptr<WireEvents> events_;
+    int id_ = 0;
+};
+
+class NoWire : public Wire {
+    void send(std::string) override {}
+};
+}  // namespace
+
+struct House::Body {
+    HouseOptions options;
+    Engine engine;
+    std::unique_ptr<LocalServer> near;  // headless
+    std::unique_ptr<Network> network;   // in a window
+    std::unique_ptr<DesktopNative> native;
+    std::deque<std::string> notes;
+
+    explicit Body(HouseOptions given) : options(std::move(given)), engine(options.engine) {}
+
+    ServerOptions serverOptions() const {
+        ServerOptions about;
+        about.accountFile = options.accountFile;
+        about.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
+        about.log = [](const std::string& line) { Log::info("server: " + line); };
+        return about;
+    }
+    void serveInProcess();
+    WireMaker wires();
+    void answer(const HttpRequest& request, std::function<void(HttpReply)> done);
+};
+
+void House::Body::serveInProcess() {
+    ServerOptions about = serverOptions();
+    about.nowMillis = Clock::millis;
+    about.later = Loop::postAfter;
+    about.httpPort = kHttpPort, about.gamePort = kGamePort, about.chatPort = kChatPort, about.fightPort = kFightPort;
+    near = std::make_unique<LocalServer>(about);
+    Http::setRoute([this](const HttpRequest& request, std::function<void(HttpReply)> done) {
+        Loop::postAfter(kWay, [this, request, done = std::move(done)] { answer(request, done); });
+        return true;
+    });
+}
+
+// Every other address than the server's own is one that cannot be reached.
+void House::Body::answer(const HttpRequest& request, std::function<void(HttpReply)> done) {
+    std::string own = "http://" + near->options().host + ":" + std::to_string(kHttpPort);
+    if (request.url.compare(0, own.size(), own) != 0) return done(HttpReply{.statusText = "no connection"});
+    std::string target = request.url.substr(own.size());
+    near->web(request.method, target.empty() ? "/" : target, request.body, [done](WebAnswer answer) {
+        HttpReply reply{
+            .status = answer.status, .body = std::move(answer.body), .headers = {{"Content-Type", answer.type}}};
+        Loop::postAfter(kWay, [done, reply = std::move(reply)] { done(reply); });
+    });
+}
+
+WireMaker House::Body::wires() {
+    if (!near) return tcpWires();
+    return [this](const std::string&, int port, WireEvents events) -> std::unique_ptr<Wire> {
+        if (port >= kGamePort && port <= kFightPort) {
+            return std::make_unique<LocalWire>(*near, Channel(port - kGamePort), std::move(events));
+        }
+        Loop::postAfter(kWay, events.lost);
+        return std::make_unique<NoWire>();
+    };
+}
+
+House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(options))) {
+    Body& all = *body_;
+    if (!all.options.server.empty()) Log::info("playing against " + all.options.server);
+    else if (all.options.engine.headless) all.serveInProcess();
+    else all.network = std::make_unique<Network>(all.serverOptions());
+    all.native = std::make_unique<DesktopNative>(all.wires());
+    all.native->observer = [this](std::string line) { note(std::move(line)); };
+    useNative(all.native.get());
+}
+
+House::~House() { useNative(nullptr); }
+
+Engine& House::engine() { return body_->engine; }
+DesktopNative& House::nativeLayer() { return *body_->native; }
+
+bool House::server(const std::function<void(LocalServer&)>& fn) {
+    if (body_->near) fn(*body_->near);
+    else if (body_->network) body_->network->with(fn);
+    else return false;
+    return true;
+}
+
+// --- What the game meets
+
+void House::script(const std::string& name, const Script& script) {
+    server([&](LocalServer& server) { server.script(name, script); });
+}
+
+void House::clearScripts() {
+    server([](LocalServer& server) { server.clearScripts(); });
+}
+
+void House::push(const std::string& id, const ordered& body) {
+    server([&](LocalServer& server) { server.push(std::atoi(id.c_str()), body); });
+}
+
+std::string House::player() { return game.player ? game.player() : ""; }
+
+// --- What left the game
+
+void House::note(std::string line) {
+    body_->notes.push_back(std::move(line));
+    if (body_->notes.size() > kMostNotes) body_->notes.pop_front();
+}
+
+std::vector<std::string> House::sent() {
+    auto notes = std::exchange(body_->notes, {});
+    return {notes.begin(), notes.end()};
+}
+
+bool House::takeSent(std::string_view pattern) {
+    std::string inside = "*" + std::string(pattern) + "*";
+    auto found = std::find_if(body_->notes.begin(), body_->notes.end(),
+                              [&](const std::string& line) { return fits(inside, line); });
+    if (found == body_->notes.end()) return false;
+    body_->notes.erase(found);
+    return true;
+}
+
+bool House::fits(std::string_view pattern, std::string_view text) {
+    size_t p = 0, t = 0, star = std::string_view::npos, from = 0;
+    while (t < text.size()) {
+        if (p < pattern.size() && pattern[p] == '*') star = p++, from = t;
+        else if (p < pattern.size() && pattern[p] == text[t]) ++p, ++t;
+        else if (star != std::string_view::npos) p = star + 1, t = ++from;
+        else return false;
+    }
+    while (p < pattern.size() && pattern[p] == '*') ++p;
+    return p == pattern.size();
+}

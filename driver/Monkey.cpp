@@ -1,0 +1,113 @@
+#include "driver/Monkey.h"
+
+#include "driver/Finder.h"
+#include "engine/base/Clock.h"
+#include "engine/base/Guard.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/TextField.h"
+
+namespace {
+constexpr double kBetweenChecks = 60;  // seconds of the game
+constexpr double kCalm = 20;           // until all that was asked has been answered or given up
+constexpr size_t kLinksKept = 20;
+
+// What a server never says, and a client must bear.
+const char* const kBrokenAnswers[] = {
+    "{}",
+    "[]",
+    "null",
+    "false",
+    "\"\"",
+    "{\"code\":0}",
+    "{\"code\":0,\"data\":false}",
+    "{\"code\":0,\"data\":[]}",
+    "{\"code\":\"0\",\"message\":null,\"data\":{\"list\":{},\"num\":\"-1\",\"prop\":false}}",
+    "{\"code\":-1,\"message\":\"服务器繁忙\",\"data\":null}",
+    "{\"code\":100000,\"message\":\"\",\"data\":{}}",
+};
+const char* const kKeys[] = {"back", "return", "space", "left", "right", "up", "down"};
+const char* const kWritings[] = {
+    "你好", "1", "-99999999999999999999", "<font color='#FF0000'>红</font>", "<a href=''>", "🐍🐍", "%s%n", "a b"};
+const char* const kConnections[] = {"game", "chat", "fight"};
+}  // namespace
+
+std::string Monkey::anyPoint() {
+    return std::to_string(upTo(int(Stage::size().width))) + "," + std::to_string(upTo(int(Stage::size().height)));
+}
+
+std::string Monkey::anyWidget() {
+    std::vector<Node*> nodes = Finder::touchables();
+    for (int tries = 0; tries < 5 && !nodes.empty(); ++tries) {
+        Node& node = *nodes[upTo(int(nodes.size()) - 1)];
+        auto spot = Finder::spot(node);
+        if (!spot) continue;
+        std::string at = std::to_string(int(spot->x)) + "," + std::to_string(int(spot->y));
+        if (dynamic_cast<TextField*>(&node)) return "type " + at + " " + oneOf(kWritings, std::size(kWritings));
+        if (upTo(19) == 0) return "hold " + at + " 1  # " + Finder::path(node);
+        return "tap " + at + "  # " + Finder::path(node);
+    }
+    return "tap " + anyPoint();
+}
+
+std::string Monkey::anyAnswer() {
+    if (links_.empty()) return "wait 0.1";
+    std::string link = links_[upTo(int(links_.size()) - 1)];
+    switch (upTo(3)) {
+        case 0:
+            return "fail " + link;
+        case 1:
+            return "delay " + link + " " + std::to_string(1 + upTo(29));
+        default:
+            return "reply " + link + " " + oneOf(kBrokenAnswers, std::size(kBrokenAnswers));
+    }
+}
+
+std::string Monkey::anyLine() {
+    int dice = upTo(99);
+    if (dice < 60) return anyWidget();
+    if (dice < 65) return "tap " + anyPoint();
+    if (dice < 75)
+        return "drag " + anyPoint() + " " + std::to_string(upTo(800) - 400) + " " + std::to_string(upTo(600) - 300);
+    if (dice < 80) return std::string("key ") + oneOf(kKeys, std::size(kKeys));
+    if (dice < 88) return "wait " + std::to_string(upTo(20) / 10.0).substr(0, 3);
+    if (dice < 93) return anyAnswer();
+    if (dice < 97) return "clear";
+    if (dice < 98) return std::string("drop ") + oneOf(kConnections, std::size(kConnections));
+    return "background " + std::to_string(1 << upTo(12));
+}
+
+void Monkey::act(const std::string& line) {
+    if (record) record(line);
+    std::ostringstream unheard;
+    driver_.play(line, unheard);
+    for (const std::string& sent : house_.sent()) {
+        constexpr std::string_view kLink = "link ";
+        if (sent.compare(0, kLink.size(), kLink) != 0) continue;
+        links_.push_back(sent.substr(kLink.size(), sent.find(' ', kLink.size()) - kLink.size()));
+        if (links_.size() > kLinksKept) links_.pop_front();
+    }
+}
+
+// The game may only be held to its sums when nothing is on its way any more.
+std::string Monkey::calmCheck() {
+    act("clear");
+    act("wait " + std::to_string(int(kCalm)));
+    return check ? check() : "";
+}
+
+std::string Monkey::play(double seconds) {
+    int failedBefore = failures();
+    const uint64_t end = Clock::ticks() + uint64_t(seconds * Clock::kTicksPerSecond);
+    uint64_t checkAt = Clock::ticks();
+    while (!house_.engine().quitting()) {
+        bool over = Clock::ticks() >= end;
+        if (over || Clock::ticks() >= checkAt) {
+            if (std::string wrong = calmCheck(); !wrong.empty()) return wrong;
+            checkAt = Clock::ticks() + uint64_t(kBetweenChecks * Clock::kTicksPerSecond);
+        }
+        if (failures() > failedBefore) return "the game's code threw an exception; the log names it";
+        if (over) break;
+        act(anyLine());
+    }
+    return {};
+}

@@ -1,0 +1,42 @@
+#pragma once
+// A player without a plan: taps, drags, types, loses connections, leaves the app, and meets late, broken and refused
+// answers, all from a seed. What it does are lines of a play script, so that a run which ends badly can be played
+// again.
+
+#include <deque>
+#include <functional>
+#include <random>
+#include <string>
+
+#include "driver/Driver.h"
+
+class Monkey {
+public:
+    Monkey(House& house, uint64_t seed) : house_(house), driver_(house), chance_(seed) {}
+
+    // Asked now and then, when all answers are in: empty, or what is wrong ("the game shows 100 coins, the wallet holds
+    // 90").
+    std::function<std::string()> check;
+    std::function<void(const std::string& line)> record;  // hears each line before it is played
+
+    // Plays so many seconds of the game, or until the game ends itself. Empty, or what went wrong.
+    std::string play(double seconds);
+
+private:
+    int upTo(int most) { return int(chance_() % uint64_t(most + 1)); }
+    template <class T>
+    const T& oneOf(const T* items, size_t count) {
+        return items[chance_() % count];
+    }
+    std::string anyLine();
+    std::string anyPoint();
+    std::string anyWidget();
+    std::string anyAnswer();
+    void act(const std::string& line);
+    std::string calmCheck();
+
+    House& house_;
+    Driver driver_;
+    std::mt19937_64 chance_;
+    std::deque<std::string> links_;  // what the game asked for lately
+};

@@ -1,0 +1,337 @@
+// The text side of the driver: one line, one verb.
+
+#include <filesystem>
+#include <istream>
+
+#include "driver/Driver.h"
+#include "driver/Finder.h"
+#include "engine/base/Clock.h"
+
+namespace {
+constexpr double kPatience = 3;  // seconds of the game that a line waits before it fails
+
+// What is left of a line, taken word by word.
+class Words {
+public:
+    explicit Words(std::string line) : rest_(std::move(line)) { trim(); }
+    bool done() const { return rest_.empty(); }
+
+    std::string next() {
+        size_t end = rest_[0] == '"' ? closing() : rest_.find_first_of(" \t");
+        std::string word = rest_.substr(0, end);
+        rest_.erase(0, word.size());
+        trim();
+        return bare(word);
+    }
+    std::string rest() { return bare(std::exchange(rest_, {})); }
+    std::string nextOr(const std::string& otherwise) { return done() ? otherwise : next(); }
+
+private:
+    size_t closing() const {
+        size_t end = rest_.find('"', 1);
+        return end == std::string::npos ? end : end + 1;
+    }
+    static std::string bare(const std::string& word) {
+        bool quoted = word.size() >= 2 && word.front() == '"' && word.find('"', 1) == word.size() - 1;
+        return quoted ? word.substr(1, word.size() - 2) : word;
+    }
+    void trim() {
+        rest_.erase(0, rest_.find_first_not_of(" \t\r"));
+        rest_.erase(rest_.find_last_not_of(" \t\r") + 1);
+    }
+    std::string rest_;
+};
+
+struct BadLine {
+    std::string what;
+};
+
+double number(const std::string& word) {
+    char* end = nullptr;
+    double value = std::strtod(word.c_str(), &end);
+    if (word.empty() || *end || !std::isfinite(value)) throw BadLine{"'" + word + "' is no number"};
+    return value;
+}
+
+ordered json(const std::string& text) {
+    ordered value = ordered::parse(text, nullptr, false);
+    if (value.is_discarded()) throw BadLine{"this is no JSON: " + text};
+    return value;
+}
+
+struct Play {
+    House& house;
+    Driver& driver;
+    std::ostream& out;
+
+    // Tries until it works or patience ends.
+    std::string patiently(const std::function<bool()>& works, const std::function<std::string()>& why) const {
+        return driver.waitUntil(works, kPatience) ? "" : why();
+    }
+    std::string reach(const std::string& name, const std::function<bool()>& act) const {
+        auto free = [&] {
+            Node* node = driver.node(name);
+            return node && Finder::spot(*node);
+        };
+        if (!name.empty() && !std::isdigit(name[0])) driver.waitUntil(free, kPatience);
+        return act() ? "" : driver.why();
+    }
+};
+
+using Verb = std::string (*)(Play&, Words&);
+struct Entry {
+    const char* verb;
+    int words;  // needed after the verb
+    const char* usage;
+    Verb run;
+};
+
+Channel channel(const std::string& name) {
+    if (name == "game") return Channel::game;
+    if (name == "chat") return Channel::chat;
+    if (name == "fight") return Channel::fight;
+    throw BadLine{"there is no connection '" + name + "'; game, chat or fight"};
+}
+
+std::string wait(Play& play, Words& words) {
+    std::string first = words.next();
+    if (first != "for") return play.driver.wait(number(first)), "";
+    if (words.done()) throw BadLine{"wait for what?"};
+    std::string name = words.next();
+    return play.driver.waitFor(name, number(words.nextOr("10"))) ? "" : play.driver.why();
+}
+
+std::string expectText(Play& play, Words& words) {
+    std::string name = words.next(), wanted = words.rest();
+    auto fits = [&] {
+        Node* node = play.driver.node(name);
+        if (!node) return false;
+        if (House::fits(wanted, Finder::allText(*node))) return true;
+        std::vector<std::string> texts = Finder::texts(*node);
+        return std::any_of(texts.begin(), texts.end(),
+                           [&](const std::string& text) { return House::fits(wanted, text); });
+    };
+    return play.patiently(fits, [&] {
+        return play.driver.node(name) ? "expected \"" + wanted + "\", seen \"" + play.driver.text(name) + "\""
+                                      : Finder::missing(name);
+    });
+}
+
+std::string expectSent(Play& play, const std::string& pattern) {
+    return play.patiently([&] { return play.house.takeSent(pattern); },
+                          [&] {
+                              std::string seen;
+                              for (const std::string& line : play.house.sent()) seen += "\n    " + line;
+                              return "expected \"" + pattern + "\" to be sent, seen" +
+                                     (seen.empty() ? " nothing" : ":" + seen);
+                          });
+}
+
+std::string expect(Play& play, Words& words) {
+    std::string what = words.next();
+    if (words.done()) throw BadLine{"expect " + what + ": something is missing"};
+    if (what == "text") return expectText(play, words);
+    if (what == "sent") return expectSent(play, words.rest());
+    std::string wanted = words.rest();
+    if (what == "no") {
+        return play.patiently([&] { return !play.driver.shown(wanted); }, [&] { return "'" + wanted + "' is shown"; });
+    }
+    if (what != "state") throw BadLine{"expect text, state, sent or no, not '" + what + "'"};
+    return play.patiently([&] { return play.house.state() == wanted; },
+                          [&] { return "expected state \"" + wanted + "\", seen \"" + play.house.state() + "\""; });
+}
+
+std::string shot(Play& play, Words& words) {
+    std::string file = words.next();
+    std::error_code failed;
+    if (auto folder = std::filesystem::path(file).parent_path(); !folder.empty()) create_directories(folder, failed);
+    if (!play.driver.shot(file)) return "the picture " + file + " cannot be written";
+    play.out << "picture " << file << "\n";
+    return "";
+}
+
+std::string open(Play& play, Words& words) {
+    std::string panel = words.next(), para = words.rest();
+    if (!para.empty()) json(para);
+    if (!play.house.game.open) return "the game has not said how panels are opened";
+    if (!play.house.game.open(panel, para)) return "there is no panel '" + panel + "'";
+    play.driver.wait(0.1);
+    return "";
+}
+
+// "bag.0.count", made where objects lack it; null when the path leads nowhere.
+ordered* member(ordered& top, const std::string& path) {
+    ordered* at = &top;
+    std::istringstream keys(path);
+    for (std::string key; std::getline(keys, key, '.');) {
+        if (at->is_object() || at->is_null()) {
+            at = &(*at)[key];
+            continue;
+        }
+        size_t index = std::strtoul(key.c_str(), nullptr, 10);
+        if (!at->is_array() || index >= at->size()) return nullptr;
+        at = &(*at)[index];
+    }
+    return at;
+}
+
+std::string account(Play& play, Words& words) {
+    std::string path = words.next(), text = words.rest(), seen, wrong;
+    ordered value = ordered::parse(text, nullptr, false);
+    if (value.is_discarded()) value = text;
+    play.house.server([&](LocalServer& server) {
+        ordered* at = member(server.account(play.house.player()), path);
+        if (!at) wrong = "the account has no " + path;
+        else if (text.empty()) seen = at->dump(2);
+        else *at = value, server.save();
+    });
+    if (!wrong.empty()) return wrong;
+    if (text.empty()) play.out << seen << "\n";
+    return "";
+}
+
+std::string onAnswer(Play& play, Words& words, Script::What what) {
+    std::string name = words.next();
+    Script script{.what = what};
+    if (what == Script::What::reply) script.body = json(words.rest());
+    if (what == Script::What::delay) script.seconds = number(words.next());
+    play.house.script(name, script);
+    return "";
+}
+
+const Entry kVerbs[] = {
+    {"tap", 1, "tap NAME                   also a point: tap 667,375",
+     [](Play& play, Words& words) {
+         std::string name = words.next();
+         return play.reach(name, [&] { return play.driver.tap(name); });
+     }},
+    {"drag", 3, "drag NAME DX DY [SECONDS]",
+     [](Play& play, Words& words) {
+         std::string name = words.next();
+         Vec2 by{number(words.next()), number(words.next())};
+         double seconds = number(words.nextOr("0.2"));
+         return play.reach(name, [&] { return play.driver.drag(name, by, seconds); });
+     }},
+    {"hold", 2, "hold NAME SECONDS",
+     [](Play& play, Words& words) {
+         std::string name = words.next();
+         double seconds = number(words.next());
+         return play.reach(name, [&] { return play.driver.hold(name, seconds); });
+     }},
+    {"type", 2, "type NAME TEXT             into a text field",
+     [](Play& play, Words& words) {
+         std::string name = words.next(), text = words.rest();
+         return play.reach(name, [&] { return play.driver.type(name, text); });
+     }},
+    {"key", 1, "key back [SECONDS]         also return, space, left, right, up, down",
+     [](Play& play, Words& words) {
+         std::string name = words.next();
+         double seconds = number(words.nextOr("0"));
+         return play.reach("", [&] { return play.driver.key(name, seconds); });
+     }},
+    {"wait", 1, "wait SECONDS | wait for NAME [SECONDS]", wait},
+    {"expect", 2,
+     "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME     (* stands for anything)",
+     expect},
+    {"shot", 1, "shot FILE.png", shot},
+    {"tree", 0, "tree [NAME]                what is on show, and what can be touched",
+     [](Play& play, Words& words) -> std::string {
+         std::string name = words.rest(), tree = play.driver.tree(name);
+         if (tree.empty()) return name.empty() ? "nothing is on show" : Finder::missing(name);
+         play.out << tree;
+         return "";
+     }},
+    {"text", 1, "text NAME                  all that is written on it",
+     [](Play& play, Words& words) -> std::string {
+         std::string name = words.rest();
+         if (!play.driver.node(name)) return Finder::missing(name);
+         play.out << play.driver.text(name) << "\n";
+         return "";
+     }},
+    {"state", 0, "state                      of the game: login, hall, fight ...",
+     [](Play& play, Words&) -> std::string { return play.out << play.house.state() << "\n", ""; }},
+    {"sent", 0, "sent                       what left the game since the last time",
+     [](Play& play, Words&) -> std::string {
+         for (const std::string& line : play.house.sent()) play.out << line << "\n";
+         return "";
+     }},
+    {"open", 1, "open PANEL [JSON]", open},
+    {"account", 1, "account PATH [VALUE]       of the player's record at the server: account coin 100", account},
+    {"reply", 2, "reply LINK JSON            what the server or the phone answers from now on; messages as #ID",
+     [](Play& play, Words& words) { return onAnswer(play, words, Script::What::reply); }},
+    {"delay", 2, "delay LINK SECONDS",
+     [](Play& play, Words& words) { return onAnswer(play, words, Script::What::delay); }},
+    {"fail", 1, "fail LINK", [](Play& play, Words& words) { return onAnswer(play, words, Script::What::fail); }},
+    {"clear", 0, "clear                      the server and the phone answer as usual again",
+     [](Play& play, Words&) -> std::string { return play.house.clearScripts(), ""; }},
+    {"push", 2, "push ID JSON               a message from the server, or a notice of the phone by its name",
+     [](Play& play, Words& words) -> std::string {
+         std::string id = words.next();
+         return play.house.push(id, json(words.rest())), "";
+     }},
+    {"drop", 1, "drop game|chat|fight       the connection breaks",
+     [](Play& play, Words& words) -> std::string {
+         Channel which = channel(words.next());
+         return play.house.server([&](LocalServer& server) { server.drop(which); }), "";
+     }},
+    {"native", 2, "native KEY JSON            a notice of the native layer",
+     [](Play& play, Words& words) -> std::string {
+         int key = int(number(words.next()));
+         return play.house.nativeLayer().notify(key, words.rest()), "";
+     }},
+    {"background", 1, "background SECONDS         the app is away",
+     [](Play& play, Words& words) -> std::string { return play.driver.background(number(words.next())), ""; }},
+    {"clock", 1, "clock \"2026-12-22 23:59:58\"",
+     [](Play&, Words& words) -> std::string {
+         std::string moment = words.rest();
+         return Clock::set(moment) ? "" : "'" + moment + "' is no date and time like 2026-12-22 23:59:58";
+     }},
+};
+
+std::string unknownVerb(const std::string& verb) {
+    std::string all;
+    for (const Entry& entry : kVerbs) all += std::string(all.empty() ? "" : " ") + entry.verb;
+    return "there is no verb '" + verb + "'; " + all + " help";
+}
+}  // namespace
+
+std::string Driver::play(const std::string& line, std::ostream& out) {
+    Words words(line);
+    if (words.done() || line[line.find_first_not_of(" \t")] == '#') return "";
+    std::string verb = words.next();
+    if (verb == "help") {
+        for (const Entry& entry : kVerbs) out << entry.usage << "\n";
+        return "";
+    }
+    auto entry = std::find_if(std::begin(kVerbs), std::end(kVerbs), [&](const Entry& e) { return verb == e.verb; });
+    if (entry == std::end(kVerbs)) return unknownVerb(verb);
+    Words counted = words;
+    for (int i = 0; i < entry->words; ++i) {
+        if (counted.done()) return "something is missing: " + std::string(entry->usage);
+        counted.next();
+    }
+    try {
+        Play play{house_, *this, out};
+        return entry->run(play, words);
+    } catch (const BadLine& bad) {
+        return bad.what;
+    }
+}
+
+int Driver::playAll(const NextLine& next, const std::string& name, std::ostream& out, bool goOn) {
+    int status = 0, number = 0;
+    for (std::string line; !house_.engine().quitting() && next(line);) {
+        ++number;
+        std::string wrong = play(line, out);
+        out.flush();
+        if (wrong.empty()) continue;
+        out << name << ":" << number << ": " << line << "\n    " << wrong << std::endl;
+        status = 1;
+        if (!goOn) break;
+    }
+    return status;
+}
+
+int Driver::playAll(std::istream& script, const std::string& name, std::ostream& out) {
+    return playAll([&](std::string& line) { return bool(std::getline(script, line)); }, name, out);
+}

@@ -1,0 +1,101 @@
+#include "engine/io/Schema.h"
+
+#include <google/protobuf/compiler/parser.h>
+#include <google/protobuf/dynamic_message.h>
+#include <google/protobuf/io/tokenizer.h>
+#include <google/protobuf/io/zero_copy_stream_impl_lite.h>
+#include <google/protobuf/util/json_util.h>
+
+namespace pb = google::protobuf;
+
+namespace {
+class Complaints : public pb::io::ErrorCollector, public pb::DescriptorPool::ErrorCollector {
+public:
+    std::string all;
+
+    void AddError(int line, int, const std::string& what) override { add("line " + std::to_string(line + 1), what); }
+    void AddError(const std::string&, const std::string& element, const pb::Message*, ErrorLocation,
+                  const std::string& what) override {
+        add(element, what);
+    }
+
+private:
+    void add(const std::string& where, const std::string& what) {
+        all += (all.empty() ? "" : "; ") + where + ": " + what;
+    }
+};
+
+// Ours writes an empty list as `{}`, which the library takes for an object. In a message, empty and left out are the
+// same.
+Json withoutEmpty(const Json& value) {
+    if (value.size() == 0) return value;
+    Json kept = value.isObject() ? Json::object() : Json::list();
+    for (const auto& [key, member] : value.members()) {
+        if (!member.isList() || member.size() > 0) kept.set(key, withoutEmpty(member));
+    }
+    if (value.isObject()) return kept;
+    for (const Json& item : value) kept.push(withoutEmpty(item));
+    return kept;
+}
+}  // namespace
+
+struct Schema::Body {
+    pb::DescriptorPool pool;
+    const pb::FileDescriptor* file = nullptr;
+    pb::DynamicMessageFactory factory{&pool};
+
+    std::unique_ptr<pb::Message> make(const std::string& name) {
+        const pb::Descriptor* type = pool.FindMessageTypeByName(name);
+        return std::unique_ptr<pb::Message>(type ? factory.GetPrototype(type)->New() : nullptr);
+    }
+};
+
+Schema::Schema() : body_(std::make_unique<Body>()) {}
+Schema::~Schema() = default;
+
+std::shared_ptr<Schema> Schema::parse(std::string_view text, std::string* error) {
+    Complaints complaints;
+    pb::io::ArrayInputStream stream(text.data(), int(text.size()));
+    pb::io::Tokenizer tokens(&stream, &complaints);
+    pb::compiler::Parser parser;
+    parser.RecordErrorsTo(&complaints);
+    pb::FileDescriptorProto described;
+    described.set_name("schema.proto");
+    std::shared_ptr<Schema> schema(new Schema);
+    if (parser.Parse(&tokens, &described)) {
+        schema->body_->file = schema->body_->pool.BuildFileCollectingErrors(described, &complaints);
+    }
+    if (error) *error = complaints.all;
+    return schema->body_->file ? schema : nullptr;
+}
+
+Json Schema::enums() const {
+    Json all = Json::object();
+    for (int i = 0; i < body_->file->enum_type_count(); ++i) {
+        const pb::EnumDescriptor* type = body_->file->enum_type(i);
+        Json& values = all.put(type->name()) = Json::object();
+        for (int k = 0; k < type->value_count(); ++k) values.set(type->value(k)->name(), type->value(k)->number());
+    }
+    return all;
+}
+
+bool Schema::has(const std::string& message) const { return body_->pool.FindMessageTypeByName(message); }
+
+Json Schema::decode(const std::string& name, std::string_view bytes) const {
+    const auto message = body_->make(name);
+    if (!message || !message->ParseFromArray(bytes.data(), int(bytes.size()))) return {};
+    pb::util::JsonPrintOptions asInTheSchema;
+    asInTheSchema.preserve_proto_field_names = true;
+    asInTheSchema.always_print_enums_as_ints = true;
+    std::string text;
+    return pb::util::MessageToJsonString(*message, &text, asInTheSchema).ok() ? Json::parse(text) : Json();
+}
+
+bool Schema::encode(const std::string& name, const Json& value, std::string& bytes) const {
+    const auto message = body_->make(name);
+    pb::util::JsonParseOptions forgiving;
+    forgiving.ignore_unknown_fields = true;
+    return message && value.isObject() &&
+           pb::util::JsonStringToMessage(withoutEmpty(value).dump(), message.get(), forgiving).ok() &&
+           message->IsInitialized() && message->SerializeToString(&bytes);
+}

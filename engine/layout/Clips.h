@@ -1,0 +1,38 @@
+#pragma once
+// The clips of a layout file: which node moves how, key by key. Timelines plays them.
+
+#include <pugixml.hpp>
+#include <string>
+#include <vector>
+
+#include "engine/layout/Layouts.h"
+#include "engine/layout/Measure.h"
+#include "engine/scene/Action.h"
+
+struct LayoutFile;
+
+struct ClipTrack {
+    enum class Property : uint8_t { move, scale, rotate, opacity, tint, visible, picture };
+    struct Key {
+        int frame = 0;
+        Ease ease = Ease::linear;  // on the way to this key
+        Place place;
+        double x = 0, y = 0;
+        Color color;
+        std::string text;
+    };
+
+    std::string node;  // empty: the root
+    Property property = Property::move;
+    std::vector<Key> keys;  // at least one
+    pugi::xml_node at;
+
+    void show(Node& node, double frame) const;
+};
+
+struct ClipData : Timelines::Clip {
+    bool automatic = false;
+    std::vector<ClipTrack> tracks;
+};
+
+std::vector<std::shared_ptr<const ClipData>> readClips(const LayoutFile& file);

@@ -1,0 +1,128 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/layout/LayoutFile.h"
+#include "engine/scene/Loop.h"
+
+namespace {
+constexpr double kFramesPerSecond = 60;
+constexpr double kTolerance = 1e-4;  // of a frame; the steps are sums of fractions
+
+// One clip on its way on one node.
+struct Player : Counted {
+    struct Mover {
+        const ClipTrack* track;
+        Weak<Node> node;
+    };
+    Weak<Node> root;
+    std::shared_ptr<const ClipData> clip;
+    std::vector<Mover> movers;
+    double frame = 0;
+    bool loop = false;
+    std::function<void()> ended;
+
+    void show() const {
+        for (const Mover& mover : movers) {
+            if (mover.node) mover.track->show(*mover.node.get(), frame);
+        }
+    }
+};
+
+std::vector<Ref<Player>>& players() {
+    static std::vector<Ref<Player>> all;
+    return all;
+}
+
+std::shared_ptr<const ClipData> findClip(const std::string& layout, const std::string& name) {
+    if (const LayoutFile* file = LayoutFile::find(layout)) {
+        for (const auto& clip : file->clips) {
+            if (clip->name == name) return clip;
+        }
+    }
+    return nullptr;
+}
+
+Ref<Player> playerFor(Node* node, const std::string& layout, const std::string& name) {
+    auto player = make<Player>();
+    player->root = node;
+    player->clip = findClip(layout, name);
+    if (!player->clip) {
+        Log::warnOnce("clip " + layout + name, "layout " + layoutName(layout) + " has no clip \"" + name + "\"");
+        player->clip = std::make_shared<ClipData>();
+    }
+    for (const ClipTrack& track : player->clip->tracks) {
+        if (Node* moved = track.node.empty() ? node : node->find(track.node)) player->movers.push_back({&track, moved});
+    }
+    player->frame = player->clip->start;
+    return player;
+}
+
+void drop(const Player* player) {
+    Loop::dropMotion(player);
+    std::erase_if(players(), [&](const Ref<Player>& one) { return one == player; });
+}
+
+void step(const Ref<Player>& player, double seconds) {
+    if (!there(player->root)) return drop(player);
+    if (!player->root->running()) return;
+    double start = player->clip->start, end = player->clip->end;
+    player->frame += seconds * kFramesPerSecond;
+    if (player->frame < end - kTolerance) return player->show();
+    if (player->loop && end > start) {
+        player->frame = start + std::fmod(std::max(0.0, player->frame - end), end - start);
+        return player->show();
+    }
+    player->frame = end;
+    player->show();
+    drop(player);
+    if (player->ended) player->ended();
+}
+}  // namespace
+
+namespace Timelines {
+std::vector<Clip> clips(const std::string& layout) {
+    std::vector<Clip> found;
+    if (const LayoutFile* file = LayoutFile::find(layout)) {
+        for (const auto& clip : file->clips) found.push_back(*clip);
+    }
+    return found;
+}
+
+const Clip* clip(const std::string& layout, const std::string& name) { return findClip(layout, name).get(); }
+
+void play(Node* node, const std::string& layout, const std::string& clip, bool loop, std::function<void()> ended) {
+    if (!node) return;
+    stop(node);
+    Ref<Player> player = playerFor(node, layout, clip);
+    player->loop = loop;
+    player->ended = std::move(ended);
+    player->show();
+    players().push_back(player);
+    Loop::onMotion(player, [player](double seconds) { step(player, seconds); });
+}
+
+void stop(Node* node) {
+    for (const Ref<Player>& player : std::vector(players())) {
+        if (player->root.get() == node) drop(player);
+    }
+}
+
+void pause(Node* node, int frame, const std::string& layout, const std::string& clip) {
+    if (!node) return;
+    stop(node);
+    Ref<Player> player = playerFor(node, layout, clip);
+    player->frame = std::clamp(player->clip->start + frame, player->clip->start, player->clip->end);
+    player->show();
+}
+
+bool playing(const Node* node) {
+    return std::any_of(players().begin(), players().end(),
+                       [&](const Ref<Player>& player) { return player->root.get() == node; });
+}
+
+void reset() {
+    for (const Ref<Player>& player : std::vector(players())) drop(player);
+}
+}  // namespace Timelines

@@ -1,0 +1,369 @@
+#include "engine/text/Font.h"
+
+#include <array>
+#include <cmath>
+#include <map>
+
+#include "engine/base/Log.h"
+#include "engine/draw/Canvas.h"
+#include "engine/io/Files.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Face.h"
+#include "engine/text/Signs.h"
+
+namespace {
+// Shares of the font size.
+constexpr double kLineHeight = 1.25;
+constexpr double kMiddle = 0.375;  // of Chinese characters and digits, above the baseline
+constexpr double kEmojiHeight = 1.1, kEmojiAdvance = 1.25;
+constexpr double kBolder = 0.02;  // the game's own letters are bold already
+constexpr double kLineWidth = 0.06, kUnderline = -0.17, kStrike = 0.33;
+
+constexpr int kFine = 4;                    // bolder letters are made from larger ones: dense characters stay clear
+constexpr int kSizeSteps = 4;               // sizes are told apart by quarters of a pixel
+constexpr size_t kMostPixels = 24'000'000;  // painted letters are forgotten beyond this
+constexpr std::array kZooms{0.5, 1.0, 1.5, 2.0, 3.0, 4.0};  // scaled texts are painted in one of these sizes
+constexpr double kStretch = 1.2;  // a picture may grow by this much before a larger one is painted
+
+constexpr std::string_view kAsPicture = "\uFE0F";  // asks for the coloured form of a symbol
+constexpr uint32_t kUnknown = 0x10FFFF;            // no font has it: its picture is the font's box
+constexpr int kBlockLetters = 256, kBlocks = 0x110000 / kBlockLetters;
+}  // namespace
+
+// How a letter is painted, in pixels.
+struct Cut {
+    double size = 0, bolder = 0, outline = 0;
+    bool slanted = false;
+    bool operator==(const Cut&) const = default;
+};
+
+// A picture of a sign as it was needed once. `left` and `top`: from the pen to its corner, in pixels.
+struct Painted {
+    Cut cut;
+    int left = 0, top = 0;
+    FrameRef frame;
+};
+
+struct Fonts::Sign {
+    Face* face = nullptr;
+    uint32_t letter = 0;
+    std::string emoji;   // its text, when it is a colour picture
+    double advance = 0;  // in ems
+    bool blank = false;
+    std::vector<Painted> painted;
+};
+
+namespace {
+using Fonts::Sign;
+
+// A font with the signs that were asked of it.
+struct Alphabet {
+    std::unique_ptr<Face> face;
+    std::array<std::unique_ptr<std::array<Sign*, kBlockLetters>>, kBlocks> blocks;
+};
+
+struct Choice {
+    Alphabet* alphabet = nullptr;
+    double bolder = 0;
+};
+
+struct Store {
+    std::map<std::string, std::unique_ptr<Alphabet>> alphabets;  // by file
+    std::map<std::string, Alphabet*, std::less<>> named;         // by what a style calls them
+    std::map<std::string, std::unique_ptr<Sign>, std::less<>> emoji;
+    std::vector<std::unique_ptr<Sign>> signs;
+    size_t pixels = 0;
+};
+
+Store& store() {
+    static Store& all = *new Store;  // outlives every static that may still draw
+    return all;
+}
+
+Alphabet* open(const std::string& file, std::string_view family) {
+    auto& alphabet = store().alphabets[file];
+    if (!alphabet) {
+        alphabet = std::make_unique<Alphabet>();
+        alphabet->face = Face::open(file, family);
+    }
+    return alphabet->face ? alphabet.get() : nullptr;
+}
+
+// The game's own fonts: from a resource pack, else where the system keeps them.
+Alphabet* openFirst(const std::string& file, std::string_view family, const char* package) {
+    for (const char* folder : {"font/", "/usr/share/fonts/opentype/noto/", "/usr/share/fonts/truetype/noto/",
+                               "/usr/share/fonts/noto-cjk/", "/usr/share/fonts/noto/", "/usr/local/share/fonts/"}) {
+        std::string path = Files::fullPath(folder + file);
+        if (path.empty()) continue;
+        if (Alphabet* alphabet = open(path, family)) return alphabet;
+    }
+    Log::warnOnce("font " + file, "font " + file + " is missing: install " + package);
+    return nullptr;
+}
+
+Alphabet* named(const std::string& name) {
+    auto& known = store().named;
+    if (auto it = known.find(name); it != known.end()) return it->second;
+    Alphabet* found = nullptr;
+    if (name == "emoji") {
+        found = openFirst("NotoColorEmoji.ttf", {}, "fonts-noto-color-emoji");
+    } else if (name == "regular") {
+        found = openFirst("NotoSansCJK-Regular.ttc", "Noto Sans CJK SC", "fonts-noto-cjk");
+    } else if (name.empty()) {
+        found = openFirst("NotoSansCJK-Bold.ttc", "Noto Sans CJK SC", "fonts-noto-cjk");
+    } else {
+        // A font file that a pack brings. Family names and absent files mean the game's own.
+        std::string path = name.find('.') == std::string::npos ? std::string() : Files::fullPath(name);
+        found = path.empty() ? nullptr : open(path, {});
+        if (!found) found = named({});
+    }
+    return known[name] = found;
+}
+
+Choice choose(const TextStyle& style) {
+    if (style.bold && style.font == "regular") return {named({}), 0};
+    return {named(style.font), style.bold ? kBolder : 0};
+}
+
+Sign* keep(Face* face, uint32_t letter, double advance, bool blank) {
+    auto sign = std::make_unique<Sign>();
+    sign->face = face;
+    sign->letter = letter;
+    sign->advance = advance;
+    sign->blank = blank;
+    store().signs.push_back(std::move(sign));
+    return store().signs.back().get();
+}
+
+Sign* makeSign(Alphabet& alphabet, uint32_t letter);
+
+Sign* signOf(Alphabet& alphabet, uint32_t letter) {
+    auto& block = alphabet.blocks[letter / kBlockLetters];
+    if (!block) block = std::make_unique<std::array<Sign*, kBlockLetters>>();
+    Sign*& sign = (*block)[letter % kBlockLetters];
+    if (!sign) sign = makeSign(alphabet, letter);
+    return sign;
+}
+
+bool chinese(uint32_t letter) { return letter >= 0x4E00 && letter < 0xA000; }
+bool blank(uint32_t letter) {
+    return letter == ' ' || letter == 0xA0 || letter == 0x3000 || (letter >= 0x2000 && letter < 0x200B);
+}
+
+Sign* makeSign(Alphabet& alphabet, uint32_t letter) {
+    if (letter == '\t') return keep(nullptr, letter, 1, true);
+    if (invisible(letter)) return keep(nullptr, letter, 0, true);
+    Face& face = *alphabet.face;
+    if (face.has(letter)) return keep(&face, letter, chinese(letter) ? 1 : face.advance(letter), blank(letter));
+    Alphabet* own = named({});
+    if (own && own != &alphabet) return signOf(*own, letter);
+    return letter == kUnknown ? keep(&face, letter, 1, false) : signOf(alphabet, kUnknown);
+}
+
+// Null when the emoji font has no picture for it.
+Sign* emojiSign(std::string_view text) {
+    auto& known = store().emoji;
+    if (auto it = known.find(text); it != known.end()) return it->second.get();
+    std::unique_ptr<Sign> sign;
+    size_t at = 0;
+    uint32_t letter = Utf8::next(text, at);
+    if (Alphabet* pictures = named("emoji"); pictures && pictures->face->has(letter)) {
+        sign = std::make_unique<Sign>();
+        sign->face = pictures->face.get();
+        sign->letter = letter;
+        // A combination that the font does not know is shown by its first part.
+        bool plain = at == text.size() || text.substr(at) == kAsPicture;
+        sign->emoji = plain || !pictures->face->single(std::string(text)) ? text.substr(0, at) : text;
+        sign->advance = kEmojiAdvance;
+    }
+    return known.emplace(text, std::move(sign)).first->second.get();
+}
+
+double toStep(double pixels) { return std::round(pixels * kSizeSteps) / kSizeSteps; }
+
+Pixels emojiPixels(const Sign& sign, int high) {
+    Pixels full = sign.face->picture(sign.emoji);
+    return full.empty() ? full
+                        : full.scaled(std::max(1, int(std::lround(double(full.width) * high / full.height))), high);
+}
+
+Mask maskOf(const Sign& sign, const Cut& cut) {
+    if (cut.bolder <= 0) return sign.face->mask(sign.letter, cut.size, cut.slanted);
+    return sign.face->mask(sign.letter, cut.size * kFine, cut.slanted).grown(cut.bolder * kFine).shrunk(kFine);
+}
+
+// The pixels of a sign; `painted` learns where they stand.
+Pixels paint(const Sign& sign, Painted& painted, Color color) {
+    const Cut& cut = painted.cut;
+    if (!sign.emoji.empty()) {
+        Pixels pixels = emojiPixels(sign, std::max(1, int(std::lround(cut.size * kEmojiHeight))));
+        painted.left = int(std::lround((cut.size * kEmojiAdvance - pixels.width) / 2));
+        painted.top = int(std::lround(cut.size * kMiddle + pixels.height / 2.0));
+        return pixels;
+    }
+    Mask mask = maskOf(sign, cut);
+    if (cut.outline > 0) mask = mask.grown(cut.outline);
+    painted.left = mask.left;
+    painted.top = mask.top;
+    return mask.in(color);
+}
+
+const Painted& painted(Sign& sign, const Cut& cut) {
+    for (const Painted& done : sign.painted) {
+        if (done.cut == cut) return done;
+    }
+    Painted fresh{cut, 0, 0, nullptr};
+    Pixels pixels = paint(sign, fresh, {});
+    fresh.frame = Atlas::put(pixels, {double(pixels.width), double(pixels.height)});
+    store().pixels += pixels.data.size();
+    return sign.painted.emplace_back(std::move(fresh));
+}
+
+void forgetPainted() {
+    for (auto& sign : store().signs) sign->painted.clear();
+    for (auto& [text, sign] : store().emoji) {
+        if (sign) sign->painted.clear();
+    }
+    store().pixels = 0;
+}
+
+// A style at the scale of the moment.
+struct Brush {
+    Cut letter, outline;
+    double point;  // own points a pixel
+    bool outlined;
+
+    Brush(const TextStyle& style, double pixelsPerPoint, double zoom) {
+        double scale = pixelsPerPoint * zoom;
+        point = 1 / scale;
+        letter.size = std::max(1.0, toStep(style.size * scale));
+        letter.bolder = letter.size * choose(style).bolder;
+        letter.slanted = style.italics;
+        outlined = style.outlineWidth > 0 && style.outline.a > 0;
+        // An outline in the text's own colour would fill dense characters; it is meant to make them bolder.
+        if (outlined && style.outline == style.color) {
+            outlined = false;
+            letter.bolder = std::max(letter.bolder, letter.size * kBolder);
+        }
+        outline = letter;
+        if (outlined) outline.outline = std::max(1.0 / kSizeSteps, toStep(style.outlineWidth * scale));
+    }
+};
+
+double zoomFor(const Transform& toWorld) {
+    double scale = std::sqrt(std::abs(toWorld.determinant())) / kStretch;
+    auto zoom = std::lower_bound(kZooms.begin(), kZooms.end(), scale);
+    return zoom == kZooms.end() ? kZooms.back() : *zoom;
+}
+
+bool picture(const Sign& sign) { return !sign.emoji.empty(); }
+
+// One layer of a line: all its letters in one colour.
+void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const Cut& cut, double point, Color color,
+               bool withPictures) {
+    for (const Fonts::Glyph& glyph : line) {
+        if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !picture(*sign))) {
+            bool colored = picture(*sign);
+            const Painted& done = painted(*sign, colored ? Cut{cut.size} : cut);
+            const Rect& area = done.frame->area;
+            Rect where{pen.x + done.left * point, pen.y + (done.top - area.height) * point, area.width * point,
+                       area.height * point};
+            canvas.picture(*done.frame, where, colored ? Color{255, 255, 255, color.a} : color);
+        }
+        pen.x += glyph.advance;
+    }
+}
+
+// Above or below what can be seen: long texts in a scroll view draw the lines in view only.
+bool hidden(const DrawState& state, Vec2 baseline, const TextStyle& style) {
+    if (!state.toWorld.axisAligned()) return false;
+    double reach = (style.size + style.outlineWidth + std::abs(style.shadowOffset.y)) * 1.5 * std::abs(state.toWorld.d);
+    double y = state.toWorld.apply(baseline).y;
+    return y - reach > state.clip.top() || y + reach < state.clip.y;
+}
+
+void drawBar(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const TextStyle& style, double height) {
+    double thick = std::max(1 / Stage::pixelsPerPoint(), style.size * kLineWidth);
+    Rect bar{pen.x, pen.y + style.size * height - thick / 2, Fonts::width(line), thick};
+    double w = style.outlineWidth;
+    if (w > 0) canvas.fill({bar.x - w, bar.y - w, bar.width + 2 * w, bar.height + 2 * w}, style.outline);
+    canvas.fill(bar, style.color);
+}
+}  // namespace
+
+Fonts::Line Fonts::glyphs(std::string_view text, const TextStyle& style) {
+    if (store().pixels > kMostPixels) forgetPainted();  // between two pictures of the screen, never while one is drawn
+    Line line;
+    Alphabet* alphabet = choose(style).alphabet;
+    if (!alphabet) return line;
+    line.reserve(text.size() < 16 ? text.size() : text.size() / 2);
+    bool afterLetter = false;
+    for (size_t at = 0; at < text.size();) {
+        SignText next = nextSign(text, at);
+        Sign* sign = next.emoji ? emojiSign(next.text) : nullptr;
+        if (!sign) sign = signOf(*alphabet, next.letter);
+        bool letter = next.letter > ' ' && next.letter < 0x7F && (next.letter < '0' || next.letter > '9');
+        if (letter && afterLetter)
+            line.back().advance += alphabet->face->kerning(line.back().letter, next.letter) * style.size;
+        afterLetter = letter;
+        int letters = next.text.size() == 1 ? 1 : Utf8::length(next.text);
+        line.push_back({sign, sign->advance * style.size, next.letter, letters});
+    }
+    return line;
+}
+
+double Fonts::width(std::span<const Glyph> line) {
+    double sum = 0;
+    for (const Glyph& glyph : line) sum += glyph.advance;
+    return sum;
+}
+
+double Fonts::width(std::string_view text, const TextStyle& style) { return width(glyphs(text, style)); }
+double Fonts::lineHeight(const TextStyle& style) { return std::ceil(style.size * kLineHeight); }
+double Fonts::ascent(const TextStyle& style) { return lineHeight(style) / 2 + style.size * kMiddle; }
+
+void Fonts::draw(Canvas& canvas, std::span<const Glyph> line, Vec2 baseline, const TextStyle& style) {
+    if (line.empty() || hidden(canvas.state(), baseline, style)) return;
+    Brush brush(style, Stage::pixelsPerPoint(), zoomFor(canvas.state().toWorld));
+    auto layer = [&](Vec2 pen, const Cut& cut, Color color, bool withPictures) {
+        drawLayer(canvas, line, pen, cut, brush.point, color, withPictures);
+    };
+    if (style.shadowOffset != Vec2{}) layer(baseline + style.shadowOffset, brush.outline, style.shadow, false);
+    if (brush.outlined) layer(baseline, brush.outline, style.outline, false);
+    if (style.underline) drawBar(canvas, line, baseline, style, kUnderline);
+    layer(baseline, brush.letter, style.color, true);
+    if (style.strike) drawBar(canvas, line, baseline, style, kStrike);
+}
+
+Pixels Fonts::written(std::string_view text, const TextStyle& style, double pixelsPerPoint) {
+    Brush brush(style, pixelsPerPoint, 1);
+    Line line = glyphs(text, style);
+    int rim = int(std::ceil(brush.outline.outline)) + 1;
+    Pixels result(int(std::ceil(width(line) * pixelsPerPoint)) + 2 * rim,
+                  int(std::ceil(lineHeight(style) * pixelsPerPoint)) + 2 * rim);
+    int baseline = rim + int(std::lround(ascent(style) * pixelsPerPoint));
+    auto layer = [&](const Cut& cut, Color color, bool withPictures) {
+        double pen = rim;
+        for (const Glyph& glyph : line) {
+            if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !picture(*sign))) {
+                Painted place{cut, 0, 0, nullptr};
+                Pixels pixels = paint(*sign, place, color);
+                result.blend(pixels, int(std::lround(pen)) + place.left, baseline - place.top);
+            }
+            pen += glyph.advance * pixelsPerPoint;
+        }
+    };
+    if (brush.outlined) layer(brush.outline, style.outline, false);
+    layer(brush.letter, style.color, true);
+    return result;
+}
+
+Pixels Fonts::emoji(std::string_view text, int pixelsHigh) {
+    Sign* sign = text.empty() ? nullptr : emojiSign(text);
+    return sign ? emojiPixels(*sign, pixelsHigh) : Pixels();
+}
+
+void Fonts::reset() {
+    forgetPainted();
+    store().named.clear();
+}

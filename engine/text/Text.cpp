@@ -1,0 +1,151 @@
+#include "engine/text/Text.h"
+
+#include "engine/draw/Canvas.h"
+#include "engine/text/Wrap.h"
+
+namespace {
+constexpr double kSmallest = 0.5, kShrinkStep = 0.05;
+constexpr double kOneLine = 1.8;  // a box lower than this many lines is for one line
+}  // namespace
+
+struct Text::Shape {
+    Fonts::Line letters;
+    std::vector<TextLine> lines;
+    double scale = 1;  // of the font size, when shrunk
+    Size needed;
+};
+
+Text::Text() : shape_(std::make_unique<Shape>()) {}
+
+Text::Text(std::string text, double size, Color color) : Text() {
+    text_ = std::move(text);
+    style_.size = size;
+    style_.color = color;
+    reshape();
+}
+
+Text::~Text() = default;
+
+void Text::setText(std::string text) {
+    if (text == text_) return;
+    text_ = std::move(text);
+    reshape();
+}
+
+void Text::setStyle(TextStyle style) {
+    style_ = std::move(style);
+    reshape();
+}
+
+void Text::setFontSize(double size) {
+    style_.size = size;
+    reshape();
+}
+
+void Text::setColor(Color color) { style_.color = color; }
+
+void Text::setOutline(Color color, double width) {
+    style_.outline = color;
+    style_.outlineWidth = width;
+}
+
+void Text::setShadow(Color color, Vec2 offset) {
+    style_.shadow = color;
+    style_.shadowOffset = offset;
+}
+
+void Text::setBox(Size box) {
+    box_ = box;
+    reshape();
+}
+
+void Text::setAlign(Align across, VAlign down) {
+    align_ = across;
+    vAlign_ = down;
+}
+
+void Text::setLineGap(double points) {
+    lineGap_ = points;
+    reshape();
+}
+
+void Text::setLineHeight(double points) {
+    lineHeight_ = points;
+    reshape();
+}
+
+void Text::setShrink(bool on) {
+    shrink_ = on;
+    reshape();
+}
+
+double Text::lineHeight() const { return lineHeight_ > 0 ? lineHeight_ : Fonts::lineHeight(style_); }
+int Text::lineCount() const { return int(shape_->lines.size()); }
+
+void Text::reshape() {
+    place(1);
+    if (shrink_ && box_.width > 0) shrinkToFit();
+    const Size& needed = shape_->needed;
+    Node::setSize({box_.width > 0 ? box_.width : needed.width, box_.height > 0 ? box_.height : needed.height});
+}
+
+// Places the letters, with the font at `scale` times its size.
+void Text::place(double scale) {
+    Shape& shape = *shape_;
+    shape.scale = scale;
+    shape.needed = {};
+    shape.lines.clear();
+    if (text_.empty()) return shape.letters.clear();
+    TextStyle style = style_;
+    style.size *= scale;
+    shape.letters = Fonts::glyphs(text_, style);
+    bool oneLine = shrink_ && box_.height < kOneLine * lineHeight();
+    shape.lines = wrap(shape.letters, oneLine ? 0 : box_.width);
+    for (const TextLine& line : shape.lines) shape.needed.width = std::max(shape.needed.width, line.width);
+    double lines = double(shape.lines.size());
+    shape.needed.height = lines * lineHeight() * scale + (lines - 1) * lineGap_;
+}
+
+void Text::shrinkToFit() {
+    const Size& needed = shape_->needed;
+    auto fits = [&] {
+        return needed.width <= box_.width &&
+               (box_.height <= 0 || shape_->lines.size() == 1 || needed.height <= box_.height);
+    };
+    if (fits()) return;
+    if (shape_->lines.size() == 1) return place(std::max(kSmallest, box_.width / needed.width));
+    for (double scale = 1 - kShrinkStep; scale > kSmallest && !fits(); scale -= kShrinkStep) place(scale);
+}
+
+void Text::draw(Canvas& canvas) {
+    const Shape& shape = *shape_;
+    if (shape.lines.empty()) return;
+    TextStyle style = style_;
+    style.size *= shape.scale;
+    double high = lineHeight() * shape.scale, free = height() - shape.needed.height;
+    double top = height() - (vAlign_ == VAlign::top ? 0 : vAlign_ == VAlign::middle ? free / 2 : free);
+    double toBaseline = high / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
+    for (const TextLine& line : shape.lines) {
+        double rest = width() - line.width;
+        double x = align_ == Align::left ? 0 : align_ == Align::centre ? rest / 2 : rest;
+        Fonts::draw(canvas, std::span(shape.letters).subspan(line.from, line.to - line.from), {x, top - toBaseline},
+                    style);
+        top -= high + lineGap_;
+    }
+}
+
+Ref<Node> Text::fresh() const { return make<Text>(); }
+
+void Text::copyLook(const Node& from, bool handlers) {
+    Node::copyLook(from, handlers);
+    const auto& other = static_cast<const Text&>(from);
+    text_ = other.text_;
+    style_ = other.style_;
+    box_ = other.box_;
+    align_ = other.align_;
+    vAlign_ = other.vAlign_;
+    lineGap_ = other.lineGap_;
+    lineHeight_ = other.lineHeight_;
+    shrink_ = other.shrink_;
+    *shape_ = *other.shape_;
+}

@@ -1,0 +1,59 @@
+#include "engine/text/Wrap.h"
+
+#include <algorithm>
+
+namespace {
+constexpr double kTolerance = 0.01;  // sums of widths, in points
+
+// Marks that never stand first, or last, in a line.
+constexpr std::u32string_view kClosing = U"，。、；：？！）】》〉」』”’…—～％·,.;:?!)]}%";
+constexpr std::u32string_view kOpening = U"（【《〈「『“‘￥([{¥$";
+
+bool among(std::u32string_view marks, uint32_t letter) { return marks.find(char32_t(letter)) != marks.npos; }
+bool blank(uint32_t letter) { return letter == ' ' || letter == '\t' || letter == 0x3000; }
+
+// Chinese, Japanese, Korean, emoji, pictures: words of one sign.
+bool wordOfOne(uint32_t letter) { return letter >= 0x2E80 || (letter >= 0x2190 && letter < 0x2C00); }
+
+bool breaksBetween(uint32_t left, uint32_t right) {
+    if (blank(right)) return false;
+    if (blank(left)) return true;
+    if (among(kClosing, right) || among(kOpening, left)) return false;
+    return wordOfOne(left) || wordOfOne(right) || left == '-';
+}
+}  // namespace
+
+std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, bool byLetter) {
+    std::vector<TextLine> lines;
+    TextLine line;
+    size_t bestEnd = 0;       // where this line may end; 0: nowhere yet
+    double bestWidth = 0;     // up to there, without its last blanks
+    double toBest = 0;        // up to there, with them
+    double x = 0, inked = 0;  // with and without the last blanks
+    auto close = [&](size_t end, double lineWidth, size_t next) {
+        lines.push_back({line.from, end, lineWidth});
+        line.from = next;
+        bestEnd = 0;
+    };
+    for (size_t i = 0; i < letters.size(); ++i) {
+        const Fonts::Glyph& now = letters[i];
+        if (now.letter == '\n') {
+            close(i, x, i + 1);
+            x = inked = 0;
+            continue;
+        }
+        if (i > line.from && (byLetter ? !blank(now.letter) : breaksBetween(letters[i - 1].letter, now.letter))) {
+            bestEnd = i, bestWidth = inked, toBest = x;
+        }
+        while (width > 0 && i > line.from && !blank(now.letter) && x + now.advance > width + kTolerance) {
+            if (!bestEnd) bestEnd = i, bestWidth = inked, toBest = x;  // a word longer than the line
+            double rest = x - toBest;
+            close(bestEnd, bestWidth, bestEnd);
+            x = inked = rest;
+        }
+        x += now.advance;
+        if (!blank(now.letter)) inked = x;
+    }
+    close(letters.size(), x, letters.size());
+    return lines;
+}

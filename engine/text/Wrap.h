@@ -1,0 +1,15 @@
+#pragma once
+// Breaks a row of placed letters into lines, as Chinese and Western readers expect it.
+
+#include <span>
+#include <vector>
+
+#include "engine/text/Font.h"
+
+struct TextLine {
+    size_t from = 0, to = 0;  // of the letters
+    double width = 0;         // blanks at a break left out
+};
+
+// `width` 0: only "\n" starts a line. `byLetter`: a break may fall between any two letters.
+std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);

@@ -1,0 +1,142 @@
+#include "engine/widgets/Animation.h"
+
+#include <unordered_map>
+
+#include "engine/base/Log.h"
+#include "engine/draw/Canvas.h"
+#include "engine/io/Files.h"
+#include "engine/layout/Measure.h"
+
+namespace {
+constexpr double kFramesPerSecond = 60;
+
+std::unordered_map<std::string, std::shared_ptr<Animation>>& cache() {
+    static std::unordered_map<std::string, std::shared_ptr<Animation>> all;
+    return all;
+}
+
+std::string_view withoutEnding(std::string_view name) {
+    for (std::string_view ending : {".skel", ".json", ".atlas", ".png"}) {
+        if (name.ends_with(ending)) return name.substr(0, name.size() - ending.size());
+    }
+    return name;
+}
+
+Vec2 pair(const Json& json) { return {json[0].number(), json[1].number()}; }
+Size sizeOf(const Json& json) { return {json[0].number(), json[1].number()}; }
+
+// Animations whose names differ in a last "_" and number may share the picture that is named without them.
+std::string sharedPicture(const std::string& name) {
+    if (Pictures::declared(name)) return name;
+    size_t digits = name.find_last_not_of("0123456789");
+    bool numbered = digits != name.npos && digits + 1 < name.size() && name[digits] == '_';
+    return numbered && Pictures::declared(name.substr(0, digits)) ? name.substr(0, digits) : std::string();
+}
+
+struct Reader {
+    const std::string& path;
+    void wrong(const std::string& what) const { Log::warn(path + ": " + what); }
+
+    Motion motion(const std::string& name) const {
+        Motion found = findMotion(name);
+        if (!found) wrong("there is no motion \"" + name + "\"");
+        return found ? found : findMotion("still");
+    }
+
+    Animation::Part part(const Json& json) const {
+        Animation::Part part;
+        part.picture = json["picture"].text();
+        part.emoji = json["emoji"].text();
+        part.at = pair(json["at"]);
+        part.size = sizeOf(json["size"]);
+        part.delay = json["delay"].number();
+        part.additive = json["blend"].text() == "add";
+        if (json.has("motion")) part.motion = motion(json["motion"].text());
+        return part;
+    }
+
+    Animation::Clip clip(const std::string& name, const std::string& text) const {
+        auto parts = words(text);
+        double frames = 0;
+        if (parts.size() != 2 || !readNumber(parts[0], frames) || frames < 0) {
+            wrong("clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
+            return {};
+        }
+        return {frames / kFramesPerSecond, motion(std::string(parts[1]))};
+    }
+};
+
+std::shared_ptr<Animation> read(const std::string& name, const std::string& path) {
+    Json json = Files::readJson(path);
+    if (!json.exists()) return nullptr;
+    Reader reader{path};
+    auto animation = std::make_shared<Animation>();
+    for (const Json& part : json["parts"]) animation->parts.push_back(reader.part(part));
+    if (animation->parts.empty()) {
+        Animation::Part only = reader.part(json);
+        if (only.picture.empty() && only.emoji.empty()) only.picture = sharedPicture(name);
+        animation->parts.push_back(only);
+    }
+    for (const auto& [clip, text] : json["clips"].members()) animation->clips[clip] = reader.clip(clip, text.text());
+    return animation;
+}
+}  // namespace
+
+std::string Animation::file(std::string_view name) {
+    return name.empty() ? std::string() : Files::fullPath("animations/" + std::string(withoutEnding(name)) + ".json");
+}
+
+std::shared_ptr<Animation> Animation::find(const std::string& asked) {
+    std::string name(withoutEnding(asked));
+    if (auto known = cache().find(name); known != cache().end()) return known->second;
+    std::string path = file(name);
+    if (path.empty()) {
+        Log::warnOnce("animation " + name, "there is no animation res/animations/" + name + ".json");
+        return nullptr;
+    }
+    return cache()[name] = read(name, path);
+}
+
+bool Animation::loaded(const std::string& name) {
+    auto known = cache().find(std::string(withoutEnding(name)));
+    return known != cache().end() && known->second;
+}
+
+void Animation::forgetAll() { cache().clear(); }
+
+std::shared_ptr<const Animation::Look> Animation::look() {
+    if (look_) return look_;
+    auto look = std::make_shared<Look>();
+    for (const Part& part : parts) {
+        constexpr double kEmojiHeight = 100;
+        if (!part.emoji.empty())
+            look->push_back(Pictures::emoji(part.emoji, part.size.height > 0 ? part.size.height : kEmojiHeight));
+        else look->push_back(part.picture.empty() ? nullptr : Pictures::find(part.picture));
+    }
+    return look_ = look;
+}
+
+void Animation::draw(Canvas& canvas, const Look& look, const Clip* clip, double seconds) const {
+    const DrawState rest = canvas.state();
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const Part& part = parts[i];
+        if (!look[i]) continue;
+        Size size = part.size == Size{} ? look[i]->size : part.size;
+        Motion motion = part.motion ? part.motion : clip ? clip->motion : nullptr;
+        Pose pose = motion ? motion(seconds - part.delay, clip ? clip->seconds : 1) : Pose{};
+        if (pose.opacity <= 0 || pose.scale.x == 0 || pose.scale.y == 0) continue;
+
+        double pivot = pose.pivot * size.height, angle = pose.turn * kPi / 180;
+        Vec2 at = part.at * pose.spread + pose.shift * size.height + Vec2{0, pivot};
+        double c = std::cos(angle), s = std::sin(angle);
+        DrawState state = rest;
+        state.opacity *= pose.opacity;
+        state.toWorld = rest.toWorld *
+                        Transform{c * pose.scale.x, -s * pose.scale.x, s * pose.scale.y, c * pose.scale.y, at.x, at.y};
+        canvas.setState(state);
+        canvas.additive(part.additive);
+        canvas.picture(*look[i], {-size.width / 2, -size.height / 2 - pivot, size.width, size.height});
+    }
+    canvas.additive(false);
+    canvas.setState(rest);
+}

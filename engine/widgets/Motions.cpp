@@ -1,0 +1,94 @@
+// The simple motions of the animations. They squash and stretch: what grows in height loses in width.
+#include <algorithm>
+#include <unordered_map>
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Animation.h"
+
+namespace {
+constexpr double kEntrance = 0.5;  // seconds; entrances take no longer, however long their clip is
+
+double entered(double seconds, double length) {
+    return std::clamp(seconds / std::min(kEntrance, std::max(length, 1e-3)), 0.0, 1.0);
+}
+
+// 0 to 1 again and again, as often as fits into the clip at about this pace.
+double turns(double seconds, double length, double period) {
+    if (length <= 0) return 0;
+    double at = seconds / length * std::max(1.0, std::round(length / period));
+    return at - std::floor(at);
+}
+double wave(double seconds, double length, double period) { return std::sin(2 * kPi * turns(seconds, length, period)); }
+
+Vec2 stretched(double by) { return {1 / (1 + by), 1 + by}; }
+
+Pose still(double, double) { return {}; }
+
+Pose pop(double seconds, double length) {
+    double t = entered(seconds, length);
+    double grown = eased(Ease::backOut, t), wobble = 0.25 * std::sin(3 * kPi * t) * (1 - t);
+    Vec2 shape = stretched(wobble);
+    return {.scale = {grown * shape.x, grown * shape.y}};
+}
+
+Pose rise(double seconds, double length) {
+    double t = entered(seconds, length);
+    double wobble = 0.2 * std::sin(2 * kPi * t) * (1 - t);
+    return {.shift = {0, -0.8 * (1 - eased(Ease::backOut, t))},
+            .scale = stretched(wobble),
+            .opacity = std::min(1.0, t * 3),
+            .pivot = -0.5};
+}
+
+Pose fade(double seconds, double length) {
+    double t = length > 0 ? std::clamp(seconds / length, 0.0, 1.0) : 1;
+    return {.opacity = std::min(1.0, std::sin(kPi * t) * 2)};
+}
+
+Pose burst(double seconds, double length) {
+    double t = length > 0 ? std::clamp(seconds / length, 0.0, 1.0) : 1;
+    double size = std::sin(kPi * std::pow(t, 0.6));
+    return {
+        .scale = {size, size}, .turn = 120 * t, .opacity = std::min(1.0, (1 - t) * 2), .spread = eased(Ease::out4, t)};
+}
+
+Pose swing(double seconds, double length) { return {.turn = 9 * wave(seconds, length, 1.4), .pivot = 0.5}; }
+
+Pose bounce(double seconds, double length) {
+    constexpr double kOnGround = 0.3;
+    double t = turns(seconds, length, 0.9);
+    if (t < kOnGround) return {.scale = stretched(-0.2 * std::sin(kPi * t / kOnGround)), .pivot = -0.5};
+    double flight = (t - kOnGround) / (1 - kOnGround), speed = std::sin(2 * kPi * flight);
+    return {.shift = {0, 0.25 * 4 * flight * (1 - flight)}, .scale = stretched(0.08 * speed * speed), .pivot = -0.5};
+}
+
+Pose spin(double seconds, double length) { return {.turn = 360 * turns(seconds, length, 6)}; }
+
+Pose pulse(double seconds, double length) {
+    double beat = wave(seconds, length, 1.1), after = wave(seconds - 0.12, length, 1.1);
+    return {.scale = {1 + 0.05 * beat, 1 + 0.05 * after}};
+}
+
+Pose drift(double seconds, double length) {
+    double up = wave(seconds, length, 2.4);
+    return {.shift = {0, 0.07 * up},
+            .scale = stretched(0.025 * wave(seconds + 0.6, length, 2.4)),
+            .turn = 2.5 * wave(seconds + 0.3, length, 2.4)};
+}
+
+Pose shake(double seconds, double length) {
+    constexpr double kShaken = 0.45;  // of each round; then it rests
+    double t = turns(seconds, length, 1.8) / kShaken;
+    return t >= 1 ? Pose{} : Pose{.turn = 13 * std::sin(6 * kPi * t) * (1 - t), .pivot = -0.3};
+}
+
+const std::unordered_map<std::string_view, Motion> kMotions{
+    {"still", still},   {"pop", pop},   {"rise", rise},   {"fade", fade},   {"burst", burst}, {"swing", swing},
+    {"bounce", bounce}, {"spin", spin}, {"pulse", pulse}, {"float", drift}, {"shake", shake},
+};
+}  // namespace
+
+Motion findMotion(std::string_view name) {
+    auto found = kMotions.find(name);
+    return found == kMotions.end() ? nullptr : found->second;
+}

@@ -1,0 +1,58 @@
+#include "src/app/Tools/GameData.h"
+
+#include "engine/base/Log.h"
+#include "engine/io/Files.h"
+
+namespace {
+std::vector<TableBase*>& tables() {
+    static std::vector<TableBase*> list;
+    return list;
+}
+
+Json read(const std::string& file) {
+    std::string path = "tables/" + file + ".json";
+    auto text = Files::read(path);
+    if (!text) {
+        Log::warnOnce(path, path + ": missing, the table is empty");
+        return {};
+    }
+    Json rows = Json::parse(*text);
+    if (!rows.exists()) Log::warn(path + ": is not JSON, the table is empty");
+    return rows;
+}
+}  // namespace
+
+TableBase::TableBase(const char* file) : file(file) { tables().push_back(this); }
+const std::vector<TableBase*>& TableBase::all() { return tables(); }
+
+Item::Item(const Json& row, int64_t id)
+    : id(id),
+      itemName(row["itemName"].text()),
+      icon(row["icon"].text()),
+      pram(row["pram"].text()),
+      itemDes(row["itemDes"].text()),
+      ver(row["ver"].text()),
+      iosver(row["iosver"].text()),
+      itemTpye(int(row["itemTpye"].integer())),
+      quality(int(row["quality"].integer(1))),
+      skin(row["skin"].integer()),
+      theme(row["theme"].integer()),
+      more(row) {}
+
+ItemIconRule::ItemIconRule(const Json& row, int64_t)
+    : iconPlist(row["iconPlist"].flag()), iconScale(row["iconScale"].number(100)) {}
+
+namespace GD {
+Table<Item> items("items");
+Table<ItemIconRule> itemConfig("itemConfig");
+Table<PlainRow> skinClient("skinClient"), pendantClient("pendantClient"), deathEnergy("deathEnergy"), giftData("giftData"),
+    loginNotice("loginNotice"), SocketError("SocketError"), vipRebirth("vipRebirth"), soulSnakeChange("soulSnakeChange"),
+    soulSnakeScale("soulSnakeScale"), pictureFrame("pictureFrame"), talkTitle("talkTitle"), Language("Language"), map("map"),
+    hd_rank("hd_rank"), potential("potential"), skinTheme("skinTheme");
+Json setting;
+
+void load() {
+    for (TableBase* table : TableBase::all()) table->fill(read(table->file));
+    setting = read("setting");
+}
+}  // namespace GD

@@ -1,0 +1,85 @@
+#pragma once
+// GD: the tables of the game's design data, one JSON file each under res/tables/, read into typed rows at start. A row is looked up by
+// its id; a missing one is null, and every caller says what it does then. Servers may replace whole tables.
+//
+//     if (const Item* item = GD::items[id]) name = item->itemName;
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/io/Json.h"
+
+class TableBase {
+public:
+    explicit TableBase(const char* file);  // joins the list of all tables
+    virtual ~TableBase() = default;
+    virtual void fill(const Json& rows) = 0;  // replaces the rows
+    const std::string file;
+
+    static const std::vector<TableBase*>& all();
+};
+
+// `Row` is a struct with a constructor from the row's JSON and its id.
+template <class Row>
+class Table : public TableBase {
+public:
+    using TableBase::TableBase;
+    const Row* operator[](int64_t id) const {
+        auto found = places_.find(id);
+        return found == places_.end() ? nullptr : &rows_[found->second];
+    }
+    const std::vector<Row>& rows() const { return rows_; }  // in the file's order
+    size_t size() const { return rows_.size(); }
+    void fill(const Json& rows) override {
+        rows_.clear();
+        places_.clear();
+        int64_t next = 0;
+        auto add = [this](const Json& row, int64_t id) {
+            places_[id] = rows_.size();
+            rows_.emplace_back(row, id);
+        };
+        if (rows.isObject()) {
+            for (const auto& [key, row] : rows.members()) add(row, Json(key).integer());
+        } else {
+            for (const Json& row : rows) ++next, add(row, row["id"].integer(next));
+        }
+    }
+
+private:
+    std::vector<Row> rows_;
+    std::unordered_map<int64_t, size_t> places_;
+};
+
+struct Item {
+    Item(const Json& row, int64_t id);
+    int64_t id;
+    std::string itemName, icon, pram, itemDes, ver, iosver;
+    int itemTpye, quality;
+    int64_t skin, theme;
+    Json more;  // fields that single features read
+};
+
+struct ItemIconRule {  // by item kind
+    ItemIconRule(const Json& row, int64_t id);
+    bool iconPlist;    // a frame of a sheet, else a file of its own
+    double iconScale;  // in percent
+};
+
+struct PlainRow {  // tables that few read, as they stand
+    PlainRow(const Json& row, int64_t id) : id(id), json(row) {}
+    int64_t id;
+    Json json;
+    const Json& operator[](std::string_view field) const { return json[field]; }
+};
+
+namespace GD {
+void load();  // reads every table; a missing or malformed file is reported and leaves its table empty
+
+extern Table<Item> items;
+extern Table<ItemIconRule> itemConfig;
+extern Table<PlainRow> skinClient, pendantClient, deathEnergy, giftData, loginNotice, SocketError, vipRebirth, soulSnakeChange,
+    soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme;
+extern Json setting;  // one record
+}  // namespace GD

@@ -1,0 +1,48 @@
+#include "src/app/Tools/Panels.h"
+
+#include <map>
+
+#include "engine/base/Log.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+std::map<std::string, Panels::Factory>& table() {
+    static std::map<std::string, Panels::Factory> all;
+    return all;
+}
+}  // namespace
+
+namespace Panels {
+Entry::Entry(const char* name, Factory make) { table()[name] = std::move(make); }
+
+bool has(const std::string& name) { return table().contains(name); }
+
+Ref<BaseGame> create(const std::string& name, const Json& para) {
+    auto found = table().find(name);
+    if (found == table().end()) {
+        Log::warnOnce("panel " + name, "there is no screen " + name + " yet");
+        return nullptr;
+    }
+    Ref<BaseGame> panel = found->second(para);
+    if (panel && panel->name().empty()) panel->setName(name);
+    return panel;
+}
+
+BaseGame* open(const std::string& name, const Json& para) {
+    Ref<BaseGame> panel = create(name, para);
+    Node* parent = MainScene::root();
+    if (!panel || !parent) return nullptr;
+    // The hall keeps a layer for what opens over it.
+    if (Node* hall = MainScene::panel(MainScene::hall)) {
+        if (Node* layer = hall->child("popPanel")) parent = layer;
+    }
+    parent->addChild(panel);
+    return panel;
+}
+
+std::vector<std::string> names() {
+    std::vector<std::string> all;
+    for (const auto& [name, make] : table()) all.push_back(name);
+    return all;
+}
+}  // namespace Panels

@@ -1,0 +1,28 @@
+#pragma once
+// A developer's tool: shows the layouts one after the other, as they are before any code fills them. The left and right
+// arrow keys turn the pages, up and down turn ten at a time; what is tapped is named below.
+
+#include <string>
+#include <vector>
+
+#include "engine/scene/Node.h"
+
+class Text;
+
+class Gallery final : public Node {
+public:
+    explicit Gallery(std::string first = "gallery/hall");
+    void onEnter() override;
+    void show(const std::string& layout);
+    const std::string& shown() const { return layout_; }
+
+private:
+    void turn(int by);
+    void nameTapped(Node& node);
+    void say(const std::string& text);
+
+    std::string layout_;
+    std::vector<std::string> all_;
+    Ref<Node> page_;
+    Text* caption_ = nullptr;
+};

@@ -1,0 +1,65 @@
+#include "src/app/views/MainScene.h"
+
+#include <array>
+
+#include "engine/base/Log.h"
+#include "engine/scene/Action.h"
+
+namespace {
+constexpr int kStates = MainScene::mini + 1;
+MainScene* theRoot = nullptr;
+
+using Maker = Ref<Node> (*)();
+std::array<Maker, kStates>& makers() {
+    static std::array<Maker, kStates> all{};
+    return all;
+}
+std::array<Ref<Node>, kStates> panels;
+}  // namespace
+
+MainScene::StatePanel::StatePanel(State state, Ref<Node> (*make)()) { makers()[size_t(state)] = make; }
+
+MainScene::MainScene() {
+    theRoot = this;
+    status = none;
+    setName("MainScene");
+    setAnchor({0, 0});
+}
+
+MainScene::~MainScene() {
+    if (theRoot != this) return;
+    theRoot = nullptr;
+    panels = {};
+    status = none;
+}
+
+MainScene* MainScene::root() { return theRoot; }
+
+void MainScene::onEnter() { gotoScene(welcome); }
+
+void MainScene::gotoScene(State to) {
+    if (!theRoot || to == status || to <= none || to >= kStates) return;
+    State from = std::exchange(status, to);  // both panels see the new state
+    if (Ref<Node> old = std::exchange(panels[size_t(from)], nullptr)) old->remove();
+    if (status != to || panels[size_t(to)]) return;  // the old panel's exit went somewhere else
+    Maker make = makers()[size_t(to)];
+    if (!make) {
+        Log::warn(std::string("no panel for the state ") + stateName(to));
+        return;
+    }
+    Ref<Node> panel = make();
+    panels[size_t(to)] = panel;
+    theRoot->addChild(panel, 0);
+}
+
+void MainScene::switchLater(State to, double seconds) {
+    if (!theRoot) return;
+    theRoot->run(Act::sequence({Act::wait(seconds), Act::call([to] { gotoScene(to); })}));
+}
+
+Node* MainScene::panel(State of) { return panels[size_t(of)]; }
+
+const char* MainScene::stateName(State state) {
+    static constexpr const char* names[] = {"none", "welcome", "login", "hall", "skip", "fight", "mini"};
+    return names[state];
+}

@@ -1,0 +1,135 @@
+// Files and settings, also when the disk is full, the folder cannot be written or the program is killed while it
+// writes.
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/io/Storage.h"
+#include "tests/disk.h"
+
+TEST(Files, FindsANameInTheOrderOfTheSearchPaths) {
+    OwnFolder own;
+    for (const char* folder : {"pack/", "app/"}) {
+        ASSERT_TRUE(Files::makeFolder(own.path + folder + "hall"));
+        ASSERT_TRUE(Files::write(own.path + folder + "hall/a.txt", folder));
+    }
+    ASSERT_TRUE(Files::write(own.path + "saved.txt", std::string("\0\xFF", 2)));
+    Files::setSearchPaths({own.path + "app"});
+    EXPECT_EQ(Files::read("hall/a.txt"), "app/");
+    Files::addSearchPath(own.path + "pack", true);
+    EXPECT_EQ(Files::read("hall/a.txt"), "pack/");
+    EXPECT_EQ(Files::read("saved.txt"), std::string("\0\xFF", 2));
+    EXPECT_EQ(Files::fullPath("hall"), "");
+    EXPECT_EQ(Files::read("hall/missing.txt"), std::nullopt);
+    EXPECT_EQ(Files::list(own.path), (std::vector<std::string>{"app/", "pack/", "saved.txt"}));
+}
+
+TEST(Files, KeepsTheOldFileWhenAWriteFails) {
+    OwnFolder own;
+    const std::string file = own.path + "a.json";
+    ASSERT_TRUE(Files::write(file, "old"));
+    {
+        FullDisk full(4096);
+        EXPECT_FALSE(Files::write(file, std::string(10000, 'x')));
+    }
+    EXPECT_EQ(Files::read(file), "old");
+    EXPECT_EQ(Files::list(own.path), std::vector<std::string>{"a.json"});
+    EXPECT_FALSE(Files::write(file + "/below", "x"));
+    EXPECT_FALSE(Files::makeFolder(file + "/below"));
+    EXPECT_FALSE(Files::write(own.path + "missing/a.json", "x"));
+}
+
+TEST(Files, SurviveBeingKilledWhileTheyAreWritten) {
+    OwnFolder own;
+    const std::string file = own.path + "a.txt";
+    ASSERT_TRUE(Files::write(file, std::string(200000, 'a')));
+    for (int run = 0; run < 10; ++run) {
+        const pid_t writer = fork();
+        if (writer == 0) {
+            for (char c = 'b';; c = c == 'z' ? 'b' : char(c + 1)) Files::write(file, std::string(200000, c));
+        }
+        usleep(useconds_t(2000 + 700 * run));
+        kill(writer, SIGKILL);
+        waitpid(writer, nullptr, 0);
+        const std::string content = Files::read(file).value_or("");
+        ASSERT_EQ(content.size(), 200000u);
+        ASSERT_EQ(content.find_first_not_of(content[0]), content.npos);
+    }
+    EXPECT_TRUE(Files::write(file, "next"));
+}
+
+TEST(Files, JudgesNamesFromOutside) {
+    struct Case {
+        std::string name;
+        bool plain, relative;
+    };
+    const Case cases[] = {{"a.png", true, true},
+                          {"头像 1.png", true, true},
+                          {"a/b.png", false, true},
+                          {"", false, false},
+                          {"..", false, false},
+                          {"a/../b", false, false},
+                          {"/etc/x", false, false},
+                          {"C:/x", false, false},
+                          {"a\\..\\b", false, false},
+                          {"a\nb", false, false},
+                          {"..a", true, true},
+                          {"a/..", false, false},
+                          {std::string("a\0b", 3), false, false}};
+    for (const Case& c : cases) {
+        EXPECT_EQ(Files::plainName(c.name), c.plain) << c.name;
+        EXPECT_EQ(Files::safeRelative(c.name), c.relative) << c.name;
+    }
+}
+
+TEST(Files, DigestIsLowerCaseHex) { EXPECT_EQ(md5("http://a.cn/1.png"), "9c37dab959b5db851dd5769b61da91b5"); }
+
+TEST(Storage, KeepsEveryKindOfEntryAcrossRuns) {
+    OwnFolder own;
+    const std::string file = own.path + "settings/store.json";
+    Storage::open(file);
+    EXPECT_FALSE(Storage::has("day"));
+    EXPECT_EQ(Storage::text("day", "0_0_0"), "0_0_0");
+    EXPECT_TRUE(Storage::setText("day", ""));
+    EXPECT_TRUE(Storage::setFlag("first", true));
+    EXPECT_TRUE(Storage::setInteger("gold", 9007199254740993));
+    EXPECT_TRUE(Storage::setNumber("D_MUSIC", 0.35));
+    Storage::setText("gone", "x");
+    Storage::erase("gone");
+    Storage::open(file);
+    EXPECT_TRUE(Storage::has("day"));
+    EXPECT_EQ(Storage::text("day", "0_0_0"), "");
+    EXPECT_TRUE(Storage::flag("first"));
+    EXPECT_EQ(Storage::integer("gold"), 9007199254740993);
+    EXPECT_EQ(Storage::number("D_MUSIC"), 0.35);
+    EXPECT_FALSE(Storage::has("gone"));
+    Storage::reset();
+}
+
+TEST(Storage, TellsWhenTheDiskIsFullAndCatchesUpLater) {
+    OwnFolder own;
+    const std::string file = own.path + "store.json";
+    Storage::open(file);
+    ASSERT_TRUE(Storage::setText("a", "1"));
+    {
+        FullDisk full(100);
+        EXPECT_FALSE(Storage::setText("long", std::string(200, 'x')));
+        EXPECT_EQ(Storage::text("long").size(), 200u);
+        EXPECT_EQ(Files::read(file)->find("long"), std::string::npos);
+    }
+    EXPECT_TRUE(Storage::setText("a", "1"));
+    Storage::open(file);
+    EXPECT_EQ(Storage::text("long").size(), 200u);
+    Storage::reset();
+}
+
+TEST(Storage, PutsABrokenFileAside) {
+    OwnFolder own;
+    const std::string file = own.path + "store.json";
+    Files::write(file, "{\"a\": \"1");
+    Storage::open(file);
+    EXPECT_FALSE(Storage::has("a"));
+    EXPECT_TRUE(Storage::setText("b", "2"));
+    EXPECT_EQ(Files::read(file + ".broken"), "{\"a\": \"1");
+    Storage::reset();
+}

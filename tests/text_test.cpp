@@ -1,0 +1,113 @@
+// Measuring and breaking texts.
+
+#include <gtest/gtest.h>
+
+#include "engine/scene/Stage.h"
+#include "engine/text/Wrap.h"
+
+namespace {
+constexpr double kSize = 20;  // a Chinese character is as wide as the font size
+
+std::vector<std::string> linesOf(std::string_view text, double width, bool byLetter = false) {
+    auto letters = Fonts::glyphs(text, {.size = kSize});
+    std::vector<std::string> lines;
+    for (const TextLine& line : wrap(letters, width, byLetter)) {
+        std::string& written = lines.emplace_back();
+        for (size_t i = line.from; i < line.to; ++i) written += Utf8::from(letters[i].letter);
+        EXPECT_LE(line.width, width + 0.01) << written;
+    }
+    return lines;
+}
+}  // namespace
+
+TEST(Text, BreaksLinesAsReadersExpect) {
+    struct Case {
+        const char* text;
+        double characters;  // that fit into a line
+        std::vector<std::string> lines;
+    };
+    const Case cases[] = {
+        {"打开礼包获得奖励", 4, {"打开礼包", "获得奖励"}},
+        {"打开礼包", 4, {"打开礼包"}},
+        {"打开礼包，领奖", 4, {"打开礼", "包，领奖"}},  // no line starts with a comma
+        {"打开礼（包）", 4, {"打开礼", "（包）"}},      // nor ends with an opening bracket
+        {"一\n\n二", 4, {"一", "", "二"}},
+        {"get it now", 3, {"get it ", "now"}},  // blanks hang over the edge
+        {"get 礼包now", 3.5, {"get 礼", "包now"}},
+        {"incomprehensible", 3, {"inco", "mpre", "hensi", "ble"}},  // a word longer than the line
+        {"字", 0.5, {"字"}},
+    };
+    for (const Case& c : cases) {
+        if (c.characters < 1) EXPECT_EQ(wrap(Fonts::glyphs(c.text, {.size = kSize}), c.characters * kSize).size(), 1u);
+        else EXPECT_EQ(linesOf(c.text, c.characters * kSize), c.lines) << c.text;
+    }
+    EXPECT_EQ(linesOf("打开礼包，领", 4 * kSize, true), (std::vector<std::string>{"打开礼包", "，领"}));
+}
+
+TEST(Text, HasItsSizeInTheCallThatSetsIt) {
+    auto text = make<Text>("领取", kSize);
+    EXPECT_EQ(text->size(), (Size{2 * kSize, 25}));
+    text->setText("领取奖励\n好");
+    EXPECT_EQ(text->size(), (Size{4 * kSize, 50}));
+    EXPECT_EQ(text->lineCount(), 2);
+    text->setLineGap(5);
+    text->setBox({2 * kSize, 0});
+    EXPECT_EQ(text->size(), (Size{2 * kSize, 3 * 25 + 2 * 5}));
+    text->setBox({100, 200});
+    EXPECT_EQ(text->size(), (Size{100, 200}));
+    text->setBox({});
+    text->setText("");
+    EXPECT_EQ(text->size(), Size{});
+    EXPECT_EQ(text->lineCount(), 0);
+}
+
+TEST(Text, IsAsWideOnEveryScreen) {
+    const char* sample = "剩余 2天3时 AVATAR 👨‍👩‍👧‍👦 (65 / 100)";
+    double width = make<Text>(sample, 23)->width();
+    Stage::setFrame(2001, 1125);
+    EXPECT_EQ(make<Text>(sample, 23)->width(), width);
+    Stage::setFrame(1334, 750);
+}
+
+TEST(Text, TakesAnEmojiWithAllItsPartsForOneSign) {
+    for (const char* one : {"😀", "👨‍👩‍👧‍👦", "❤️", "🇨🇳", "👍🏽", "1️⃣", "👩‍🐍"}) {
+        auto signs = Fonts::glyphs(one, {});
+        ASSERT_EQ(signs.size(), 1u) << one;
+        EXPECT_EQ(signs[0].letters, Utf8::length(one));
+    }
+    EXPECT_EQ(Fonts::glyphs("12🇨🇳🇨🇳", {}).size(), 4u);
+}
+
+TEST(Text, ShrinksToHalfItsSizeToFitItsBox) {
+    auto name = make<Text>("一二三四五六七八九十", kSize);
+    name->setShrink(true);
+    name->setBox({150, 30});
+    EXPECT_EQ(name->lineCount(), 1);
+    EXPECT_EQ(name->size(), (Size{150, 30}));
+    name->setBox({100, 60});  // two lines at three quarters
+    EXPECT_EQ(name->lineCount(), 2);
+}
+
+TEST(Utf8, NeverFails) {
+    struct Case {
+        std::string text;
+        int length;
+        std::string sound;
+    };
+    const Case cases[] = {
+        {"a中😀", 3, "a中😀"},
+        {"", 0, ""},
+        {"\xE4\xB8", 2, "\uFFFD\uFFFD"},            // cut off
+        {"\xFF中", 2, "\uFFFD中"},                  // never a byte of UTF-8
+        {"\xC0\xAF", 2, "\uFFFD\uFFFD"},            // a slash in disguise
+        {"\xED\xA0\x80", 3, "\uFFFD\uFFFD\uFFFD"},  // half of a UTF-16 pair
+    };
+    for (const Case& c : cases) {
+        EXPECT_EQ(Utf8::length(c.text), c.length);
+        EXPECT_EQ(Utf8::valid(c.text), c.sound);
+        EXPECT_EQ(Utf8::part(c.text, 0, c.length), c.text);
+    }
+    EXPECT_EQ(Utf8::part("新手礼包", 1, 2), "手礼");
+    EXPECT_EQ(Utf8::part("新手", 1, 9), "手");
+    EXPECT_EQ(Utf8::part("新手", 5, 1), "");
+}

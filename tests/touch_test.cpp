@@ -1,0 +1,341 @@
+// Who hears a touch or a key, and what of it.
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Guard.h"
+#include "engine/input/Touch.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/TextField.h"
+
+namespace {
+// Notes what nodes hear, as "name+" began, "name~" moved, "name." ended, "name!" cancelled, "name*" clicked.
+class Touching : public testing::Test {
+protected:
+    Touching() {
+        Clock::useSteps(0);
+        Stage::run(root);
+        Loop::tick();
+    }
+    ~Touching() override {
+        Input::reset();
+        Loop::reset();
+    }
+
+    Node* place(Node* node, const std::string& name, Rect where) {
+        node->setName(name);
+        node->setAnchor({0, 0});
+        node->setPosition({where.x, where.y});
+        node->setSize({where.width, where.height});
+        return node;
+    }
+    Node* widget(const std::string& name, Rect where, Node* parent = nullptr) {
+        Node* node = place((parent ? parent : root.get())->add<Node>(), name, where);
+        node->onTouch([this, name](TouchPhase phase, const Touch&) { note(name + "+~.!"[int(phase)]); });
+        node->onClick([this, name] { note(name + "*"); });
+        return node;
+    }
+    TouchListener listener(const std::string& name, bool claims = true, bool swallow = false) {
+        return {.began = [=, this](const Touch&) { return note(name + "+"), claims; },
+                .moved = [=, this](const Touch&) { note(name + "~"); },
+                .ended = [=, this](const Touch&) { note(name + "."); },
+                .cancelled = [=, this](const Touch&) { note(name + "!"); },
+                .swallow = swallow};
+    }
+    void note(const std::string& what) { heard += heard.empty() ? what : " " + what; }
+    std::string told() { return std::exchange(heard, {}); }
+
+    void touch(TouchPhase phase, Vec2 point, int finger = 0) {
+        Input::touch(finger, phase, point);
+        Loop::tick();
+    }
+    void down(Vec2 point, int finger = 0) { touch(TouchPhase::began, point, finger); }
+    void move(Vec2 point, int finger = 0) { touch(TouchPhase::moved, point, finger); }
+    void up(Vec2 point, int finger = 0) { touch(TouchPhase::ended, point, finger); }
+    std::string tap(Vec2 point) {
+        down(point);
+        up(point);
+        return told();
+    }
+
+    Ref<Node> root = make<Node>();
+    std::string heard;
+    std::function<void(std::string)> noting = [this](const std::string& what) { note(what); };
+};
+
+struct Area : Node, DragArea {
+    Area(std::function<void(std::string)> note, Vec2 axis) : note(std::move(note)), axis(axis) { enlist(this); }
+    ~Area() override { delist(this); }
+    Node& dragNode() override { return *this; }
+    bool canDrag(const Touch&) override { return draggable; }
+    bool takesDrag(Vec2 moved) override { return std::abs(moved.x * axis.x + moved.y * axis.y) >= 10; }
+    void touchDown(const Touch&) override {}
+    void dragBegan(const Touch& touch) override { offset = touch.point - touch.start, note(name() + "<"); }
+    void dragMoved(const Touch& touch) override { offset += touch.point - touch.previous; }
+    void dragEnded(const Touch&, bool cancelled) override { note(name() + (cancelled ? ">!" : ">")); }
+    void touchUp(const Touch& touch) override {
+        if (touch.tap) note(name() + "*");
+    }
+    std::function<void(std::string)> note;
+    Vec2 axis, offset;
+    bool draggable = true;
+};
+}  // namespace
+
+TEST_F(Touching, TheTopmostThatTakesTouchesHearsThem) {
+    struct Case {
+        const char* what;
+        std::function<void(Node& low, Node& high)> change;
+        const char* told;
+    };
+    const char *onLow = "low+ low. low*", *onHigh = "high+ high. high*";
+    for (const Case& c : std::initializer_list<Case>{
+             {"drawn last", [](Node&, Node&) {}, onHigh},
+             {"local order", [](Node&low, Node&) { low.setOrder(1); }, onLow},
+             {"global order", [](Node&low, Node&high) { low.setGlobalOrder(1), high.setOrder(5); }, onLow},
+             {"hidden", [](Node&, Node&high) { high.setVisible(false); }, onLow},
+             {"below a hidden node", [](Node&, Node&high) { high.parent()->setVisible(false); }, onLow},
+             {"transparent", [](Node&, Node&high) { high.setOpacity(0); }, onHigh},
+             {"disabled", [](Node&, Node&high) { high.setEnabled(false); }, onLow},
+             {"in a disabled panel", [](Node&, Node&high) { high.parent()->setEnabled(false); }, onLow},
+             {"touch off", [](Node&, Node&high) { high.setTouchEnabled(false); }, onLow},
+             {"touch switched off before the handler came",
+              [](Node&, Node&high) { high.setTouchEnabled(false), high.onClick([] {}); }, onLow},
+             {"scale 0", [](Node&, Node&high) { high.setScale(0); }, onLow},
+             {"below scale 0", [](Node&, Node&high) { high.parent()->setScale(1, 0); }, onLow},
+             {"clipped away",
+              [](Node&, Node&high) {
+                  high.parent()->setSize({40, 100}), high.parent()->setClips(true);
+              },
+              onLow},
+             {"beside the finger", [](Node&, Node&high) { high.setX(60); }, onLow},
+             {"turned away", [](Node&, Node&high) { high.setRotation(90); }, onLow},
+             {"mirrored away", [](Node&, Node&high) { high.setScale(-1, 1); }, onLow},
+             {"mirrored around its middle", [](Node&, Node&high) { high.setX(100), high.setScale(-1, 1); }, onHigh},
+             {"letting through", [](Node&, Node&high) { high.setSwallowTouches(false); },
+              "high+ low+ high. high* low. low*"},
+         }) {
+        root->removeChildren();
+        Node* low = widget("low", {0, 0, 100, 100});
+        Node* panel = place(root->add<Node>(), "panel", {0, 0, 100, 100});
+        Node* high = widget("high", {0, 0, 100, 100}, panel);
+        c.change(*low, *high);
+        EXPECT_EQ(tap({50, 50}), c.told) << c.what;
+    }
+}
+
+TEST_F(Touching, ATouchIsJudgedWhereItIsReleased) {
+    struct Case {
+        const char* what;
+        std::vector<Vec2> way;  // after the press at (50, 50); the last is the release
+        std::function<void(Node&)> meanwhile;
+        const char* told;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"inside", {{60, 60}}, {}, "a+ a~ a. a*"},
+             {"outside", {{150, 50}}, {}, "a+ a~ a!"},
+             {"out and back in", {{150, 50}, {50, 50}}, {}, "a+ a~ a~ a. a*"},
+             {"moved away", {{50, 50}}, [](Node& a) { a.setX(500); }, "a+ a!"},
+             {"hidden", {{50, 50}}, [](Node& a) { a.setVisible(false); }, "a+ a!"},
+             {"disabled", {{50, 50}}, [](Node& a) { a.setEnabled(false); }, "a+ a!"},
+             {"touch off", {{60, 50}}, [](Node& a) { a.setTouchEnabled(false); }, "a+"},
+             {"touch off and on", {{60, 50}}, [](Node& a) { a.setTouchEnabled(false), a.setTouchEnabled(true); }, "a+"},
+             {"removed", {{60, 50}}, [](Node& a) { a.remove(); }, "a+"},
+             {"moved to another parent", {{60, 50}}, [](Node& a) { a.moveTo(a.parent()->add<Node>()); }, "a+ a~ a. a*"},
+         }) {
+        root->removeChildren();
+        Node* a = widget("a", {0, 0, 100, 100});
+        down({50, 50});
+        if (c.meanwhile) c.meanwhile(*a);
+        for (size_t i = 0; i + 1 < c.way.size(); ++i) move(c.way[i]);
+        up(c.way.back());
+        EXPECT_EQ(told(), c.told) << c.what;
+    }
+}
+
+TEST_F(Touching, AHandlerMayRemoveItsOwnScreenOrFail) {
+    Node* screen = root->add<Node>();
+    Node* first = widget("first", {0, 0, 100, 100}, screen);
+    first->setSwallowTouches(false);
+    widget("below", {0, 0, 100, 100});
+    first->setGlobalOrder(1);
+    std::string text = "held by the handler";
+    first->onClick([=, this] {
+        screen->remove();
+        note(text);
+    });
+    EXPECT_EQ(tap({50, 50}), "first+ below+ first. held by the handler below. below*");
+
+    first = widget("first", {0, 0, 100, 100});
+    first->setSwallowTouches(false);
+    first->onTouch([](TouchPhase, const Touch&) { throw std::runtime_error("fault"); });
+    std::string reported;
+    setFailureHandler([&](const std::string& where, const std::string&) { reported += where; });
+    EXPECT_EQ(tap({50, 50}), "below+ first* below. below*");
+    EXPECT_EQ(reported, "touchtouch");
+    setFailureHandler({});
+
+    first->onTouch([=](TouchPhase phase, const Touch&) {
+        if (phase == TouchPhase::ended) first->remove();
+    });
+    EXPECT_EQ(tap({50, 50}), "below+ below. below*");
+}
+
+TEST_F(Touching, ListenersClaimAndSwallowApart) {
+    widget("button", {0, 0, 100, 100});
+    Node* board = root->add<Node>();
+    int ear = board->listenTouch(listener("ear"));
+    int deaf = board->listenTouch(listener("deaf", false, true));
+    down({900, 50});
+    move({50, 50});
+    up({60, 50});
+    EXPECT_EQ(told(), "ear+ deaf+ ear~ ear~ ear.");
+    EXPECT_EQ(tap({50, 50}), "ear+ deaf+ button+ ear. button. button*");
+
+    board->setSwallow(ear, true);
+    board->setVisible(false);  // hidden is not stopped
+    EXPECT_EQ(tap({50, 50}), "ear+ ear.");
+
+    board->setSwallow(ear, false);
+    board->dropTouch(deaf);
+    down({50, 50});
+    board->remove();  // one that goes disturbs no other
+    up({50, 50});
+    EXPECT_EQ(told(), "ear+ button+ button. button*");
+}
+
+TEST_F(Touching, AListTakesADragOver) {
+    struct Case {
+        const char* what;
+        bool cellSwallows, listSwallows;
+        Vec2 to;
+        const char* told;
+        double offset;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"a tap on a button", true, true, {50, 59}, "cell+ cell~ cell. cell*", 0},
+             {"a tap on a cell", false, true, {50, 59}, "cell+ cell~ cell. cell* list*", 0},
+             {"a drag from a button", true, true, {50, 65}, "cell+ cell! list< list>", 15},
+             {"a drag from a cell", false, true, {50, 65}, "cell+ list< cell~ cell. list>", 15},
+             {"a drag across", true, true, {90, 55}, "cell+ cell~ cell. cell*", 0},
+             {"a tap through the list",
+              false,
+              false,
+              {50, 59},
+              "cell+ below+ cell~ below~ cell. cell* list* below. below*",
+              0},
+             {"a drag with something below", false, false, {50, 65}, "cell+ below+ below! list< cell~ cell. list>", 15},
+         }) {
+        root->removeChildren();
+        widget("below", {0, 0, 100, 100});
+        auto* list = root->add<Area>(noting, Vec2{0, 1});
+        place(list, "list", {0, 0, 100, 100});
+        list->setSwallowTouches(c.listSwallows);
+        widget("cell", {0, 0, 100, 100}, list)->setSwallowTouches(c.cellSwallows);
+        down({50, 50});
+        up(c.to);
+        EXPECT_EQ(told(), c.told) << c.what;
+        EXPECT_EQ(list->offset.y, c.offset) << c.what;
+    }
+}
+
+TEST_F(Touching, InNestedListsTheDirectionDecides) {
+    auto* list = root->add<Area>(noting, Vec2{0, 1});
+    place(list, "list", {0, 0, 200, 200});
+    auto* strip = list->add<Area>(noting, Vec2{1, 0});
+    place(strip, "strip", {0, 0, 200, 50});
+    widget("item", {0, 0, 50, 50}, strip);
+    auto drag = [&](Vec2 to) {
+        down({20, 20});
+        up(to);
+        return told();
+    };
+    EXPECT_EQ(drag({60, 32}), "item+ item! strip< strip>");
+    EXPECT_EQ(drag({32, 60}), "item+ item! list< list>");
+    strip->draggable = false;  // as when all its items are in view
+    EXPECT_EQ(drag({60, 32}), "item+ item! list< list>");
+
+    down({20, 20});
+    move({20, 80});
+    list->setTouchEnabled(false);
+    move({20, 90});
+    up({20, 90});
+    EXPECT_EQ(told(), "item+ item! list< list>!");
+    EXPECT_EQ(drag({20, 80}), "item+ item~ item!");
+}
+
+TEST_F(Touching, ASecondFingerCountsOnlyInAMatch) {
+    widget("a", {0, 0, 100, 100});
+    widget("b", {100, 0, 100, 100});
+    auto both = [this] {
+        down({50, 50}, 1);
+        down({150, 50}, 2);
+        move({160, 50}, 2);
+        up({50, 50}, 1);
+        up({160, 50}, 2);
+        return told();
+    };
+    EXPECT_EQ(both(), "a+ a. a*");
+    Input::setMultiTouch(true);
+    EXPECT_EQ(both(), "a+ b+ b~ a. a* b. b*");
+}
+
+TEST_F(Touching, TouchesThatAreDownEndBeforeTheBackground) {
+    widget("a", {0, 0, 100, 100});
+    root->add<Node>()->listenTouch(listener("ear"));
+    down({50, 50});
+    Input::touch(0, TouchPhase::ended, {50, 50});  // on its way when the app leaves
+    Loop::toBackground();
+    EXPECT_EQ(told(), "ear+ a+ ear! a!");
+    Loop::toForeground();
+    up({50, 50});
+    EXPECT_EQ(told(), "");
+    EXPECT_EQ(tap({50, 50}), "ear+ a+ ear. a. a*");
+}
+
+TEST_F(Touching, APressElsewhereEndsTheEditingBeforeItTakesEffect) {
+    auto* field = root->add<TextField>();
+    place(field, "field", {0, 100, 100, 50});
+    Node* send = widget("send", {0, 0, 100, 100});
+    send->onClick([&] { note("sent " + field->text()); });
+    field->onEvent([&](TextField::Event event) {
+        if (event == TextField::Event::ended) note("end"), send->setX(500);  // as a keyboard closes, the screen moves
+    });
+    field->edit();
+    Input::text("你好");
+    tap({50, 120});
+    EXPECT_TRUE(field->editing());
+    down({50, 50});
+    EXPECT_FALSE(field->editing());
+    send->setX(0);
+    up({50, 50});
+    EXPECT_EQ(told(), "end send+ send. sent 你好");
+}
+
+TEST_F(Touching, KeysReachAllThatListenOncePerPress) {
+    Node* low = root->add<Node>();
+    Node* high = root->add<Node>();
+    Ref<Node> outside = make<Node>();
+    auto hear = [this](Node* node, const std::string& name) {
+        node->onKey([=, this](int key, bool down) { note(name + (down ? "+" : "-") + std::to_string(key)); });
+    };
+    hear(low, "low"), hear(high, "high"), hear(outside, "outside");
+    high->setVisible(false);
+    Input::key(keyBack, true);
+    Input::key(keyBack, true);
+    Loop::tick();
+    EXPECT_EQ(told(), "high+27 low+27");
+    low->remove();
+    Input::key(keyBack, false);
+    Input::key(keyBack, false);
+    Loop::tick();
+    EXPECT_EQ(told(), "high-27");
+
+    auto* field = root->add<TextField>();
+    field->edit();
+    for (bool down : {true, true, false}) Input::key(keyLeft, down);
+    Loop::tick();
+    EXPECT_EQ(told(), "");
+}

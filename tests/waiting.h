@@ -1,0 +1,18 @@
+#pragma once
+// For tests of what comes from other threads: turns the loop until something has happened, or for some seconds at most.
+
+#include <chrono>
+#include <functional>
+#include <thread>
+
+#include "engine/scene/Loop.h"
+
+inline bool waitUntil(const std::function<bool()>& happened, double seconds = 10) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    while (!happened()) {
+        if (std::chrono::steady_clock::now() > end) return false;
+        Loop::tick();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return true;
+}
