@@ -26,6 +26,8 @@ Rect boxOf(const Transform& t, const Rect& r) {
     return {left, bottom, right - left, top - bottom};
 }
 
+const std::vector<Ref<Node>>& contentOf(const Node& node) { return const_cast<Node&>(node).inside()->children(); }
+
 void callAll(const char* where, const std::vector<std::function<void()>>& hooks) {
     for (const auto& hook : std::vector(hooks)) guarded(where, hook);
 }
@@ -62,6 +64,7 @@ void Node::addChild(Ref<Node> child, int order) {
 }
 
 void Node::addChild(Ref<Node> child) {
+    if (Node* place = inside(); place != this) return place->addChild(std::move(child));
     if (!child || child == this || isBelow(child)) return;
     if (child->parent_) child->detach();
     child->parent_ = this;
@@ -85,6 +88,7 @@ void Node::remove() {
 }
 
 void Node::removeChildren() {
+    if (Node* place = inside(); place != this) return place->removeChildren();
     for (const Ref<Node>& child : std::vector(children_)) {
         if (child->parent_ == this) child->remove();
     }
@@ -116,14 +120,14 @@ void Node::dropFromParent() {
 }
 
 Node* Node::child(std::string_view name) const {
-    for (const Ref<Node>& child : children()) {
+    for (const Ref<Node>& child : contentOf(*this)) {
         if (child->name_ == name) return child;
     }
     return nullptr;
 }
 
 Node* Node::child(int tag) const {
-    for (const Ref<Node>& child : children()) {
+    for (const Ref<Node>& child : contentOf(*this)) {
         if (child->tag_ == tag) return child;
     }
     return nullptr;

@@ -48,6 +48,9 @@ public:
     }
     void remove();            // for good: all that runs on the subtree ends
     void removeChildren();
+    // Where children from outside stand: a scrolling widget takes them into its content. `addChild`, `removeChildren`, `child` and
+    // paths go there by themselves; `children` lists the widget's own parts.
+    virtual Node* inside() { return this; }
     Ref<Node> detach();       // for a while: listeners and schedules are silent until it enters again; actions end
     void moveTo(Node* parent);
 

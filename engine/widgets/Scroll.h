@@ -6,25 +6,40 @@
 
 #include <deque>
 #include <functional>
+#include <memory>
+#include <vector>
 
 #include "engine/input/Touch.h"
 #include "engine/scene/Node.h"
+
+class ScrollBar;
+struct ScrollRange;
 
 enum class Axis : uint8_t { upright, sideways, both };
 
 class ScrollView : public Node, public DragArea {
 public:
-    enum class Event : uint8_t { moved, dragBegan, dragEnded, atRest };  // "moved" is raised inside the call that moves
+    enum class Event : uint8_t {
+        moved,      // raised inside the call that moves, also by code
+        dragBegan,  // before the content follows
+        dragEnded,  // the finger let go; a glide has not begun yet, and does not when the handler scrolls or sets the offset
+        atRest,     // once after each drag, glide or timed scroll, when nothing moves any more
+    };
 
     explicit ScrollView(Axis axis = Axis::upright);
-    Node* content() const { return content_; }  // children go here; its origin is the content's bottom left
+    // Children stand here, also those that are added to the view itself. Its origin is the content's bottom left.
+    Node* content() const { return content_; }
+    Node* inside() override;
     void setAxis(Axis axis);
     Axis axis() const { return axis_; }
-    Size innerSize() const;
-    void setInnerSize(Size s);  // at least the view's; keeps the offset and each child's height above the bottom edge
-    void grow(double left, double bottom, double right, double top);  // more content at any end; nothing on screen moves
+    Size innerSize() const { return content_->size(); }
+    // At least the view's. Keeps the offset and each child's height above the bottom edge; a resting view that shows the top of its
+    // content goes on showing the top.
+    void setInnerSize(Size s);
+    // More content at any end: children, offset and a running drag or fling move along, and nothing moves on screen.
+    void grow(double left, double bottom, double right, double top);
 
-    Vec2 offset() const;
+    Vec2 offset() const { return content_->position(); }
     Vec2 minOffset() const;  // offset at the start (top) of an upright content, or at the right end of a sideways one
     Vec2 maxOffset() const;
     void setOffset(Vec2 offset);  // at once; ends a glide or bounce, a running drag goes on from there
@@ -38,17 +53,14 @@ public:
     void setBounce(bool on);
     void setMaxBounce(double points);  // negative: no limit
     void setInertia(bool on);
-    void setDraggable(bool on);
-    void setBar(bool on);
+    void setDraggable(bool on);  // off: only code scrolls
+    void setBar(bool on);        // a thin line that fades out at rest; on by default for scroll views and lists
     void setBarPictures(const std::string& track, const std::string& thumb, bool always);
     bool dragging() const { return dragging_; }
-    bool atRest() const;
+    bool atRest() const { return !restless_; }
     void onScroll(std::function<void(Event)> fn);
 
     void setSize(Size s) override;
-    void onEnter() override;
-    void onExit() override;
-    void draw(Canvas&) override;
 
     Node& dragNode() override { return *this; }
     bool canDrag(const Touch&) override;
@@ -63,19 +75,54 @@ protected:
     ~ScrollView() override;
     Ref<Node> fresh() const override;
     void copyLook(const Node& from, bool handlers) override;
-    virtual void contentMoved();  // after each change of the offset, before the owner hears
+    void copyChildren(const Node& from, bool handlers) override;
+
+    virtual void contentMoved() {}       // after each change of the offset, before the owner hears
+    virtual void letGo(Vec2 speed);      // the finger has gone, in points a second: glides, bounces or rests
+    virtual bool tellsMoves() const { return true; }
+    virtual Size fitted(Size inner) const;  // what becomes of a size that the content should have
     void tell(Event event);
+    // A new size of the content, the offset moved by `by`: a drag or glide goes on, a resting view stays within its range.
+    void reshape(Size inner, Vec2 by);
+    double growthTo(Size inner) const;  // how much higher the content would become
+    void showStart(Size inner);  // the same from the start of the content, telling nobody
+    void rest();                 // tells that all is at rest, if it is and nobody was told
+    bool moving() const;         // by itself, not by a finger
+    bool caught() const;         // the touch that is down has stopped a glide
+    // Brings a list of the content's children up to date: without those that have left, with those that were added.
+    void keepUp(std::vector<Ref<Node>>& children) const;
 
 private:
-    struct Motion;  // glide, bounce, timed scroll
+    struct Motion;
+    Vec2 within(Vec2 offset) const;
+    Vec2 offsetAt(Vec2 percent) const;
+    ScrollRange rangeX() const;
+    ScrollRange rangeY() const;
+    double give(double view) const;
+    bool settled() const { return !dragging_ && !moving(); }
+    void place(Vec2 offset);
+    void takeOver();
+    void hold();
+    Vec2 fling() const;
+    void glide(Vec2 speed);
+    void keepMoving();
+    void stopMoving();
+    void step(double seconds);
+
     Ref<Node> content_;
+    Ref<ScrollBar> bar_;
+    std::unique_ptr<Motion> motion_;
+    Size asked_;  // for the content; the view may be larger
     Axis axis_;
     bool dragging_ = false;
-    std::unique_ptr<Motion> motion_;
-    std::function<void(Event)> heard_;
+    bool held_ = false;      // a finger is down that may become a drag
+    bool restless_ = false;  // something moved since the last "at rest"
+    bool bounce_ = true, inertia_ = true, draggable_ = true;
+    double maxBounce_ = -1;
+    int telling_ = 0;
 };
 
-// Rows one after the other. Hidden rows take no room; rows appended do not move the view.
+// Rows one after the other: all children of the content. Hidden rows take no room; rows appended do not move the view.
 class ListView : public ScrollView {
 public:
     explicit ListView(Axis axis = Axis::upright);
@@ -88,29 +135,41 @@ public:
     int indexOf(const Node* row) const;
     void setGap(double points);
     void setMargins(double first, double last);
-    void setCentred(bool on);  // rows stand in the middle of the other axis
-    void arrange();            // now, instead of at the end of the tick
+    void setCentred(bool on);  // rows stand in the middle of the other axis, else at its left or top
+    void arrange();            // at each change made here; rows that are hidden, shown or resized are seen at the end of the tick
     void layoutTick() override;
     void setSize(Size s) override;
 
 protected:
     Ref<Node> fresh() const override;
     void copyLook(const Node& from, bool handlers) override;
+    void copyChildren(const Node& from, bool handlers) override;
+
+    virtual double lengthOf(const Node& row) const;
 
 private:
-    std::vector<Ref<Node>> rows_;
+    const std::vector<Ref<Node>>& rows() const;
+
+    mutable std::vector<Ref<Node>> rows_;
+    std::vector<double> lengths_;  // as last arranged
+    uint64_t arrangedIn_ = ~0ull;  // tick
     double gap_ = 0, first_ = 0, last_ = 0;
-    bool centred_ = true, stale_ = false;
+    bool centred_ = true;
 };
 
-// A cell is a node that shows one index at a time.
+// A cell is a node that shows one index at a time. The table gives it place and size; it stands on its lower left corner.
 class TableCell : public Node {
 public:
+    TableCell();
     int index() const { return index_; }
+
+protected:
+    Ref<Node> fresh() const override { return make<TableCell>(); }
 
 private:
     friend class TableView;
     int index_ = -1;
+    bool blank_ = false;  // stands for one that the owner could not make
 };
 
 class TableView : public ScrollView {
@@ -120,6 +179,7 @@ public:
         std::function<Size(int index)> size;
         std::function<Ref<TableCell>(int index)> cell;  // takes `reusable()` or makes a new one, and fills it
         std::function<void(TableCell*)> tapped;
+        Size each;  // when all are alike, instead of `size`: a reload then costs no more than the cells in view
     };
 
     explicit TableView(Axis axis = Axis::upright);  // index 0 on top, or at the left
@@ -129,39 +189,59 @@ public:
     TableCell* cellAt(int index) const;  // null when not in view
     const std::vector<Ref<TableCell>>& cells() const { return shown_; }
     void setSize(Size s) override;
+    void touchUp(const Touch&) override;
 
 protected:
     Ref<Node> fresh() const override;
+    void copyChildren(const Node& from, bool handlers) override;
     void contentMoved() override;
+    bool tellsMoves() const override { return count_ > 0; }
+    Size fitted(Size inner) const override;
 
 private:
-    Owner owner_;
-    std::vector<double> edges_;  // where each index begins, from the start of the content
+    double along(Size size) const;
+    double edge(int index) const;  // where it begins, from the start of the content
+    int indexAt(double distance) const;
+    void measure();
+    void refill();
+    void freeCells(const std::function<bool(int index)>& leaves);
+    void spare(const Ref<TableCell>& cell);
+    void showCells();
+    Ref<TableCell> makeCell(int index);
+    void show(const Ref<TableCell>& cell, int index);
+
+    std::shared_ptr<const Owner> owner_ = std::make_shared<const Owner>();  // held while it is called: it may be replaced
+    int count_ = 0;
+    std::vector<double> edges_;  // empty when all are alike
     std::vector<Ref<TableCell>> shown_;
     std::deque<Ref<TableCell>> spare_;
-    bool filling_ = false;
+    size_t mostShown_ = 0;
+    bool filling_ = false, moved_ = false, stale_ = false;
 };
 
-class PageView : public ScrollView {
+// Pages side by side, each with the room of the whole view; it always comes to rest on one of them.
+class PageView : public ListView {
 public:
     PageView();
-    void addPage(Ref<Node> page);
+    void addPage(Ref<Node> page) { push(std::move(page)); }
     void removePage(int index);
     void clearPages();
-    int count() const;
-    int page() const;  // right at once, also while it turns
+    int page() const { return page_; }  // right at once, also while it turns
     void turnTo(int index, double seconds = 0.3);
     void showPage(int index);
-    void onPage(std::function<void(int page)> fn);
-
-    void dragEnded(const Touch&, bool cancelled) override;
+    void onPage(std::function<void(int page)> fn);  // at each change, by finger or by code
     void setSize(Size s) override;
 
 protected:
     Ref<Node> fresh() const override;
+    void copyLook(const Node& from, bool handlers) override;
+    void letGo(Vec2 speed) override;
+    double lengthOf(const Node&) const override { return width(); }
 
 private:
-    std::vector<Ref<Node>> pages_;
+    Vec2 placeOf(int page) const { return {-page * width(), 0}; }
+    void setPage(int page);
+
     int page_ = 0;
     std::function<void(int)> changed_;
 };
