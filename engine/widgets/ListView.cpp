@@ -56,9 +56,7 @@ void ListView::clear() {
 
 int ListView::count() const { return int(rows().size()); }
 
-Node* ListView::row(int index) const {
-    return index >= 0 && index < count() ? rows_[index].get() : nullptr;
-}
+Node* ListView::row(int index) const { return index >= 0 && index < count() ? rows_[index].get() : nullptr; }
 
 int ListView::indexOf(const Node* row) const {
     const auto& all = rows();
@@ -122,7 +120,8 @@ void ListView::arrange() {
 }
 
 void ListView::layoutTick() {
-    if (std::exchange(arrangedIn_, Clock::ticks()) == Clock::ticks()) return;  // asked for twice, by leaving and coming back
+    if (std::exchange(arrangedIn_, Clock::ticks()) == Clock::ticks())
+        return;  // asked for twice, by leaving and coming back
     wantsLayout();
     const auto& rows = this->rows();
     bool same = rows.size() == lengths_.size();

@@ -1,8 +1,8 @@
 #pragma once
 // Everything that scrolls: a free area, a list of nodes, pages, and a table that builds only the cells in view.
 //
-// The offset is where the content's bottom left stands in the view. y: 0 at the end of the content, negative before it, positive
-// when pulled past it or when the content is lower than the view. x runs from 0 to negative.
+// The offset is where the content's bottom left stands in the view. y: 0 at the end of the content, negative before it,
+// positive when pulled past it or when the content is lower than the view. x runs from 0 to negative.
 
 #include <deque>
 #include <functional>
@@ -22,7 +22,8 @@ public:
     enum class Event : uint8_t {
         moved,      // raised inside the call that moves, also by code
         dragBegan,  // before the content follows
-        dragEnded,  // the finger let go; a glide has not begun yet, and does not when the handler scrolls or sets the offset
+        dragEnded,  // the finger let go; a glide has not begun yet, and does not when the handler scrolls or sets the
+                    // offset
         atRest,     // once after each drag, glide or timed scroll, when nothing moves any more
     };
 
@@ -33,8 +34,8 @@ public:
     void setAxis(Axis axis);
     Axis axis() const { return axis_; }
     Size innerSize() const { return content_->size(); }
-    // At least the view's. Keeps the offset and each child's height above the bottom edge; a resting view that shows the top of its
-    // content goes on showing the top.
+    // At least the view's. Keeps the offset and each child's height above the bottom edge; a resting view that shows
+    // the top of its content goes on showing the top.
     void setInnerSize(Size s);
     // More content at any end: children, offset and a running drag or fling move along, and nothing moves on screen.
     void grow(double left, double bottom, double right, double top);
@@ -77,18 +78,19 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
 
-    virtual void contentMoved() {}       // after each change of the offset, before the owner hears
-    virtual void letGo(Vec2 speed);      // the finger has gone, in points a second: glides, bounces or rests
+    virtual void contentMoved() {}   // after each change of the offset, before the owner hears
+    virtual void letGo(Vec2 speed);  // the finger has gone, in points a second: glides, bounces or rests
     virtual bool tellsMoves() const { return true; }
     virtual Size fitted(Size inner) const;  // what becomes of a size that the content should have
     void tell(Event event);
-    // A new size of the content, the offset moved by `by`: a drag or glide goes on, a resting view stays within its range.
+    // A new size of the content, the offset moved by `by`: a drag or glide goes on, a resting view stays within its
+    // range.
     void reshape(Size inner, Vec2 by);
     double growthTo(Size inner) const;  // how much higher the content would become
-    void showStart(Size inner);  // the same from the start of the content, telling nobody
-    void rest();                 // tells that all is at rest, if it is and nobody was told
-    bool moving() const;         // by itself, not by a finger
-    bool caught() const;         // the touch that is down has stopped a glide
+    void showStart(Size inner);         // the same from the start of the content, telling nobody
+    void rest();                        // tells that all is at rest, if it is and nobody was told
+    bool moving() const;                // by itself, not by a finger
+    bool caught() const;                // the touch that is down has stopped a glide
     // Brings a list of the content's children up to date: without those that have left, with those that were added.
     void keepUp(std::vector<Ref<Node>>& children) const;
 
@@ -136,7 +138,7 @@ public:
     void setGap(double points);
     void setMargins(double first, double last);
     void setCentred(bool on);  // rows stand in the middle of the other axis, else at its left or top
-    void arrange();            // at each change made here; rows that are hidden, shown or resized are seen at the end of the tick
+    void arrange();  // at each change made here; rows that are hidden, shown or resized are seen at the end of the tick
     void layoutTick() override;
     void setSize(Size s) override;
 
@@ -157,7 +159,8 @@ private:
     bool centred_ = true;
 };
 
-// A cell is a node that shows one index at a time. The table gives it place and size; it stands on its lower left corner.
+// A cell is a node that shows one index at a time. The table gives it place and size; it stands on its lower left
+// corner.
 class TableCell : public Node {
 public:
     TableCell();
@@ -184,8 +187,8 @@ public:
 
     explicit TableView(Axis axis = Axis::upright);  // index 0 on top, or at the left
     void setOwner(Owner owner);
-    void reload();               // from the start; reported once when there are rows
-    Ref<TableCell> reusable();   // a cell that left the view, with its children; null when there is none
+    void reload();                       // from the start; reported once when there are rows
+    Ref<TableCell> reusable();           // a cell that left the view, with its children; null when there is none
     TableCell* cellAt(int index) const;  // null when not in view
     const std::vector<Ref<TableCell>>& cells() const { return shown_; }
     void setSize(Size s) override;
@@ -210,7 +213,8 @@ private:
     Ref<TableCell> makeCell(int index);
     void show(const Ref<TableCell>& cell, int index);
 
-    std::shared_ptr<const Owner> owner_ = std::make_shared<const Owner>();  // held while it is called: it may be replaced
+    std::shared_ptr<const Owner> owner_ =
+        std::make_shared<const Owner>();  // held while it is called: it may be replaced
     int count_ = 0;
     std::vector<double> edges_;  // empty when all are alike
     std::vector<Ref<TableCell>> shown_;

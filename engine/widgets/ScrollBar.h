@@ -1,6 +1,6 @@
 #pragma once
-// The line at the edge of a scroll view that shows which part of the content is in view. It appears when the content moves and
-// fades out at rest, unless it is to stay.
+// The line at the edge of a scroll view that shows which part of the content is in view. It appears when the content
+// moves and fades out at rest, unless it is to stay.
 
 #include "engine/draw/Pictures.h"
 #include "engine/scene/Node.h"

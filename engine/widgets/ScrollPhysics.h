@@ -7,10 +7,12 @@ struct ScrollRange {
 };
 
 namespace ScrollPhysics {
-// Where the content stands when the finger wants it at `wanted`: the same within the range, ever more resistance past its ends.
+// Where the content stands when the finger wants it at `wanted`: the same within the range, ever more resistance past
+// its ends.
 double pulled(const ScrollRange& range, double wanted);
 double wantedAt(const ScrollRange& range, double pulled);  // and back
 
-// One step without a finger: it glides with friction, and past an end it is drawn back softly. False once it is at rest.
+// One step without a finger: it glides with friction, and past an end it is drawn back softly. False once it is at
+// rest.
 bool step(const ScrollRange& range, double seconds, double& at, double& speed);
 }  // namespace ScrollPhysics

@@ -10,15 +10,15 @@
 #include "engine/widgets/ScrollPhysics.h"
 
 namespace {
-constexpr double kDragStart = 10;        // points of a finger's way that make a drag
-constexpr double kFlingLook = 0.1;       // seconds before the finger let go that count for the fling
-constexpr double kFingerRests = 0.05;    // seconds without a move
-constexpr double kSlowestFling = 60;     // points a second
+constexpr double kDragStart = 10;      // points of a finger's way that make a drag
+constexpr double kFlingLook = 0.1;     // seconds before the finger let go that count for the fling
+constexpr double kFingerRests = 0.05;  // seconds without a move
+constexpr double kSlowestFling = 60;   // points a second
 constexpr double kFastestFling = 9000;
-constexpr double kCaughtFrom = 200;      // a touch that stops a glide faster than this is no tap
+constexpr double kCaughtFrom = 200;  // a touch that stops a glide faster than this is no tap
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
-constexpr double kTolerance = 1e-6;      // seconds and points
-constexpr int kDeepest = 8;              // reports inside reports
+constexpr double kTolerance = 1e-6;  // seconds and points
+constexpr int kDeepest = 5;          // reports inside reports
 
 double limited(double value, double low, double high) {
     return value > low ? std::min(value, high) : low;  // also for what is no number
@@ -123,7 +123,9 @@ void ScrollView::grow(double left, double bottom, double right, double top) {
 
 double ScrollView::growthTo(Size inner) const { return fitted(inner).height - innerSize().height; }
 
-Vec2 ScrollView::minOffset() const { return {std::min(0.0, width() - innerSize().width), height() - innerSize().height}; }
+Vec2 ScrollView::minOffset() const {
+    return {std::min(0.0, width() - innerSize().width), height() - innerSize().height};
+}
 Vec2 ScrollView::maxOffset() const { return {0, std::max(0.0, minOffset().y)}; }
 
 Vec2 ScrollView::within(Vec2 offset) const {
@@ -256,7 +258,8 @@ void ScrollView::dragBegan(const Touch& touch) {
 // A finger that drags has hold of the content as it stands now.
 void ScrollView::hold() {
     if (dragging_) {
-        motion_->wanted = {ScrollPhysics::wantedAt(rangeX(), offset().x), ScrollPhysics::wantedAt(rangeY(), offset().y)};
+        motion_->wanted = {ScrollPhysics::wantedAt(rangeX(), offset().x),
+                           ScrollPhysics::wantedAt(rangeY(), offset().y)};
     }
 }
 
@@ -336,7 +339,8 @@ void ScrollView::step(double seconds) {
         m.passed += seconds;
         more = m.passed + kTolerance < m.seconds;
         Vec2 goal = within(m.to);
-        to = more ? m.from + (goal - m.from) * eased(m.slowing ? Ease::out2 : Ease::linear, m.passed / m.seconds) : goal;
+        to =
+            more ? m.from + (goal - m.from) * eased(m.slowing ? Ease::out2 : Ease::linear, m.passed / m.seconds) : goal;
     } else {
         more = ScrollPhysics::step(rangeX(), seconds, to.x, m.speed.x);
         more = ScrollPhysics::step(rangeY(), seconds, to.y, m.speed.y) || more;
@@ -354,7 +358,8 @@ void ScrollView::rest() {
 
 void ScrollView::tell(Event event) {
     if (event == Event::moved && !tellsMoves()) return;
-    if (telling_ == kDeepest) return Log::warnOnce("scroll reports", "A scroll handler moves the view each time it is told of a move");
+    if (telling_ == kDeepest)
+        return Log::warnOnce("scroll reports", "A scroll handler moves the view each time it is told of a move");
     ++telling_;
     motion_->heard.call("scroll", event);
     --telling_;

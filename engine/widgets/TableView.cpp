@@ -69,8 +69,8 @@ void TableView::reload() {
 
 void TableView::contentMoved() { refill(); }
 
-// Cells are made, filled and taken out by the owner's code, which may scroll or reload the table meanwhile: then all is looked at
-// once more, but not for ever.
+// Cells are made, filled and taken out by the owner's code, which may scroll or reload the table meanwhile: then all is
+// looked at once more, but not for ever.
 void TableView::refill() {
     constexpr int kMostRounds = 8;
     moved_ = true;
