@@ -1,5 +1,5 @@
 #pragma once
-// Small things of the library that stand alone: the click guard, counters, folders, feature requests.
+// Small things of the library that stand alone: the click guard, folders, feature requests.
 
 #include <functional>
 #include <string>
@@ -10,8 +10,6 @@ class Node;
 class ScrollView;
 
 namespace AM {
-int startEnum(int startNum = 1);
-int addEnum(int addNum = 1, int startNum = 1);
 bool getButtonState(double time = 0.5);  // true: the tap may go ahead, and others are dropped for so long
 
 bool createDirs(const std::string& dirPath);

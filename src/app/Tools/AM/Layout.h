@@ -38,9 +38,10 @@ struct LabelPara {
 void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para = {});
 void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue = 0, double offset = 2);
 
-double getRAngle(double angle);                    // into 0..360
-double getPointAngle(Vec2 from, Vec2 to);          // clockwise; straight up is -90
-Vec2 getAnglePoint(Vec2 from, double angle, double length);
-double getDistance(Vec2 a, Vec2 b);
-bool coll_p_r(Vec2 point, Rect rect);
+// Angles count clockwise in degrees; straight up is -90.
+double getLineSize(Vec2 from, Vec2 to);
+double getPointAngle(Vec2 from, Vec2 to);  // -180 to 180; 0 for equal points
+double getRAngle(double angle);            // brought into 0 up to 360
+Vec2 getPointMove(Vec2 from, double angle, double r, bool bRoundOff = false);
+bool coll_p_r(Vec2 pos, Vec2 centre, Size size);  // edges included
 }  // namespace AM

@@ -1,0 +1,22 @@
+#include "src/app/Tools/AM/Events.h"
+
+#include "engine/base/Clock.h"
+#include "engine/io/Storage.h"
+
+namespace AM {
+void saveLocalData(const std::string& key, const Json& value) {
+    if (key.empty() || !value.exists() || value.isNull()) return;
+    Storage::setText(key, value.isText() || value.isNumber() ? value.text() : value.dump());
+}
+
+std::string getLocalData(const std::string& key, const Json& defaultValue) {
+    return Storage::text(key, defaultValue.text());
+}
+
+std::pair<bool, std::string> isSameDay(const std::string& stamp) {
+    if (Clock::seconds() < 0) return {false, "0_0_0"};
+    LocalTime now = Clock::local();
+    std::string today = std::to_string(now.year) + "_" + std::to_string(now.month) + "_" + std::to_string(now.day);
+    return {stamp == today, today};
+}
+}  // namespace AM
