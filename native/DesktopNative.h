@@ -3,7 +3,6 @@
 // it: pack downloads, the file log, the text filter, sound and vibration switches. The match itself is an Arena that it
 // only hands commands to.
 
-#include <array>
 #include <functional>
 #include <memory>
 #include <string>
@@ -36,5 +35,5 @@ public:
 
 private:
     struct Body;
-    std::unique_ptr<Body> body_;
+    std::shared_ptr<Body> body_;
 };

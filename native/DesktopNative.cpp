@@ -1,0 +1,168 @@
+#include "native/DesktopNative.h"
+
+#include "engine/base/Guard.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Loop.h"
+#include "engine/sound/Sound.h"
+#include "engine/text/RichText.h"
+#include "native/FileLog.h"
+#include "native/Line.h"
+#include "native/Packs.h"
+#include "native/ReplyText.h"
+#include "native/TextFilter.h"
+
+using namespace NativeCommand;
+
+namespace {
+constexpr int kNetResponse = 6;  // the key under which messages reach the game
+NativeLayer* used = nullptr;
+
+// Message numbers keep out of these ranges.
+bool isCommand(int id) { return (id > 12000 && id < 16000) || (id > 20000 && id < 20100); }
+
+constexpr int kOfTheMatch[] = {enterFight,    guideNextStep,          syncFrameIndex,      fuhuoFailed,
+                               reConnectGame, DbpRankFinish,          startLupingCallback, updateEndlessFuhuoAdd,
+                               surviveAdTime, updateEndlessFuhuoTime, HeartAverage,        voiceEventToNative,
+                               voiceVadNotify};
+
+void connect(Line& line, const Json& place) { line.connect(place["ip"].text(), int(place["port"].integer())); }
+}  // namespace
+
+NativeLayer& native() { return *used; }
+void useNative(NativeLayer* layer) { used = layer; }
+
+struct DesktopNative::Body : std::enable_shared_from_this<Body> {
+    // A server connection and the first of its four numbers: connect, disconnect, check, lost.
+    struct Server {
+        const char* name;
+        int connect;
+        Line line;
+    };
+
+    explicit Body(const WireMaker& wires)
+        : servers{{{"game", connectSocket, listeningLine(wires, connectSocket)},
+                   {"chat", connectChatSocket, listeningLine(wires, connectChatSocket)},
+                   {"fight", connectFightSocket, listeningLine(wires, connectFightSocket)}}} {
+        for (Server& server : servers) {
+            commands[server.connect] = [&server](const std::string& place) {
+                connect(server.line, Json::parse(place));
+            };
+            commands[server.connect + 1] = [&server](const std::string&) { server.line.disconnect(); };
+        }
+        commands[playAudio] = [](const std::string& file) { Sound::playEffect(file); };
+        commands[playMusic] = [](const std::string& file) { Sound::playMusic(file); };
+        commands[setMusic] = [](const std::string& on) { Sound::setMusicOn(on == "1"); };
+        commands[setEffect] = [](const std::string& on) { Sound::setEffectsOn(on == "1"); };
+        commands[setVibrator] = [this](const std::string& on) { vibration = on == "1"; };
+        commands[richtextClickHref] = [](const std::string& on) { RichText::setLinksActive(on == "1"); };
+        commands[recordLogPath] = [this](const std::string& settings) { log.setUp(Json::parse(settings)); };
+        commands[recordLog] = [this](const std::string& text) { log.add(text); };
+        commands[downloadFile] = [this](const std::string& order) { downloadPack(Json::parse(order)); };
+        for (const int id : kOfTheMatch) {
+            commands[id] = [this, id](const std::string& text) {
+                if (arena) arena->command(id, text);
+            };
+        }
+    }
+
+    Line listeningLine(const WireMaker& wires, int connect) {
+        return Line(wires,
+                    {.changed = [this, connect](bool connected) { event(connected ? connect : connect + 3, ""); },
+                     .received = [this](int id, auto kind, const std::string& body) { message(id, kind, body); }});
+    }
+
+    // Runs one of the game's callbacks, if it has it. The game may bind new ones in the middle.
+    template <class Callback, class... Args>
+    void tell(Callback NativeCallbacks::*which, const Args&... args) {
+        const auto game = callbacks;
+        if ((*game).*which) guarded("native notice", [&] { ((*game).*which)(args...); });
+    }
+
+    void event(int key, const std::string& value) { tell(&NativeCallbacks::onNativeEvent, key, value); }
+
+    void message(int id, Messages::Body kind, const std::string& body) {
+        if (kind == Messages::Body::protocolBuffer) tell(&NativeCallbacks::onNativeNetBuffer, id, body);
+        else tell(&NativeCallbacks::onNativeNet, kNetResponse, id, body);
+    }
+
+    Server& serverOf(int message) {
+        return servers[Messages::onChat(message) ? 1 : Messages::onFight(message) ? 2 : 0];
+    }
+
+    void downloadPack(const Json& order) {
+        Packs::download(order, [look = weak_from_this()](const Json& notice) {
+            if (const auto body = look.lock())
+                body->tell(&NativeCallbacks::onNativePack, downloadFileInfo, notice.dump());
+        });
+    }
+
+    Json filter(const std::string& request) {
+        if (!words) words = TextFilter::fromTable();
+        const Json json = Json::parse(request);
+        return words->filtered(json.isObject() ? json["str"].text() : request);
+    }
+
+    std::array<Server, 3> servers;
+    std::unordered_map<int, std::function<void(const std::string&)>> commands;
+    std::shared_ptr<const NativeCallbacks> callbacks = std::make_shared<NativeCallbacks>();
+    Arena* arena = nullptr;
+    FileLog log;
+    std::optional<TextFilter> words;  // since the first text
+    bool vibration = false;
+};
+
+DesktopNative::DesktopNative(WireMaker wires) : body_(std::make_shared<Body>(wires)) {}
+DesktopNative::~DesktopNative() = default;
+
+void DesktopNative::bind(NativeCallbacks callbacks) {
+    body_->callbacks = std::make_shared<NativeCallbacks>(std::move(callbacks));
+}
+
+Json DesktopNative::call(int id, const std::string& text) {
+    for (Body::Server& server : body_->servers) {
+        if (id == server.connect + 2) return server.line.connected();
+    }
+    Body::Server& server = body_->serverOf(id);
+    if (observer) {
+        std::string line = isCommand(id) ? "native " : std::string(server.name) + " ";
+        line += std::to_string(id);
+        if (!text.empty()) line += " " + Log::masked(text);
+        observer(line);
+    }
+    if (!isCommand(id)) return server.line.send(id, text);
+    if (id == stringFilter) return body_->filter(text);
+    const auto command = body_->commands.find(id);
+    if (command == body_->commands.end()) {
+        Log::warnOnce("native " + std::to_string(id), "unknown native command " + std::to_string(id));
+        return {};
+    }
+    command->second(text);
+    return true;
+}
+
+std::string DesktopNative::reSaveJsonData(const std::string& reply) { return mendedReply(reply); }
+bool DesktopNative::unzip(const std::string& zip, const std::string& folder) { return Packs::unzip(zip, folder); }
+std::string DesktopNative::getTime() { return logTime(); }
+
+void DesktopNative::notify(int key, std::string value) {
+    Loop::post([look = std::weak_ptr(body_), key, value = std::move(value)] {
+        if (const auto body = look.lock()) body->event(key, value);
+    });
+}
+
+int64_t DesktopNative::askNumber(int key, const std::string& value) {
+    int64_t answer = 0;
+    const auto& ask = body_->callbacks->onNativeQueryInt;
+    if (ask) guarded("native question", [&] { answer = ask(key, value); });
+    return answer;
+}
+
+std::string DesktopNative::askText(int key, const std::string& value) {
+    std::string answer;
+    const auto& ask = body_->callbacks->onNativeQueryText;
+    if (ask) guarded("native question", [&] { answer = ask(key, value); });
+    return answer;
+}
+
+bool DesktopNative::vibrationOn() const { return body_->vibration; }
+void DesktopNative::useArena(Arena* arena) { body_->arena = arena; }

@@ -1,0 +1,104 @@
+#include "native/Line.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Loop.h"
+
+namespace {
+constexpr double kPatience = 10;  // seconds for a connection to come about
+constexpr size_t kLengthBytes = 4, kIdBytes = 4, kHead = kIdBytes + 1;
+constexpr size_t kLongestFrame = 16 << 20;  // what claims to be longer is no frame
+
+void putNumber(std::string& bytes, size_t number) {
+    for (const int shift : {24, 16, 8, 0}) bytes += char(number >> shift);
+}
+
+size_t numberAt(std::string_view bytes, size_t at) {
+    size_t number = 0;
+    for (size_t i = 0; i < 4; ++i) number = number << 8 | uint8_t(bytes[at + i]);
+    return number;
+}
+
+bool measured(int id) { return id == Messages::HeartBeat || id == Messages::HeartBeat2; }
+}  // namespace
+
+struct Line::Connection {
+    Line* line;
+    std::unique_ptr<Wire> wire;
+    bool open = false;
+    std::string incoming;
+    int64_t beatSent = 0;  // when the heartbeat left that is still unanswered; 0: none
+};
+
+Line::Line(WireMaker maker, Listener listener) : maker_(std::move(maker)), listener_(std::move(listener)) {}
+Line::~Line() = default;
+
+void Line::connect(const std::string& host, int port) {
+    connection_ = std::make_shared<Connection>();
+    connection_->line = this;
+    const std::weak_ptr<Connection> one = connection_;
+    // What a wire reports takes effect on a later tick, if its connection is then still the one in use.
+    const auto later = [one](void (Line::*what)(const std::string&), std::string bytes = {}) {
+        Loop::post([one, what, bytes = std::move(bytes)] {
+            if (Line* line = inUse(one)) (line->*what)(bytes);
+        });
+    };
+    Loop::postAfter(kPatience, [one] {
+        if (Line* line = inUse(one); line && !line->connected()) line->lose();
+    });
+    connection_->wire = maker_(host, port,
+                               {.connected = [later] { later(&Line::open); },
+                                .received = [later](std::string bytes) { later(&Line::take, std::move(bytes)); },
+                                .lost = [later] { later(&Line::lose); }});
+}
+
+Line* Line::inUse(const std::weak_ptr<Connection>& one) {
+    const auto connection = one.lock();
+    return connection && connection->line->connection_ == connection ? connection->line : nullptr;
+}
+
+void Line::disconnect() { connection_.reset(); }
+bool Line::connected() const { return connection_ && connection_->open; }
+
+bool Line::send(int id, std::string_view json) {
+    if (!connected()) return false;
+    if (measured(id) && !connection_->beatSent) connection_->beatSent = Clock::millis();
+    std::string frame;
+    putNumber(frame, kHead + json.size());
+    putNumber(frame, size_t(id));
+    frame += char(Messages::Body::json);
+    connection_->wire->send(frame.append(json));
+    return true;
+}
+
+void Line::open(const std::string&) {
+    if (!std::exchange(connection_->open, true)) listener_.changed(true);
+}
+
+void Line::lose(const std::string&) {
+    connection_.reset();
+    listener_.changed(false);
+}
+
+void Line::take(const std::string& bytes) {
+    const auto from = connection_;  // the game may close it at any message
+    std::string& incoming = from->incoming;
+    incoming += bytes;
+    size_t at = 0;
+    while (incoming.size() - at >= kLengthBytes) {
+        const size_t length = numberAt(incoming, at);
+        if (length < kHead || length > kLongestFrame) {
+            Log::warn("a server sent something that is no message (length " + std::to_string(length) + ")");
+            return lose();
+        }
+        if (incoming.size() - at < kLengthBytes + length) break;
+        const int id = int(numberAt(incoming, at + kLengthBytes));
+        const auto kind = Messages::Body(incoming[at + kLengthBytes + kIdBytes]);
+        std::string body = incoming.substr(at + kLengthBytes + kHead, length - kHead);
+        at += kLengthBytes + length;
+        if (measured(id) && from->beatSent) body = std::to_string(Clock::millis() - std::exchange(from->beatSent, 0));
+        listener_.received(id, kind, body);
+        if (from != connection_) return;
+    }
+    incoming.erase(0, at);
+}

@@ -1,0 +1,39 @@
+#pragma once
+// One of the three server connections, with the rules that the game relies on: each connect is answered once, connected
+// or lost, within ten seconds, unless a disconnect comes first; a later break gives one loss notice; after a disconnect
+// nothing of the old connection is heard any more, not even after a new connect. All answers come on a later tick.
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "native/Messages.h"
+#include "native/Wire.h"
+
+class Line {
+public:
+    struct Listener {
+        std::function<void(bool connected)> changed;  // false: lost
+        std::function<void(int id, Messages::Body kind, const std::string& body)> received;
+    };
+
+    Line(WireMaker maker, Listener listener);
+    ~Line();
+
+    void connect(const std::string& host, int port);  // ends an older connection
+    void disconnect();
+    bool connected() const;
+    bool send(int id, std::string_view json);  // false: not connected, and the message is gone
+
+private:
+    struct Connection;
+
+    static Line* inUse(const std::weak_ptr<Connection>& one);  // its line, while that has not turned to another
+    void open(const std::string& = {});
+    void take(const std::string& bytes);
+    void lose(const std::string& = {});
+
+    WireMaker maker_;
+    Listener listener_;
+    std::shared_ptr<Connection> connection_;  // none: nothing is heard of older ones, they are gone
+};

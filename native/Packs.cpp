@@ -1,0 +1,100 @@
+#include "native/Packs.h"
+
+#include <sys/stat.h>
+#include <zip.h>
+
+#include <filesystem>
+
+#include "engine/base/Log.h"
+#include "engine/io/Files.h"
+#include "engine/io/Http.h"
+
+namespace {
+constexpr int64_t kLargestPack = int64_t(1) << 30;
+constexpr uint64_t kLargestFile = 256 << 20;  // unpacked
+
+enum Status : int { done, failed, running };
+
+std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path().string(); }
+
+class Archive {
+public:
+    explicit Archive(const std::string& path) : zip_(zip_open(path.c_str(), ZIP_RDONLY, nullptr)) {}
+    ~Archive() {
+        if (zip_) zip_discard(zip_);
+    }
+    Archive(const Archive&) = delete;
+    Archive& operator=(const Archive&) = delete;
+
+    int64_t count() const { return zip_ ? zip_get_num_entries(zip_, 0) : -1; }
+
+    std::string name(int64_t entry) const {
+        const char* name = zip_get_name(zip_, zip_uint64_t(entry), 0);
+        return name ? name : "";
+    }
+
+    bool harmless(int64_t entry) const {
+        zip_uint8_t system = 0;
+        zip_uint32_t attributes = 0;
+        zip_file_get_external_attributes(zip_, zip_uint64_t(entry), 0, &system, &attributes);
+        const mode_t mode = system == ZIP_OPSYS_UNIX ? mode_t(attributes >> 16) & S_IFMT : 0;
+        return Files::safeRelative(name(entry)) && (mode == 0 || mode == S_IFREG || mode == S_IFDIR);
+    }
+
+    std::optional<std::string> read(int64_t entry) const {
+        zip_stat_t about;
+        if (zip_stat_index(zip_, zip_uint64_t(entry), 0, &about) != 0 || about.size > kLargestFile) return std::nullopt;
+        zip_file_t* file = zip_fopen_index(zip_, zip_uint64_t(entry), 0);
+        if (!file) return std::nullopt;
+        std::string content(about.size, '\0');
+        char more;  // reading on to the end is what checks the sum
+        const bool whole =
+            zip_fread(file, content.data(), about.size) == zip_int64_t(about.size) && zip_fread(file, &more, 1) == 0;
+        zip_fclose(file);
+        if (!whole) return std::nullopt;
+        return content;
+    }
+
+private:
+    zip_t* zip_;
+};
+
+bool unpack(const Archive& archive, int64_t entry, const std::string& folder) {
+    const std::string path = folder + "/" + archive.name(entry);
+    if (path.back() == '/') return Files::makeFolder(path);
+    const auto content = archive.read(entry);
+    return content && Files::makeFolder(folderOf(path)) && Files::write(path, *content);
+}
+}  // namespace
+
+namespace Packs {
+void download(const Json& order, std::function<void(const Json&)> tell) {
+    const auto notice = [identifier = order["identifier"], tell = std::move(tell)](Status status, int percent) {
+        tell({{"status", status}, {"percent", std::clamp(percent, 1, 100)}, {"identifier", identifier}});
+    };
+    const auto finish = [notice, path = order["savePath"].text()](const HttpReply& reply) {
+        const bool saved =
+            reply.ok() && !path.empty() && Files::makeFolder(folderOf(path)) && Files::write(path, reply.body);
+        const std::string why = reply.ok() ? "it cannot be written" : "status " + std::to_string(reply.status);
+        if (!saved) Log::warn("no pack " + path + ": " + why);
+        notice(saved ? done : failed, 100);
+    };
+    Http::send({.url = order["downloadPath"].text(), .limit = kLargestPack}, finish,
+               [notice](double share) { notice(running, int(share * 100)); });
+}
+
+bool unzip(const std::string& zip, const std::string& folder) {
+    const Archive archive(zip);
+    for (int64_t i = 0; i < archive.count(); ++i) {
+        if (archive.harmless(i)) continue;
+        Log::warn(zip + " is not unpacked: it holds the unsafe name \"" + archive.name(i) + "\"");
+        return false;
+    }
+    for (int64_t i = 0; i < archive.count(); ++i) {
+        if (unpack(archive, i, folder)) continue;
+        Log::warn(zip + " cannot be unpacked: \"" + archive.name(i) + "\"");
+        return false;
+    }
+    return archive.count() >= 0 && Files::makeFolder(folder);
+}
+}  // namespace Packs

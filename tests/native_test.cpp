@@ -1,0 +1,397 @@
+// The native layer: its three connections over wires that a test plays, and over a real socket; its small services.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <zip.h>
+
+#include <asio.hpp>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/io/Http.h"
+#include "native/DesktopNative.h"
+#include "native/Messages.h"
+#include "tests/disk.h"
+#include "tests/waiting.h"
+
+using namespace Messages;
+using namespace NativeCommand;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+std::string frame(int id, const std::string& body, Body kind = Body::json, std::optional<int> length = {}) {
+    std::string bytes;
+    for (const int number : {length.value_or(int(body.size()) + 5), id}) {
+        for (const int shift : {24, 16, 8, 0}) bytes += char(number >> shift);
+    }
+    return bytes + char(kind) + body;
+}
+
+// The server's side of a wire that the native layer holds.
+struct Peer {
+    std::string host;
+    int port;
+    WireEvents events;
+    std::string sent;
+    bool closed = false;
+};
+
+struct PeerWire : Wire {
+    explicit PeerWire(std::shared_ptr<Peer> peer) : peer(std::move(peer)) {}
+    ~PeerWire() override { peer->closed = true; }
+    void send(std::string bytes) override { peer->sent += bytes; }
+    std::shared_ptr<Peer> peer;
+};
+
+class Native : public testing::Test {
+protected:
+    Native() : Native(nullptr) {}
+    explicit Native(WireMaker wires)
+        : layer(wires ? std::move(wires) : [this](const std::string& host, int port, WireEvents events) {
+              peers.push_back(std::make_shared<Peer>(Peer{host, port, std::move(events), "", false}));
+              return std::make_unique<PeerWire>(peers.back());
+          }) {
+        Clock::useSteps(1766400000);
+        layer.bind(
+            {.onNativeEvent = [this](int key, const std::string& value) { hear(std::to_string(key) + value); },
+             .onNativeNet =
+                 [this](int key, int id, const std::string& json) {
+                     hear(std::to_string(key) + " " + std::to_string(id) + " " + json);
+                 },
+             .onNativeNetBuffer =
+                 [this](int id, const std::string& bytes) { hear("buffer " + std::to_string(id) + " " + bytes); },
+             .onNativePack = [this](int key, const std::string& json) { hear(std::to_string(key) + " " + json); }});
+    }
+    ~Native() override {
+        Http::reset();
+        Loop::reset();
+    }
+
+    void hear(const std::string& what) {
+        EXPECT_FALSE(calling) << what;
+        heard.push_back(what);
+        if (onHear) onHear(what);
+    }
+    Json call(int id, const std::string& text = "") {
+        calling = true;
+        const Json result = layer.call(id, text);
+        calling = false;
+        return result;
+    }
+    std::vector<std::string> hearing(double seconds = 0.1) {
+        for (int i = 0; i < int(seconds * Clock::kTicksPerSecond); ++i) Loop::tick();
+        return std::exchange(heard, {});
+    }
+    Peer& connected(int command = connectSocket) {
+        call(command, R"({"ip":"10.0.0.1","port":7001})");
+        peers.back()->events.connected();
+        hearing();
+        return *peers.back();
+    }
+
+    DesktopNative layer;
+    std::vector<std::shared_ptr<Peer>> peers;
+    std::vector<std::string> heard;
+    std::function<void(const std::string&)> onHear;
+    bool calling = false;
+};
+}  // namespace
+
+TEST_F(Native, CarriesEachMessageOnItsConnection) {
+    struct Case {
+        int connect, message;
+    };
+    for (const Case& c :
+         {Case{connectSocket, LoginIn}, Case{connectChatSocket, SendChatMsg}, Case{connectFightSocket, CrossLogin}}) {
+        EXPECT_FALSE(call(c.message, "{}").flag());
+        Peer& peer = connected(c.connect);
+        EXPECT_EQ(peer.host + ":" + std::to_string(peer.port), "10.0.0.1:7001");
+        EXPECT_TRUE(call(c.connect + 2).flag());
+        EXPECT_TRUE(call(c.message, R"({"a":1})").flag());
+        EXPECT_EQ(peer.sent, frame(c.message, R"({"a":1})"));
+    }
+}
+
+TEST_F(Native, ReadsFramesHoweverTheyAreCut) {
+    Peer& peer = connected();
+    const std::string stream =
+        frame(1002, "{\"n\":1}") + frame(1003, "") + frame(1004, std::string("\x08\0", 2), Body::protocolBuffer);
+    for (const char byte : stream) peer.events.received(std::string(1, byte));
+    peer.events.received(stream);
+    const std::vector<std::string> once = {"6 1002 {\"n\":1}", "6 1003 ", std::string("buffer 1004 \x08\0", 14)};
+    auto twice = once;
+    twice.insert(twice.end(), once.begin(), once.end());
+    EXPECT_EQ(hearing(), twice);
+}
+
+TEST_F(Native, AnswersEachConnectOnce) {
+    const std::string place = R"({"ip":"10.0.0.1","port":7001})";
+    call(connectSocket, place);
+    EXPECT_FALSE(call(checkSocket).flag());
+    peers[0]->events.connected();
+    EXPECT_THAT(hearing(20), ElementsAre("12001"));
+
+    peers[0]->events.lost();
+    peers[0]->events.lost();
+    EXPECT_THAT(hearing(20), ElementsAre("12004"));
+    EXPECT_FALSE(call(checkSocket).flag());
+    EXPECT_TRUE(peers[0]->closed);
+
+    call(connectSocket, place);
+    peers[1]->events.lost();
+    EXPECT_THAT(hearing(20), ElementsAre("12004"));
+
+    call(connectSocket, place);  // never answered
+    EXPECT_THAT(hearing(9.5), IsEmpty());
+    EXPECT_THAT(hearing(1), ElementsAre("12004"));
+    peers[2]->events.connected();
+    EXPECT_THAT(hearing(20), IsEmpty());
+}
+
+TEST_F(Native, HearsNothingMoreAfterADisconnect) {
+    Peer& old = connected(connectChatSocket);
+    old.events.received(frame(GetChatMsg, "old"));
+    old.events.lost();
+    call(disChatConnect);
+    EXPECT_FALSE(call(checkChatSocket).flag());
+    Peer& fresh = connected(connectChatSocket);
+    old.events.received(frame(GetChatMsg, "old"));
+    old.events.lost();
+    fresh.events.received(frame(GetChatMsg, "new"));
+    EXPECT_THAT(hearing(20), ElementsAre("6 3004 new"));
+    EXPECT_TRUE(call(checkChatSocket).flag());
+
+    call(disChatConnect);
+    call(connectChatSocket, "{}");
+    call(disChatConnect);  // before it was answered
+    EXPECT_THAT(hearing(20), IsEmpty());
+}
+
+TEST_F(Native, StopsInTheMiddleWhenTheGameClosesTheConnection) {
+    Peer& peer = connected();
+    onHear = [this](const std::string& what) {
+        if (what == "6 1002 last") layer.call(disConnect, "");
+    };
+    peer.events.received(frame(1002, "last") + frame(1003, "too late"));
+    EXPECT_THAT(hearing(), ElementsAre("6 1002 last"));
+}
+
+TEST_F(Native, GoesOnAfterACallbackThatThrows) {
+    Peer& peer = connected();
+    onHear = [](const std::string& what) {
+        if (what == "6 1002 bad") throw std::runtime_error("a fault of the game");
+    };
+    peer.events.received(frame(1002, "bad") + frame(1003, "good"));
+    peer.events.received(frame(1004, "next"));
+    EXPECT_THAT(hearing(), ElementsAre("6 1002 bad", "6 1003 good", "6 1004 next"));
+}
+
+TEST_F(Native, TakesGarbageForALoss) {
+    for (const int length : {0x7FFFFFFF, -2, 3, 0}) {
+        Peer& peer = connected(connectFightSocket);
+        peer.events.received(frame(9201, "{}") + frame(1, "", Body::json, length));
+        EXPECT_THAT(hearing(), ElementsAre("6 9201 {}", "14004")) << length;
+        EXPECT_TRUE(peer.closed);
+    }
+    Peer& cut = connected();
+    cut.events.received(frame(1002, "never complete").substr(0, 12));
+    cut.events.lost();
+    EXPECT_THAT(hearing(), ElementsAre("12004"));
+}
+
+TEST_F(Native, MeasuresTheDelayOfHeartbeats) {
+    Peer& peer = connected(connectFightSocket);
+    call(HeartBeat2);
+    hearing(0.3);
+    peer.events.received(frame(HeartBeat2, "{}"));
+    const auto delay = hearing();
+    ASSERT_EQ(delay.size(), 1u);
+    EXPECT_NEAR(std::stoi(delay[0].substr(4)), 300, 40) << delay[0];
+}
+
+TEST_F(Native, TellsWhatTheGameHandsOver) {
+    std::vector<std::string> sent;
+    layer.observer = [&](std::string line) { sent.push_back(std::move(line)); };
+    call(SendChatMsg, R"({"lt":"secret"})");
+    call(checkSocket);
+    call(setVibrator, "1");
+    EXPECT_THAT(sent, ElementsAre(R"(chat 3003 {"lt":"***"})", "native 12024 1"));
+    EXPECT_TRUE(layer.vibrationOn());
+}
+
+TEST_F(Native, NamesAnUnknownCommandOnce) {
+    const int before = Log::warnings();
+    EXPECT_FALSE(call(12999, "x").exists());
+    EXPECT_FALSE(call(12999, "x").exists());
+    EXPECT_EQ(Log::warnings(), before + 1);
+}
+
+TEST_F(Native, PassesMatchCommandsToTheArenaAndItsNoticesToTheGame) {
+    struct Match : Arena {
+        bool command(int id, const std::string& text) override { return got = std::to_string(id) + text, true; }
+        std::string got;
+    } match;
+    call(enterFight, "{}");
+    layer.useArena(&match);
+    call(enterFight, R"({"mode":3})");
+    EXPECT_EQ(match.got, R"(12005{"mode":3})");
+    layer.notify(1, "a");
+    layer.notify(2, "b");
+    EXPECT_THAT(heard, IsEmpty());
+    EXPECT_THAT(hearing(), ElementsAre("1a", "2b"));
+}
+
+TEST_F(Native, MendsRepliesThatAReaderWouldRefuse) {
+    struct Case {
+        std::string reply, mended;
+    };
+    const Case cases[] = {{R"( {"code":0, "a":[1,2]} )", R"( {"code":0, "a":[1,2]} )"},
+                          {"{\"m\":\"two\nlines\tand\x01\"}", R"({"m":"two\nlines\tand\u0001"})"},
+                          {R"({"a":[1,2,],"b":{"c":3, },})", R"({"a":[1,2],"b":{"c":3 }})"},
+                          {R"({'a':'say "hi"','b':'it\'s'})", R"({"a":"say \"hi\"","b":"it's"})"},
+                          {R"({"path":"C:\data\new","u":"\u4f60"})", R"({"path":"C:\\data\new","u":"\u4f60"})"},
+                          {"callback({\"a\":1});", R"({"a":1})"},
+                          {std::string("{\"a\":1}\0\0", 9), R"({"a":1})"},
+                          {"<html>502</html>", "<html>502</html>"},
+                          {R"({"a":)", R"({"a":)"},
+                          {"", ""}};
+    for (const Case& c : cases) EXPECT_EQ(layer.reSaveJsonData(c.reply), c.mended);
+}
+
+TEST_F(Native, HidesUnwantedWords) {
+    Files::setSearchPaths({"res"});
+    struct Case {
+        std::string request, filtered;
+    };
+    for (const Case& c : {Case{R"({"str":"你好，加微信吧"})", "你好，***吧"},
+                          Case{"FUCK that shitake", "**** that shitake"}, Case{"", ""}}) {
+        EXPECT_EQ(call(stringFilter, c.request).text(), c.filtered);
+    }
+    Files::reset();
+}
+
+TEST_F(Native, WritesTheFileLogOnlyWhileItIsOn) {
+    OwnFolder own;
+    const std::string folder = own.path + "logs";
+    call(recordLog, "before");
+    call(recordLogPath, Json{{"openRecord", true}, {"path", folder}}.dump());
+    call(recordLog, "login_token = \"abc\"");
+    call(recordLogPath, R"({"openRecord":false,"path":""})");
+    call(recordLog, "after");
+    const std::string stamp = layer.getTime();
+    const auto files = Files::list(folder);
+    ASSERT_EQ(files.size(), 1u);
+    EXPECT_EQ(Files::read(folder + "/" + files[0]), "[" + stamp + "] login_token = \"***\"\n");
+}
+
+namespace {
+struct Entry {
+    std::string name, content;
+    bool link = false;
+};
+
+void pack(const std::string& file, const std::vector<Entry>& entries) {
+    zip_t* zip = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
+    for (const Entry& entry : entries) {
+        zip_source_t* source = zip_source_buffer(zip, entry.content.data(), entry.content.size(), 0);
+        const auto index = zip_uint64_t(zip_file_add(zip, entry.name.c_str(), source, ZIP_FL_ENC_UTF_8));
+        if (entry.link) zip_file_set_external_attributes(zip, index, 0, ZIP_OPSYS_UNIX, 0120777u << 16);
+    }
+    ASSERT_EQ(zip_close(zip), 0);
+}
+}  // namespace
+
+TEST_F(Native, UnpacksOnlyHarmlessZips) {
+    OwnFolder own;
+    const std::string zip = own.path + "a.zip", out = own.path + "out/", long_(300000, 'x');
+    pack(zip, {{"hall/头像.png", "new"}, {"b.txt", long_}});
+    Files::makeFolder(out + "hall");
+    Files::write(out + "hall/头像.png", "old");
+    EXPECT_TRUE(layer.unzip(zip, out));
+    EXPECT_EQ(Files::read(out + "hall/头像.png"), "new");
+    EXPECT_TRUE(Files::read(out + "b.txt") == long_);
+
+    const std::vector<Entry> unsafe[] = {
+        {{"good", "x"}, {"../up", "x"}}, {{"good", "x"}, {"/tmp/abs", "x"}}, {{"good", "x"}, {"link", "/etc", true}}};
+    for (const auto& entries : unsafe) {
+        pack(zip, entries);
+        EXPECT_FALSE(layer.unzip(zip, out + "unsafe")) << entries[1].name;
+    }
+    EXPECT_FALSE(Files::isFolder(out + "unsafe"));
+
+    pack(zip, {{"b.txt", std::string(5000, 'y') + long_}});
+    std::string damaged = *Files::read(zip);
+    damaged[40] = char(damaged[40] ^ 0x55);
+    Files::write(zip, damaged);
+    EXPECT_FALSE(layer.unzip(zip, out));
+    EXPECT_TRUE(Files::read(out + "b.txt") == long_);
+    EXPECT_FALSE(layer.unzip(own.path + "missing.zip", out));
+}
+
+TEST_F(Native, DownloadsPacks) {
+    OwnFolder own;
+    HttpReply reply{.status = 200, .body = "zipped"};
+    Http::setRoute([&](const HttpRequest&, auto answer) { return answer(reply), true; });
+    const std::string file = own.path + "gamezip/1.zip";
+    const std::string order =
+        Json{{"downloadPath", "http://local/1.zip"}, {"savePath", file}, {"identifier", "1.zip"}}.dump();
+    call(downloadFile, order);
+    EXPECT_THAT(hearing(), ElementsAre(R"(20002 {"status":0,"percent":100,"identifier":"1.zip"})"));
+    EXPECT_EQ(Files::read(file), "zipped");
+
+    reply = {.status = 404, .body = "no such pack"};
+    call(downloadFile, order);
+    EXPECT_THAT(hearing(), ElementsAre(HasSubstr(R"("status":1)")));
+    EXPECT_EQ(Files::read(file), "zipped");
+    {
+        FullDisk full(3);
+        reply = {.status = 200, .body = "longer than the disk"};
+        call(downloadFile, order);
+        EXPECT_THAT(hearing(), ElementsAre(HasSubstr(R"("status":1)")));
+    }
+    EXPECT_EQ(Files::read(file), "zipped");
+}
+
+namespace {
+class NativeOverTcp : public Native {
+protected:
+    NativeOverTcp() : Native(tcpWires()) {}
+};
+}  // namespace
+
+TEST_F(NativeOverTcp, TalksToARealServer) {
+    asio::io_context context;
+    using asio::ip::tcp;
+    tcp::acceptor acceptor(context, tcp::endpoint(asio::ip::address_v4::loopback(), 0));
+    const std::string place = Json{{"ip", "localhost"}, {"port", int(acceptor.local_endpoint().port())}}.dump();
+    const std::string large = frame(1002, std::string(3000000, 'x'));
+    std::thread server([&] {
+        tcp::socket first = acceptor.accept();
+        std::string got(frame(LoginIn, "{}").size(), '\0');
+        asio::read(first, asio::buffer(got));
+        asio::write(first, asio::buffer(got + large));
+        first.close();
+        tcp::socket second = acceptor.accept();
+        asio::error_code failed;
+        char byte;
+        asio::read(second, asio::buffer(&byte, 1), failed);  // until the game closes it
+        acceptor.close();
+    });
+    call(connectSocket, place);
+    EXPECT_TRUE(waitUntil([&] { return !heard.empty(); }));
+    call(LoginIn, "{}");
+    EXPECT_TRUE(waitUntil([&] { return heard.size() == 4; }));
+    ASSERT_EQ(heard.size(), 4u);
+    EXPECT_EQ(heard[1], "6 1001 {}");
+    EXPECT_EQ(heard[2].size(), 3000007u);
+    EXPECT_EQ(heard[3], "12004");
+
+    call(connectSocket, place);
+    EXPECT_TRUE(waitUntil([&] { return heard.size() == 5; }));
+    call(disConnect);
+    server.join();
+    call(connectSocket, place);  // nobody listens any more
+    EXPECT_TRUE(waitUntil([&] { return heard.size() == 6; }));
+    EXPECT_EQ(heard.back(), "12004");
+}
