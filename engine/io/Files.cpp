@@ -96,7 +96,9 @@ std::optional<std::string> read(std::string_view name) {
     const std::string path = fullPath(name);
     std::ifstream file(path, std::ios::binary);
     if (path.empty() || !file) return std::nullopt;
-    std::string content(size_t(std::max<int64_t>(Files::size(path), 0)), '\0');
+    std::error_code failed;
+    const auto length = fs::file_size(path, failed);  // `path` is no name to be looked up again
+    std::string content(failed ? 0 : size_t(length), '\0');
     file.read(content.data(), std::streamsize(content.size()));
     if (file.bad()) return std::nullopt;
     content.resize(size_t(file.gcount()));
