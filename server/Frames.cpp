@@ -26,7 +26,7 @@ std::string writeFrame(int id, int kind, std::string_view body) {
     return out.append(body);
 }
 
-FrameReader::Result FrameReader::next(Frame& frame) {
+FrameReader::Result FrameReader::next(SocketFrame& frame) {
     std::string_view rest = std::string_view(waiting_).substr(read_);
     uint32_t length = rest.size() < kLength ? 0 : numberAt(rest, 0);
     if (rest.size() >= kLength && (length < kHead || length > kLargest)) return Result::broken;

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-struct Frame {
+struct SocketFrame {
     int id = 0, kind = 0;
     std::string body;
 };
@@ -17,7 +17,7 @@ public:
     enum class Result { whole, more, broken };  // after `broken` nothing more can be read
 
     void add(std::string_view bytes) { waiting_.append(bytes); }
-    Result next(Frame& frame);
+    Result next(SocketFrame& frame);
 
 private:
     std::string waiting_;

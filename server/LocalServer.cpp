@@ -173,7 +173,7 @@ struct LocalServer::Body {
         for (;;) {
             found = clients.find(connection);
             if (found == clients.end()) return;
-            Frame frame;
+            SocketFrame frame;
             FrameReader::Result result = found->second.frames.next(frame);
             if (result == FrameReader::Result::more) return;
             if (result == FrameReader::Result::broken) {
@@ -184,7 +184,7 @@ struct LocalServer::Body {
         }
     }
 
-    void handle(int connection, const Frame& frame) {
+    void handle(int connection, const SocketFrame& frame) {
         Client& client = clients.at(connection);
         ordered body = frame.body.empty() ? ordered::object() : parseJson(incoming(frame.body));
         if (frame.kind != int(Messages::Body::json) || !body.is_object())

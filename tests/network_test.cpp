@@ -21,8 +21,8 @@ struct Client {
     Client(const std::string& host, int port) { socket.connect({asio::ip::make_address(host), uint16_t(port)}); }
     void send(int id, const ordered& body) { asio::write(socket, asio::buffer(writeFrame(id, 0, body.dump()))); }
     // The next frame; id 0 when the server has closed the connection.
-    Frame hear() {
-        Frame frame;
+    SocketFrame hear() {
+        SocketFrame frame;
         while (frames.next(frame) != FrameReader::Result::whole) {
             char bytes[512];
             std::error_code error;

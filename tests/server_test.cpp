@@ -79,7 +79,7 @@ struct Line {
             channel,
             [this](std::string bytes) {
                 frames.add(bytes);
-                for (Frame frame; frames.next(frame) == FrameReader::Result::whole;)
+                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
                     heard.emplace_back(frame.id, parseJson(frame.body));
             },
             [this] { cut = true; });
