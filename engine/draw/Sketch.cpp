@@ -18,7 +18,85 @@ Color colorFrom(std::string_view text, Color otherwise) {
 }
 
 namespace {
-// Neighbouring shapes are drawn in one go, as one SVG document; emoji and texts come from the fonts.
+struct Stop {
+    double place;
+    Color color;
+};
+
+// What a shape is filled with: one colour, or several from top to bottom or from left to right.
+struct Paint {
+    std::vector<Stop> stops;
+    bool across = false;
+
+    uint32_t at(double place) const {
+        if (stops.empty()) return 0;
+        size_t next = 0;
+        while (next < stops.size() && stops[next].place < place) ++next;
+        if (next == 0) return premultiplied(stops.front().color);
+        if (next == stops.size()) return premultiplied(stops.back().color);
+        const Stop &a = stops[next - 1], &b = stops[next];
+        double share = (place - a.place) / std::max(1e-9, b.place - a.place);
+        auto mix = [&](uint8_t from, uint8_t to) { return uint8_t(std::lround(from + (to - from) * share)); };
+        return premultiplied({mix(a.color.r, b.color.r), mix(a.color.g, b.color.g), mix(a.color.b, b.color.b), mix(a.color.a, b.color.a)});
+    }
+    void fade(double opacity) {
+        for (Stop& stop : stops) stop.color.a = uint8_t(std::lround(stop.color.a * opacity));
+    }
+};
+
+// Rectangles with round corners, up to circles, fill most pictures, so they are drawn here: each pixel as far as it is covered.
+class Round {
+public:
+    // In pixels, y down. `border` > 0: only a ring of that width, inside the edge.
+    Round(Rect box, double radius, double border) : box_(box), radius_(radius), border_(border) {}
+
+    void draw(Pixels& on, const Paint& paint) const {
+        int left = std::max(0, int(std::floor(box_.x))), right = std::min(on.width, int(std::ceil(box_.right())));
+        int top = std::max(0, int(std::floor(box_.y))), bottom = std::min(on.height, int(std::ceil(box_.top())));
+        // Between the corners a row is covered alike.
+        int rim = int(std::ceil(std::max(radius_, border_))) + 1;
+        int innerLeft = std::min(right, left + rim), innerRight = std::max(innerLeft, right - rim);
+        for (int y = top; y < bottom; ++y) {
+            uint32_t* row = on.row(y);
+            uint32_t color = paint.at((y + 0.5 - box_.y) / box_.height);
+            auto put = [&](int from, int to) {
+                for (int x = from; x < to; ++x) {
+                    if (paint.across) color = paint.at((x + 0.5 - box_.x) / box_.width);
+                    row[x] = laidOver(faded(color, cover(x + 0.5, y + 0.5)), row[x]);
+                }
+            };
+            put(left, innerLeft);
+            if (paint.across) {
+                put(innerLeft, innerRight);
+            } else if (innerLeft < innerRight) {
+                uint32_t over = faded(color, cover((innerLeft + innerRight) / 2 + 0.5, y + 0.5));
+                if (over >> 24 == 255) std::fill(row + innerLeft, row + innerRight, over);
+                else if (over) std::transform(row + innerLeft, row + innerRight, row + innerLeft, [&](uint32_t p) { return laidOver(over, p); });
+            }
+            put(innerRight, right);
+        }
+    }
+
+private:
+    static double edge(const Rect& box, double radius, double x, double y) {  // distance; negative inside
+        double outX = std::abs(x - box.x - box.width / 2) - box.width / 2 + radius;
+        double outY = std::abs(y - box.y - box.height / 2) - box.height / 2 + radius;
+        return std::hypot(std::max(outX, 0.0), std::max(outY, 0.0)) + std::min(std::max(outX, outY), 0.0) - radius;
+    }
+    uint32_t cover(double x, double y) const {  // 0..255
+        double outer = std::clamp(0.5 - edge(box_, radius_, x, y), 0.0, 1.0);
+        if (border_ > 0) {
+            Rect hole{box_.x + border_, box_.y + border_, box_.width - 2 * border_, box_.height - 2 * border_};
+            outer -= std::clamp(0.5 - edge(hole, std::max(0.0, radius_ - border_), x, y), 0.0, 1.0);
+        }
+        return uint32_t(std::lround(std::max(0.0, outer) * 255));
+    }
+
+    Rect box_;
+    double radius_, border_;
+};
+
+// Other shapes go to the SVG library, neighbours together and no more of the picture than they touch.
 class Sketcher {
 public:
     Sketcher(Size size, double scale, std::vector<std::string>& problems)
@@ -27,22 +105,16 @@ public:
 
     Pixels draw(const Json& pieces) {
         for (const Json& piece : pieces) {
-            if (piece.has("emoji")) emoji(piece);
-            else if (piece.has("text")) text(piece);
-            else if (!shape(piece)) problems_.push_back("no known piece: " + piece.dump());
+            if (!round(piece) && !path(piece) && !emoji(piece) && !text(piece)) problems_.push_back("no known piece: " + piece.dump());
         }
         drawShapes();
         return std::move(result_);
     }
 
 private:
-    static std::string number(double value) {
-        char text[32];
-        auto [end, error] = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 3);
-        return std::string(text, end);
-    }
-    std::string attribute(const char* name, double value) { return std::string(" ") + name + "='" + number(value) + "'"; }
     double down(double y) const { return size_.height - y; }
+    static double at(const Json& list, int i) { return list[i].number(); }
+    static Rect rect(const Json& list) { return {at(list, 0), at(list, 1), at(list, 2), at(list, 3)}; }
 
     Color color(const Json& value) {
         std::string text = value.text();
@@ -50,78 +122,117 @@ private:
         if (result == Color{0, 0, 0, 0} && text != "#00000000") problems_.push_back("no colour: " + value.dump());
         return result;
     }
-    std::string ink(const char* name, Color c, const char* of = "") {
-        char text[80];
-        std::snprintf(text, sizeof text, " %s%s='#%02x%02x%02x' %s-opacity='%.3f'", name, of, c.r, c.g, c.b, name, c.a / 255.0);
-        return text;
-    }
-    // One colour, or several from top to bottom ("#RRGGBB 0.6" names the place of one), or from left to right with "across".
-    std::string fill(const Json& piece, const Rect& box) {
-        const Json& value = piece["fill"];
-        if (!value.exists()) return " fill='none'";
-        if (value.isText()) return ink("fill", color(value));
-        std::string id = "g" + std::to_string(++gradients_);
-        bool across = piece["across"].flag();
-        document_ += "<linearGradient id='" + id + "' gradientUnits='userSpaceOnUse'" + attribute("x1", box.x) +
-                     attribute("y1", down(box.top())) + attribute("x2", across ? box.right() : box.x) +
-                     attribute("y2", down(across ? box.top() : box.y)) + ">";
-        int count = int(value.size()), i = 0;
-        for (const Json& stop : value) {
-            std::string text = stop.text();
-            size_t blank = text.find(' ');
-            double place = blank == std::string::npos ? double(i) / std::max(1, count - 1) : Json(text.substr(blank + 1)).number();
-            document_ += "<stop" + attribute("offset", place) + ink("stop", color(stop), "-color") + "/>";
-            ++i;
+
+    // "#RRGGBB 0.6" names the place of a colour among several.
+    Paint paint(const Json& piece, const char* key = "fill") {
+        const Json& value = piece[key];
+        Paint result;
+        result.across = piece["across"].flag();
+        if (value.isText()) {
+            result.stops = {{0, color(value)}};
+        } else {
+            for (const Json& stop : value) {
+                std::string text = stop.text();
+                size_t blank = text.find(' ');
+                double even = double(result.stops.size()) / double(std::max<size_t>(1, value.size() - 1));
+                result.stops.push_back({blank == std::string::npos ? even : Json(text.substr(blank + 1)).number(), color(stop)});
+            }
         }
-        document_ += "</linearGradient>";
-        return " fill='url(#" + id + ")'";
-    }
-    std::string border(const Json& piece) {
-        if (!piece.has("border")) return "";
-        return ink("stroke", color(piece["border"])) + attribute("stroke-width", piece["width"].number(2)) +
-               " stroke-linecap='round' stroke-linejoin='round'";
-    }
-    std::string look(const Json& piece, const Rect& box) {
-        // `fill` may write a gradient into the document, so it comes before the shape.
-        return fill(piece, box) + border(piece) + attribute("opacity", piece["opacity"].number(1));
+        result.fade(piece["opacity"].number(1));
+        return result;
     }
 
-    bool shape(const Json& piece) {
-        auto at = [](const Json& list, int i) { return list[i].number(); };
-        if (const Json& r = piece["round"]; r.exists()) {
-            Rect box{at(r, 0), at(r, 1), at(r, 2), at(r, 3)};
-            double radius = std::min({piece["radius"].number(), box.width / 2, box.height / 2});
-            // A border lies inside the shape's edge, as a frame does.
-            double in = piece.has("border") ? piece["width"].number(2) / 2 : 0;
-            std::string style = look(piece, box);
-            document_ += "<rect" + attribute("x", box.x + in) + attribute("y", down(box.top()) + in) +
-                         attribute("width", box.width - 2 * in) + attribute("height", box.height - 2 * in) +
-                         attribute("rx", std::max(0.0, radius - in)) + style + "/>";
-            return true;
+    // --- Round shapes
+
+    void draw(Rect box, double radius, const Json& piece) {
+        drawShapes();
+        Rect pixels{box.x * scale_, down(box.top()) * scale_, box.width * scale_, box.height * scale_};
+        radius = std::min({radius, box.width / 2, box.height / 2}) * scale_;
+        if (piece.has("fill")) Round(pixels, radius, 0).draw(result_, paint(piece));
+        if (piece.has("border")) Round(pixels, radius, piece["width"].number(2) * scale_).draw(result_, paint(piece, "border"));
+    }
+
+    bool round(const Json& piece) {
+        auto circle = [&](const Json& c) {
+            double r = at(c, 2);
+            draw({at(c, 0) - r, at(c, 1) - r, 2 * r, 2 * r}, r, piece);
+        };
+        if (piece.has("round")) return draw(rect(piece["round"]), piece["radius"].number(), piece), true;
+        if (piece.has("circle")) return circle(piece["circle"]), true;
+        for (const Json& dot : piece["dots"]) circle(dot);
+        return piece.has("dots");
+    }
+
+    // --- Paths
+
+    static std::string number(double value) {
+        char text[32];
+        auto [end, error] = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 3);
+        return std::string(text, end);
+    }
+    static std::string attribute(const char* name, double value) { return std::string(" ") + name + "='" + number(value) + "'"; }
+    static std::string ink(const std::string& name, const std::string& opacity, Color c) {
+        char text[16];
+        std::snprintf(text, sizeof text, "#%02x%02x%02x", c.r, c.g, c.b);
+        return " " + name + "='" + text + "'" + attribute(opacity.c_str(), c.a / 255.0);
+    }
+
+    void add(const std::string& shape, const Json& piece, const Rect& box) {
+        std::string look = " fill='none'";
+        if (piece.has("fill")) {
+            Paint filled = paint(piece);
+            if (filled.stops.size() == 1) {
+                look = ink("fill", "fill-opacity", filled.stops[0].color);
+            } else {
+                std::string id = "g" + std::to_string(++gradients_);
+                document_ += "<linearGradient id='" + id + "' gradientUnits='userSpaceOnUse'" + attribute("x1", box.x) +
+                             attribute("y1", down(box.top())) + attribute("x2", filled.across ? box.right() : box.x) +
+                             attribute("y2", down(filled.across ? box.top() : box.y)) + ">";
+                for (const Stop& stop : filled.stops) {
+                    document_ += "<stop" + attribute("offset", stop.place) + ink("stop-color", "stop-opacity", stop.color) + "/>";
+                }
+                document_ += "</linearGradient>";
+                look = " fill='url(#" + id + ")'";
+            }
         }
-        if (const Json& c = piece.has("circle") ? piece["circle"] : piece["ellipse"]; c.exists()) {
-            double across = at(c, 2), high = c.size() > 3 ? at(c, 3) : across;
-            double in = piece.has("border") ? piece["width"].number(2) / 2 : 0;
-            std::string style = look(piece, {at(c, 0) - across, at(c, 1) - high, 2 * across, 2 * high});
-            document_ += "<ellipse" + attribute("cx", at(c, 0)) + attribute("cy", down(at(c, 1))) + attribute("rx", across - in) +
-                         attribute("ry", high - in) + style + "/>";
+        double width = 0;
+        if (piece.has("border")) {
+            width = piece["width"].number(2);
+            Paint border = paint(piece, "border");
+            if (!border.stops.empty()) look += ink("stroke", "stroke-opacity", border.stops[0].color);
+            look += attribute("stroke-width", width) + " stroke-linecap='round' stroke-linejoin='round'";
+        }
+        document_ += shape + look + "/>";
+        touch({box.x - width, box.y - width, box.width + 2 * width, box.height + 2 * width});
+    }
+    void touch(const Rect& box) {
+        if (touched_.width <= 0) touched_ = box;
+        double left = std::min(touched_.x, box.x), low = std::min(touched_.y, box.y);
+        touched_ = {left, low, std::max(touched_.right(), box.right()) - left, std::max(touched_.top(), box.top()) - low};
+    }
+
+    bool path(const Json& piece) {
+        if (const Json& e = piece["ellipse"]; e.exists()) {
+            std::string shape = "<ellipse" + attribute("cx", at(e, 0)) + attribute("cy", down(at(e, 1))) + attribute("rx", at(e, 2)) +
+                                attribute("ry", at(e, 3));
+            add(shape, piece, {at(e, 0) - at(e, 2), at(e, 1) - at(e, 3), 2 * at(e, 2), 2 * at(e, 3)});
             return true;
         }
         if (const Json& points = piece.has("polygon") ? piece["polygon"] : piece["line"]; points.exists()) {
             Vec2 low{1e9, 1e9}, high{-1e9, -1e9};
-            std::string path;
+            std::string steps;
             for (const Json& point : points) {
                 Vec2 p{at(point, 0), at(point, 1)};
                 low = {std::min(low.x, p.x), std::min(low.y, p.y)};
                 high = {std::max(high.x, p.x), std::max(high.y, p.y)};
-                path += (path.empty() ? "M" : "L") + number(p.x) + " " + number(down(p.y));
+                steps += (steps.empty() ? "M" : "L") + number(p.x) + " " + number(down(p.y));
             }
-            std::string style = look(piece, {low.x, low.y, high.x - low.x, high.y - low.y});
-            document_ += "<path d='" + path + (piece.has("polygon") ? "Z'" : "'") + style + "/>";
+            add("<path d='" + steps + (piece.has("polygon") ? "Z'" : "'"), piece, {low.x, low.y, high.x - low.x, high.y - low.y});
             return true;
         }
         if (piece.has("svg")) {
             document_ += "<g" + attribute("opacity", piece["opacity"].number(1)) + ">" + piece["svg"].text() + "</g>";
+            touch(piece.has("in") ? rect(piece["in"]) : Rect{0, 0, size_.width, size_.height});
             return true;
         }
         return false;
@@ -129,51 +240,64 @@ private:
 
     void drawShapes() {
         if (document_.empty()) return;
-        std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", result_.width) +
-                          attribute("height", result_.height) + "><g transform='scale(" + number(scale_) + ")'>" + document_ +
-                          "</g></svg>";
+        int left = std::max(0, int(touched_.x * scale_) - 1), top = std::max(0, int(down(touched_.top()) * scale_) - 1);
+        int wide = std::min(result_.width, int(touched_.right() * scale_) + 2) - left;
+        int high = std::min(result_.height, int(down(touched_.y) * scale_) + 2) - top;
+        std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", wide) + attribute("height", high) +
+                          "><g transform='translate(" + number(-left) + " " + number(-top) + ") scale(" + number(scale_) + ")'>" +
+                          document_ + "</g></svg>";
         document_.clear();
+        touched_ = {};
+        if (wide <= 0 || high <= 0) return;
         SDL_Surface* drawn = IMG_LoadSVG_RW(SDL_RWFromConstMem(svg.data(), int(svg.size())));
         if (!drawn) return problems_.push_back(std::string("shapes: ") + SDL_GetError());
-        result_.blend(Pixels::from(drawn), 0, 0);
+        result_.blend(Pixels::from(drawn), left, top);
     }
+
+    // --- From the fonts
 
     void place(Pixels drawn, const Json& piece) {
         double opacity = piece["opacity"].number(1);
         if (opacity < 1) {
             for (uint32_t& pixel : drawn.data) pixel = faded(pixel, uint32_t(opacity * 255));
         }
-        const Json& at = piece["at"];
-        double x = at.size() ? at[0].number() : size_.width / 2, y = at.size() ? at[1].number() : size_.height / 2;
-        result_.blend(drawn, int(std::lround(x * scale_ - drawn.width / 2.0)), int(std::lround(down(y) * scale_ - drawn.height / 2.0)));
+        const Json& where = piece["at"];
+        Vec2 centre = where.exists() ? Vec2{at(where, 0), at(where, 1)} : Vec2{size_.width / 2, size_.height / 2};
+        result_.blend(drawn, int(std::lround(centre.x * scale_ - drawn.width / 2.0)),
+                      int(std::lround(down(centre.y) * scale_ - drawn.height / 2.0)));
     }
 
-    void emoji(const Json& piece) {
+    bool emoji(const Json& piece) {
+        if (!piece.has("emoji")) return false;
         drawShapes();
         double height = piece["height"].number(std::min(size_.width, size_.height));
         Pixels drawn = Fonts::emoji(piece["emoji"].text(), int(std::lround(height * scale_)));
         if (drawn.empty()) problems_.push_back("no such emoji: " + piece["emoji"].text());
         place(std::move(drawn), piece);
+        return true;
     }
 
-    void text(const Json& piece) {
+    bool text(const Json& piece) {
+        if (!piece.has("text")) return false;
         drawShapes();
         TextStyle style;
         style.size = piece["font"].number(24);
         style.bold = piece["bold"].flag(true);
-        style.color = piece.has("color") ? color(piece["color"]) : Color{};
+        if (piece.has("color")) style.color = color(piece["color"]);
         if (piece.has("outline")) {
             style.outline = color(piece["outline"]);
             style.outlineWidth = piece["width"].number(2);
         }
         place(Fonts::written(piece["text"].text(), style, scale_), piece);
+        return true;
     }
 
     Size size_;
     double scale_;
     std::vector<std::string>& problems_;
     Pixels result_;
-    std::string document_;
+    std::string document_;  // shapes waiting for the library
+    Rect touched_;          // the part of the picture that they lie in
     int gradients_ = 0;
 };
 }  // namespace

@@ -12,17 +12,11 @@ std::set<const Texture*>& copied() {
     return all;
 }
 
-uint32_t timesAlpha(uint32_t pixel) { return (faded(pixel, pixel >> 24) & 0xFFFFFF) | (pixel & 0xFF000000); }
-}  // namespace
-
-uint32_t faded(uint32_t pixel, uint32_t alpha) {
-    if (alpha == 255) return pixel;
-    auto pair = [alpha](uint32_t two) {
-        two = two * alpha + 0x800080;
-        return (two + (two >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
-    };
-    return pair(pixel & 0xFF00FF) | pair(pixel >> 8 & 0xFF00FF) << 8;
+uint32_t timesAlpha(uint32_t pixel) {
+    uint32_t alpha = pixel >> 24;
+    return alpha == 255 ? pixel : (faded(pixel, alpha) & 0xFFFFFF) | alpha << 24;
 }
+}  // namespace
 
 uint32_t premultiplied(Color c) {
     return timesAlpha(uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | uint32_t(c.g) << 8 | c.b);
@@ -50,11 +44,7 @@ void Pixels::blend(const Pixels& over, int left, int top) {
         uint32_t* to = row(y + top);
         const uint32_t* from = over.row(y);
         for (int x = std::max(0, -left); x < over.width && x + left < width; ++x) {
-            uint32_t keep = 255 - (from[x] >> 24), below = to[x + left];
-            if (keep == 255 && !from[x]) continue;
-            uint32_t redBlue = ((below & 0xFF00FF) * keep + 0x800080) >> 8 & 0xFF00FF;
-            uint32_t alphaGreen = ((below >> 8 & 0xFF00FF) * keep + 0x800080) & 0xFF00FF00;
-            to[x + left] = keep ? from[x] + (redBlue | alphaGreen) : from[x];
+            if (uint32_t pixel = from[x]) to[x + left] = pixel >> 24 == 255 ? pixel : laidOver(pixel, to[x + left]);
         }
     }
 }

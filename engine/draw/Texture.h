@@ -30,7 +30,14 @@ struct Pixels {
     Pixels part(int x, int y, int partWidth, int partHeight) const;
 };
 uint32_t premultiplied(Color color);
-uint32_t faded(uint32_t pixel, uint32_t alpha);  // 0..255
+inline uint32_t faded(uint32_t pixel, uint32_t alpha) {  // alpha: 0..255
+    auto pair = [alpha](uint32_t two) {
+        two = two * alpha + 0x800080;
+        return (two + (two >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
+    };
+    return pair(pixel & 0xFF00FF) | pair(pixel >> 8 & 0xFF00FF) << 8;
+}
+inline uint32_t laidOver(uint32_t pixel, uint32_t below) { return pixel + faded(below, 255 - (pixel >> 24)); }
 inline uint8_t greyOf(int r, int g, int b) { return uint8_t((r * 77 + g * 150 + b * 29) >> 8); }
 
 class Texture : public std::enable_shared_from_this<Texture> {
