@@ -49,13 +49,20 @@ SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
 int keyFrom(SDL_Keycode code) {
     switch (code) {
         case SDLK_ESCAPE:
-        case SDLK_AC_BACK: return keyBack;
-        case SDLK_LEFT: return keyLeft;
-        case SDLK_RIGHT: return keyRight;
-        case SDLK_UP: return keyUp;
-        case SDLK_DOWN: return keyDown;
-        case SDLK_KP_ENTER: return keyReturn;
-        default: return code > 0 && code < 128 ? code : 0;
+        case SDLK_AC_BACK:
+            return keyBack;
+        case SDLK_LEFT:
+            return keyLeft;
+        case SDLK_RIGHT:
+            return keyRight;
+        case SDLK_UP:
+            return keyUp;
+        case SDLK_DOWN:
+            return keyDown;
+        case SDLK_KP_ENTER:
+            return keyReturn;
+        default:
+            return code > 0 && code < 128 ? code : 0;
     }
 }
 }  // namespace
@@ -88,7 +95,8 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0) throw std::runtime_error(std::string("no display: ") + SDL_GetError());
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
+        throw std::runtime_error(std::string("no display: ") + SDL_GetError());
     int width = options.width, height = options.height;
     SDL_Rect room;
     if (SDL_GetDisplayUsableBounds(0, &room) == 0 && (room.w < width || room.h < height)) {
@@ -124,7 +132,8 @@ void Engine::Body::show() {
     }
     paint();
     if (!screenCopy) {
-        screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, screen.width, screen.height);
+        screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, screen.width,
+                                       screen.height);
         SDL_SetTextureBlendMode(screenCopy, SDL_BLENDMODE_NONE);
     }
     SDL_UpdateTexture(screenCopy, nullptr, screen.data.data(), screen.width * 4);
@@ -154,7 +163,8 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         touch(fingerNumber(event.tfinger.fingerId, gone), phase, event.tfinger.x, event.tfinger.y);
     };
     switch (event.type) {
-        case SDL_QUIT: return engine.quit();
+        case SDL_QUIT:
+            return engine.quit();
         case SDL_MOUSEBUTTONDOWN:
             if (event.button.button == SDL_BUTTON_LEFT) mouse(TouchPhase::began, event.button.x, event.button.y);
             return;
@@ -164,9 +174,12 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_MOUSEMOTION:
             if (event.motion.state & SDL_BUTTON_LMASK) mouse(TouchPhase::moved, event.motion.x, event.motion.y);
             return;
-        case SDL_FINGERDOWN: return finger(TouchPhase::began);
-        case SDL_FINGERMOTION: return finger(TouchPhase::moved);
-        case SDL_FINGERUP: return finger(TouchPhase::ended, true);
+        case SDL_FINGERDOWN:
+            return finger(TouchPhase::began);
+        case SDL_FINGERMOTION:
+            return finger(TouchPhase::moved);
+        case SDL_FINGERUP:
+            return finger(TouchPhase::ended, true);
         case SDL_KEYDOWN:
             if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & (KMOD_CTRL | KMOD_GUI))) {
                 char* pasted = SDL_GetClipboardText();
@@ -178,19 +191,25 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_KEYUP:
             if (int key = keyFrom(event.key.keysym.sym)) Input::key(key, event.type == SDL_KEYDOWN);
             return;
-        case SDL_TEXTINPUT: return Input::text(event.text.text);
-        case SDL_TEXTEDITING: return Input::composing(event.edit.text);
-        case SDL_APP_WILLENTERBACKGROUND: return Loop::toBackground();
-        case SDL_APP_DIDENTERFOREGROUND: return Loop::toForeground();
+        case SDL_TEXTINPUT:
+            return Input::text(event.text.text);
+        case SDL_TEXTEDITING:
+            return Input::composing(event.edit.text);
+        case SDL_APP_WILLENTERBACKGROUND:
+            return Loop::toBackground();
+        case SDL_APP_DIDENTERFOREGROUND:
+            return Loop::toForeground();
         case SDL_RENDER_TARGETS_RESET:
-        case SDL_RENDER_DEVICE_RESET: return Texture::forget(renderer);
+        case SDL_RENDER_DEVICE_RESET:
+            return Texture::forget(renderer);
         case SDL_WINDOWEVENT:
             // On a desktop a window that is merely covered plays on: two players may sit side by side.
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground();
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::toForeground();
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
             return;
-        default: return;
+        default:
+            return;
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
-// Starts and ends everything in engine/, shows the window and turns the crank. One at a time; a test makes a new one for itself.
+// Starts and ends everything in engine/, shows the window and turns the crank. One at a time; a test makes a new one
+// for itself.
 
 #include <functional>
 #include <memory>
@@ -12,7 +13,7 @@ struct EngineOptions {
     bool silent = false;
     std::string title = "蛇蛇大作战";
     std::vector<std::string> searchPaths{"res"};
-    std::string writablePath;  // "" : a folder of the user's
+    std::string writablePath;       // "" : a folder of the user's
     double startTime = 1766400000;  // headless only
     uint64_t seed = 1;              // headless only; 0: from the clock
 };
@@ -23,12 +24,12 @@ public:
     ~Engine();
     static Engine* running();
 
-    int run();   // until quit; the exit status
+    int run();    // until quit; the exit status
     void turn();  // one displayed frame: window events, the ticks that are due, drawing. `run` is this until quit
     void quit(int status = 0);
     bool quitting() const;
-    void tick(int count = 1);         // headless: game time without waiting
-    void frame();                     // draws what is on show
+    void tick(int count = 1);               // headless: game time without waiting
+    void frame();                           // draws what is on show
     bool shot(const std::string& pngFile);  // false when the file cannot be written
     const EngineOptions& options() const { return options_; }
     struct SDL_Renderer* renderer() const;

@@ -96,7 +96,8 @@ std::vector<std::shared_ptr<Page>>& allPages() {
 
 std::shared_ptr<Place> findPlace(int width, int height) {
     for (auto& page : allPages()) {
-        if (auto [x, y] = page->take(width, height); x >= 0) return std::shared_ptr<Place>(new Place{page, x, y, width});
+        if (auto [x, y] = page->take(width, height); x >= 0)
+            return std::shared_ptr<Place>(new Place{page, x, y, width});
     }
     allPages().push_back(std::make_shared<Page>());
     auto& page = allPages().back();

@@ -76,7 +76,8 @@ void Canvas::setState(const DrawState& state) {
     additive_ = false;
     Batches& b = *batches_;
     const Transform& t = state.toWorld;
-    b.toScreen = {t.a * b.scale, -t.b * b.scale, t.c * b.scale, -t.d * b.scale, t.tx * b.scale, b.height - t.ty * b.scale};
+    b.toScreen = {t.a * b.scale,  -t.b * b.scale, t.c * b.scale,
+                  -t.d * b.scale, t.tx * b.scale, b.height - t.ty * b.scale};
     b.upright = t.axisAligned() && std::abs(t.a) == 1 && std::abs(t.d) == 1;
     b.left = std::round(state.clip.x * b.scale);
     b.right = std::round(state.clip.right() * b.scale);
@@ -96,8 +97,10 @@ Color Canvas::shade(Color c) const {
     return {times(c.r, alpha), times(c.g, alpha), times(c.b, alpha), additive_ ? uint8_t(0) : alpha};
 }
 
-// `area` in pixels of the texture. The usual road: a rectangle that stays one on the screen is cut without any geometry.
-void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY) {
+// `area` in pixels of the texture. The usual road: a rectangle that stays one on the screen is cut without any
+// geometry.
+void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX,
+                       bool flipY) {
     Batches& b = *batches_;
     const Transform& t = b.toScreen;
     double u0 = area.x, u1 = area.right(), v0 = area.y, v1 = area.y + area.height;
@@ -209,7 +212,8 @@ void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, C
             int fromColumn = flipX ? 2 - column : column;
             Rect to{x.to[column], y.to[row], x.to[column + 1] - x.to[column], y.to[row + 1] - y.to[row]};
             if (to.width <= 0 || to.height <= 0) continue;
-            Rect from{frame.area.x + x.from[fromColumn] * across, v, (x.from[fromColumn + 1] - x.from[fromColumn]) * across, high};
+            Rect from{frame.area.x + x.from[fromColumn] * across, v,
+                      (x.from[fromColumn + 1] - x.from[fromColumn]) * across, high};
             rectangle(source, to, from, shaded, flipX, flipY);
         }
     }
@@ -298,8 +302,9 @@ bool Canvas::present(SDL_Renderer* to) {
         int count = int(end - run->firstVertex);
         for (Vertex* v = first; v < first + count; ++v) v->u *= across, v->v *= down;
         constexpr int kStride = sizeof(Vertex);
-        SDL_RenderGeometryRaw(to, copy, &first->x, kStride, reinterpret_cast<const SDL_Color*>(&first->color), kStride, &first->u,
-                              kStride, count, &b.indices[run->firstIndex], int(run->indexCount), sizeof(int));
+        SDL_RenderGeometryRaw(to, copy, &first->x, kStride, reinterpret_cast<const SDL_Color*>(&first->color), kStride,
+                              &first->u, kStride, count, &b.indices[run->firstIndex], int(run->indexCount),
+                              sizeof(int));
     }
     return true;
 }
@@ -307,6 +312,7 @@ bool Canvas::present(SDL_Renderer* to) {
 void Canvas::paint(Pixels& screen) {
     Batches& b = *batches_;
     for (const Run* run : b.inOrder()) {
-        Painter::paint(screen, *run->texture, &b.vertices[run->firstVertex], &b.indices[run->firstIndex], run->indexCount);
+        Painter::paint(screen, *run->texture, &b.vertices[run->firstVertex], &b.indices[run->firstIndex],
+                       run->indexCount);
     }
 }

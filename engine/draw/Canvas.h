@@ -1,6 +1,7 @@
 #pragma once
-// Records one frame as textured quads, batched by texture, in drawing order: global order first, then the order of recording.
-// The clip rectangle is applied to each quad as it is recorded, so it also holds for nodes drawn out of tree order.
+// Records one frame as textured quads, batched by texture, in drawing order: global order first, then the order of
+// recording. The clip rectangle is applied to each quad as it is recorded, so it also holds for nodes drawn out of tree
+// order.
 
 #include <memory>
 #include <vector>
@@ -13,15 +14,15 @@ struct Pixels;  // Texture.h
 // What a node inherits from its parents.
 struct DrawState {
     Transform toWorld;
-    Rect clip;          // in world points
+    Rect clip;  // in world points
     double opacity = 1;
     Color tint;
     bool grey = false;
 };
 
 struct Corner {
-    Vec2 at;        // own points
-    Vec2 picture;   // pixels of the texture
+    Vec2 at;       // own points
+    Vec2 picture;  // pixels of the texture
     Color color;
 };
 
@@ -30,9 +31,11 @@ public:
     // All take the node's own points; opacity, tint, grey and clip of the state are applied.
     void picture(const Frame& frame, const Rect& where, Color color = {}, bool flipX = false, bool flipY = false);
     // Nine-slice: `middle` is the part of the frame that stretches, in points of the unflipped picture.
-    void sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color = {}, bool flipX = false, bool flipY = false);
+    void sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color = {}, bool flipX = false,
+                bool flipY = false);
     void fill(const Rect& where, Color color);
-    void triangles(const Texture* texture, const std::vector<Corner>& corners, const std::vector<int>& indices);  // null: plain colour
+    void triangles(const Texture* texture, const std::vector<Corner>& corners,
+                   const std::vector<int>& indices);  // null: plain colour
     void circle(Vec2 centre, double radius, Color color);
     void line(Vec2 from, Vec2 to, double width, Color color);
     void additive(bool on);  // for what follows in this node: source alpha onto one
@@ -44,7 +47,8 @@ public:
     void clear(Size visible);  // a new frame; the last one's memory is used again
     size_t quadCount() const;  // what is left of them after clipping; triangles in pairs
     size_t batchCount() const;
-    // Hands the batches over: to a graphics card, or painted here into memory where there is none. False: the renderer cannot.
+    // Hands the batches over: to a graphics card, or painted here into memory where there is none. False: the renderer
+    // cannot.
     bool present(struct SDL_Renderer* to);
     void paint(Pixels& screen);
 

@@ -82,8 +82,8 @@ int fixed(double value) { return int(std::lround(value * kOne)); }
 bool uprightRectangle(const Painter::Vertex* v, const int* i) {
     if (i[0] + 1 != i[1] || i[0] + 2 != i[2] || i[3] != i[0] || i[4] != i[2] || i[5] != i[0] + 3) return false;
     const auto &a = v[i[0]], &b = v[i[1]], &c = v[i[2]], &d = v[i[5]];
-    return a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x && a.v == b.v && b.u == c.u && c.v == d.v && d.u == a.u &&
-           a.x < c.x && a.y < c.y && a.color == b.color && b.color == c.color && c.color == d.color;
+    return a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x && a.v == b.v && b.u == c.u && c.v == d.v &&
+           d.u == a.u && a.x < c.x && a.y < c.y && a.color == b.color && b.color == c.color && c.color == d.color;
 }
 
 void paintRectangle(Pixels& screen, const Texture& texture, const Painter::Vertex& a, const Painter::Vertex& c) {

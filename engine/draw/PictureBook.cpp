@@ -24,11 +24,13 @@ public:
         if (at_ >= text_.size() || text_[at_] != '"' || !skipText()) return {};
         return Json::parse(text_.substr(from, at_ - from)).text();
     }
-    // The whole of the next value; nothing when its brackets do not match.
-    std::optional<std::string_view> value() {
+    // The whole of the next value; nothing when its brackets do not match. `member`: where its name stands. Its lines
+    // are indented deeper than that, so a missing bracket does not swallow the members that follow.
+    std::optional<std::string_view> value(size_t member) {
         blank();
         size_t from = at_;
         int depth = 0;
+        std::string_view indent = indentOf(member);
         while (at_ < text_.size()) {
             char c = text_[at_];
             if (depth == 0 && at_ > from && (c == ',' || c == '}' || c == ']')) break;
@@ -37,7 +39,10 @@ public:
                 if (depth == 0) break;
                 continue;
             }
-            if (c == '\n') ++line_;
+            if (c == '\n') {
+                ++line_;
+                if (beginsMember(at_ + 1, indent)) return {};
+            }
             if (c == '{' || c == '[') ++depth;
             ++at_;
             if ((c == '}' || c == ']') && --depth <= 0) break;
@@ -46,24 +51,30 @@ public:
         return text_.substr(from, at_ - from);
     }
 
-    size_t mark() const { return at_; }
+    size_t mark() { return blank(), at_; }
     // After a slip in the member that began at `mark`: on to the next line that begins a member of the same depth.
     bool recover(size_t mark, int line) {
-        size_t start = text_.rfind('\n', mark);
-        start = start == std::string_view::npos ? 0 : start + 1;
-        std::string_view indent = text_.substr(start, text_.find_first_not_of(" \t", start) - start);
+        std::string_view indent = indentOf(mark);
         at_ = mark;
         line_ = line;
         while ((at_ = text_.find('\n', at_)) != std::string_view::npos) {
             ++at_;
             ++line_;
-            if (text_.substr(at_).starts_with(indent) && text_.substr(at_ + indent.size()).starts_with('"')) return true;
+            if (beginsMember(at_, indent)) return true;
         }
         at_ = text_.size();
         return false;
     }
 
 private:
+    std::string_view indentOf(size_t at) const {
+        size_t start = text_.rfind('\n', at);
+        start = start == std::string_view::npos ? 0 : start + 1;
+        return text_.substr(start, text_.find_first_not_of(" \t", start) - start);
+    }
+    bool beginsMember(size_t line, std::string_view indent) const {
+        return text_.substr(line).starts_with(indent) && text_.substr(line + indent.size()).starts_with('"');
+    }
     void blank() {
         for (; at_ < text_.size() && std::string_view(" \t\r\n").find(text_[at_]) != std::string_view::npos; ++at_) {
             if (text_[at_] == '\n') ++line_;
@@ -89,10 +100,11 @@ void PictureBook::read(const std::string& file, std::string_view text) {
     if (!scanner.take('{')) return slip(scanner.here(), "the file does not begin with {");
     while (!scanner.atEnd() && !scanner.take('}')) {
         Source part = scanner.here();
+        size_t start = scanner.mark();
         auto name = scanner.key();
         if (!name || !scanner.take(':')) return slip(part, "cannot be read from here on");
         if (*name != "pictures") {
-            auto value = scanner.value();
+            auto value = scanner.value(start);
             Json json = value ? Json::parse(*value) : Json();
             if (!json.exists()) return slip(part, "\"" + *name + "\" cannot be read");
             if (*name == "sheets") {
@@ -108,7 +120,7 @@ void PictureBook::read(const std::string& file, std::string_view text) {
                 size_t mark = scanner.mark();
                 auto picture = scanner.key();
                 std::optional<std::string_view> value;
-                if (picture && scanner.take(':')) value = scanner.value();
+                if (picture && scanner.take(':')) value = scanner.value(mark);
                 if (value) {
                     declare(*picture, *value, entry);
                     if (scanner.take(',')) continue;
@@ -167,7 +179,8 @@ void PictureBook::declare(const std::string& name, std::string_view value, Sourc
         auto [from, to] = entries_.equal_range(key);
         auto same = std::find_if(from, to, [](const auto& other) { return other.second.ranges.empty(); });
         if (same != to) {
-            Log::warn(entry.source.where() + ": the picture \"" + name + "\" already stands in " + same->second.source.where());
+            Log::warn(entry.source.where() + ": the picture \"" + name + "\" already stands in " +
+                      same->second.source.where());
             return;
         }
     }
@@ -213,18 +226,19 @@ Json PictureBook::picture(std::string_view name) const {
     Found found = find(name);
     if (!found.entry) return {};
     std::string text = found.entry->value;
+    for (size_t i = 0; i < found.picks.size(); ++i) {
+        fill(text, i == 0 ? "{n}" : "{n" + std::to_string(i + 1) + "}", found.entry->ranges[i].at(found.picks[i]));
+    }
     Json picture = Json::parse(text);
-    if (picture.isObject() && !found.picks.empty()) {
-        for (const auto& [place, choices] : picture["pick"].members()) {
+    if (const Json& picks = picture["pick"]; picks.exists() && !found.picks.empty()) {
+        for (const auto& [place, choices] : picks.members()) {
             if (choices.size()) fill(text, "{" + place + "}", choices[int(found.picks[0] % choices.size())].text());
-        }
-        for (size_t i = 0; i < found.picks.size(); ++i) {
-            fill(text, i == 0 ? "{n}" : "{n" + std::to_string(i + 1) + "}", found.entry->ranges[i].at(found.picks[i]));
         }
         picture = Json::parse(text);
     }
     if (picture.isObject()) return picture;
-    Log::warnOnce(found.entry->source.where(), found.entry->source.where() + ": the picture \"" + std::string(name) + "\" is malformed");
+    Log::warnOnce(found.entry->source.where(),
+                  found.entry->source.where() + ": the picture \"" + std::string(name) + "\" is malformed");
     return {};
 }
 

@@ -1,7 +1,7 @@
 #pragma once
-// What res/pictures.json and the files in res/pictures/ declare: frame names with the lines that draw them, and the sheets.
-// Each picture is read on its own when it is first asked for, so thousands cost nothing at start and a slip in one leaves the
-// others alone.
+// What res/pictures.json and the files in res/pictures/ declare: frame names with the lines that draw them, and the
+// sheets. Each picture is read on its own when it is first asked for, so thousands cost nothing at start and a slip in
+// one leaves the others alone.
 
 #include <map>
 #include <optional>
@@ -22,7 +22,8 @@ public:
     void read(const std::string& file, std::string_view text);
 
     bool declares(std::string_view name) const { return find(name).entry != nullptr; }
-    // The picture's own object, its places ({n}, {color}) filled in. Absent when there is none or it is malformed, which is told.
+    // The picture's own object, its places ({n}, {color}) filled in. Absent when there is none or it is malformed,
+    // which is told.
     Json picture(std::string_view name) const;
     Source source(std::string_view name) const;
     std::vector<std::string> names() const;  // one for each declaration: the first of a range

@@ -30,7 +30,7 @@ struct Masked {
 struct Store {
     PictureBook book;
     bool read = false;
-    int searchPaths = 0;                                // the state they had when the frames were found
+    int searchPaths = 0;                               // the state they had when the frames were found
     std::unordered_map<std::string, FrameRef> frames;  // under the name that was asked for
     std::unordered_map<std::string, Sheet> sheets;
     std::map<std::pair<const Frame*, const Frame*>, Masked> masked;
@@ -64,7 +64,8 @@ Store& store() {
 }
 
 std::string_view withoutEnding(std::string_view name) {
-    static constexpr std::string_view kEndings[] = {".png", ".jpg", ".jpeg", ".webp", ".plist", ".atlas", ".skel", ".json"};
+    static constexpr std::string_view kEndings[] = {".png",   ".jpg",   ".jpeg", ".webp",
+                                                    ".plist", ".atlas", ".skel", ".json"};
     for (std::string_view ending : kEndings) {
         if (name.size() > ending.size() && name.ends_with(ending)) return name.substr(0, name.size() - ending.size());
     }
@@ -228,7 +229,8 @@ FrameRef masked(const FrameRef& picture, const FrameRef& mask) {
     auto& known = store().masked;
     std::erase_if(known, [](const auto& one) { return one.second.result.expired(); });
     Masked& entry = known[{picture.get(), mask.get()}];
-    if (FrameRef made = entry.result.lock(); made && entry.picture.lock() == picture && entry.mask.lock() == mask) return made;
+    if (FrameRef made = entry.result.lock(); made && entry.picture.lock() == picture && entry.mask.lock() == mask)
+        return made;
 
     auto side = [](double a, double b) { return std::min(int(std::max(a, b)), kLargestMasked); };
     int wide = side(picture->area.width, mask->area.width), high = side(picture->area.height, mask->area.height);

@@ -37,14 +37,16 @@ struct Paint {
         const Stop &a = stops[next - 1], &b = stops[next];
         double share = (place - a.place) / std::max(1e-9, b.place - a.place);
         auto mix = [&](uint8_t from, uint8_t to) { return uint8_t(std::lround(from + (to - from) * share)); };
-        return premultiplied({mix(a.color.r, b.color.r), mix(a.color.g, b.color.g), mix(a.color.b, b.color.b), mix(a.color.a, b.color.a)});
+        return premultiplied({mix(a.color.r, b.color.r), mix(a.color.g, b.color.g), mix(a.color.b, b.color.b),
+                              mix(a.color.a, b.color.a)});
     }
     void fade(double opacity) {
         for (Stop& stop : stops) stop.color.a = uint8_t(std::lround(stop.color.a * opacity));
     }
 };
 
-// Rectangles with round corners, up to circles, fill most pictures, so they are drawn here: each pixel as far as it is covered.
+// Rectangles with round corners, up to circles, fill most pictures, so they are drawn here: each pixel as far as it is
+// covered.
 class Round {
 public:
     // In pixels, y down. `border` > 0: only a ring of that width, inside the edge.
@@ -71,7 +73,9 @@ public:
             } else if (innerLeft < innerRight) {
                 uint32_t over = faded(color, cover((innerLeft + innerRight) / 2 + 0.5, y + 0.5));
                 if (over >> 24 == 255) std::fill(row + innerLeft, row + innerRight, over);
-                else if (over) std::transform(row + innerLeft, row + innerRight, row + innerLeft, [&](uint32_t p) { return laidOver(over, p); });
+                else if (over)
+                    std::transform(row + innerLeft, row + innerRight, row + innerLeft,
+                                   [&](uint32_t p) { return laidOver(over, p); });
             }
             put(innerRight, right);
         }
@@ -100,12 +104,15 @@ private:
 class Sketcher {
 public:
     Sketcher(Size size, double scale, std::vector<std::string>& problems)
-        : size_(size), scale_(scale), problems_(problems),
+        : size_(size),
+          scale_(scale),
+          problems_(problems),
           result_(int(std::ceil(size.width * scale - 0.01)), int(std::ceil(size.height * scale - 0.01))) {}
 
     Pixels draw(const Json& pieces) {
         for (const Json& piece : pieces) {
-            if (!round(piece) && !path(piece) && !emoji(piece) && !text(piece)) problems_.push_back("no known piece: " + piece.dump());
+            if (!round(piece) && !path(piece) && !emoji(piece) && !text(piece))
+                problems_.push_back("no known piece: " + piece.dump());
         }
         drawShapes();
         return std::move(result_);
@@ -135,7 +142,8 @@ private:
                 std::string text = stop.text();
                 size_t blank = text.find(' ');
                 double even = double(result.stops.size()) / double(std::max<size_t>(1, value.size() - 1));
-                result.stops.push_back({blank == std::string::npos ? even : Json(text.substr(blank + 1)).number(), color(stop)});
+                result.stops.push_back(
+                    {blank == std::string::npos ? even : Json(text.substr(blank + 1)).number(), color(stop)});
             }
         }
         result.fade(piece["opacity"].number(1));
@@ -149,7 +157,8 @@ private:
         Rect pixels{box.x * scale_, down(box.top()) * scale_, box.width * scale_, box.height * scale_};
         radius = std::min({radius, box.width / 2, box.height / 2}) * scale_;
         if (piece.has("fill")) Round(pixels, radius, 0).draw(result_, paint(piece));
-        if (piece.has("border")) Round(pixels, radius, piece["width"].number(2) * scale_).draw(result_, paint(piece, "border"));
+        if (piece.has("border"))
+            Round(pixels, radius, piece["width"].number(2) * scale_).draw(result_, paint(piece, "border"));
     }
 
     bool round(const Json& piece) {
@@ -170,7 +179,9 @@ private:
         auto [end, error] = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 3);
         return std::string(text, end);
     }
-    static std::string attribute(const char* name, double value) { return std::string(" ") + name + "='" + number(value) + "'"; }
+    static std::string attribute(const char* name, double value) {
+        return std::string(" ") + name + "='" + number(value) + "'";
+    }
     static std::string ink(const std::string& name, const std::string& opacity, Color c) {
         char text[16];
         std::snprintf(text, sizeof text, "#%02x%02x%02x", c.r, c.g, c.b);
@@ -189,7 +200,8 @@ private:
                              attribute("y1", down(box.top())) + attribute("x2", filled.across ? box.right() : box.x) +
                              attribute("y2", down(filled.across ? box.top() : box.y)) + ">";
                 for (const Stop& stop : filled.stops) {
-                    document_ += "<stop" + attribute("offset", stop.place) + ink("stop-color", "stop-opacity", stop.color) + "/>";
+                    document_ += "<stop" + attribute("offset", stop.place) +
+                                 ink("stop-color", "stop-opacity", stop.color) + "/>";
                 }
                 document_ += "</linearGradient>";
                 look = " fill='url(#" + id + ")'";
@@ -208,13 +220,14 @@ private:
     void touch(const Rect& box) {
         if (touched_.width <= 0) touched_ = box;
         double left = std::min(touched_.x, box.x), low = std::min(touched_.y, box.y);
-        touched_ = {left, low, std::max(touched_.right(), box.right()) - left, std::max(touched_.top(), box.top()) - low};
+        touched_ = {left, low, std::max(touched_.right(), box.right()) - left,
+                    std::max(touched_.top(), box.top()) - low};
     }
 
     bool path(const Json& piece) {
         if (const Json& e = piece["ellipse"]; e.exists()) {
-            std::string shape = "<ellipse" + attribute("cx", at(e, 0)) + attribute("cy", down(at(e, 1))) + attribute("rx", at(e, 2)) +
-                                attribute("ry", at(e, 3));
+            std::string shape = "<ellipse" + attribute("cx", at(e, 0)) + attribute("cy", down(at(e, 1))) +
+                                attribute("rx", at(e, 2)) + attribute("ry", at(e, 3));
             add(shape, piece, {at(e, 0) - at(e, 2), at(e, 1) - at(e, 3), 2 * at(e, 2), 2 * at(e, 3)});
             return true;
         }
@@ -227,7 +240,8 @@ private:
                 high = {std::max(high.x, p.x), std::max(high.y, p.y)};
                 steps += (steps.empty() ? "M" : "L") + number(p.x) + " " + number(down(p.y));
             }
-            add("<path d='" + steps + (piece.has("polygon") ? "Z'" : "'"), piece, {low.x, low.y, high.x - low.x, high.y - low.y});
+            add("<path d='" + steps + (piece.has("polygon") ? "Z'" : "'"), piece,
+                {low.x, low.y, high.x - low.x, high.y - low.y});
             return true;
         }
         if (piece.has("svg")) {
@@ -243,9 +257,9 @@ private:
         int left = std::max(0, int(touched_.x * scale_) - 1), top = std::max(0, int(down(touched_.top()) * scale_) - 1);
         int wide = std::min(result_.width, int(touched_.right() * scale_) + 2) - left;
         int high = std::min(result_.height, int(down(touched_.y) * scale_) + 2) - top;
-        std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", wide) + attribute("height", high) +
-                          "><g transform='translate(" + number(-left) + " " + number(-top) + ") scale(" + number(scale_) + ")'>" +
-                          document_ + "</g></svg>";
+        std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", wide) +
+                          attribute("height", high) + "><g transform='translate(" + number(-left) + " " + number(-top) +
+                          ") scale(" + number(scale_) + ")'>" + document_ + "</g></svg>";
         document_.clear();
         touched_ = {};
         if (wide <= 0 || high <= 0) return;

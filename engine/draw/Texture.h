@@ -1,7 +1,7 @@
 #pragma once
-// Pixels, and the textures that hold them. Everything is kept as 0xAARRGGBB with the colour already multiplied by alpha: so
-// pictures scale without dark rims, and adding light is the same blending with an alpha of 0.
-// Small pictures and letters share large pages, so that a screen is drawn in few batches.
+// Pixels, and the textures that hold them. Everything is kept as 0xAARRGGBB with the colour already multiplied by
+// alpha: so pictures scale without dark rims, and adding light is the same blending with an alpha of 0. Small pictures
+// and letters share large pages, so that a screen is drawn in few batches.
 
 #include <cstdint>
 #include <memory>
@@ -83,8 +83,8 @@ private:
 };
 
 namespace Atlas {
-// A frame with these pixels, on a page shared with others where it is small enough. Its place is free again once nobody holds
-// the frame's texture.
+// A frame with these pixels, on a page shared with others where it is small enough. Its place is free again once nobody
+// holds the frame's texture.
 FrameRef put(const Pixels& pixels, Size points, std::string name = {}, Rect middle = {});
 std::shared_ptr<Texture> page();  // one with a white spot
 size_t pages();                   // for the checks
