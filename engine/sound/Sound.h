@@ -1,5 +1,6 @@
 #pragma once
-// One looping piece of music and many effects. A missing file is silent; a sound declared in res/sounds/ is played from its notes.
+// One looping piece of music and many effects. A missing file is silent; a sound declared in res/sounds/ is played from
+// its notes.
 
 #include <string>
 
@@ -15,7 +16,8 @@ void setMusicVolume(double volume);  // 0..1
 void setEffectVolume(double volume);
 void setMusicOn(bool on);
 void setEffectsOn(bool on);
-std::string music();  // what plays now; "" for none
-void open(bool silent);  // silent: everything is kept track of, nothing sounds
+void pause(bool paused);  // all of it, while the app is in the background
+std::string music();      // what plays now; "" for none
+void open(bool silent);   // silent: everything is kept track of, nothing sounds
 void close();
 }  // namespace Sound

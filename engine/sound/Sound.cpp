@@ -1,0 +1,213 @@
+#include "engine/sound/Sound.h"
+
+#include <SDL.h>
+#include <SDL_mixer.h>
+
+#include <filesystem>
+#include <future>
+
+#include "engine/base/Log.h"
+#include "engine/io/Files.h"
+#include "engine/scene/Loop.h"
+#include "engine/sound/Synth.h"
+
+namespace {
+constexpr int kRate = 44100, kChannels = 24, kBuffer = 1024;
+constexpr int kMusicChannel = 0;  // of a piece that is played from notes; recordings have a road of their own
+
+// "sound/hc/getGold.mp3" is a file of that name in the search paths, or else declared in sounds/hc/getGold.json.
+std::string declaration(const std::string& name) {
+    const std::string folder = "sound/";
+    const std::string inside = name.compare(0, folder.size(), folder) == 0 ? name.substr(folder.size()) : name;
+    return "sounds/" + std::filesystem::path(inside).replace_extension(".json").string();
+}
+
+bool exists(const std::string& name) {
+    return !Files::fullPath(name).empty() || !Files::fullPath(declaration(name)).empty();
+}
+
+// A whole sound in memory.
+class Clip {
+public:
+    explicit Clip(const std::string& file) : chunk_(Mix_LoadWAV(file.c_str())) {}
+    explicit Clip(std::vector<int16_t> samples) : samples_(std::move(samples)) {
+        chunk_ =
+            Mix_QuickLoad_RAW(reinterpret_cast<Uint8*>(samples_.data()), Uint32(samples_.size() * sizeof(int16_t)));
+    }
+    ~Clip() {
+        if (chunk_) Mix_FreeChunk(chunk_);  // silences it where it still plays
+    }
+    Clip(const Clip&) = delete;
+    Clip& operator=(const Clip&) = delete;
+
+    Mix_Chunk* chunk() const { return chunk_; }
+
+private:
+    std::vector<int16_t> samples_;
+    Mix_Chunk* chunk_ = nullptr;
+};
+
+// A piece of music. A recording is read while it plays. From notes it takes a moment to make, so that is done on the
+// side.
+class Piece : public std::enable_shared_from_this<Piece> {
+public:
+    Piece(std::string name, bool loop) : name_(std::move(name)), turns_(loop ? -1 : 0) {}
+    ~Piece() {
+        if (recording_) Mix_FreeMusic(recording_);
+    }
+    Piece(const Piece&) = delete;
+    Piece& operator=(const Piece&) = delete;
+
+    void begin() {
+        if (const std::string path = Files::fullPath(name_); !path.empty()) {
+            recording_ = Mix_LoadMUS(path.c_str());
+            if (recording_) Mix_PlayMusic(recording_, turns_ == 0 ? 1 : turns_);
+            return;
+        }
+        making_ = std::async(std::launch::async,
+                             [look = weak_from_this(), name = name_, notes = Files::read(declaration(name_)).value_or("")] {
+                                 Loop::post([look, samples = synthesise(Json::parse(notes), kRate, name)] {
+                                     if (const auto piece = look.lock()) piece->play(samples);
+                                 });
+                             });
+    }
+
+    bool playing() const {
+        return recording_ ? Mix_PlayingMusic() : making_.valid() && (!notes_ || Mix_Playing(kMusicChannel));
+    }
+
+private:
+    void play(const std::vector<int16_t>& samples) {
+        notes_ = std::make_unique<Clip>(samples);
+        if (notes_->chunk()) Mix_PlayChannel(kMusicChannel, notes_->chunk(), turns_);
+    }
+
+    std::string name_;
+    int turns_;  // as the mixer counts them; -1: for ever
+    Mix_Music* recording_ = nullptr;
+    std::unique_ptr<Clip> notes_;
+    std::future<void> making_;
+};
+
+struct Player {
+    bool sounds = false;  // there is a device, and it is wanted
+    bool musicOn = true, effectsOn = true;
+    double musicVolume = 1, effectVolume = 1;
+    std::string music;
+    std::shared_ptr<Piece> piece;
+    std::map<std::string, std::unique_ptr<Clip>> effects;
+    int searchPaths = 0;  // the state of the search paths that the effects were found in
+    std::array<int, kChannels> playing{};
+    int lastEffect = 0;
+};
+Player player;
+
+int volumeOf(double share) { return int(std::lround(share * MIX_MAX_VOLUME)); }
+
+std::unique_ptr<Clip> load(const std::string& name) {
+    if (const std::string path = Files::fullPath(name); !path.empty()) return std::make_unique<Clip>(path);
+    return std::make_unique<Clip>(synthesise(Json::parse(Files::read(declaration(name)).value_or("")), kRate, name));
+}
+
+Mix_Chunk* effectChunk(const std::string& file) {
+    if (player.searchPaths != Files::searchPathChanges()) player.effects.clear();
+    player.searchPaths = Files::searchPathChanges();
+    auto& clip = player.effects[file];
+    if (!clip) clip = load(file);
+    return clip->chunk();
+}
+}  // namespace
+
+namespace Sound {
+void open(bool silent) {
+    close();
+    if (silent) return;
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0 || Mix_OpenAudio(kRate, AUDIO_S16SYS, 2, kBuffer) != 0) {
+        Log::info(std::string("no sound: ") + SDL_GetError());
+        return;
+    }
+    Mix_Init(MIX_INIT_MP3 | MIX_INIT_OGG);
+    Mix_AllocateChannels(kChannels);
+    Mix_ReserveChannels(kMusicChannel + 1);
+    player.sounds = true;
+}
+
+void close() {
+    const bool opened = player.sounds;
+    if (opened) Mix_HaltChannel(-1);
+    player = {};
+    if (!opened) return;
+    Mix_CloseAudio();
+    Mix_Quit();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void playMusic(const std::string& file, bool loop) {
+    if (!player.musicOn || file == music()) return;
+    stopMusic();
+    if (!exists(file)) return;
+    player.music = file;
+    if (!player.sounds) return;
+    player.piece = std::make_shared<Piece>(file, loop);
+    player.piece->begin();
+}
+
+void stopMusic() {
+    player.piece.reset();
+    player.music.clear();
+}
+
+int playEffect(const std::string& file, bool loop) {
+    if (!player.effectsOn || !exists(file)) return 0;
+    if (!player.sounds) return ++player.lastEffect;
+    Mix_Chunk* chunk = effectChunk(file);
+    const int channel = chunk ? Mix_PlayChannel(-1, chunk, loop ? -1 : 0) : -1;
+    if (channel < 0) return 0;
+    return player.playing[size_t(channel)] = ++player.lastEffect;
+}
+
+void stopEffect(int effect) {
+    const auto channel = std::find(player.playing.begin(), player.playing.end(), effect);
+    if (player.sounds && effect && channel != player.playing.end())
+        Mix_HaltChannel(int(channel - player.playing.begin()));
+}
+
+void stopEffects() {
+    for (int channel = kMusicChannel + 1; player.sounds && channel < kChannels; ++channel) Mix_HaltChannel(channel);
+}
+
+double musicVolume() { return player.musicVolume; }
+double effectVolume() { return player.effectVolume; }
+
+void setMusicVolume(double volume) {
+    player.musicVolume = std::clamp(volume, 0.0, 1.0);
+    if (!player.sounds) return;
+    Mix_Volume(kMusicChannel, volumeOf(player.musicVolume));
+    Mix_VolumeMusic(volumeOf(player.musicVolume));
+}
+
+void setEffectVolume(double volume) {
+    player.effectVolume = std::clamp(volume, 0.0, 1.0);
+    for (int channel = kMusicChannel + 1; player.sounds && channel < kChannels; ++channel) {
+        Mix_Volume(channel, volumeOf(player.effectVolume));
+    }
+}
+
+void setMusicOn(bool on) {
+    player.musicOn = on;
+    if (!on) stopMusic();
+}
+
+void setEffectsOn(bool on) {
+    player.effectsOn = on;
+    if (!on) stopEffects();
+}
+
+void pause(bool paused) {
+    if (!player.sounds) return;
+    paused ? Mix_Pause(-1) : Mix_Resume(-1);
+    paused ? Mix_PauseMusic() : Mix_ResumeMusic();
+}
+
+std::string music() { return player.piece && !player.piece->playing() ? "" : player.music; }
+}  // namespace Sound

@@ -1,0 +1,111 @@
+// Sounds made from notes, and what the players let through.
+#include <gtest/gtest.h>
+
+#include "engine/base/Log.h"
+#include "engine/sound/Sound.h"
+#include "engine/sound/Synth.h"
+#include "tests/disk.h"
+#include "tests/waiting.h"
+
+namespace {
+constexpr int kRate = 44100;
+
+std::vector<int> leftSide(const std::string& json) {
+    const auto samples = synthesise(Json::parse(json), kRate, "test");
+    std::vector<int> left;
+    for (size_t i = 0; i < samples.size(); i += 2) left.push_back(samples[i]);
+    return left;
+}
+
+// Hz, from how often the wave rises through zero.
+double pitch(const std::vector<int>& wave, double from, double to) {
+    int rises = 0;
+    for (size_t i = size_t(from * kRate); i < size_t(to * kRate); ++i) rises += wave[i] < 0 && wave[i + 1] >= 0;
+    return rises / (to - from);
+}
+
+int loudest(const std::vector<int>& wave, double from, double to) {
+    int peak = 0;
+    for (size_t i = size_t(from * kRate); i < size_t(to * kRate); ++i) peak = std::max(peak, std::abs(wave[i]));
+    return peak;
+}
+}  // namespace
+
+TEST(Synth, PlaysTheWrittenNotesForTheirTime) {
+    // At 120 beats a minute a quarter lasts half a second.
+    const auto wave = leftSide(R"({"notes": "A4/4 - | C5/2 Bb3/8.", "wave": "triangle", "volume": 0.5})");
+    EXPECT_NEAR(pitch(wave, 0.05, 0.45), 440, 5);
+    EXPECT_LT(loudest(wave, 0.7, 0.95), 10);
+    EXPECT_NEAR(pitch(wave, 1.05, 1.95), 523, 5);
+    EXPECT_NEAR(pitch(wave, 2.05, 2.35), 233, 5);
+    EXPECT_NEAR(loudest(wave, 0, 2.3), 0.4 * 32767, 700);
+    EXPECT_LT(loudest(wave, 2.5, 2.9), 10);
+}
+
+TEST(Synth, LoopsWithoutAGap) {
+    const auto wave = leftSide(
+        R"({"loop": true, "echo": 0.3, "voices": [{"notes": "C5/4 E5 G5 C6", "wave": "bell"}, {"notes": "C3/4"}]})");
+    ASSERT_EQ(wave.size(), size_t(2 * kRate));
+    int step = 0;
+    for (size_t i = 1; i < wave.size(); ++i) step = std::max(step, std::abs(wave[i] - wave[i - 1]));
+    EXPECT_LE(std::abs(wave.front() - wave.back()), step);
+    EXPECT_GT(loudest(wave, 0, 0.004), 300);  // the last note still rings in the first milliseconds
+}
+
+TEST(Synth, SkipsWhatIsNoNote) {
+    const int before = Log::warnings();
+    EXPECT_GT(loudest(leftSide(R"({"notes": "H5/8 X C5"})"), 0.5, 0.7), 1000);
+    EXPECT_EQ(Log::warnings(), before + 2);
+    EXPECT_EQ(loudest(leftSide("{}"), 0, 0.5), 0);
+}
+
+TEST(Sound, KeepsTrackWhileSilent) {
+    Files::setSearchPaths({"res"});
+    Sound::open(true);
+    Sound::playMusic("sound/bg.mp3");
+    EXPECT_EQ(Sound::music(), "sound/bg.mp3");
+    Sound::playMusic("sound/missing.mp3");
+    EXPECT_EQ(Sound::music(), "");
+    EXPECT_EQ(Sound::playEffect("sound/missing.mp3"), 0);
+    EXPECT_NE(Sound::playEffect("sound/click_but.mp3"), 0);
+    Sound::setEffectsOn(false);
+    EXPECT_EQ(Sound::playEffect("sound/click_but.mp3"), 0);
+    Sound::playMusic("sound/bg.mp3");
+    Sound::setMusicOn(false);
+    EXPECT_EQ(Sound::music(), "");
+    Sound::playMusic("sound/bg.mp3");
+    EXPECT_EQ(Sound::music(), "");
+    Sound::close();
+    Files::reset();
+}
+
+// The loudspeaker is a file here, so that the test can listen.
+TEST(Sound, ReachesTheLoudspeaker) {
+    OwnFolder own;
+    const std::string speaker = own.path + "speaker";
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", speaker.c_str(), 1);
+    Files::setSearchPaths({"res"});
+    Sound::open(false);
+    const auto audible = [&] {
+        const std::string all = Files::read(speaker).value_or("");
+        constexpr size_t kMoment = 8000;  // bytes
+        return all.size() > kMoment && all.find_first_not_of('\0', all.size() - kMoment) != std::string::npos;
+    };
+    const auto silent = [&] { return !audible(); };
+    const int effect = Sound::playEffect("sound/bg.mp3", true);
+    EXPECT_TRUE(waitUntil(audible));
+    Sound::stopEffect(effect);
+    EXPECT_TRUE(waitUntil(silent));
+    Sound::playMusic("sound/bgfight.mp3");
+    EXPECT_TRUE(waitUntil(audible));
+    Sound::pause(true);
+    EXPECT_TRUE(waitUntil(silent));
+    Sound::pause(false);
+    EXPECT_TRUE(waitUntil(audible));
+    Sound::setMusicVolume(0);
+    EXPECT_TRUE(waitUntil(silent));
+    Sound::close();
+    unsetenv("SDL_AUDIODRIVER");
+    Loop::reset();
+}
