@@ -29,6 +29,8 @@ struct TouchListener {
 
 enum Key { keyBack = 27, keyLeft = 1001, keyRight, keyUp, keyDown, keyReturn = 13, keySpace = 32 };
 
+inline constexpr double kDragStart = 10;  // points a finger goes before a touch is a drag
+
 // How scrolling widgets take part: offered each touch that begins on them or on a widget inside them, one finger at a
 // time. A touch brings `touchDown`, then either `touchUp` or `dragBegan`, `dragMoved` ... and `dragEnded`.
 class DragArea {
@@ -37,8 +39,8 @@ public:
     virtual Node& dragNode() = 0;
     virtual bool canDrag(const Touch&) = 0;    // asked when the touch begins
     virtual void touchDown(const Touch&) = 0;  // stops a glide; comes also when it cannot be dragged
-    // 10 points along its axis: the drag is its own from now on. With areas inside one another the drag's main
-    // direction is offered first, to the innermost first.
+    // `kDragStart` points along its axis: the drag is its own from now on. With areas inside one another the drag's
+    // main direction is offered first, to the innermost first.
     virtual bool takesDrag(Vec2 moved) = 0;
     // Swallowing widgets under the finger have been cancelled. The touch still stands where it began: the first
     // `dragMoved`, which follows at once, brings the whole way, so that the content keeps to the finger.

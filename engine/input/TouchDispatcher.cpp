@@ -237,7 +237,7 @@ void TouchDispatcher::offerDrag(Finger& finger) {
         for (size_t i = 0; i < finger.hearers.size(); ++i) {
             Hearer& hearer = finger.hearers[i];
             if (!hears(finger, hearer)) continue;
-            if (hearer.role == Hearer::Role::widget && hearer.node->keepsDrag(part)) {
+            if (hearer.role == Hearer::Role::widget && part.length() >= kDragStart && hearer.node->keepsDrag(part)) {
                 finger.kept = true;
                 return;
             }
@@ -295,7 +295,8 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
             tell(finger, hearer, inside ? TouchPhase::ended : TouchPhase::cancelled);
             // The touch handler may have removed the widget or switched it off.
             if (!inside || !hearer.clicks || hearer.over || !takes(*node) || !node->acceptClick()) break;
-            if (node->touchPart()) node->touchPart()->click.call("click");
+            // A widget's own handler may have removed it.
+            if (node->there() && node->touchPart()) node->touchPart()->click.call("click");
             break;
         case Hearer::Role::area:
             if (finger.dragging == hearer.area) {
@@ -326,6 +327,7 @@ void TouchDispatcher::forget(Node& node, bool removed) {
         for (Hearer& hearer : finger->hearers) {
             if (hearer.node.get() != &node || hearer.role == Hearer::Role::listener) continue;
             if (removed) {
+                show(hearer, false);
                 hearer.over = true;
                 if (finger->dragging == hearer.area) finger->dragging = nullptr;
             } else {

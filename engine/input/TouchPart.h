@@ -4,26 +4,10 @@
 
 #include <memory>
 #include <optional>
-#include <utility>
 #include <vector>
 
-#include "engine/base/Guard.h"
+#include "engine/base/Handler.h"
 #include "engine/input/Touch.h"
-
-template <class F>
-class Handler {
-public:
-    void set(std::function<F> fn) { fn_ = fn ? std::make_shared<std::function<F>>(std::move(fn)) : nullptr; }
-    void copy(const Handler& from) { set(from.fn_ ? *from.fn_ : std::function<F>()); }
-    explicit operator bool() const { return fn_ != nullptr; }
-    template <class... Args>
-    void call(const char* where, Args&&... args) const {
-        if (auto held = fn_) guarded(where, [&] { (*held)(std::forward<Args>(args)...); });
-    }
-
-private:
-    std::shared_ptr<std::function<F>> fn_;
-};
 
 struct TouchPart {
     std::optional<bool> touchable;  // none: as soon as there is a handler

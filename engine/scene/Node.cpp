@@ -308,7 +308,8 @@ bool Node::covers(Vec2 world) const {
     for (const Node* at = this; at; at = at->parent_) {
         if (at != this && !at->clips_) continue;
         Transform t = at->toWorld();
-        if (!t.invertible() || !Rect{0, 0, at->size_.width, at->size_.height}.contains(t.inverse().apply(world))) return false;
+        Rect area = at == this ? touchBox() : Rect{0, 0, at->size_.width, at->size_.height};
+        if (!t.invertible() || !area.contains(t.inverse().apply(world))) return false;
     }
     return true;
 }

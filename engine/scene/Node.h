@@ -101,7 +101,8 @@ public:
     Vec2 worldPoint(Vec2 own) const { return toWorld().apply(own); }
     Vec2 ownPoint(Vec2 world) const;  // (0, 0) below a scale of 0
     Rect box() const;                 // in the parent's points, rotation left out
-    bool covers(Vec2 world) const;    // inside its size, seen through every parent's scale, rotation and clip
+    bool covers(Vec2 world) const;    // inside its touch box, seen through every parent's scale, rotation and clip
+    virtual Rect touchBox() const { return {0, 0, size_.width, size_.height}; }  // own points; a slider's thumb stands out
 
     // --- Look. Opacity, tint, grey and visibility reach the children.
     bool visible() const { return visible_; }

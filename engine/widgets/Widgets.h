@@ -3,7 +3,9 @@
 
 #include <string>
 
+#include "engine/base/Handler.h"
 #include "engine/draw/Pictures.h"
+#include "engine/scene/Action.h"
 #include "engine/scene/Node.h"
 #include "engine/text/Text.h"
 
@@ -35,10 +37,10 @@ public:
     const FrameRef& frame() const { return frame_; }
     void setSize(Size s) override;
     void useNaturalSize();
-    void setSliced(Rect middle);  // the part that stretches; empty: the frame's own declaration
-    void setStretched();          // no slicing
-    void setFlip(bool x, bool y);  // leaves children alone
-    void setMask(const std::string& picture);  // cut to its shape
+    void setSliced(Rect middle);  // the part that stretches; empty, as at first: the frame's own declaration
+    void setStretched() { sliced_ = false; }
+    void setFlip(bool x, bool y) { flipX_ = x, flipY_ = y; }  // leaves children alone
+    void setMask(const std::string& picture);                 // cut to its shape; "": whole again
     void setAdditive(bool on) { additive_ = on; }
     void draw(Canvas&) override;
 
@@ -48,9 +50,9 @@ protected:
 
 private:
     std::string picture_;
-    FrameRef frame_;
+    FrameRef frame_, mask_, shown_;  // shown: the frame cut to the mask
     Rect middle_;
-    bool sliced_ = false, sized_ = false, flipX_ = false, flipY_ = false, additive_ = false;
+    bool sliced_ = true, sized_ = false, flipX_ = false, flipY_ = false, additive_ = false;
 };
 
 class Button : public Node {
@@ -63,9 +65,9 @@ public:
     void setTitle(const std::string& text);
     void setBright(bool on);  // the look alone: grey, or the disabled picture; it still takes touches
     bool bright() const { return bright_; }
-    void setPressZoom(double by);  // 0.1: a tenth larger while pressed; 0: none
-    double zoomNow() const;        // the scale of the moment, each tick
-    void setClickGap(int millis);  // clicks sooner after the last accepted one are dropped
+    void setPressZoom(double by) { zoom_ = by; }  // 0.1: picture and title a tenth larger while pressed; 0: none
+    double zoomNow() const { return zoomNow_; }   // the scale of the moment, each tick
+    void setClickGap(int millis) { clickGap_ = millis; }  // clicks sooner after the last accepted one are dropped
     void setSize(Size s) override;
     void setGlobalOrder(int order) override;
     void draw(Canvas&) override;
@@ -74,14 +76,22 @@ protected:
     ~Button() override;
     Ref<Node> fresh() const override { return make<Button>(); }
     void copyLook(const Node& from, bool handlers) override;
+    void copyChildren(const Node& from, bool handlers) override;
     void pressed(bool down) override;
-    void enabledChanged() override;
+    void enabledChanged() override { shade(); }
     bool acceptClick() override;
 
 private:
-    struct Look;
-    std::unique_ptr<Look> look_;
-    bool bright_ = true;
+    void shade();
+    void zoomStep(double seconds);
+
+    FrameRef normal_, pressed_, disabled_;
+    Weak<Text> title_;
+    Vec2 titleScale_{1, 1};  // without the zoom
+    double zoom_, zoomNow_ = 1;
+    int clickGap_ = 0;
+    int64_t lastClick_ = 0;  // in milliseconds; 0: none yet
+    bool bright_ = true, down_ = false;
 };
 
 class CheckBox : public Node {
@@ -89,19 +99,22 @@ public:
     CheckBox();
     void setPictures(const std::string& box, const std::string& tick);
     bool ticked() const { return ticked_; }
-    void setTicked(bool on) { ticked_ = on; }               // calls nobody
-    void onChange(std::function<void(bool ticked)> fn);     // by a tap only; may untick again
+    void setTicked(bool on) { ticked_ = on; }  // calls nobody
+    void onChange(std::function<void(bool ticked)> fn) {
+        changed_.set(std::move(fn));
+    }  // by a tap only; may untick again
     void draw(Canvas&) override;
 
 protected:
     Ref<Node> fresh() const override { return make<CheckBox>(); }
     void copyLook(const Node& from, bool handlers) override;
+    void pressed(bool down) override { down_ = down; }
     bool acceptClick() override;
 
 private:
     FrameRef box_, tick_;
-    bool ticked_ = false;
-    std::function<void(bool)> changed_;
+    bool ticked_ = false, down_ = false;
+    Handler<void(bool)> changed_;
 };
 
 // 0 to 100 with decimals, left to right or as a pie that starts at twelve o'clock and fills clockwise.
@@ -113,7 +126,8 @@ public:
     void setShape(Shape shape) { shape_ = shape; }
     double percent() const { return percent_; }
     void setPercent(double percent);  // clamped; ends a run
-    void runTo(double percent, double seconds, std::function<void()> reached = {});  // a new run replaces the old, whose end is never told
+    // A new run replaces the old, whose end is then never told.
+    void runTo(double percent, double seconds, std::function<void()> reached = {});
     void draw(Canvas&) override;
 
 protected:
@@ -121,34 +135,41 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
 
 private:
+    void drawPie(Canvas&) const;
     FrameRef frame_;
     Shape shape_ = Shape::leftToRight;
     bool sliced_ = false;
     double percent_ = 100;
-    Action* run_ = nullptr;
+    Ref<Action> run_;
 };
 
+// Its length is its width; it may be turned. The thumb is a child and stands with its middle at the percent of the
+// length.
 class Slider : public Node {
 public:
     Slider();
     void setPictures(const std::string& track, const std::string& thumb, const std::string& filled = {});
-    void setThumbSize(Size s);
-    Node* thumb() const;
+    void setThumbSize(Size s) { thumb_->setSize(s); }
+    Node* thumb() const { return thumb_; }
     int percent() const { return percent_; }  // whole percents
     void setPercent(int percent);
     void setMinimum(int percent);  // and 100 - percent at the other end
-    void onChange(std::function<void(int percent)> fn);  // by touch only
+    void onChange(std::function<void(int percent)> fn) { changed_.set(std::move(fn)); }  // by touch only
     void setSize(Size s) override;
+    void setGlobalOrder(int order) override;
+    Rect touchBox() const override;
     void draw(Canvas&) override;
 
 protected:
     Ref<Node> fresh() const override { return make<Slider>(); }
     void copyLook(const Node& from, bool handlers) override;
+    void copyChildren(const Node& from, bool handlers) override;
+    void touched(TouchPhase phase, const Touch& touch) override;
+    bool keepsDrag(Vec2 moved) const override;
 
 private:
-    void follow(Vec2 world);
     FrameRef track_, filled_;
     Ref<Image> thumb_;
     int percent_ = 0, minimum_ = 0;
-    std::function<void(int)> changed_;
+    Handler<void(int)> changed_;
 };

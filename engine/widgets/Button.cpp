@@ -1,0 +1,106 @@
+#include "engine/base/Clock.h"
+#include "engine/draw/Canvas.h"
+#include "engine/scene/Loop.h"
+#include "engine/widgets/WidgetParts.h"
+
+namespace {
+constexpr double kPressZoom = 0.06;
+constexpr double kZoomSeconds = 0.05;  // from rest to full zoom
+}  // namespace
+
+Button::Button() : zoom_(kPressZoom) { setTouchEnabled(true); }
+Button::Button(const std::string& normal, const std::string& pressed, const std::string& disabled) : Button() {
+    setPictures(normal, pressed, disabled);
+}
+Button::~Button() { Loop::dropMotion(this); }
+
+void Button::setPictures(const std::string& normal, const std::string& pressed, const std::string& disabled) {
+    pressed_ = WidgetParts::frame(pressed);
+    disabled_ = WidgetParts::frame(disabled);
+    setPicture(normal);
+    shade();
+}
+
+void Button::setPicture(const std::string& normal) {
+    normal_ = WidgetParts::frame(normal);
+    WidgetParts::takeSize(*this, normal_);
+}
+
+Text* Button::title() {
+    if (title_ && title_->parent() == this) return title_.get();
+    title_ = add<Text>();
+    title_->setAlign(Align::centre, VAlign::middle);
+    title_->setPosition({width() / 2, height() / 2});
+    title_->setGlobalOrder(globalOrder());
+    titleScale_ = {1, 1};
+    shade();
+    return title_.get();
+}
+
+void Button::setTitle(const std::string& text) { title()->setText(text); }
+
+void Button::setBright(bool on) {
+    bright_ = on;
+    shade();
+}
+
+// Without a picture for it, a disabled button and its title are grey.
+void Button::shade() {
+    if (title_) title_->setGrey(!disabled_ && !(bright_ && enabled()));
+}
+
+void Button::setSize(Size s) {
+    Node::setSize(s);
+    if (title_) title_->setPosition({s.width / 2, s.height / 2});
+}
+
+void Button::setGlobalOrder(int order) {
+    Node::setGlobalOrder(order);
+    if (title_) title_->setGlobalOrder(order);
+}
+
+void Button::pressed(bool down) {
+    down_ = down;
+    if (title_ && zoomNow_ == 1) titleScale_ = {title_->scaleX(), title_->scaleY()};
+    Loop::onMotion(this, [this](double seconds) { zoomStep(seconds); });
+}
+
+void Button::zoomStep(double seconds) {
+    double target = down_ ? 1 + zoom_ : 1, step = std::abs(zoom_) * seconds / kZoomSeconds;
+    zoomNow_ = step > 0 ? std::clamp(target, zoomNow_ - step, zoomNow_ + step) : target;
+    if (title_) title_->setScale(titleScale_.x * zoomNow_, titleScale_.y * zoomNow_);
+    if (zoomNow_ == target) Loop::dropMotion(this);
+}
+
+bool Button::acceptClick() {
+    int64_t now = Clock::millis();
+    if (lastClick_ && now - lastClick_ < clickGap_) return false;
+    lastClick_ = now;
+    return true;
+}
+
+void Button::draw(Canvas& canvas) {
+    bool dull = !(bright_ && enabled());
+    const FrameRef& frame = dull && disabled_ ? disabled_ : down_ && !dull && pressed_ ? pressed_ : normal_;
+    if (!frame) return;
+    if (dull && !disabled_) WidgetParts::drawGrey(canvas);
+    double w = width() * zoomNow_, h = height() * zoomNow_;
+    canvas.sliced(*frame, {(width() - w) / 2, (height() - h) / 2, w, h}, frame->middle);
+}
+
+void Button::copyLook(const Node& from, bool handlers) {
+    Node::copyLook(from, handlers);
+    const auto& button = static_cast<const Button&>(from);
+    normal_ = button.normal_, pressed_ = button.pressed_, disabled_ = button.disabled_;
+    zoom_ = button.zoom_;
+    clickGap_ = button.clickGap_;
+    bright_ = button.bright_;
+}
+
+void Button::copyChildren(const Node& from, bool handlers) {
+    Node::copyChildren(from, handlers);
+    const auto& button = static_cast<const Button&>(from);
+    title_ = dynamic_cast<Text*>(WidgetParts::twin(from, button.title_.get(), *this));
+    if (!title_) return;
+    if (button.zoomNow_ != 1) title_->setScale(button.titleScale_.x, button.titleScale_.y);  // copied while pressed
+}

@@ -1,0 +1,74 @@
+#include "engine/draw/Canvas.h"
+#include "engine/widgets/WidgetParts.h"
+
+void WidgetParts::drawGrey(Canvas& canvas) {
+    DrawState state = canvas.state();
+    state.grey = true;
+    canvas.setState(state);
+}
+
+Panel::Panel(Size size, Color fill) : fill_(fill) { setSize(size); }
+
+void Panel::draw(Canvas& canvas) {
+    if (fill_.a) canvas.fill({0, 0, width(), height()}, fill_);
+}
+
+void Panel::copyLook(const Node& from, bool handlers) {
+    Node::copyLook(from, handlers);
+    fill_ = static_cast<const Panel&>(from).fill_;
+}
+
+Image::Image(const std::string& picture) { setPicture(picture); }
+
+void Image::setPicture(const std::string& picture) {
+    setPicture(WidgetParts::frame(picture));
+    picture_ = picture;
+}
+
+void Image::setPicture(FrameRef frame) {
+    picture_ = frame ? frame->name : "";
+    frame_ = std::move(frame);
+    shown_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
+    if (frame_ && !sized_) Node::setSize(frame_->size);
+}
+
+void Image::setMask(const std::string& picture) {
+    mask_ = WidgetParts::frame(picture);
+    shown_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
+}
+
+void Image::setSize(Size s) {
+    sized_ = true;
+    Node::setSize(s);
+}
+
+void Image::useNaturalSize() {
+    sized_ = false;
+    if (frame_) Node::setSize(frame_->size);
+}
+
+void Image::setSliced(Rect middle) {
+    sliced_ = true;
+    middle_ = middle;
+}
+
+void Image::draw(Canvas& canvas) {
+    if (!shown_) return;
+    Rect whole{0, 0, width(), height()};
+    canvas.additive(additive_);
+    if (sliced_) {
+        canvas.sliced(*shown_, whole, middle_ == Rect{} ? shown_->middle : middle_, {}, flipX_, flipY_);
+    } else {
+        canvas.picture(*shown_, whole, {}, flipX_, flipY_);
+    }
+}
+
+void Image::copyLook(const Node& from, bool handlers) {
+    Node::copyLook(from, handlers);
+    const auto& image = static_cast<const Image&>(from);
+    picture_ = image.picture_;
+    frame_ = image.frame_, mask_ = image.mask_, shown_ = image.shown_;
+    middle_ = image.middle_;
+    sliced_ = image.sliced_, sized_ = image.sized_, flipX_ = image.flipX_, flipY_ = image.flipY_;
+    additive_ = image.additive_;
+}
