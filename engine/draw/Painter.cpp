@@ -7,7 +7,7 @@ constexpr int kOne = 1 << 16;  // places in a texture are counted in 65536ths of
 
 uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | uint32_t(c.g) << 8 | c.b; }
 
-uint32_t timesAll(uint32_t pixel, uint32_t by) {  // by: 0..256
+[[gnu::always_inline]] inline uint32_t timesAll(uint32_t pixel, uint32_t by) {  // by: 0..256
     return ((pixel & kPair) * by >> 8 & kPair) | ((pixel >> 8 & kPair) * by & ~kPair);
 }
 
@@ -19,7 +19,7 @@ uint32_t timesEach(uint32_t pixel, uint32_t color) {
     return result;
 }
 
-uint32_t over(uint32_t pixel, uint32_t below) { return pixel + timesAll(below, 256 - (pixel >> 24)); }
+[[gnu::always_inline]] inline uint32_t over(uint32_t pixel, uint32_t below) { return pixel + timesAll(below, 256 - (pixel >> 24)); }
 
 // Adding light may pass the brightest.
 uint32_t added(uint32_t pixel, uint32_t below) {
@@ -64,15 +64,25 @@ struct Ink {
     }
 };
 
+// Nearly all the time goes into this loop, so it is built a second time for processors that take eight pixels at once.
+[[gnu::always_inline]] inline void layRow(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
+    for (int i = 0; i < count; ++i) to[i] = over(timesAll(from[i], by), to[i]);
+}
+[[gnu::optimize("O3")]] void layRowPlain(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
+    layRow(to, from, count, by);
+}
+#ifdef __x86_64__
+[[gnu::optimize("O3"), gnu::target("avx2")]] void layRowWide(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
+    layRow(to, from, count, by);
+}
+const auto layRowHere = __builtin_cpu_supports("avx2") ? layRowWide : layRowPlain;
+#else
+const auto layRowHere = layRowPlain;
+#endif
+
 void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
-    if (ink.light || !ink.even) {
-        for (int i = 0; i < count; ++i) ink.put(to + i, from[i]);
-    } else if (ink.plain) {
-        for (int i = 0; i < count; ++i) to[i] = over(from[i], to[i]);
-    } else {
-        uint32_t by = (ink.color & 255) + 1;
-        for (int i = 0; i < count; ++i) to[i] = over(timesAll(from[i], by), to[i]);
-    }
+    if (!ink.light && ink.even) return layRowHere(to, from, count, (ink.color & 255) + 1);
+    for (int i = 0; i < count; ++i) ink.put(to + i, from[i]);
 }
 
 // The first pixel whose centre lies at or behind `edge`.

@@ -1,0 +1,204 @@
+// What drawing costs: the node tree against the same quads handed straight to SDL.
+
+#include <SDL.h>
+
+#include "engine/base/Clock.h"
+#include "engine/draw/Canvas.h"
+#include "engine/draw/Texture.h"
+#include "engine/Engine.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "tests/bench/Compared.h"
+
+namespace {
+constexpr int kSprites = 5000, kPictures = 20, kSide = 48;
+constexpr int kHalf = 128;  // opacity
+
+EngineOptions headless() {
+    EngineOptions options;
+    options.headless = true;
+    return options;
+}
+
+class Sprite : public Node {
+public:
+    explicit Sprite(FrameRef frame) : frame_(std::move(frame)) { setSize(frame_->size); }
+    void draw(Canvas& canvas) override { canvas.picture(*frame_, {0, 0, width(), height()}); }
+
+private:
+    FrameRef frame_;
+};
+
+Ref<Node> emptyScene() {
+    auto scene = make<Node>();
+    scene->setAnchor({0, 0});
+    scene->setSize(Stage::size());
+    return scene;
+}
+
+std::vector<FrameRef> pictures() {
+    std::vector<FrameRef> result;
+    for (int i = 0; i < kPictures; ++i) {
+        Pixels pixels(kSide, kSide);
+        for (uint32_t& pixel : pixels.data) pixel = 0xFF000000 | uint32_t(Random::between(0, 0xFFFFFF));
+        result.push_back(Atlas::put(pixels, {kSide, kSide}));
+    }
+    return result;
+}
+
+// Where a sprite is: all of them move all the time.
+Vec2 placeOf(int sprite, int frame) {
+    return {double((sprite * 37 + frame * 3) % 1280 + kSide / 2), double((sprite * 61 + frame * 2) % 700 + kSide / 2)};
+}
+
+// The same quads in plain arrays, as a program without a node tree would hand them over.
+class Straight {
+public:
+    Straight(SDL_Renderer* renderer, const std::vector<FrameRef>& frames) : renderer_(renderer) {
+        const Texture& page = *frames[0]->texture;
+        texture_ = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, page.width(),
+                                     page.height());
+        SDL_UpdateTexture(texture_, nullptr, page.row(0), page.width() * 4);
+        SDL_SetTextureBlendMode(texture_, SDL_BLENDMODE_BLEND);
+        for (const FrameRef& frame : frames) {
+            areas_.push_back({float(frame->area.x / page.width()), float(frame->area.y / page.height()),
+                              float(frame->area.width / page.width()), float(frame->area.height / page.height())});
+        }
+        for (int i = 0; i < kSprites; ++i) {
+            for (int corner : {0, 1, 2, 0, 2, 3}) indices_.push_back(i * 4 + corner);
+        }
+        vertices_.resize(kSprites * 4);
+    }
+    ~Straight() { SDL_DestroyTexture(texture_); }
+    void draw(int frame) {
+        SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
+        SDL_RenderClear(renderer_);
+        const SDL_Color half{255, 255, 255, kHalf};
+        for (int i = 0; i < kSprites; ++i) {
+            Vec2 at = placeOf(i, frame);
+            const SDL_FRect& area = areas_[size_t(i % kPictures)];
+            for (int corner = 0; corner < 4; ++corner) {
+                float right = corner == 1 || corner == 2, low = corner > 1;
+                vertices_[size_t(i * 4 + corner)] = {
+                    {float(at.x) - kSide / 2 + right * kSide, float(at.y) - kSide / 2 + low * kSide},
+                    half,
+                    {area.x + right * area.w, area.y + low * area.h}};
+            }
+        }
+        SDL_RenderGeometry(renderer_, texture_, vertices_.data(), int(vertices_.size()), indices_.data(),
+                           int(indices_.size()));
+        SDL_RenderFlush(renderer_);
+    }
+
+private:
+    SDL_Renderer* renderer_;
+    SDL_Texture* texture_;
+    std::vector<SDL_FRect> areas_;
+    std::vector<SDL_Vertex> vertices_;
+    std::vector<int> indices_;
+};
+
+void fillWithSprites(Node& scene, const std::vector<FrameRef>& frames) {
+    for (int i = 0; i < kSprites; ++i) scene.add<Sprite>(frames[size_t(i % kPictures)])->setOpacity(kHalf);
+}
+
+void moveSprites(Node& scene, int frame) {
+    int i = 0;
+    for (const Ref<Node>& sprite : scene.children()) sprite->setPosition(placeOf(i++, frame));
+}
+
+// Into memory, where there is no graphics card.
+void sprites(benchmark::State& state) {
+    Engine engine(headless());
+    auto scene = emptyScene();
+    auto frames = pictures();
+    fillWithSprites(*scene, frames);
+    Stage::run(scene);
+    engine.tick();
+    SDL_Surface* screen = SDL_CreateRGBSurfaceWithFormat(0, engine.options().width, engine.options().height, 32,
+                                                         SDL_PIXELFORMAT_ARGB8888);
+    SDL_Renderer* renderer = SDL_CreateSoftwareRenderer(screen);
+    {
+        Straight straight(renderer, frames);
+        int frame = 0;
+        compare(
+            state,
+            [&] {
+                moveSprites(*scene, ++frame);
+                engine.frame();
+            },
+            [&] { straight.draw(frame); });
+    }
+    SDL_DestroyRenderer(renderer);
+    SDL_FreeSurface(screen);
+}
+BENCHMARK(sprites)->Name("5000 sprites, painted")->Unit(benchmark::kMillisecond)->UseManualTime();
+
+// By the graphics card, or the library that stands in for one; seen by nobody when there is no display.
+void spritesInWindow(benchmark::State& state) {
+    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("SDL_VIDEODRIVER", "offscreen", 0);
+    SDL_SetHintWithPriority(SDL_HINT_RENDER_VSYNC, "0", SDL_HINT_OVERRIDE);
+    EngineOptions options = headless();
+    options.headless = false;
+    std::unique_ptr<Engine> engine;
+    try {
+        engine = std::make_unique<Engine>(options);
+    } catch (const std::exception&) {
+        return state.SkipWithError("no window can be opened");
+    }
+    auto scene = emptyScene();
+    auto frames = pictures();
+    fillWithSprites(*scene, frames);
+    Stage::run(scene);
+    engine->tick();
+    Straight straight(engine->renderer(), frames);
+    int frame = 0;
+    compare(
+        state,
+        [&] {
+            moveSprites(*scene, ++frame);
+            engine->frame();
+        },
+        [&] {
+            straight.draw(frame);
+            SDL_RenderPresent(engine->renderer());
+        });
+}
+BENCHMARK(spritesInWindow)->Name("5000 sprites, in a window")->Unit(benchmark::kMillisecond)->UseManualTime();
+
+// A tick and the recording of a frame, without painting it; the counterpart writes the same vertices into an array.
+void busyScreen(benchmark::State& state) {
+    constexpr int kNodes = 500, kActing = 60, kTexts = 100;
+    Engine engine(headless());
+    auto scene = emptyScene();
+    FrameRef picture = Pictures::find("kit/button-yellow");
+    for (int i = 0; i < kNodes; ++i) {
+        Node* node = i < kTexts ? static_cast<Node*>(scene->add<Text>("金币 128,450")) : scene->add<Sprite>(picture);
+        node->setPosition(placeOf(i * 11, 0));
+        if (i % (kNodes / kActing) != 0) continue;
+        node->run(Act::forever(
+            Act::sequence({Act::moveBy(0.5, {20, 0}), Act::moveBy(0.5, {-20, 0}), Act::fadeTo(0.2, kHalf)})));
+    }
+    Stage::run(scene);
+    engine.tick();
+    Canvas canvas;
+    Stage::draw(canvas);
+    std::vector<SDL_Vertex> vertices(canvas.quadCount() * 4);
+    compare(
+        state,
+        [&] {
+            Loop::tick();
+            Stage::draw(canvas);
+        },
+        [&] {
+            float x = 0;
+            for (SDL_Vertex& vertex : vertices) vertex = {{x += 1, x}, {255, 255, 255, 255}, {x, x}};
+            benchmark::DoNotOptimize(vertices.data());
+        });
+    state.counters["batches"] = double(canvas.batchCount());
+    state.counters["quads"] = double(canvas.quadCount());
+}
+BENCHMARK(busyScreen)->Name("tick and record 500 nodes")->Unit(benchmark::kMicrosecond)->UseManualTime();
+}  // namespace
