@@ -90,7 +90,6 @@ protected:
     void showStart(Size inner);         // the same from the start of the content, telling nobody
     void rest();                        // tells that all is at rest, if it is and nobody was told
     bool moving() const;                // by itself, not by a finger
-    bool caught() const;                // the touch that is down has stopped a glide
     // Brings a list of the content's children up to date: without those that have left, with those that were added.
     void keepUp(std::vector<Ref<Node>>& children) const;
 

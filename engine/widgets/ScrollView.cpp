@@ -15,7 +15,6 @@ constexpr double kFlingLook = 0.1;     // seconds before the finger let go that 
 constexpr double kFingerRests = 0.05;  // seconds without a move
 constexpr double kSlowestFling = 60;   // points a second
 constexpr double kFastestFling = 9000;
-constexpr double kCaughtFrom = 200;  // a touch that stops a glide faster than this is no tap
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr double kTolerance = 1e-6;  // seconds and points
 constexpr int kDeepest = 5;          // reports inside reports
@@ -36,7 +35,6 @@ struct ScrollView::Motion {
     Vec2 finger, wanted;  // where the finger is, in own points, and the offset that it asks for
     double downAt = 0;
     std::deque<Trace> trace;  // of the drag, as far as it counts for a fling
-    bool caught = false;
 
     int timer = 0;  // 0: it does not move by itself
     Vec2 speed;     // of a glide, in points a second
@@ -231,19 +229,15 @@ bool ScrollView::takesDrag(Vec2 moved) {
 }
 
 void ScrollView::touchDown(const Touch&) {
-    Motion& m = *motion_;
     held_ = true;
-    m.downAt = Clock::running();
-    m.caught = moving() && !m.timed() && m.speed.length() > kCaughtFrom;
-    if (!m.timed()) stopMoving();
+    motion_->downAt = Clock::running();
+    if (!motion_->timed()) stopMoving();
 }
 
 void ScrollView::touchUp(const Touch&) {
     held_ = false;
     if (!moving()) glide({});
 }
-
-bool ScrollView::caught() const { return motion_->caught; }
 
 void ScrollView::dragBegan(const Touch& touch) {
     held_ = false;

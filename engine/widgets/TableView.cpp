@@ -171,9 +171,8 @@ TableCell* TableView::cellAt(int index) const {
 }
 
 void TableView::touchUp(const Touch& touch) {
-    bool tap = touch.tap && !caught();
     ScrollView::touchUp(touch);
-    if (!tap || !owner_->tapped) return;
+    if (!touch.tap || !owner_->tapped) return;
     for (const Ref<TableCell>& cell : shown_) {
         if (!cell->covers(touch.point)) continue;
         guarded("table tap", [owner = owner_, tapped = cell] { owner->tapped(tapped); });
