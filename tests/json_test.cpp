@@ -4,7 +4,8 @@
 #include "engine/io/Json.h"
 
 TEST(Json, ReadsWithAForgivingHand) {
-    Json j = Json::parse(R"({"n":"12","f":false,"z":0,"e":"","nul":null,"l":{},"big":123456789012345678901234,"u":"\u4f60\ud83d\ude00"})");
+    Json j = Json::parse(
+        R"({"n":"12","f":false,"z":0,"e":"","nul":null,"l":{},"big":123456789012345678901234,"u":"\u4f60\ud83d\ude00"})");
     EXPECT_EQ(j["n"].integer(), 12);
     EXPECT_EQ(j["missing"]["deeper"][3].integer(7), 7);
     EXPECT_TRUE(j["l"].isList());
@@ -20,14 +21,22 @@ TEST(Json, WritesNumbersAndEmptyListsAsTheServersKnowThem) {
         Json value;
         const char* text;
     };
-    for (const Case& c : {Case{3.0, "3"}, {1e20, "100000000000000000000"}, {0.1, "0.1"}, {-0.0, "0"}, {1.0 / 3, "0.33333333333333"},
-                          {Json::list(), "{}"}, {Json::object(), "{}"}, {Json::list({1, "a", nullptr}), "[1,\"a\",null]"},
-                          {Json{{"a", {{"b", true}}}, {"c", "引\"号\n"}}, "{\"a\":{\"b\":true},\"c\":\"引\\\"号\\n\"}"}})
+    for (const Case& c :
+         {Case{3.0, "3"},
+          {1e20, "100000000000000000000"},
+          {0.1, "0.1"},
+          {-0.0, "0"},
+          {1.0 / 3, "0.33333333333333"},
+          {Json::list(), "{}"},
+          {Json::object(), "{}"},
+          {Json::list({1, "a", nullptr}), "[1,\"a\",null]"},
+          {Json{{"a", {{"b", true}}}, {"c", "引\"号\n"}}, "{\"a\":{\"b\":true},\"c\":\"引\\\"号\\n\"}"}})
         EXPECT_EQ(c.value.dump(), c.text);
 }
 
 TEST(Json, WhatDoesNotDecodeIsAbsent) {
-    for (const char* text : {"", "{", "[1,]", "{\"a\":}", "01", "nul", "{\"a\":1} x", "\"\\x\"", "-", "<html>", "\"a\nb\""})
+    for (const char* text :
+         {"", "{", "[1,]", "{\"a\":}", "01", "nul", "{\"a\":1} x", "\"\\x\"", "-", "<html>", "\"a\nb\""})
         EXPECT_FALSE(Json::parse(text).exists()) << text;
     EXPECT_FALSE(Json::parse(std::string(100000, '[')).exists());
 }

@@ -206,8 +206,10 @@ TEST(Stage, VisibleAreaFollowsTheAspect) {
         int w, h;
         Size visible, gap;
     };
-    for (const Case& c : {Case{1334, 750, {1334, 750}, {0, 0}}, {2340, 1080, {1625, 750}, {145.5, 0}},
-                          {2048, 1536, {1334, 1000.5}, {0, 125.25}}, {1280, 720, {1334, 750.375}, {0, 0.1875}}}) {
+    for (const Case& c : {Case{1334, 750, {1334, 750}, {0, 0}},
+                          {2340, 1080, {1625, 750}, {145.5, 0}},
+                          {2048, 1536, {1334, 1000.5}, {0, 125.25}},
+                          {1280, 720, {1334, 750.375}, {0, 0.1875}}}) {
         Stage::setFrame(c.w, c.h);
         EXPECT_NEAR(Stage::size().width, c.visible.width, 1e-9);
         EXPECT_NEAR(Stage::size().height, c.visible.height, 1e-9);

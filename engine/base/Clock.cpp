@@ -83,8 +83,8 @@ void setZone(int minutes) {
 bool set(const std::string& text) {
     LocalTime t;
     int read = std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &t.year, &t.month, &t.day, &t.hour, &t.minute, &t.second);
-    bool sound = (read == 3 || read >= 5) && t.month >= 1 && t.month <= 12 && t.day >= 1 && t.day <= 31 && t.hour >= 0 &&
-                 t.hour < 24 && t.minute >= 0 && t.minute < 60 && t.second >= 0 && t.second < 60;
+    bool sound = (read == 3 || read >= 5) && t.month >= 1 && t.month <= 12 && t.day >= 1 && t.day <= 31 &&
+                 t.hour >= 0 && t.hour < 24 && t.minute >= 0 && t.minute < 60 && t.second >= 0 && t.second < 60;
     if (!sound) return false;
     shift += double(fromLocal(t)) - now();
     return true;

@@ -24,8 +24,8 @@ LocalTime local();                    // now
 int64_t fromLocal(const LocalTime&);  // and back
 
 // Tests and the driver:
-void useDevice();                               // follow the machine's clock and zone
-void useSteps(double startSeconds);             // move with the ticks only; the zone is UTC+8
+void useDevice();                    // follow the machine's clock and zone
+void useSteps(double startSeconds);  // move with the ticks only; the zone is UTC+8
 void setZone(int minutesEastOfUtc);
 bool set(const std::string& localDateAndTime);  // "2026-12-22 23:59:58"; false when it cannot be read
 void advance(double seconds);                   // time passes without a tick (the app was away)

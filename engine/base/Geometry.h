@@ -37,9 +37,7 @@ struct Color {
     uint8_t r = 255, g = 255, b = 255, a = 255;
     bool operator==(const Color&) const = default;
     // 0xRRGGBB, opaque
-    static constexpr Color hex(uint32_t rgb) {
-        return {uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
-    }
+    static constexpr Color hex(uint32_t rgb) { return {uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255}; }
 };
 
 inline constexpr double kPi = 3.14159265358979323846;
@@ -51,9 +49,8 @@ struct Transform {
     Vec2 apply(Vec2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     // First `inner`, then this.
     Transform operator*(const Transform& inner) const {
-        return {a * inner.a + c * inner.b, b * inner.a + d * inner.b,
-                a * inner.c + c * inner.d, b * inner.c + d * inner.d,
-                a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
+        return {a * inner.a + c * inner.b, b * inner.a + d * inner.b,        a * inner.c + c * inner.d,
+                b * inner.c + d * inner.d, a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
     }
     double determinant() const { return a * d - b * c; }
     bool invertible() const { return std::abs(determinant()) > 1e-12; }

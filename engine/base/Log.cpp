@@ -48,7 +48,9 @@ void reset() {
 }
 }  // namespace Log
 
-void setFailureHandler(std::function<void(const std::string&, const std::string&)> handler) { onFailure = std::move(handler); }
+void setFailureHandler(std::function<void(const std::string&, const std::string&)> handler) {
+    onFailure = std::move(handler);
+}
 
 int failures() { return failed; }
 

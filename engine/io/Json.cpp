@@ -10,7 +10,8 @@ struct Json::Body {
     std::string text;
     std::vector<Json> items;
     std::vector<Member> members;
-    std::unordered_map<std::string_view, size_t> index;  // made when a large object is searched, dropped when it is written
+    std::unordered_map<std::string_view, size_t>
+        index;  // made when a large object is searched, dropped when it is written
 
     Body() = default;
     Body(const Body& o) : text(o.text), items(o.items), members(o.members) {}
@@ -64,11 +65,21 @@ void writeText(std::string& out, std::string_view text) {
     out += '"';
     for (char c : text) {
         switch (c) {
-            case '"': out += "\\\""; break;
-            case '\\': out += "\\\\"; break;
-            case '\n': out += "\\n"; break;
-            case '\r': out += "\\r"; break;
-            case '\t': out += "\\t"; break;
+            case '"':
+                out += "\\\"";
+                break;
+            case '\\':
+                out += "\\\\";
+                break;
+            case '\n':
+                out += "\\n";
+                break;
+            case '\r':
+                out += "\\r";
+                break;
+            case '\t':
+                out += "\\t";
+                break;
             default:
                 if (uint8_t(c) < 0x20) {
                     char escape[8];
@@ -113,18 +124,27 @@ private:
         blanks();
         if (at_ == end_ || depth > kDeepest) return false;
         switch (*at_) {
-            case '{': return object(value, depth);
-            case '[': return list(value, depth);
+            case '{':
+                return object(value, depth);
+            case '[':
+                return list(value, depth);
             case '"': {
                 std::string text;
                 if (!string(text)) return false;
                 value = Json(std::move(text));
                 return true;
             }
-            case 't': value = Json(true); return word("true");
-            case 'f': value = Json(false); return word("false");
-            case 'n': value = Json(nullptr); return word("null");
-            default: return number(value);
+            case 't':
+                value = Json(true);
+                return word("true");
+            case 'f':
+                value = Json(false);
+                return word("false");
+            case 'n':
+                value = Json(nullptr);
+                return word("null");
+            default:
+                return number(value);
         }
     }
 
@@ -159,10 +179,13 @@ private:
         bool whole = true;
         if (at_ < end_ && *at_ == '-') ++at_;
         const char* digits = at_;
-        for (; at_ < end_ && (std::isdigit(uint8_t(*at_)) || std::string_view(".eE+-").find(*at_) != std::string_view::npos); ++at_) {
+        for (; at_ < end_ &&
+               (std::isdigit(uint8_t(*at_)) || std::string_view(".eE+-").find(*at_) != std::string_view::npos);
+             ++at_) {
             if (!std::isdigit(uint8_t(*at_))) whole = false;
         }
-        if (digits == at_ || !std::isdigit(uint8_t(*digits)) || (*digits == '0' && at_ - digits > 1 && std::isdigit(uint8_t(digits[1]))))
+        if (digits == at_ || !std::isdigit(uint8_t(*digits)) ||
+            (*digits == '0' && at_ - digits > 1 && std::isdigit(uint8_t(digits[1]))))
             return false;
         int64_t i = 0;
         if (whole) {
@@ -249,12 +272,21 @@ void write(const Json& value, std::string& out, int indent, int depth) {
     };
     switch (value.kind()) {
         case Json::Kind::absent:
-        case Json::Kind::null: out += "null"; return;
-        case Json::Kind::boolean: out += value.flag() ? "true" : "false"; return;
+        case Json::Kind::null:
+            out += "null";
+            return;
+        case Json::Kind::boolean:
+            out += value.flag() ? "true" : "false";
+            return;
         case Json::Kind::integer:
-        case Json::Kind::decimal: out += value.text(); return;
-        case Json::Kind::text: writeText(out, value.text()); return;
-        default: break;
+        case Json::Kind::decimal:
+            out += value.text();
+            return;
+        case Json::Kind::text:
+            writeText(out, value.text());
+            return;
+        default:
+            break;
     }
     if (value.size() == 0) {
         out += "{}";  // an empty list too: this is the form that the servers know
@@ -317,10 +349,14 @@ Json Json::parse(std::string_view text, int* badLine) {
 double Json::number(double otherwise) const {
     double v = 0;
     switch (kind_) {
-        case Kind::integer: return double(integer_);
-        case Kind::decimal: return decimal_;
-        case Kind::text: return numberIn(body_->text, v) ? v : otherwise;
-        default: return otherwise;
+        case Kind::integer:
+            return double(integer_);
+        case Kind::decimal:
+            return decimal_;
+        case Kind::text:
+            return numberIn(body_->text, v) ? v : otherwise;
+        default:
+            return otherwise;
     }
 }
 
@@ -338,10 +374,14 @@ int64_t Json::integer(int64_t otherwise) const {
 
 std::string Json::text(std::string otherwise) const {
     switch (kind_) {
-        case Kind::integer: return std::to_string(integer_);
-        case Kind::decimal: return decimalText(decimal_);
-        case Kind::text: return body_->text;
-        default: return otherwise;
+        case Kind::integer:
+            return std::to_string(integer_);
+        case Kind::decimal:
+            return decimalText(decimal_);
+        case Kind::text:
+            return body_->text;
+        default:
+            return otherwise;
     }
 }
 
@@ -418,7 +458,9 @@ void Json::erase(int index) {
     if (kind_ == Kind::list && index >= 0 && size_t(index) < size()) own().items.erase(body_->items.begin() + index);
 }
 
-const Json& Json::Iterator::operator*() const { return of_->isObject() ? of_->members()[at_].second : (*of_)[int(at_)]; }
+const Json& Json::Iterator::operator*() const {
+    return of_->isObject() ? of_->members()[at_].second : (*of_)[int(at_)];
+}
 Json::Iterator Json::begin() const { return {this, 0}; }
 Json::Iterator Json::end() const { return {this, size()}; }
 

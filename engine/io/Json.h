@@ -1,6 +1,7 @@
 #pragma once
-// A JSON value, read with a forgiving hand: replies come from outside, so a number may be a text, a list may be `{}`, an
-// object may be missing or `false`. Reading never throws; what is not there reads as absent. Absent, null, false, 0 and
+// A JSON value, read with a forgiving hand: replies come from outside, so a number may be a text, a list may be `{}`,
+// an object may be missing or `false`. Reading never throws; what is not there reads as absent. Absent, null, false, 0
+// and
 // "" stay apart. Copies are cheap (shared until written).
 //
 //     Json reply = Json::parse(text);
@@ -43,7 +44,8 @@ public:
 
     static Json object() { return Json(std::initializer_list<Member>{}); }
     static Json list(std::initializer_list<Json> items = {});
-    static Json parse(std::string_view text, int* badLine = nullptr);  // absent when it does not decode, from this line on
+    static Json parse(std::string_view text,
+                      int* badLine = nullptr);  // absent when it does not decode, from this line on
 
     Kind kind() const { return kind_; }
     bool exists() const { return kind_ != Kind::absent; }
@@ -53,18 +55,20 @@ public:
     bool isBool() const { return kind_ == Kind::boolean; }
     bool isObject() const { return kind_ == Kind::object; }
     bool isList() const { return kind_ == Kind::list || (kind_ == Kind::object && size() == 0); }  // `{}` may be one
-    bool given() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !integer_); }  // not absent, null, false
+    bool given() const {
+        return kind_ > Kind::null && !(kind_ == Kind::boolean && !integer_);
+    }  // not absent, null, false
 
     // The value as the caller needs it, or `otherwise` when there is none of the kind. Numbers may stand in texts.
     double number(double otherwise = 0) const;
-    int64_t integer(int64_t otherwise = 0) const;  // cut off at the point, held inside the range
+    int64_t integer(int64_t otherwise = 0) const;        // cut off at the point, held inside the range
     std::string text(std::string otherwise = "") const;  // numbers become their decimal text
     bool flag(bool otherwise = false) const;             // true, or a number other than 0 (also as text)
 
     size_t size() const;  // of a list or object
     const Json& operator[](std::string_view key) const;
     const Json& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
-    const Json& operator[](int index) const;  // from 0
+    const Json& operator[](int index) const;      // from 0
     const Json& at(std::string_view path) const;  // "data.list.0.id"
     bool has(std::string_view key) const { return (*this)[key].exists(); }
 

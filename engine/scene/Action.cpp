@@ -13,15 +13,24 @@ double eased(Ease ease, double t) {
     auto inOut = [t](int rate) { return t < 0.5 ? std::pow(2 * t, rate) / 2 : 1 - std::pow(2 - 2 * t, rate) / 2; };
     constexpr double kOvershoot = 1.70158;
     switch (ease) {
-        case Ease::linear: return t;
-        case Ease::in2: return t * t;
-        case Ease::out2: return 1 - (1 - t) * (1 - t);
-        case Ease::inOut2: return inOut(2);
-        case Ease::in4: return std::pow(t, 4);
-        case Ease::out4: return 1 - std::pow(1 - t, 4);
-        case Ease::inOut4: return inOut(4);
-        case Ease::inOutExponential: return t < 0.5 ? std::pow(2, 20 * t - 10) / 2 : 1 - std::pow(2, 10 - 20 * t) / 2;
-        case Ease::backIn: return t * t * ((kOvershoot + 1) * t - kOvershoot);
+        case Ease::linear:
+            return t;
+        case Ease::in2:
+            return t * t;
+        case Ease::out2:
+            return 1 - (1 - t) * (1 - t);
+        case Ease::inOut2:
+            return inOut(2);
+        case Ease::in4:
+            return std::pow(t, 4);
+        case Ease::out4:
+            return 1 - std::pow(1 - t, 4);
+        case Ease::inOut4:
+            return inOut(4);
+        case Ease::inOutExponential:
+            return t < 0.5 ? std::pow(2, 20 * t - 10) / 2 : 1 - std::pow(2, 10 - 20 * t) / 2;
+        case Ease::backIn:
+            return t * t * ((kOvershoot + 1) * t - kOvershoot);
         case Ease::backOut: {
             double u = t - 1;
             return u * u * ((kOvershoot + 1) * u + kOvershoot) + 1;
@@ -33,7 +42,8 @@ double eased(Ease ease, double t) {
             if (t < 2.5 / d) return k * (t - 2.25 / d) * (t - 2.25 / d) + 0.9375;
             return k * (t - 2.625 / d) * (t - 2.625 / d) + 0.984375;
         }
-        case Ease::sineInOut: return (1 - std::cos(kPi * t)) / 2;
+        case Ease::sineInOut:
+            return (1 - std::cos(kPi * t)) / 2;
     }
     return t;
 }
@@ -190,8 +200,14 @@ R moveBy(double seconds, Vec2 by) {
 R scaleTo(double seconds, double both) { return scaleTo(seconds, both, both); }
 R scaleTo(double seconds, double x, double y) {
     return between<Vec2>(
-        seconds, [](Node& n) { return Vec2{n.scaleX(), n.scaleY()}; }, [](Node& n, Vec2 s) { n.setScale(s.x, s.y); },
-        [x, y](Vec2 from, double t) { return blend(from, {x, y}, t); });
+        seconds,
+        [](Node& n) {
+            return Vec2{n.scaleX(), n.scaleY()};
+        },
+        [](Node& n, Vec2 s) { n.setScale(s.x, s.y); },
+        [x, y](Vec2 from, double t) {
+            return blend(from, {x, y}, t);
+        });
 }
 R rotateTo(double seconds, double degrees) {
     return between<double>(

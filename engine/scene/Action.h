@@ -1,6 +1,6 @@
 #pragma once
-// What a node does over time. An action of d seconds takes 60 d ticks, rounded up, at least one; instant ones run in the tick
-// in which the piece before them ends; nothing started in a tick takes effect in that tick.
+// What a node does over time. An action of d seconds takes 60 d ticks, rounded up, at least one; instant ones run in
+// the tick in which the piece before them ends; nothing started in a tick takes effect in that tick.
 //
 //     node->run(Act::sequence({Act::wait(0.5), Act::moveBy(0.2, {0, 10}), Act::call([=] { ... }), Act::removeSelf()}));
 
@@ -23,7 +23,20 @@ public:
 };
 
 // How a motion is spread over its time. `in4`: t^4, `out4`: 1 - (1 - t)^4; all end exactly on target.
-enum class Ease { linear, in2, out2, inOut2, in4, out4, inOut4, inOutExponential, backOut, backIn, bounceOut, sineInOut };
+enum class Ease {
+    linear,
+    in2,
+    out2,
+    inOut2,
+    in4,
+    out4,
+    inOut4,
+    inOutExponential,
+    backOut,
+    backIn,
+    bounceOut,
+    sineInOut
+};
 double eased(Ease ease, double t);
 
 namespace Act {

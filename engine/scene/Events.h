@@ -1,7 +1,7 @@
 #pragma once
-// The event bus: producers dispatch under a text key, listeners belong to nodes. Synchronous and re-entrant; the listener whose
-// node is drawn topmost hears first. A listener is silent while its node is outside the running scene and ends when the node is
-// removed.
+// The event bus: producers dispatch under a text key, listeners belong to nodes. Synchronous and re-entrant; the
+// listener whose node is drawn topmost hears first. A listener is silent while its node is outside the running scene
+// and ends when the node is removed.
 
 #include <any>
 #include <functional>

@@ -20,10 +20,10 @@ void post(std::function<void()> fn);
 // The same after some game time: how the local servers answer in a headless run.
 void postAfter(double seconds, std::function<void()> fn);
 
-void input(std::function<void()> fn);                     // phase 2 of the next tick; input devices and the driver
+void input(std::function<void()> fn);  // phase 2 of the next tick; input devices and the driver
 void onMotion(const Counted* owner, std::function<void(double)> fn);  // phase 6, until `dropMotion`
 void dropMotion(const Counted* owner);
-void keep(Ref<Counted> removed);                          // holds it until phase 8
+void keep(Ref<Counted> removed);  // holds it until phase 8
 
 // The app leaves the foreground and comes back: notices on the event bus ("APP_ENTER_BACKGROUND_EVENT",
 // "APP_ENTER_FOREGROUND_EVENT"), no ticks between, time goes on. Touches that are down are cancelled first.

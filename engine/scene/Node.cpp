@@ -17,7 +17,8 @@ Color mixed(Color a, Color b) {
 
 // The upright box around a rectangle seen through a transform.
 Rect boxOf(const Transform& t, const Rect& r) {
-    Vec2 p[4] = {t.apply({r.x, r.y}), t.apply({r.right(), r.y}), t.apply({r.x, r.top()}), t.apply({r.right(), r.top()})};
+    Vec2 p[4] = {t.apply({r.x, r.y}), t.apply({r.right(), r.y}), t.apply({r.x, r.top()}),
+                 t.apply({r.right(), r.top()})};
     double left = p[0].x, right = p[0].x, bottom = p[0].y, top = p[0].y;
     for (Vec2 q : p) {
         left = std::min(left, q.x), right = std::max(right, q.x);

@@ -1,10 +1,11 @@
 #pragma once
-// The scene graph. A node has a place, a size, children, and everything that runs on it: actions, schedules, touch and event
-// listeners. They end when the node is removed. Everything visible derives from Node and draws itself in `draw`.
+// The scene graph. A node has a place, a size, children, and everything that runs on it: actions, schedules, touch and
+// event listeners. They end when the node is removed. Everything visible derives from Node and draws itself in `draw`.
 //
-// Life: `addChild` below the running scene runs `onEnter` inside the call (parents before children); `remove` runs `onExit`
-// inside the call (children before parents), then ends the subtree's actions, schedules and listeners. The memory goes at the
-// end of the tick, so a node may remove itself, its parent or its whole screen inside its own callback and go on.
+// Life: `addChild` below the running scene runs `onEnter` inside the call (parents before children); `remove` runs
+// `onExit` inside the call (children before parents), then ends the subtree's actions, schedules and listeners. The
+// memory goes at the end of the tick, so a node may remove itself, its parent or its whole screen inside its own
+// callback and go on.
 
 #include <functional>
 #include <memory>
@@ -46,17 +47,18 @@ public:
         addChild(child);
         return child;
     }
-    void remove();            // for good: all that runs on the subtree ends
+    void remove();  // for good: all that runs on the subtree ends
     void removeChildren();
-    // Where children from outside stand: a scrolling widget takes them into its content. `addChild`, `removeChildren`, `child` and
-    // paths go there by themselves; `children` lists the widget's own parts.
+    // Where children from outside stand: a scrolling widget takes them into its content. `addChild`, `removeChildren`,
+    // `child` and paths go there by themselves; `children` lists the widget's own parts.
     virtual Node* inside() { return this; }
-    Ref<Node> detach();       // for a while: listeners and schedules are silent until it enters again; actions end
+    Ref<Node> detach();  // for a while: listeners and schedules are silent until it enters again; actions end
     void moveTo(Node* parent);
 
     Node* child(std::string_view name) const;  // direct ones only
     Node* child(int tag) const;
-    // "a/b/c" follows direct children; a plain name is searched depth first. Never finds this node itself; null if absent.
+    // "a/b/c" follows direct children; a plain name is searched depth first. Never finds this node itself; null if
+    // absent.
     Node* find(std::string_view pathOrName) const;
     template <class T>
     T* find(std::string_view pathOrName) const {
@@ -72,8 +74,8 @@ public:
     void whenEntered(std::function<void()> hook);  // further hooks, run after the node's own
     void whenExited(std::function<void()> hook);
 
-    // A new subtree with the same look: names, tags, sizes, fonts, visibility. No actions, no schedules, no event listeners;
-    // touch and click handlers only with `handlers`.
+    // A new subtree with the same look: names, tags, sizes, fonts, visibility. No actions, no schedules, no event
+    // listeners; touch and click handlers only with `handlers`.
     Ref<Node> clone(bool handlers = false) const;
 
     // --- Place. Positions count from the parent's bottom left, y up.
@@ -92,7 +94,7 @@ public:
     double scaleX() const { return scale_.x; }
     double scaleY() const { return scale_.y; }
     void setScale(double both) { setScale(both, both); }
-    void setScale(double x, double y);  // negative mirrors
+    void setScale(double x, double y);             // negative mirrors
     double rotation() const { return rotation_; }  // clockwise, in degrees
     void setRotation(double degrees);
 
@@ -107,7 +109,7 @@ public:
     // --- Look. Opacity, tint, grey and visibility reach the children.
     bool visible() const { return visible_; }
     void setVisible(bool on) { visible_ = on; }
-    bool shown() const;  // visible, and every parent too
+    bool shown() const;                       // visible, and every parent too
     int opacity() const { return opacity_; }  // 0..255
     void setOpacity(int o) { opacity_ = std::clamp(o, 0, 255); }
     Color tint() const { return tint_; }
@@ -117,17 +119,23 @@ public:
     bool clips() const { return clips_; }  // cuts the children at its own edges
     void setClips(bool on) { clips_ = on; }
 
-    int order() const { return order_; }  // among its siblings; ties in order of adding; negative: behind the parent's picture
+    int order() const {
+        return order_;
+    }  // among its siblings; ties in order of adding; negative: behind the parent's picture
     void setOrder(int order);
-    int globalOrder() const { return globalOrder_; }  // goes before tree order in the whole scene; not inherited by children
+    int globalOrder() const {
+        return globalOrder_;
+    }  // goes before tree order in the whole scene; not inherited by children
     virtual void setGlobalOrder(int order) { globalOrder_ = order; }
 
-    // What a layout keeps with each node it made (its place in words, its sprite sheets), for the node's life. Clones share it.
+    // What a layout keeps with each node it made (its place in words, its sprite sheets), for the node's life. Clones
+    // share it.
     const Ref<Counted>& made() const { return made_; }
     void setMade(Ref<Counted> made) { made_ = std::move(made); }
 
-    virtual void draw(Canvas&) {}   // the node's own picture, in its own points
-    virtual void layoutTick() {}    // called once a tick after the game's code, while running, if wantsLayout() was called
+    virtual void draw(Canvas&) {}  // the node's own picture, in its own points
+    virtual void layoutTick() {
+    }  // called once a tick after the game's code, while running, if wantsLayout() was called
     void wantsLayout();
 
     // --- Actions (Action.h). They wait while the node is outside the running scene.
@@ -151,8 +159,8 @@ public:
     bool enabled() const;
     void setSwallowTouches(bool on);  // default on: nodes below hear nothing
     bool swallowsTouches() const;
-    // Hears every touch on the screen in drawing order, also outside the node or while it is hidden, and judges for itself.
-    // See Touch.h.
+    // Hears every touch on the screen in drawing order, also outside the node or while it is hidden, and judges for
+    // itself. See Touch.h.
     int listenTouch(TouchListener listener);
     void dropTouch(int listener);
     void setSwallow(int listener, bool on);
@@ -166,14 +174,15 @@ public:
 
 protected:
     ~Node() override;
-    virtual Ref<Node> fresh() const { return make<Node>(); }        // an empty node of the same class
-    virtual void copyLook(const Node& from, bool handlers);         // this class's own fields; call the parent's first
-    virtual void copyChildren(const Node& from, bool handlers);     // for widgets that make some of their children themselves
-    virtual void pressed(bool) {}                                   // a finger went down on it, or left it
-    virtual void touched(TouchPhase, const Touch&) {}               // the widget's own part, before the handlers
-    virtual bool keepsDrag(Vec2) const { return false; }            // lists around it leave a drag this way to it
+    virtual Ref<Node> fresh() const { return make<Node>(); }  // an empty node of the same class
+    virtual void copyLook(const Node& from, bool handlers);   // this class's own fields; call the parent's first
+    virtual void copyChildren(const Node& from,
+                              bool handlers);             // for widgets that make some of their children themselves
+    virtual void pressed(bool) {}                         // a finger went down on it, or left it
+    virtual void touched(TouchPhase, const Touch&) {}     // the widget's own part, before the handlers
+    virtual bool keepsDrag(Vec2) const { return false; }  // lists around it leave a drag this way to it
     virtual void enabledChanged() {}
-    virtual bool acceptClick() { return true; }                     // last word on a click
+    virtual bool acceptClick() { return true; }  // last word on a click
     friend class TouchDispatcher;
 
 private:
@@ -209,8 +218,8 @@ private:
     Ref<Counted> made_;
 };
 
-// `fn`, but doing nothing once the node has been removed. For code that touches the screen; what must still credit the player
-// is never wrapped in it.
+// `fn`, but doing nothing once the node has been removed. For code that touches the screen; what must still credit the
+// player is never wrapped in it.
 template <class F>
 auto alive(Node* node, F fn) {
     return [look = Weak<Node>(node), fn = std::move(fn)](auto&&... args) mutable {

@@ -89,7 +89,9 @@ void reset() {
 }  // namespace Timers
 
 namespace Schedule {
-int every(double seconds, std::function<void(double)> fn) { return Timers::add(nullptr, seconds, false, std::move(fn)); }
+int every(double seconds, std::function<void(double)> fn) {
+    return Timers::add(nullptr, seconds, false, std::move(fn));
+}
 int after(double seconds, std::function<void()> fn) {
     return Timers::add(nullptr, seconds, true, [fn = std::move(fn)](double) { fn(); });
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The running scene and the measures of the screen. Layouts are made for 1334 x 750 points; the visible area keeps the height on
-// wider screens and the width on narrower ones. Fixed for the run.
+// The running scene and the measures of the screen. Layouts are made for 1334 x 750 points; the visible area keeps the
+// height on wider screens and the width on narrower ones. Fixed for the run.
 
 #include "engine/scene/Node.h"
 
@@ -12,7 +12,7 @@ public:
     static Size frame();                                   // the window or screen, in pixels
     static Size size();                                    // the visible area, in points
     static Vec2 centre() { return {size().width / 2, size().height / 2}; }
-    static Size gap();                                     // half the difference to the design size
+    static Size gap();  // half the difference to the design size
     static double pixelsPerPoint();
     static Rect safeArea();  // in points; all of the visible area on a desktop
     static void setSafeArea(Rect area);

@@ -1,5 +1,6 @@
 #pragma once
-// The three connections to the servers. Each sends messages as JSON by id, keeps its heartbeat and comes back by itself after a loss.
+// The three connections to the servers. Each sends messages as JSON by id, keeps its heartbeat and comes back by itself
+// after a loss.
 
 #include <string>
 

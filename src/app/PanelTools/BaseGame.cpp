@@ -1,8 +1,8 @@
 #include "src/app/PanelTools/BaseGame.h"
 
-#include "engine/Engine.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/Engine.h"
 #include "engine/input/Touch.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
@@ -37,8 +37,8 @@ bool BaseGame::keyReleased(bool isSup) {
     bool first = ++PM.keyboardIndex == 1;
     if (first && isSup) {
         DialogMg::showDialog(LG::exitGame, {.func = [] {
-            if (Engine* engine = Engine::running()) engine->quit();
-        }});
+                                 if (Engine* engine = Engine::running()) engine->quit();
+                             }});
     }
     return first;
 }
@@ -61,7 +61,9 @@ Node* BaseGame::node(std::string_view name) const {
     return found;
 }
 
-Node* BaseGame::maybe(std::string_view name) const { return AM::getNode(view_ ? view_.get() : const_cast<BaseGame*>(this), name); }
+Node* BaseGame::maybe(std::string_view name) const {
+    return AM::getNode(view_ ? view_.get() : const_cast<BaseGame*>(this), name);
+}
 
 void BaseGame::setText(std::string_view name, const std::string& text) {
     Node* found = node(name);
@@ -91,7 +93,9 @@ void BaseGame::onTap(std::string_view name, std::function<void()> fn, double gap
 void BaseGame::listen(const std::string& key, std::function<void()> fn) {
     Events::listen(this, key, [fn = std::move(fn)](const Event&) { fn(); });
 }
-void BaseGame::listen(const std::string& key, std::function<void(const Event&)> fn) { Events::listen(this, key, std::move(fn)); }
+void BaseGame::listen(const std::string& key, std::function<void(const Event&)> fn) {
+    Events::listen(this, key, std::move(fn));
+}
 
 void BaseGame::onBackground(std::function<void()> fn) {
     listen("APP_ENTER_BACKGROUND_EVENT", [this, fn = std::move(fn)] {

@@ -1,6 +1,6 @@
 #pragma once
-// The base of every screen and pop-up. A panel is built from a layout when it enters the scene, closes by removing itself, and all
-// that it listens to and runs ends with it.
+// The base of every screen and pop-up. A panel is built from a layout when it enters the scene, closes by removing
+// itself, and all that it listens to and runs ends with it.
 //
 //     void ShopPanel::onEnter() {
 //         load("shop/shop.csb");
@@ -25,7 +25,9 @@ public:
     enum class BackKey : uint8_t { ignored, asksToExit };
     explicit BaseGame(BackKey backKey = BackKey::ignored);
 
-    int moduleId() const { return moduleId_; }  // -1: none. By these two the server's pop-up queue finds the panel that it opened
+    int moduleId() const {
+        return moduleId_;
+    }  // -1: none. By these two the server's pop-up queue finds the panel that it opened
     void setModuleId(int id) { moduleId_ = id; }
     const Json& popupUniqId() const { return popupUniqId_; }
     void setPopupUniqId(Json id) { popupUniqId_ = std::move(id); }
@@ -53,7 +55,8 @@ protected:
     void setVisible(std::string_view name, bool on);
     using Node::setVisible;
 
-    // Plays the click sound, then calls. `gap`: seconds in which further taps anywhere on guarded buttons are dropped; 0: unguarded.
+    // Plays the click sound, then calls. `gap`: seconds in which further taps anywhere on guarded buttons are dropped;
+    // 0: unguarded.
     void onTap(std::string_view name, std::function<void()> fn, double gap = 0);
     void listen(const std::string& key, std::function<void()> fn);
     void listen(const std::string& key, std::function<void(const Event&)> fn);

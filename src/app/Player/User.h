@@ -1,6 +1,6 @@
 #pragma once
-// PD: the player's data, one header a topic. Here the player record: who the player is, currencies, worn skins, VIP time, room state.
-// Setters store and then tell the event bus; an optional argument that is absent changes nothing.
+// PD: the player's data, one header a topic. Here the player record: who the player is, currencies, worn skins, VIP
+// time, room state. Setters store and then tell the event bus; an optional argument that is absent changes nothing.
 
 #include <cstdint>
 #include <optional>

@@ -1,6 +1,7 @@
 #pragma once
-// GD: the tables of the game's design data, one JSON file each under res/tables/, read into typed rows at start. A row is looked up by
-// its id; a missing one is null, and every caller says what it does then. Servers may replace whole tables.
+// GD: the tables of the game's design data, one JSON file each under res/tables/, read into typed rows at start. A row
+// is looked up by its id; a missing one is null, and every caller says what it does then. Servers may replace whole
+// tables.
 //
 //     if (const Item* item = GD::items[id]) name = item->itemName;
 
@@ -79,7 +80,7 @@ void load();  // reads every table; a missing or malformed file is reported and 
 
 extern Table<Item> items;
 extern Table<ItemIconRule> itemConfig;
-extern Table<PlainRow> skinClient, pendantClient, deathEnergy, giftData, loginNotice, SocketError, vipRebirth, soulSnakeChange,
-    soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme;
+extern Table<PlainRow> skinClient, pendantClient, deathEnergy, giftData, loginNotice, SocketError, vipRebirth,
+    soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme;
 extern Json setting;  // one record
 }  // namespace GD

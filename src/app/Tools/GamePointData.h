@@ -1,5 +1,6 @@
 #pragma once
-// GPD: what analytics dots are made of. A page or button id is a number of seven digits, sent as text: GPD::ID(1000010) is the hall.
+// GPD: what analytics dots are made of. A page or button id is a number of seven digits, sent as text: GPD::ID(1000010)
+// is the hall.
 
 #include <string>
 

@@ -1,6 +1,6 @@
 #pragma once
-// LG: the texts that the player reads. Common ones stand here; a feature's own are in a Texts.h beside its screens, in the same
-// namespace. "%d" and "%s" are filled by AM::fill.
+// LG: the texts that the player reads. Common ones stand here; a feature's own are in a Texts.h beside its screens, in
+// the same namespace. "%d" and "%s" are filled by AM::fill.
 
 namespace LG {
 using Words = const char* const;
@@ -42,7 +42,9 @@ inline constexpr Words inputCodeError = "您输入的邀请码有误，请检查
 inline constexpr Words skinConvertTip = "已经拥有该皮肤,转换为";
 inline constexpr Words collectNCount = "集齐%d个：";
 inline constexpr Words notUnLock = "暂未解锁";
-inline constexpr Words readNameTip1 = "根据国家新闻出版署颁布的《关于防止未成年人沉迷网络游戏工作的通知》，未实名认证的用户不得使用游戏服务。为了您可以获得正常的游戏体验，请尽快实名认证，";
+inline constexpr Words readNameTip1 =
+    "根据国家新闻出版署颁布的《关于防止未成年人沉迷网络游戏工作的通知》，未实名认证的用户不得使用游戏服务。为了您可以获"
+    "得正常的游戏体验，请尽快实名认证，";
 inline constexpr Words readNameTip2 = "并领取我们为您准备的实名认证大礼包！";
 inline constexpr Words copyGZHName = "Morvane官方";
 inline constexpr Words exchangeOver = "该奖励本时段已兑换结束";
@@ -79,9 +81,11 @@ inline constexpr Words ge = "个";
 
 namespace limiteStr {
 inline constexpr Words AlbumTitle = "申请相册权限";
-inline constexpr Words AlbumContent = "我们将申请访问您的相册来满足您账号的更换头像和上传图片的需求，请允许我们访问您的相册";
+inline constexpr Words AlbumContent =
+    "我们将申请访问您的相册来满足您账号的更换头像和上传图片的需求，请允许我们访问您的相册";
 inline constexpr Words SpeechTitle = "申请录音权限";
-inline constexpr Words SpeechContent = "我们将申请使用您的麦克风来满足您录制语音签名和游戏内语音沟通的需求，请允许我们使用您的麦克风";
+inline constexpr Words SpeechContent =
+    "我们将申请使用您的麦克风来满足您录制语音签名和游戏内语音沟通的需求，请允许我们使用您的麦克风";
 inline constexpr Words TYPE_SHOW = "show";
 inline constexpr Words TYPE_CLICK = "click";
 inline constexpr Words TYPE_CLOSE = "close";

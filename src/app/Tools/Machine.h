@@ -1,11 +1,14 @@
 #pragma once
-// The bridge to the phone shell: every HTTP request and every shell action, by link name; analytics dots; error reports.
+// The bridge to the phone shell: every HTTP request and every shell action, by link name; analytics dots; error
+// reports.
 
 #include <functional>
 #include <string>
 #include <variant>
 
 #include "engine/io/Json.h"
+
+class Node;
 
 // What came back, decoded. A text that does not decode is a failure.
 class Reply {
@@ -15,13 +18,13 @@ public:
     const Json json;
     const Json& operator[](std::string_view key) const { return json[key]; }
     const Json& data() const { return json["data"]; }
-    bool ok() const;                // links: `code` is 0
-    bool done() const;              // ads and payment: `result` is 0
-    std::string message() const;    // what the player reads when it failed; never empty then
+    bool ok() const;              // links: `code` is 0
+    bool done() const;            // ads and payment: `result` is 0
+    std::string message() const;  // what the player reads when it failed; never empty then
 };
 
 struct RequestPara {
-    bool withAnimi = true;       // the link's loading overlay while it is out
+    bool withAnimi = true;  // the link's loading overlay while it is out
     bool withLog = true;
     bool forceCallBack = false;  // also when the scene state has changed meanwhile
 };
@@ -36,18 +39,20 @@ void requestMsg(const std::string& linkName, Json params = {}, Callback callback
 // The reply text is dispatched on the event bus under `eventKey`, in every scene state.
 void requestEvent(const std::string& linkName, Json params, const std::string& eventKey, RequestPara para = {});
 
-// What pays, claims or leaves. `button` is dead from the tap until the request has ended. `book` credits or charges: it runs once,
-// whether or not the screen is still there, and must not touch it. `show` runs after it, only while the button is still there.
+// What pays, claims or leaves. `button` is dead from the tap until the request has ended. `book` credits or charges: it
+// runs once, whether or not the screen is still there, and must not touch it. `show` runs after it, only while the
+// button is still there.
 struct ClaimPara {
     std::function<void(const Reply&)> book, show;
     bool withAnimi = true;
 };
-void claim(class Node* button, const std::string& linkName, Json params, ClaimPara para);
+void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype = {}, const std::string& actid = {},
                const std::string& subactid = {}, const std::string& materialid = {}, const std::string& ptype = {});
 void multipleTouchEnabled(bool on);
 bool IsAndroid();
-void errorLog(const std::string& message, const std::string& type = {}, const std::string& subtype = {}, const Json& content = {});
+void errorLog(const std::string& message, const std::string& type = {}, const std::string& subtype = {},
+              const Json& content = {});
 void getScriptLog(const std::string& log, const std::string& tag = {});
 }  // namespace Machine

@@ -1,6 +1,6 @@
 #pragma once
-// The table of screens: from a name to what makes it. The core, events and server messages open screens through it and include none
-// of them. A feature names its screens once, beside their code:
+// The table of screens: from a name to what makes it. The core, events and server messages open screens through it and
+// include none of them. A feature names its screens once, beside their code:
 //
 //     static Panels::Entry shop("ShopPanel", [](const Json& para) { return make<ShopPanel>(para["tab"].integer()); });
 
@@ -19,7 +19,8 @@ struct Entry {
 };
 
 bool has(const std::string& name);
-Ref<BaseGame> create(const std::string& name, const Json& para = {});  // null for a name that is not there yet; the log says so
+Ref<BaseGame> create(const std::string& name,
+                     const Json& para = {});  // null for a name that is not there yet; the log says so
 // Over the hall: into its pop-up layer; elsewhere onto the root view. Null as above.
 BaseGame* open(const std::string& name, const Json& para = {});
 std::vector<std::string> names();

@@ -1,6 +1,6 @@
 #pragma once
-// PM: the runtime parameters. Login fields start afresh at each login (`init`); run fields keep their values until the program ends.
-// Nothing here is stored on the device.
+// PM: the runtime parameters. Login fields start afresh at each login (`init`); run fields keep their values until the
+// program ends. Nothing here is stored on the device.
 
 #include <map>
 #include <string>
@@ -9,17 +9,17 @@
 
 enum FightMode : int {
     fightMode_no = 0,
-    fightMode_team = 1,      // ranked team match
-    fightMode_endless = 2,   // endless, online
-    fightMode_dj = 3,        // endless, single player; also the new player's guided first match
+    fightMode_team = 1,     // ranked team match
+    fightMode_endless = 2,  // endless, online
+    fightMode_dj = 3,       // endless, single player; also the new player's guided first match
     fightMode_survival = 4,
-    fightMode_play = 5,      // replay
+    fightMode_play = 5,  // replay
     fightMode_melee = 6,
     fightMode_melee_play = 7,
-    fightMode_baping = 8,    // screen domination; its pipeline variant when `baping_mode` is 2
+    fightMode_baping = 8,  // screen domination; its pipeline variant when `baping_mode` is 2
     fightMode_baping_play = 9,
     fightMode_tower = 10,
-    fightMode_devour = 11,   // black hole
+    fightMode_devour = 11,  // black hole
 };
 
 struct Channel {
@@ -30,7 +30,7 @@ struct Channel {
 
 struct LoginParameters {
     FightMode fightMode = fightMode_no;
-    int keyboardIndex = 0;    // back-key releases since the last press
+    int keyboardIndex = 0;  // back-key releases since the last press
     int reviewStatus = 0;
     int gameLeftOrRight = 1;  // steering wheel: 1 left hand, 0 right hand
     bool isPlayMusic = false, isPlayEffect = false, isPlayVibrate = true;
@@ -41,7 +41,7 @@ struct LoginParameters {
     bool intoGroup = false;        // the match was entered through a room or matching screen
     bool forceNoShowNet = false;   // no loading overlay, and silent reconnects
     bool forceNoShowResetNet = false;
-    bool clearFightMode = true;    // leaving the fight state resets `fightMode`
+    bool clearFightMode = true;  // leaving the fight state resets `fightMode`
     bool advOpen = false, specialAdvSkip = false, lupingOpen = false, basePackage = false;
     bool redpacketFeedbackStatus = true;
     std::string phoneType = "com.Quendel.morvane";  // the package id of the running build
@@ -87,8 +87,8 @@ struct Parameters : LoginParameters, RunParameters {
     void init() { static_cast<LoginParameters&>(*this) = {}; }
 
     static const std::vector<Channel>& channels();
-    static const Channel* channel(const std::string& package);      // null for one that is not ours
-    static const std::string& package(const std::string& key);      // "youyi"
+    static const Channel* channel(const std::string& package);  // null for one that is not ours
+    static const std::string& package(const std::string& key);  // "youyi"
     bool onChannel(const std::string& key) const { return phoneType == package(key); }
     int adId(const std::string& appcqid) const;  // of the running build
 };

@@ -1,7 +1,9 @@
 #pragma once
 // TM: the tags. Identifiers that cross the borders between modules, servers, the native layer and storage.
 
+#include <map>
 #include <string>
+#include <vector>
 
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
@@ -25,25 +27,66 @@ struct tier {
 // --- Keys of the native layer's calls into the game
 struct NativeEventKey {
     enum : int {
-        showFuHuo = 1, showFinish = 2, showVibrate = 3, gameLog = 5, netResponse = 6, playerGuide = 7, guideFuhuo = 8,
-        showTip = 9, gotoHall = 10, getTimeMill = 11, DbpRank = 12, postErrorLog = 13, startLuping = 14, stopLuping = 15,
-        uploadDot = 16, checkVipState = 17, fmtByteStr = 18, vipRatio = 19, dldKillLog = 24, VibratorOneShot = 25,
-        voiceOpt = 26, showHdGuideFinish = 27, devour_exitRoot = 28, devour_skip = 29, upload_cpu_memory_info = 30,
+        showFuHuo = 1,
+        showFinish = 2,
+        showVibrate = 3,
+        gameLog = 5,
+        netResponse = 6,
+        playerGuide = 7,
+        guideFuhuo = 8,
+        showTip = 9,
+        gotoHall = 10,
+        getTimeMill = 11,
+        DbpRank = 12,
+        postErrorLog = 13,
+        startLuping = 14,
+        stopLuping = 15,
+        uploadDot = 16,
+        checkVipState = 17,
+        fmtByteStr = 18,
+        vipRatio = 19,
+        dldKillLog = 24,
+        VibratorOneShot = 25,
+        voiceOpt = 26,
+        showHdGuideFinish = 27,
+        devour_exitRoot = 28,
+        devour_skip = 29,
+        upload_cpu_memory_info = 30,
     };
 };
 
 // --- Reward kinds: the first element of a reward row
 enum RewardKind : int {
-    HEART_COIN = 10001, HEART_DIAMOND = 10002, SKIN_TYPE = 10003, SKILL_SKIN_TYPE = 10004, DEBRIS_TYPE = 10005,
-    PROP_TYPE = 10006, COMMON_TYPE = 10007, HEART_ACTCOIN = 10008, PENDANT_TYPE = 10009, LONG_ACTCOIN = 10010,
-    TIME_ACTCOIN = 10011, CAIZUAN_ACTCOIN = 10012, FAMILY_COIN = 10013,
+    HEART_COIN = 10001,
+    HEART_DIAMOND = 10002,
+    SKIN_TYPE = 10003,
+    SKILL_SKIN_TYPE = 10004,
+    DEBRIS_TYPE = 10005,
+    PROP_TYPE = 10006,
+    COMMON_TYPE = 10007,
+    HEART_ACTCOIN = 10008,
+    PENDANT_TYPE = 10009,
+    LONG_ACTCOIN = 10010,
+    TIME_ACTCOIN = 10011,
+    CAIZUAN_ACTCOIN = 10012,
+    FAMILY_COIN = 10013,
 };
 
 // --- Items that code names
 enum ItemId : int {
-    ID_DIAMOND = 4, ID_GOLD = 6, ID_FAMILY_COIN = 64, ID_REVIVECARD = 45001, ID_TICKET = 45002, ID_ZHANBUCOIN = 45005,
-    ID_HAPPYCOIN = 45009, ID_HAPPYSCORE = 45010, ID_CHATLABA = 45011, ID_PASSCOIN = 45015, ID_PASSSCORE = 45016,
-    ID_STEPSTONE = 45023, ID_AWAKEN = 45024,
+    ID_DIAMOND = 4,
+    ID_GOLD = 6,
+    ID_FAMILY_COIN = 64,
+    ID_REVIVECARD = 45001,
+    ID_TICKET = 45002,
+    ID_ZHANBUCOIN = 45005,
+    ID_HAPPYCOIN = 45009,
+    ID_HAPPYSCORE = 45010,
+    ID_CHATLABA = 45011,
+    ID_PASSCOIN = 45015,
+    ID_PASSSCORE = 45016,
+    ID_STEPSTONE = 45023,
+    ID_AWAKEN = 45024,
 };
 
 // --- Fonts and sounds
@@ -54,15 +97,27 @@ inline const std::string LUCKYXUNBAO_SOUND = "sound/luckyXunbao.mp3";
 
 // --- Character classes, combined by "or"
 enum CharacterClass : int {
-    STRING_FORMAT_TYPE_LITTLE_CHAR = 1, STRING_FORMAT_TYPE_BIG_CHAR = 2, STRING_FORMAT_TYPE_CHAR = 4,
-    STRING_FORMAT_TYPE_NUMBER = 8, STRING_FORMAT_TYPE_CN_SIGNAL = 16, STRING_FORMAT_TYPE_CN_FONT = 32,
-    STRING_FORMAT_TYPE_CN = 64, STRING_FORMAT_TYPE_EMOJI = 128, STRING_FORMAT_TYPE_PUNCTUATION = 256,
+    STRING_FORMAT_TYPE_LITTLE_CHAR = 1,
+    STRING_FORMAT_TYPE_BIG_CHAR = 2,
+    STRING_FORMAT_TYPE_CHAR = 4,
+    STRING_FORMAT_TYPE_NUMBER = 8,
+    STRING_FORMAT_TYPE_CN_SIGNAL = 16,
+    STRING_FORMAT_TYPE_CN_FONT = 32,
+    STRING_FORMAT_TYPE_CN = 64,
+    STRING_FORMAT_TYPE_EMOJI = 128,
+    STRING_FORMAT_TYPE_PUNCTUATION = 256,
 };
 
 // --- Rich-text styles, combined by "or"
 enum RichTextFlag : int {
-    RICHTEXT_ITALICS_FLAG = 1, RICHTEXT_BOLD_FLAG = 2, RICHTEXT_UNDERLINE_FLAG = 4, RICHTEXT_STRIKETHROUGH_FLAG = 8,
-    RICHTEXT_URL_FLAG = 16, RICHTEXT_OUTLINE_FLAG = 32, RICHTEXT_SHADOW_FLAG = 64, RICHTEXT_GLOW_FLAG = 128,
+    RICHTEXT_ITALICS_FLAG = 1,
+    RICHTEXT_BOLD_FLAG = 2,
+    RICHTEXT_UNDERLINE_FLAG = 4,
+    RICHTEXT_STRIKETHROUGH_FLAG = 8,
+    RICHTEXT_URL_FLAG = 16,
+    RICHTEXT_OUTLINE_FLAG = 32,
+    RICHTEXT_SHADOW_FLAG = 64,
+    RICHTEXT_GLOW_FLAG = 128,
 };
 
 // --- Keys of the key-value storage
@@ -191,6 +246,10 @@ inline const std::string UPDATE_VIP_TIME_OVER = "UPDATE_VIP_TIME_OVER";
 inline const std::string UPDATE_WIFI = "UPDATE_WIFI";
 inline const std::string UPDATE_XUNBAO_OPEN_STATE = "UPDATE_XUNBAO_OPEN_STATE";
 inline const std::string UPDATE_XUNBAO_TIMES_STATE = "UPDATE_XUNBAO_TIMES_STATE";
+
+// On the youyi channel: reward links, and the ad placements whose order id they must carry.
+inline const std::map<std::string, std::vector<std::string>> YouYi_AD = {{"endlessSettleCurReward", {"vidjsfb"}},
+                                                                         {"fight_resurrection", {"vidfh"}}};
 
 // --- Ad placements: the spot's code, sent as `gameType`
 inline const std::string AD_DLYQMDH = "dlyqmdh";

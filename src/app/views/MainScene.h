@@ -1,9 +1,9 @@
 #pragma once
-// The root view. It lives as long as the program, holds the one panel of the current scene state, and above it everything that must
-// survive a change of state: dialogs, overlays, toasts, app-wide timers and listeners.
+// The root view. It lives as long as the program, holds the one panel of the current scene state, and above it
+// everything that must survive a change of state: dialogs, overlays, toasts, app-wide timers and listeners.
 //
-// State switches go through `gotoScene` alone. A handler that switches does it from a delayed action (`switchLater`), never while the
-// panel that goes is running its own code.
+// State switches go through `gotoScene` alone. A handler that switches does it from a delayed action (`switchLater`),
+// never while the panel that goes is running its own code.
 
 #include <string>
 

@@ -88,7 +88,8 @@ void nodeAction(Node* node, int ptype) {
         case 1:
             node->setOpacity(100);
             node->setY(node->y() + 100);
-            node->run(Act::sequence({Act::together({Act::moveBy(0.25, {0, -110}), Act::fadeIn(0.25)}), Act::moveBy(0.2, {0, 10})}));
+            node->run(Act::sequence(
+                {Act::together({Act::moveBy(0.25, {0, -110}), Act::fadeIn(0.25)}), Act::moveBy(0.2, {0, 10})}));
             break;
         case 2:
             node->setY(-node->height() - Stage::gap().height);
@@ -106,7 +107,8 @@ void nodeAction(Node* node, int ptype) {
             node->setX(1.5 * node->width());
             node->run(Act::moveBy(0.2, {-node->width(), 0}));
             break;
-        default: break;
+        default:
+            break;
     }
 }
 
@@ -114,8 +116,8 @@ void setNodeBubbling(Node* node, double timeScale) {
     if (!node) return;
     node->stopActions();
     const double step = 0.43 * timeScale;
-    node->run(Act::forever(
-        Act::sequence({Act::scaleTo(step, 1.1), Act::scaleTo(step, 1), Act::scaleTo(step, 1.05), Act::scaleTo(step, 1)})));
+    node->run(Act::forever(Act::sequence(
+        {Act::scaleTo(step, 1.1), Act::scaleTo(step, 1), Act::scaleTo(step, 1.05), Act::scaleTo(step, 1)})));
 }
 
 void playSound(const std::string& filename) {

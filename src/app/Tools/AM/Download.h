@@ -11,8 +11,8 @@ class Image;
 
 namespace AM {
 // Into the file `name` of `folder` (default: the writable path). `done` once the file is whole; `failed` otherwise.
-void dlRes(const std::string& url, const std::string& name, const std::string& folder = {}, std::function<void()> done = {},
-           std::function<void()> failed = {});
+void dlRes(const std::string& url, const std::string& name, const std::string& folder = {},
+           std::function<void()> done = {}, std::function<void()> failed = {});
 void requestHttp(const std::string& url, std::function<void(std::string)> key, const std::string& reqType = "GET",
                  const std::string& data = {});
 std::optional<std::string> getUrlFileName(const std::string& strurl, const std::string& strchar, bool bafter = false);
@@ -27,7 +27,9 @@ struct HeadPara {
     bool showFamilyBtn = false;
 };
 void addHead(Node* node, const std::string& figure_url, HeadPara para = {});
-bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> clipSize = {}, std::function<void()> callBack = {});
-bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name, std::function<void(bool)> callBack);
+bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> clipSize = {},
+               std::function<void()> callBack = {});
+bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name,
+              std::function<void(bool)> callBack);
 void openUserInfoPanel(const std::string& accid, bool showFamilyBtn = false);
 }  // namespace AM

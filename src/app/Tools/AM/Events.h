@@ -9,7 +9,9 @@
 
 namespace AM {
 // A listener owned by a node; 0 when there is no node or key.
-inline int ELAdd(Node* node, const std::string& key, Events::Handler func = {}) { return Events::listen(node, key, std::move(func)); }
+inline int ELAdd(Node* node, const std::string& key, Events::Handler func = {}) {
+    return Events::listen(node, key, std::move(func));
+}
 inline void ELRemove(int listener) { Events::drop(listener); }
 inline void ELDis(const std::string& key) { Events::dispatch(key); }
 template <class T>

@@ -1,5 +1,6 @@
 #pragma once
-// Items as they are shown: icon, quality frame, count; snakes and pendants as live previews; rewards, credited and shown.
+// Items as they are shown: icon, quality frame, count; snakes and pendants as live previews; rewards, credited and
+// shown.
 
 #include <functional>
 #include <optional>
@@ -56,7 +57,7 @@ struct AwardButton {
     std::function<void()> callback;
 };
 struct AwardPara {
-    std::function<void()> callback;        // the reward popup has closed
+    std::function<void()> callback;  // the reward popup has closed
     std::string tipStr;
     std::optional<AwardButton> addBtnData;
     std::function<void()> allEndCallback;  // the dress popup behind it, too
@@ -66,5 +67,6 @@ void showCommonAward(const Json& data, AwardPara para = {});
 void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily = false);
 std::vector<Json> setAwardData(const Json& data, bool isUpdata = false);
 void awardDetails(Node* parentNode, int64_t id);
-bool moneyNoEnoughTip(Node* parent, int type, double num);  // 1 diamonds, 2 gold; true: not enough, and the player is told
+bool moneyNoEnoughTip(Node* parent, int type,
+                      double num);  // 1 diamonds, 2 gold; true: not enough, and the player is told
 }  // namespace AM

@@ -52,10 +52,18 @@ Vec2 setSize(Node* node, int ptype, Vec2 offset) {
     const Size screen = Stage::size(), gap = Stage::gap(), old = node->size();
     Size size = old;
     switch (ptype) {
-        case 0: size = screen; break;
-        case 1: size.width = screen.width + offset.x; break;
-        case 2: size.height = screen.height; break;
-        case 3: size = {old.width + offset.x * gap.width, old.height + offset.y * gap.height}; break;
+        case 0:
+            size = screen;
+            break;
+        case 1:
+            size.width = screen.width + offset.x;
+            break;
+        case 2:
+            size.height = screen.height;
+            break;
+        case 3:
+            size = {old.width + offset.x * gap.width, old.height + offset.y * gap.height};
+            break;
         case 4:
             if (old.height > 0) size = {old.width * screen.height / old.height, screen.height};
             size.width = std::max(size.width, screen.width);
@@ -64,7 +72,8 @@ Vec2 setSize(Node* node, int ptype, Vec2 offset) {
             if (old.width > 0) size = {screen.width, old.height * screen.width / old.width};
             size.height = std::max(size.height, screen.height);
             break;
-        default: break;
+        default:
+            break;
     }
     node->setSize(size);
     return {old.width > 0 ? size.width / old.width : 1, old.height > 0 ? size.height / old.height : 1};

@@ -13,7 +13,8 @@ Node* getNode(Node* node, std::string_view name);
 std::map<std::string, Node*> getNodeDic(Node* node);
 
 void setScreen(Node* csb);  // the root of a loaded layout, centred on the screen
-Vec2 setSize(Node* node, int ptype = 0, Vec2 offset = {});  // 0: the visible area; gives the two factors by which it grew
+Vec2 setSize(Node* node, int ptype = 0,
+             Vec2 offset = {});  // 0: the visible area; gives the two factors by which it grew
 void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});
 void setPos(Node* node, Vec2 gaps, Vec2 offset = {});  // (1, 1): to the right and upper edge; (-1, -1): left and lower
 void fitBg(Node* node);

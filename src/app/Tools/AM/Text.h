@@ -48,8 +48,8 @@ struct ByteStr {
     std::string text;
     bool cut = false;
 };
-std::string fmtStrByte(const std::string& msg, int byteCount, const std::string& realStr = {}, const std::string& moreData = "...",
-                       int types = 0, const std::vector<int>& filterChars = {});
+std::string fmtStrByte(const std::string& msg, int byteCount, const std::string& realStr = {},
+                       const std::string& moreData = "...", int types = 0, const std::vector<int>& filterChars = {});
 
 struct LogicStr {
     std::string text;

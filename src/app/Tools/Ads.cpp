@@ -1,0 +1,45 @@
+#include "src/app/Tools/Ads.h"
+
+#include "engine/base/Clock.h"
+#include "engine/io/Files.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/ParMg.h"
+
+namespace {
+// Unit ids by kind of ad, and scenario texts by placement, each by the channel's ad index.
+const Json& adTable() {
+    static const Json table = Json::parse(Files::read("tables/ads.json").value_or("{}"));
+    return table;
+}
+}  // namespace
+
+namespace AM {
+bool isAdLink(const std::string& link) {
+    return link == "AD" || link == "settle_QPAD" || link == "settle_feedAD" || link == "preloadFeedAD";
+}
+
+Json getADPara(Json data, const std::string& linkName) {
+    const std::string index = std::to_string(PM.adId(PD::appcqid));
+    const char* units = linkName == "AD"            ? "AD"
+                        : linkName == "settle_QPAD" ? "AD_QPAD"
+                        : isAdLink(linkName)        ? "AD_FEEDAD"
+                                                    : nullptr;
+    if (!units) data.set("ad_unit_id", "");
+    else if (const Json& unit = adTable()[units][index]; unit.exists()) data.set("ad_unit_id", unit);
+    const std::string slot = data["gameType"].text();
+    data.set("scenario", adTable()[slot][index].text());
+    if (!PM.onChannel("youyi") || (linkName != "AD" && linkName != "settle_QPAD")) return data;
+    data.set("order_id", "rewardvideonormal")
+        .set("cp_order_id", PD::user.accid + "_" + std::to_string(Clock::seconds()))
+        .set("goods_id", slot)
+        .set("goods_name", "")
+        .set("role_id", PD::user.accid)
+        .set("role_name", PD::user.nick)
+        .set("server_id", "")
+        .set("server_name", "")
+        .set("extendParams", "");
+    return data;
+}
+
+bool isQPADPlatform() { return !PM.onChannel("youyi") && !PM.onChannel("kuaishou"); }
+}  // namespace AM

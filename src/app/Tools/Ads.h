@@ -1,0 +1,12 @@
+#pragma once
+// Ads: what each request for one must carry, by sales channel. The ad networks' ids stand in res/tables/ads.json.
+
+#include <string>
+
+#include "engine/io/Json.h"
+
+namespace AM {
+bool isAdLink(const std::string& linkName);  // "AD", "settle_QPAD", "settle_feedAD", "preloadFeedAD"
+Json getADPara(Json data, const std::string& linkName);
+bool isQPADPlatform();  // full-screen ads exist on this channel
+}  // namespace AM

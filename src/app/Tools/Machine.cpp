@@ -1,0 +1,239 @@
+#include "src/app/Tools/Machine.h"
+
+#include "engine/base/Log.h"
+#include "engine/io/Http.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Events.h"
+#include "native/NativeLayer.h"
+#include "shell/PhoneShell.h"
+#include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/State.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/ReqMg.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+Reply::Reply(std::string raw) : text(std::move(raw)), json(Json::parse(native().reSaveJsonData(text))) {}
+bool Reply::ok() const { return json["code"].exists() && json["code"].integer(-1) == 0; }
+bool Reply::done() const { return json["result"].exists() && json["result"].integer(-1) == 0; }
+std::string Reply::message() const {
+    std::string told = json["message"].text();
+    return told.empty() ? LG::serverDataLoadFailed : told;
+}
+
+namespace {
+constexpr int kAckTries = 3;
+constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
+constexpr const char* kErrorCode = "100010";
+
+// The last order of each ad placement, until the reward link that belongs to it takes it along.
+std::map<std::string, std::string> adOrders;
+
+// One request on its way: what it showed, and to whom its answer goes.
+struct Flight {
+    std::string link;
+    LinkRow row;
+    Json params;
+    RequestPara para;
+    Machine::Callback callback;
+    std::string eventKey;
+    MainScene::State state = MainScene::none;
+    bool overlay = false;  // this request shows one, and takes it away once
+
+    void showOverlay() {
+        if (!para.withAnimi) return;
+        LoadPara load{.type = row.loadType};
+        overlay = row.loadAniType == 2 ? LoadMg2::showLoad(load) : LoadMg::showLoad(load);
+    }
+    void removeOverlay() {
+        if (!std::exchange(overlay, false)) return;
+        row.loadAniType == 2 ? LoadMg2::removeLoad() : LoadMg::removeLoad();
+    }
+    bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
+    void deliver(const std::string& text) const {
+        if (!eventKey.empty()) return Events::dispatch(eventKey, text);
+        if (callback && (para.forceCallBack || MainScene::status == state)) callback(Reply(text));
+    }
+};
+using FlightRef = std::shared_ptr<Flight>;
+
+// On the youyi channel a watched ad counts only once the server has acknowledged its order.
+void acknowledge(FlightRef ad, int tries, const std::string& order) {
+    Node* root = MainScene::root();
+    if (!root) return;
+    auto ask = [ad, tries, order] {
+        Machine::requestMsg("youyi_adAck", {{"cp_order_id", order}}, [ad, tries, order](Reply reply) {
+            bool acknowledged = reply.data()["ackResult"].flag();
+            if (!acknowledged && tries > 1) return acknowledge(ad, tries - 1, order);
+            ad->deliver(acknowledged ? Json{{"result", 0}, {"message", ""}}.dump()
+                                     : Json{{"result", 1}, {"message", "广告失败，无法获得奖励"}}.dump());
+        });
+    };
+    root->run(Act::sequence({Act::wait(tries >= kAckTries ? kFirstAckWait : kNextAckWait), Act::call(ask)}));
+}
+
+void answered(FlightRef flight, const std::string& text) {
+    flight->removeOverlay();
+    if (flight->para.withLog && !text.empty()) AM::printLog("<" + flight->link + "> return data: " + text);
+    if (!flight->callback && flight->eventKey.empty()) return;
+    if (flight->isVideo() && PM.onChannel("youyi") && !PD::user.isVip) {
+        const std::string order = flight->params["cp_order_id"].text();
+        adOrders[flight->params["gameType"].text()] = order;
+        if (Reply(text).done()) return acknowledge(flight, kAckTries, order);
+    }
+    flight->deliver(text);
+}
+
+// The desktop kind has no shell: the test servers are asked directly, or the table answers.
+void sendFromDesktop(FlightRef flight, const std::string& envelope) {
+    if (!SET::testUserData.isTest || flight->row.url.empty()) return answered(flight, flight->row.defaultDatas);
+    Json params = ReqMg::getPublicParameter();
+    for (const auto& [key, value] : flight->params.members()) params.set(key, value);
+    std::string query;
+    for (const auto& [key, value] : params.members()) {
+        query += Http::escape(key) + "=" +
+                 Http::escape(value.isObject() || value.isList() ? value.dump() : value.text()) + "&";
+    }
+    Log::info(flight->row.url + " " + envelope);
+    HttpRequest request{.method = "POST", .url = flight->row.url + "?" + query};
+    request.headers = {{"Accept", "*/*"},
+                       {"Accept-Language", "zh-CN,zh;q=0.9"},
+                       {"Cache-Control", "no-cache"},
+                       {"Content-Type", "application/x-www-form-urlencoded"}};
+    Http::send(std::move(request), [flight](HttpReply reply) {
+        if (reply.ok()) return answered(flight, reply.body);
+        AM::printLog("协议状态异常 linkName =【" + flight->link + "】, url =【" + flight->row.url + "】,status =【" +
+                     std::to_string(reply.status) + "】");
+        flight->removeOverlay();
+    });
+}
+
+void handOver(FlightRef flight, const std::string& envelope) {
+    if (shell().platform() == Platform::windows) return sendFromDesktop(flight, envelope);
+    if (shell().postMessage(envelope, [flight](const std::string& text) { answered(flight, text); })) return;
+    AM::printLog("postMessage was refused: " + flight->link);
+    flight->removeOverlay();
+}
+
+// A VIP sees no ads, once the server has confirmed the time that is left.
+void askVip(FlightRef ad, const std::string& envelope) {
+    Machine::requestMsg("center_vip_info", {},
+                        [ad, envelope](Reply reply) {
+                            if (!reply.ok()) {
+                                ad->removeOverlay();
+                                return TipMg::showTip(reply.message());
+                            }
+                            PD::setVipTime(reply.data()["vip_surplus_time"].integer());
+                            if (PD::user.isVip) return answered(ad, ad->row.defaultDatas);
+                            PD::addWatchAdTime();
+                            handOver(ad, envelope);
+                        },
+                        {.forceCallBack = true});
+}
+
+// A reward that belongs to an ad carries that ad's order.
+void addOrder(const std::string& link, Json& params) {
+    auto rewarded = TM::YouYi_AD.find(link);
+    if (!PM.onChannel("youyi") || rewarded == TM::YouYi_AD.end()) return;
+    params.set("cp_order_id", "");
+    for (const std::string& placement : rewarded->second) {
+        auto order = adOrders.find(placement);
+        if (order == adOrders.end()) continue;
+        params.set("cp_order_id", order->second);
+        adOrders.erase(order);
+    }
+}
+
+void send(FlightRef flight) {
+    const LinkRow* row = ReqMg::getPlatformCallData(flight->link);
+    if (!row) return AM::printLog("没有找到linkName " + flight->link);
+    flight->row = *row;
+    if (!flight->params.isObject()) flight->params = Json::object();
+    if (AM::isAdLink(flight->link)) flight->params = AM::getADPara(flight->params, flight->link);
+    else addOrder(flight->link, flight->params);
+
+    Json params = flight->params;
+    params.set("needEncryptRequest", row->encryptRequest)
+        .set("needDecryptResult", row->decryptResult)
+        .set("extraEncryptType", row->extraEncryptType);
+    const std::string envelope = Json{
+        {"needEncryptRequest", row->encryptRequest},
+        {"needDecryptResult", row->decryptResult},
+        {"url", row->url},
+        {"params", params},
+        {"method", row->mehodName},
+        {"isRemove", row->isRemove}}.dump();
+    flight->state = MainScene::status;
+    flight->showOverlay();
+    if (flight->para.withLog) AM::printLog("<" + flight->link + "> send data: " + envelope);
+
+    if (flight->isVideo()) {
+        if (!SET::delelopWithAd) return answered(flight, row->defaultDatas);
+        if (PD::user.isVip) return askVip(flight, envelope);
+        PD::addWatchAdTime();
+    }
+    handOver(flight, envelope);
+}
+}  // namespace
+
+namespace Machine {
+void init() { adOrders.clear(); }
+
+void requestMsg(const std::string& linkName, Json params, Callback callback, RequestPara para) {
+    send(std::make_shared<Flight>(
+        Flight{.link = linkName, .params = std::move(params), .para = para, .callback = std::move(callback)}));
+}
+
+void requestEvent(const std::string& linkName, Json params, const std::string& eventKey, RequestPara para) {
+    send(std::make_shared<Flight>(
+        Flight{.link = linkName, .params = std::move(params), .para = para, .eventKey = eventKey}));
+}
+
+void claim(Node* button, const std::string& linkName, Json params, ClaimPara para) {
+    if (button && !button->touchEnabled()) return;
+    if (button) button->setTouchEnabled(false);
+    requestMsg(linkName, std::move(params),
+               [button = Weak<Node>(button), para](Reply reply) {
+                   if (there(button)) button->setTouchEnabled(true);
+                   if (para.book) para.book(reply);
+                   if (para.show && there(button)) para.show(reply);
+               },
+               {.withAnimi = para.withAnimi, .forceCallBack = true});
+}
+
+void uploadDot(const std::string& actentryid, const std::string& entrytype, const std::string& actid,
+               const std::string& subactid, const std::string& materialid, const std::string& ptype) {
+    const std::string act = actid.empty() ? GPD::ACTID_MORVANE : actid;
+    AM::printLog("murtin uploadDot 游戏打点数据 " + actentryid + " " + entrytype + " " + act + " " + subactid + " " +
+                 materialid + " " + ptype);
+    if (actentryid.empty() || ptype.empty()) return Log::warn("an analytics dot needs its page and its action");
+    if (shell().platform() != Platform::windows)
+        shell().uploadDot(actentryid, entrytype, act, subactid, materialid, ptype);
+}
+
+void multipleTouchEnabled(bool on) {
+    if (shell().platform() != Platform::windows) shell().multipleTouchEnabled(on);
+}
+
+bool IsAndroid() { return shell().platform() == Platform::android; }
+
+void errorLog(const std::string& message, const std::string& type, const std::string& subtype, const Json& content) {
+    Json report = {{"type", type.empty() ? kErrorCode : type},
+                   {"subtype", subtype.empty() ? "scriptexception" : subtype},
+                   {"message", message},
+                   {"code", kErrorCode},
+                   {"content", content.exists() ? content : Json("")},
+                   {"lt", kErrorCode}};
+    if (shell().platform() == Platform::windows) return AM::printLog(report, "errorlog:");
+    requestMsg("errorlog", report, [](Reply) {}, {.withAnimi = false});
+}
+
+void getScriptLog(const std::string& log, const std::string& tag) { errorLog(log, kErrorCode, "scriptexception", tag); }
+}  // namespace Machine
