@@ -282,7 +282,7 @@ void Engine::turn() {
     if (options_.headless) return tick();
     for (SDL_Event event; SDL_PollEvent(&event);) body_->handle(event, *this);
     constexpr uint32_t kNap = 50;  // milliseconds
-    if (Loop::inBackground()) {
+    if (Loop::inBackground() && !Loop::pageOpen()) {
         SDL_WaitEventTimeout(nullptr, kNap);
         body_->lastFrame = SDL_GetPerformanceCounter();
         return;

@@ -1,5 +1,6 @@
 #pragma once
-// The phone shell as the game sees it: every HTTP link and every shell action goes through `postMessage` as one JSON envelope.
+// The phone shell as the game sees it: every HTTP link and every shell action goes through `postMessage` as one JSON
+// envelope.
 
 #include <functional>
 #include <string>
@@ -11,8 +12,8 @@ public:
     virtual ~PhoneShell() = default;
     virtual Platform platform() const = 0;  // data, never #ifdef
 
-    // False: the call was not taken, and no reply comes. Otherwise one reply on a later tick, also on failure; any number of them
-    // for an envelope with `isRemove` false.
+    // False: the call was not taken, and no reply comes. Otherwise one reply on a later tick, also on failure; any
+    // number of them for an envelope with `isRemove` false.
     virtual bool postMessage(const std::string& envelope, std::function<void(const std::string& reply)> reply) = 0;
     virtual void uploadDot(const std::string& entryId, const std::string& entryType, const std::string& actId,
                            const std::string& subActId, const std::string& materialId, const std::string& type) = 0;

@@ -30,6 +30,7 @@ struct Motion {
 
 uint64_t serialNow = 0;
 bool away = false;
+std::function<void(double)> page;
 std::mutex postLock;  // the only lock of the engine: other threads hand their results over here
 std::vector<std::function<void()>> posted;
 std::vector<Late> late;  // by due time, then in order of asking
@@ -71,6 +72,12 @@ void runLayouts() {
     }
 }
 
+void tickPage(double seconds) {
+    runAll("input", inputs);
+    if (auto run = page) guarded("page", [&] { run(seconds); });
+    runLayouts();
+}
+
 void freeRemoved() {
     // What goes may hold more that goes.
     while (!removed.empty()) std::exchange(removed, {});
@@ -81,6 +88,7 @@ namespace Loop {
 uint64_t serial() { return serialNow; }
 
 void tick(double seconds) {
+    if (away && page) tickPage(seconds);
     if (away) return;
     ++serialNow;
     Clock::countTick(seconds);
@@ -127,14 +135,26 @@ void toBackground() {
     away = true;
 }
 void toForeground() {
-    if (!away) return;
+    if (!away || page) return;
     away = false;
     Events::dispatch("APP_ENTER_FOREGROUND_EVENT");
 }
 bool inBackground() { return away; }
 
+void openPage(std::function<void(double)> tick) {
+    toBackground();
+    page = std::move(tick);
+}
+void closePage() {
+    if (!std::exchange(page, nullptr)) return;
+    Input::cancelAll();
+    toForeground();
+}
+bool pageOpen() { return page != nullptr; }
+
 void reset() {
     away = false;
+    page = nullptr;
     LoopParts::clear();
     inputs.clear();
     {

@@ -1,0 +1,208 @@
+#include "shell/DesktopShell.h"
+
+#include "engine/base/Guard.h"
+#include "engine/base/Log.h"
+#include "engine/Engine.h"
+#include "engine/input/Touch.h"
+#include "engine/io/Files.h"
+#include "engine/io/Http.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Schedule.h"
+#include "shell/PhoneBody.h"
+
+namespace {
+constexpr double kAnswerLimit = 15;  // seconds of the game; in the background none pass
+constexpr const char* kHeadlessPlayer = "100001";
+constexpr const char* kHost = "{host}";
+constexpr const char* kHttp = "nativeRequest_v2";
+
+PhoneShell* inUse = nullptr;
+
+Json failed(const std::string& message) { return {{"code", -1}, {"message", message}}; }
+
+bool isWebAddress(const std::string& address) {
+    return address.rfind("http://", 0) == 0 || address.rfind("https://", 0) == 0;
+}
+
+std::string linkOf(const std::string& url) {
+    std::string path = url.substr(0, url.find('?'));
+    return path.substr(path.rfind('/') + 1);
+}
+
+std::string playerFor(const PhoneOptions& options) {
+    return options.accid.empty() && !options.pages ? kHeadlessPlayer : options.accid;
+}
+}  // namespace
+
+PhoneShell& shell() {
+    if (!inUse) throw std::logic_error("no phone shell is in use");
+    return *inUse;
+}
+void useShell(PhoneShell* shell) { inUse = shell; }
+
+DesktopShell::Body::Body(DesktopShell& owner, PhoneOptions given)
+    : self(owner),
+      options(std::move(given)),
+      accounts(options.pages ? Files::writablePath() + "phone.json" : "", playerFor(options)),
+      links(Files::readJson("tables/links.json")["links"]) {
+    watch = Schedule::every(1, [this](double seconds) { lookAtClock(seconds); });
+}
+
+DesktopShell::Body::~Body() {
+    Schedule::cancel(watch);
+    for (auto& [number, request] : waiting) Http::cancel(request.http);
+}
+
+// ---- HTTP links
+
+void DesktopShell::Body::request(std::string url, Json params, Reply reply) {
+    if (size_t at = url.find(kHost); at != std::string::npos)
+        url.replace(at, std::string(kHost).size(), options.server);
+    if (!isWebAddress(url)) return tell(reply, failed("请求地址不正确").dump());
+    params.set("publicParams", publicParams());
+    HttpRequest request{.method = "POST", .url = url, .body = params.dump()};
+    request.headers = {{"Content-Type", "application/json"}};
+    request.silence = 3600;  // the limit here stands still while the player is away, that one does not
+    int number = ++lastRequest;
+    waiting[number] = {0, kAnswerLimit, std::move(reply), linkOf(url)};
+    int http = Http::send(std::move(request), [this, number](HttpReply answer) {
+        finish(number, answer.ok() ? answer.body : failed("网络异常，请稍后再试").dump());
+    });
+    waiting[number].http = http;
+}
+
+void DesktopShell::Body::finish(int number, const std::string& text) {
+    auto entry = waiting.extract(number);
+    if (entry.empty()) return;
+    if (entry.mapped().reply) guarded("reply", [&] { entry.mapped().reply(text); });
+    if (entry.mapped().link == "toIdentification") identified(Json::parse(text));
+}
+
+void DesktopShell::Body::lookAtClock(double seconds) {
+    std::vector<int> over;
+    for (auto& [number, request] : waiting) {
+        if ((request.left -= seconds) > 0) continue;
+        Http::cancel(request.http);
+        over.push_back(number);
+    }
+    for (int number : over) finish(number, failed("网络超时，请稍后再试").dump());
+}
+
+// What the verification office found; the page that asked waits for this notice alone.
+void DesktopShell::Body::identified(const Json& reply) {
+    constexpr int kFailed = 5;
+    int64_t status = reply["code"].integer(-1) == 0 ? reply["data"]["status"].integer(kFailed) : kFailed;
+    self.push("identificationChange", {{"status", status}});
+}
+
+// ---- What all calls share
+
+void DesktopShell::Body::later(std::function<void()> fn) {
+    Loop::postAfter(0, [fn = std::move(fn), here = std::weak_ptr<int>(life)] {
+        if (here.lock()) fn();
+    });
+}
+
+void DesktopShell::Body::tell(const Reply& reply, std::string text) {
+    if (reply) later([reply, text = std::move(text)] { reply(text); });
+}
+
+void DesktopShell::Body::note(const std::string& kind, const std::string& name, const Json& params) {
+    if (!self.observer) return;
+    std::string text = params.size() ? params.dump() : "{}";
+    self.observer(kind + " " + name + " " + Log::masked(text, links[name]["private"].text()));
+}
+
+Json DesktopShell::Body::publicParams() {
+    const PhoneAccounts::Account& player = accounts.current();
+    Json known = links["checkIsRelease"]["defaultDatas"];
+    if (!known.isObject()) known = Json::object();
+    for (const auto& [name, value] : accounts.settings().members()) known.set(name, value);
+    known.set("ttaccid", player.accid).set("accid", player.accid).set("login_token", player.token);
+    known.set("nickname", player.nickname).set("isVisitor", player.visitor).set("isDebug", !options.release);
+    known.set("os", options.platform == Platform::ios ? "iOS" : "Android").set("pkgname", options.package);
+    known.set("appcqid", options.channel).set("appver", options.version);
+    known.set("invitecode", player.accid).set("externalFilesDirectory", Files::writablePath() + "logs/");
+    return known;
+}
+
+// ---- The phone as the game sees it
+
+DesktopShell::DesktopShell(PhoneOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
+    quit = [] {
+        if (Engine* engine = Engine::running()) engine->quit();
+    };
+}
+DesktopShell::~DesktopShell() {
+    if (inUse == this) inUse = nullptr;
+}
+
+PhoneOptions& DesktopShell::options() { return body_->options; }
+Platform DesktopShell::platform() const { return body_->options.platform; }
+std::string DesktopShell::accid() const { return body_->accounts.current().accid; }
+
+void DesktopShell::setVisitor(bool on) {
+    body_->accounts.current().visitor = on;
+    body_->accounts.save();
+}
+
+bool DesktopShell::postMessage(const std::string& envelope, std::function<void(const std::string&)> reply) {
+    if (platform() == Platform::windows) return false;
+    Json call = Json::parse(envelope);
+    if (!call.isObject() || !call.has("method")) return false;
+    Json params = call["params"].isObject() ? call["params"] : Json::object();
+    for (const char* own : {"needEncryptRequest", "needDecryptResult", "extraEncryptType"}) params.erase(own);
+    std::string method = call["method"].text(), url = call["url"].text();
+    if (method == kHttp) {
+        body_->note("link", linkOf(url), params);
+        body_->request(url, params, std::move(reply));
+        return true;
+    }
+    std::string action = method == "getLogParameter" ? "checkIsRelease" : method;
+    if (!hasAction(action)) {
+        Log::warnOnce("phone " + action, "the phone knows no action " + action);
+        return false;
+    }
+    body_->note("phone", action, params);
+    body_->act(action, params, std::move(reply));
+    return true;
+}
+
+void DesktopShell::uploadDot(const std::string& entryId, const std::string& entryType, const std::string& actId,
+                             const std::string& subActId, const std::string& materialId, const std::string& type) {
+    (void)actId;  // the same for all of the game
+    if (!observer) return;
+    std::string line = "dot " + entryId + " " + type;
+    if (!materialId.empty()) line += " " + materialId;
+    if (!subActId.empty()) line += " of " + subActId;
+    if (entryType != "page") line += " (" + entryType + ")";
+    observer(line);
+}
+
+void DesktopShell::multipleTouchEnabled(bool on) { Input::setMultiTouch(on); }
+
+bool DesktopShell::openURL(const std::string& address) {
+    bool sound = isWebAddress(address) && address.find_first_of(" \t\r\n") == std::string::npos;
+    if (!sound) return false;
+    body_->note("phone", "openURL", {{"address", address}});
+    return !body_->options.pages || openInBrowser(address);
+}
+
+void DesktopShell::script(const std::string& action, PhoneScript script) {
+    if (script.times == 0) return;
+    std::deque<PhoneScript>& waiting = body_->scripts[action];
+    if (!waiting.empty() && waiting.back().times < 0) waiting.pop_back();  // it would never end
+    waiting.push_back(std::move(script));
+}
+
+void DesktopShell::clearScripts() { body_->scripts.clear(); }
+
+void DesktopShell::push(const std::string& type, Json data) {
+    Json notice{{"type", type}};
+    if (data.exists()) notice.set("data", std::move(data));
+    body_->tell(
+        [body = body_.get()](const std::string& text) {
+            if (body->listener) body->listener(text);
+        },
+        notice.dump());
+}

@@ -1,0 +1,33 @@
+#pragma once
+// Who plays on this phone, and the phone's own settings. Kept in one file of the user's; the game learns of them
+// through the public parameters.
+
+#include <string>
+#include <vector>
+
+#include "engine/io/Json.h"
+
+class PhoneAccounts {
+public:
+    struct Account {
+        std::string accid, token, nickname;
+        bool visitor = false;
+    };
+
+    // `file`: "" keeps nothing. `accid`: plays with this one; "": the one that played last, or a new one.
+    PhoneAccounts(std::string file, std::string accid);
+
+    Account& current() { return accounts_[current_]; }
+    const std::vector<Account>& all() const { return accounts_; }
+    void choose(const std::string& accid);  // made when missing; "": a new one
+    Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them
+    void save();
+
+private:
+    void load();
+
+    std::string file_;
+    std::vector<Account> accounts_;
+    size_t current_ = 0;
+    Json settings_;
+};

@@ -1,0 +1,405 @@
+// What each action of the phone does, what it answers, and what it asks the player in a window.
+
+#include <SDL.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include "engine/base/Clock.h"
+#include "engine/io/Http.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Schedule.h"
+#include "shell/PhoneBody.h"
+
+namespace {
+using Body = DesktopShell::Body;
+
+constexpr int kBookingTries = 3;
+constexpr int kAvatars = 12;        // that the server draws
+constexpr double kClipSeconds = 3;  // of a recording
+constexpr int kBindFirst = -2, kRepeated = -3, kNotPaid = 1;
+
+struct PhoneAction {
+    Json success = Json::object(), refusal = Json::object();
+    bool leaves = false;  // it happens in another app: the game is in the background meanwhile
+    // Answers without asking the player; absent: not so now.
+    std::function<Json(Body&, const Json& params)> atOnce;
+    // What a success does; without it `success` is answered.
+    std::function<void(Body&, const Json& params, Answer)> work;
+    // In a window: asks the player, and then answers or goes on to the success.
+    std::function<void(Body&, const Json& params, Answer, std::function<void()> succeed)> ask;
+};
+
+Json result(int code, const std::string& message = {}) { return {{"result", code}, {"message", message}}; }
+
+// A question whose first choice is a yes.
+auto question(std::string title, std::string text, std::string yes, std::string no) {
+    return [=](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
+        phone.pages.choose(title, text, {yes, no}, [=](int choice) {
+            if (choice == 0) succeed();
+            else answer(Json::object());
+        });
+    };
+}
+
+PhoneAction ad() {
+    PhoneAction ad{.success = result(0), .refusal = result(1, "广告未看完，无法获得奖励"), .leaves = true};
+    ad.atOnce = [](Body& phone, const Json&) {
+        return phone.options.ads ? Json() : result(1, "暂时没有广告，请稍后再试");
+    };
+    ad.ask = [refusal = ad.refusal](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
+        phone.pages.ad([=](bool watched) { watched ? succeed() : answer(refusal); });
+    };
+    return ad;
+}
+
+PhoneAction payment() {
+    PhoneAction pay{.success = result(0), .refusal = result(kNotPaid, "支付已取消"), .leaves = true};
+    pay.atOnce = [](Body& phone, const Json&) -> Json {
+        if (!phone.accounts.current().visitor) return {};
+        phone.paysAgain = true;
+        phone.later([&phone] { phone.bindAccount(); });
+        return result(kBindFirst);
+    };
+    pay.work = [](Body& phone, const Json& params, Answer answer) {
+        Json purchase = params;
+        purchase.set("orderId", std::to_string(Clock::millis()) + "-" + std::to_string(++phone.lastOrder));
+        phone.book(purchase, kBookingTries, std::move(answer));
+    };
+    pay.ask = [refusal = pay.refusal](Body& phone, const Json& params, Answer answer, std::function<void()> succeed) {
+        phone.pages.payment(params["name"].text("商品"), params["price"].text(),
+                            [=](bool paid) { paid ? succeed() : answer(refusal); });
+    };
+    return pay;
+}
+
+PhoneAction settings() {
+    PhoneAction settings;
+    settings.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
+        phone.pages.settings(phone.accounts.settings(), [&phone, answer](const Json& changed) {
+            for (const auto& [name, value] : changed.members()) phone.accounts.settings().set(name, value);
+            phone.accounts.save();
+            answer(changed);
+        });
+    };
+    return settings;
+}
+
+PhoneAction rating() {
+    constexpr int kLater = 3;
+    PhoneAction rating{.success = {{"status", 1}}, .refusal = {{"status", kLater}}, .leaves = true};
+    rating.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
+        phone.pages.choose("喜欢蛇蛇大作战吗？", "您的好评是我们前进的动力", {"五星好评", "提点意见", "以后再说"},
+                           [=](int choice) {
+                               answer({{"status", choice < 0 ? kLater : choice + 1}});
+                           });
+    };
+    return rating;
+}
+
+PhoneAction permission() {
+    PhoneAction permission{.success = {{"grant", true}}, .refusal = {{"grant", false}}, .leaves = true};
+    permission.atOnce = [](Body& phone, const Json& params) -> Json {
+        return phone.granted.count(params["permissions"].text()) ? Json{{"grant", true}} : Json();
+    };
+    permission.work = [](Body& phone, const Json& params, Answer answer) {
+        phone.granted.insert(params["permissions"].text());
+        answer({{"grant", true}});
+    };
+    permission.ask = [refusal = permission.refusal](Body& phone, const Json& params, Answer answer,
+                                                    std::function<void()> succeed) {
+        bool voice = params["permissions"].text().find("RECORD_AUDIO") != std::string::npos;
+        phone.pages.choose("权限申请", voice ? "允许“蛇蛇大作战”录制音频吗？" : "允许“蛇蛇大作战”访问您的照片吗？",
+                           {"允许", "拒绝"}, [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
+    };
+    return permission;
+}
+
+PhoneAction tracking() {
+    PhoneAction tracking{.success = {{"status", 200}}, .refusal = {{"status", -1}}, .leaves = true};
+    tracking.work = [](Body& phone, const Json&, Answer answer) {
+        phone.tracked = true;
+        answer({{"status", 200}});
+    };
+    tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, Answer answer,
+                                                std::function<void()> succeed) {
+        phone.pages.choose("允许跟踪", "允许“蛇蛇大作战”为您提供更合适的广告吗？", {"允许", "要求不跟踪"},
+                           [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
+    };
+    return tracking;
+}
+
+// One of the server's drawings plays the photo: it is uploaded like one, so the address that comes back is really
+// served.
+void upload(Body& phone, int photo, Answer answer) {
+    Json none{{"pictureUrl", ""}};
+    Http::send({.url = phone.options.server + "/avatar/" + std::to_string(photo) + ".png"},
+               [=, &phone](HttpReply picture) {
+                   if (!picture.ok()) return answer(none);
+                   HttpRequest up{.method = "POST", .url = phone.options.server + "/upload", .body = picture.body};
+                   up.headers = {{"Content-Type", "image/png"}};
+                   Http::send(up, [=](HttpReply reply) {
+                       answer({{"pictureUrl", Json::parse(reply.body)["data"]["url"].text()}});
+                   });
+               });
+}
+
+PhoneAction picture() {
+    PhoneAction picture{.refusal = {{"pictureUrl", ""}}};
+    picture.work = [](Body& phone, const Json&, Answer answer) { upload(phone, ++phone.lastPhoto % kAvatars, answer); };
+    picture.ask = [refusal = picture.refusal](Body& phone, const Json&, Answer answer, std::function<void()>) {
+        phone.pages.choose("选择照片", "", {"绿色的小蛇", "橙色的小蛇", "黄色的小蛇", "取消"}, [=, &phone](int choice) {
+            choice >= 0 && choice < 3 ? upload(phone, choice, answer) : answer(refusal);
+        });
+    };
+    return picture;
+}
+
+PhoneAction city() {
+    static const std::vector<std::pair<const char*, const char*>> kCities{
+        {"上海", "上海"}, {"广东", "深圳"}, {"四川", "成都"}, {"浙江", "杭州"}};
+    PhoneAction city{.success = {{"province", "上海"}, {"city", "上海"}}, .refusal = {{"province", ""}, {"city", ""}}};
+    city.ask = [refusal = city.refusal](Body& phone, const Json&, Answer answer, std::function<void()>) {
+        std::vector<std::string> names;
+        for (const auto& [province, town] : kCities) names.push_back(town);
+        phone.pages.choose("选择城市", "", names, [=](int choice) {
+            if (choice < 0) return answer(refusal);
+            answer({{"province", kCities[size_t(choice)].first}, {"city", kCities[size_t(choice)].second}});
+        });
+    };
+    return city;
+}
+
+PhoneAction recording() {
+    PhoneAction recording{.refusal = {{"audioUrl", ""}, {"audioTime", 0}}};
+    recording.work = [](Body& phone, const Json&, Answer answer) {
+        std::string address = phone.options.server + "/voice/" + std::to_string(Clock::millis()) + ".mp3";
+        phone.clips[address] = kClipSeconds;
+        answer({{"audioUrl", address}, {"audioTime", int(kClipSeconds * 1000)}});
+    };
+    recording.ask = [refusal = recording.refusal](Body& phone, const Json&, Answer answer,
+                                                  std::function<void()> succeed) {
+        phone.pages.choose("录制语音", "对着麦克风说点什么吧", {"录好了", "取消"},
+                           [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
+    };
+    return recording;
+}
+
+PhoneAction logout() {
+    PhoneAction logout;
+    logout.work = [](Body& phone, const Json&, Answer answer) {
+        answer(Json::object());
+        phone.self.push("login");
+    };
+    logout.ask = [](Body& phone, const Json&, Answer, std::function<void()> succeed) {
+        std::vector<std::string> ids, names;
+        for (const PhoneAccounts::Account& one : phone.accounts.all()) {
+            ids.push_back(one.accid);
+            names.push_back(one.nickname + "（" + one.accid + "）");
+        }
+        constexpr size_t kShown = 3;
+        if (ids.size() > kShown)
+            ids.erase(ids.begin(), ids.end() - kShown), names.erase(names.begin(), names.end() - kShown);
+        ids.push_back("");
+        names.push_back("新账号");
+        phone.pages.choose("选择账号", "", names, [&phone, ids, succeed](int choice) {
+            if (choice >= 0) phone.accounts.choose(ids[size_t(choice)]);
+            succeed();
+        });
+    };
+    return logout;
+}
+
+PhoneAction backKey() {
+    PhoneAction back;
+    back.work = [](Body& phone, const Json&, Answer answer) {
+        answer(Json::object());
+        if (phone.self.quit) phone.self.quit();
+    };
+    back.ask = question("退出游戏", "真的要离开吗？", "退出", "再玩一会儿");
+    return back;
+}
+
+PhoneAction doing(std::function<void(Body&, const Json& params)> what, Json success = Json::object()) {
+    PhoneAction action{.success = success};
+    action.work = [=](Body& phone, const Json& params, Answer answer) {
+        what(phone, params);
+        answer(success);
+    };
+    return action;
+}
+
+Json memoryUsage(bool real) {
+    rusage use{};
+    if (real) getrusage(RUSAGE_SELF, &use);
+    int64_t total = real ? int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) >> 20 : 0;
+    return {{"memoryUsage", std::to_string(use.ru_maxrss >> 10)},
+            {"memoryTotal", std::to_string(total)},
+            {"cpuUsage", "0"},
+            {"gpu", "SDL"}};
+}
+
+std::map<std::string, PhoneAction> allActions() {
+    std::map<std::string, PhoneAction> all{
+        {"AD", ad()},
+        {"settle_QPAD", ad()},
+        {"pay", payment()},
+        {"goToSetting", settings()},
+        {"showEvaluate", rating()},
+        {"hasPermission", permission()},
+        {"open_tracking", tracking()},
+        {"selectPicture", picture()},
+        {"selectCity", city()},
+        {"recording", recording()},
+        {"logout", logout()},
+        {"onBack", backKey()},
+        {"commonFunc", {}},
+        {"setClientRole", {.success = {{"code", 0}}, .refusal = {{"code", 1}}}},
+    };
+    all["checkIsRelease"].work = [](Body& phone, const Json&, Answer answer) { answer(phone.publicParams()); };
+    all["get_track_authorized_status"].work = [](Body& phone, const Json&, Answer answer) {
+        answer({{"status", phone.tracked ? 200 : -1}});
+    };
+    all["setRecording"].work = [](Body& phone, const Json& params, Answer answer) {
+        phone.playClip(params, std::move(answer));
+    };
+    all["sendMemoryUsage"].work = [](Body& phone, const Json&, Answer answer) {
+        answer(memoryUsage(phone.options.pages));
+    };
+    all["settle_feedAD"] = doing(
+        [](Body& phone, const Json& p) {
+            if (phone.options.ads)
+                phone.pages.feedAd({p["fx"].number(), p["fy"].number(), p["fw"].number(), p["fh"].number()});
+        },
+        result(0));
+    all["settle_hideFeedAd"] =
+        doing([](Body& phone, const Json& p) { phone.pages.hideFeedAd(p["hide"].text() == "true"); });
+    all["settle_removeFeedAd"] = doing([](Body& phone, const Json&) { phone.pages.removeFeedAd(); });
+    all["bind_Account"] = doing([](Body& phone, const Json&) { phone.bindAccount(); });
+    all["openDownloadPage"] = doing([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
+    all["copyToClipBoard"] = doing([](Body& phone, const Json& p) {
+        if (phone.options.pages) SDL_SetClipboardText(p["content"].text().c_str());
+    });
+    all["openAgeBox"].ask =
+        question("适龄提示", "本游戏适合年满 8 周岁的用户。\n请合理安排时间，享受健康生活。", "知道了", "关闭");
+    for (const char* quiet : {"changeVipState",
+                              "buyVipFinishCallback",
+                              "vipTip",
+                              "preloadAD",
+                              "preloadFeedAD",
+                              "share",
+                              "douyinInvite",
+                              "toWX",
+                              "checkWallpaper",
+                              "jumpLeisure",
+                              "advertisingTrackingCloudControl",
+                              "closeSelectPicture",
+                              "joinVoiceCall",
+                              "leaveVoiceCall",
+                              "muteRoomAudio",
+                              "playbackSignalVolume",
+                              "showVibrator",
+                              "VibratorOneShot",
+                              "startRecordScreen",
+                              "stopRecordScreen",
+                              "saveRecordScreen",
+                              "removeRecordScreenCache"})
+        all[quiet];
+    return all;
+}
+
+const std::map<std::string, PhoneAction>& actions() {
+    static const std::map<std::string, PhoneAction> all = allActions();
+    return all;
+}
+}  // namespace
+
+bool DesktopShell::hasAction(const std::string& name) const { return actions().count(name) > 0; }
+
+bool DesktopShell::Body::takeScript(const std::string& action, PhoneScript& script) {
+    auto found = scripts.find(action);
+    if (found == scripts.end()) return false;
+    script = found->second.front();
+    if (script.times > 0 && --found->second.front().times == 0) found->second.pop_front();
+    if (found->second.empty()) scripts.erase(found);
+    return true;
+}
+
+void DesktopShell::Body::act(const std::string& name, const Json& params, Reply reply) {
+    using What = PhoneScript::What;
+    if (name == "commonFunc") {
+        listener = std::move(reply);
+        return;
+    }
+    const PhoneAction& action = actions().at(name);
+    Answer answer = [this, reply = std::move(reply)](const Json& json) { tell(reply, json.dump()); };
+    auto succeed = [this, &action, params, answer] {
+        if (action.work) action.work(*this, params, answer);
+        else answer(action.success);
+    };
+    PhoneScript script;
+    if (takeScript(name, script)) {
+        if (script.what == What::never) return;
+        Json body = script.body.exists() ? script.body : script.what == What::refuse ? action.refusal : Json();
+        auto end = [=] { body.exists() ? answer(body) : succeed(); };
+        if (!action.leaves) return after(script.seconds, end);
+        return later([=, this] {
+            leave(script.seconds);
+            end();
+        });
+    }
+    if (Json known = action.atOnce ? action.atOnce(*this, params) : Json(); known.exists()) return answer(known);
+    if (options.pages && action.ask) return later([=, this, &action] { action.ask(*this, params, answer, succeed); });
+    if (!action.leaves) return succeed();
+    later([=, this] {
+        leave(0);
+        succeed();
+    });
+}
+
+void DesktopShell::Body::leave(double seconds) {
+    Loop::toBackground();
+    Clock::advance(seconds);
+    Loop::toForeground();
+}
+
+void DesktopShell::Body::after(double seconds, std::function<void()> fn) {
+    if (seconds <= 0) return fn();
+    Schedule::after(seconds, [fn = std::move(fn), here = std::weak_ptr<int>(life)] {
+        if (here.lock()) fn();
+    });
+}
+
+void DesktopShell::Body::bindAccount() {
+    auto bind = [this] {
+        self.setVisitor(false);
+        self.push("bindAccount", {{"isVisitor", false}});
+        if (std::exchange(paysAgain, false)) self.push("rePay");
+    };
+    if (!options.pages) return bind();
+    pages.choose("绑定账号", "绑定后，换了手机也能找回您的小蛇", {"绑定", "以后再说"}, [=](int choice) {
+        if (choice == 0) bind();
+    });
+}
+
+// The order's number makes it one purchase, however often it has to be told.
+void DesktopShell::Body::book(Json purchase, int tries, Answer answer) {
+    request("{host}/link/pay", purchase, [=, this](const std::string& text) {
+        Json reply = Json::parse(text);
+        int64_t code = reply["code"].integer(-1);
+        if (code == -1 && tries > 1) return book(purchase, tries - 1, answer);
+        Json outcome = result(code == 0 ? 0 : code == kRepeated ? kRepeated : kNotPaid, reply["message"].text());
+        if (code == 0) outcome.set("orderId", purchase["orderId"]);
+        answer(outcome);
+    });
+}
+
+void DesktopShell::Body::playClip(const Json& params, Answer answer) {
+    enum { started = 1, ended = 2, stopped = 3 };
+    Schedule::cancel(clip);
+    if (!params["isPlay"].flag()) return answer({{"code", stopped}});
+    answer({{"code", started}});
+    auto length = clips.find(params["audioUrl"].text());
+    clip = Schedule::after(length == clips.end() ? kClipSeconds : length->second, [=] { answer({{"code", ended}}); });
+}
+
+bool openInBrowser(const std::string& address) { return SDL_OpenURL(address.c_str()) == 0; }

@@ -1,0 +1,171 @@
+#include "shell/PhonePages.h"
+
+#include <cmath>
+#include <memory>
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+
+namespace {
+constexpr int kFeedAdOrder = 150, kPageOrder = 200;  // above all of the game
+constexpr double kAdSeconds = 3;
+constexpr double kChoiceStep = 74, kChoiceFrame = 150, kLineHeight = 36;  // the height of a question
+
+struct Advertisement {
+    const char *emoji, *title, *line;
+};
+constexpr Advertisement kAds[]{{"🍉", "鲜果乐园", "一起切水果，夏天就该这么过"},
+                               {"🚀", "星际快递", "三分钟，送到任意一颗星球"},
+                               {"🐱", "猫咪咖啡馆", "开一家属于你的温暖小店"}};
+
+struct Switch {
+    const char *key, *label;
+};
+constexpr Switch kSwitches[]{{"isPlayMusic", "背景音乐"},
+                             {"isPlayEffect", "游戏音效"},
+                             {"isPlayVibrate", "震动"},
+                             {"isGameLength", "显示长度"},
+                             {"gameLeftOrRight", "左手操作"}};
+
+void raise(Node& node, int order) {
+    node.setGlobalOrder(order);
+    for (const Ref<Node>& child : node.children()) raise(*child, order);
+}
+
+void write(Node& page, const std::string& name, const std::string& text) {
+    if (auto* label = dynamic_cast<Text*>(page.find(name))) label->setText(text);
+}
+
+void click(Node& page, const std::string& name, std::function<void()> fn) {
+    if (Node* button = page.find(name)) button->onClick(std::move(fn));
+}
+
+void fillAd(Node& page, const Advertisement& ad) {
+    write(page, "emoji", ad.emoji);
+    write(page, "title", ad.title);
+    write(page, "line", ad.line);
+}
+}  // namespace
+
+PhonePages::~PhonePages() {
+    if (page_) Loop::closePage();
+}
+
+void PhonePages::open(const std::string& layout, Builder build, std::function<void(double)> tick) {
+    waiting_.push_back({layout, std::move(build), std::move(tick)});
+    if (!page_) showNext();
+}
+
+void PhonePages::showNext() {
+    if (waiting_.empty() || !Stage::scene()) return;
+    Waiting next = std::move(waiting_.front());
+    waiting_.pop_front();
+    page_ = Layouts::load(next.layout);
+    if (!page_) return;
+    page_->setName(next.layout.substr(next.layout.find('/') + 1));
+    page_->setSize(Stage::size());
+    page_->setPosition(Stage::centre());
+    Layouts::refresh(*page_);
+    next.build(*page_);
+    raise(*page_, kPageOrder);
+    Stage::scene()->addChild(page_);
+    Loop::openPage([tick = std::move(next.tick)](double seconds) {
+        if (tick) tick(seconds);
+    });
+}
+
+void PhonePages::close(std::function<void()> then) {
+    if (!page_) return;
+    std::exchange(page_, nullptr)->remove();
+    Loop::closePage();
+    then();
+    if (!page_) showNext();
+}
+
+void PhonePages::ad(std::function<void(bool)> done) {
+    auto left = std::make_shared<double>(kAdSeconds);
+    const Advertisement& ad = kAds[size_t(shown_++) % std::size(kAds)];
+    auto build = [=, this](Node& page) {
+        fillAd(page, ad);
+        write(page, "left", "广告 " + std::to_string(int(kAdSeconds)));
+        click(page, "close", [=, this] { close([=] { done(*left <= 0); }); });
+    };
+    open("phone/ad", build, [=, this](double seconds) {
+        if (*left <= 0) return;
+        *left -= seconds;
+        write(*page_, "left", *left > 0 ? "广告 " + std::to_string(int(std::ceil(*left))) : "可以关闭");
+    });
+}
+
+void PhonePages::payment(const std::string& goods, const std::string& price, std::function<void(bool)> done) {
+    open("phone/payment", [=, this](Node& page) {
+        write(page, "goods", goods);
+        write(page, "price", "￥" + price);
+        for (bool paid : {true, false}) click(page, paid ? "pay" : "cancel", [=, this] { close([=] { done(paid); }); });
+    });
+}
+
+void PhonePages::choose(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
+                        std::function<void(int)> done) {
+    open("phone/choice", [=, this](Node& page) {
+        write(page, "title", title);
+        write(page, "text", text);
+        for (int i = 0; i < 4; ++i) {
+            Node* button = page.find("choice_" + std::to_string(i + 1));
+            if (!button) continue;
+            button->setVisible(i < int(choices.size()));
+            if (!button->visible()) continue;
+            static_cast<Button*>(button)->setTitle(choices[size_t(i)]);
+            button->onClick([=, this] { close([=] { done(i); }); });
+        }
+        click(page, "close", [=, this] { close([=] { done(-1); }); });
+        Node* frame = page.find("bg");
+        int lines = text.empty() ? 0 : 1 + int(std::count(text.begin(), text.end(), '\n'));
+        frame->setSize(
+            {frame->size().width, kChoiceFrame + kChoiceStep * double(choices.size()) + kLineHeight * lines});
+        Layouts::refresh(*frame);
+    });
+}
+
+void PhonePages::settings(const Json& now, std::function<void(const Json&)> done) {
+    auto changed = std::make_shared<Json>(Json::object());
+    open("phone/settings", [=, this](Node& page) {
+        int row = 0;
+        for (const Switch& one : kSwitches) {
+            Node* line = page.find("row_" + std::to_string(++row));
+            write(*line, "label", one.label);
+            auto* box = static_cast<CheckBox*>(line->find("switch"));
+            bool number = now[one.key].isNumber();
+            box->setTicked(now[one.key].flag());
+            box->onChange([=](bool on) { changed->set(one.key, number ? Json(int(on)) : Json(on)); });
+        }
+        click(page, "close", [=, this] { close([=] { done(*changed); }); });
+    });
+}
+
+void PhonePages::feedAd(Rect part) {
+    removeFeedAd();
+    if (!Stage::scene()) return;
+    feedAd_ = Layouts::load("phone/feedAd");
+    if (!feedAd_) return;
+    Size screen = Stage::size();
+    feedAd_->setName("feedAd");
+    feedAd_->setSize({part.width * screen.width, part.height * screen.height});
+    feedAd_->setAnchor({0, 1});
+    feedAd_->setPosition({part.x * screen.width, (1 - part.y) * screen.height});
+    Layouts::refresh(*feedAd_);
+    fillAd(*feedAd_, kAds[size_t(shown_++) % std::size(kAds)]);
+    raise(*feedAd_, kFeedAdOrder);
+    Stage::scene()->addChild(feedAd_);
+}
+
+void PhonePages::hideFeedAd(bool hidden) {
+    if (feedAd_) feedAd_->setVisible(!hidden);
+}
+
+void PhonePages::removeFeedAd() {
+    if (feedAd_) std::exchange(feedAd_, nullptr)->remove();
+}

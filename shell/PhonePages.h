@@ -1,0 +1,43 @@
+#pragma once
+// The phone's own pages, over everything of the game, which is in the background while one is open. One at a time; the
+// next waits.
+
+#include <deque>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/io/Json.h"
+#include "engine/scene/Node.h"
+
+class PhonePages {
+public:
+    ~PhonePages();
+
+    void ad(std::function<void(bool watched)> done);
+    void payment(const std::string& goods, const std::string& price, std::function<void(bool paid)> done);
+    void choose(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
+                std::function<void(int choice)> done);  // up to four; -1: closed without one
+    void settings(const Json& now, std::function<void(const Json& changed)> done);
+
+    // An ad inside the game's own screen, which it does not stop. `part`: shares of the screen, counted from its top
+    // left.
+    void feedAd(Rect part);
+    void hideFeedAd(bool hidden);
+    void removeFeedAd();
+
+private:
+    using Builder = std::function<void(Node& page)>;
+    void open(const std::string& layout, Builder build, std::function<void(double)> tick = {});
+    void close(std::function<void()> then);
+    void showNext();
+
+    struct Waiting {
+        std::string layout;
+        Builder build;
+        std::function<void(double)> tick;
+    };
+    std::deque<Waiting> waiting_;
+    Ref<Node> page_, feedAd_;
+    int shown_ = 0;  // ads, which take turns
+};

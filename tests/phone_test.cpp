@@ -1,0 +1,237 @@
+// The phone that the desktop program plays.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/base/Clock.h"
+#include "engine/Engine.h"
+#include "engine/input/Touch.h"
+#include "engine/io/Files.h"
+#include "engine/io/Http.h"
+#include "engine/scene/Events.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Schedule.h"
+#include "engine/scene/Stage.h"
+#include "server/LocalServer.h"
+#include "shell/DesktopShell.h"
+
+namespace {
+using testing::ElementsAre;
+using testing::HasSubstr;
+using What = PhoneScript::What;
+
+struct Phone : testing::Test {
+    Engine engine{{.headless = true, .silent = true}};
+    LocalServer server{{.nowMillis = Clock::millis, .later = Loop::postAfter, .httpPort = 7000}};
+    Ref<Node> scene = make<Node>();
+    std::unique_ptr<DesktopShell> shell;
+    std::vector<std::string> heard;  // notices and answers, in order
+
+    Phone() {
+        Http::setRoute([this](const HttpRequest& request, std::function<void(HttpReply)> done) {
+            const std::string own = "http://127.0.0.1:7000";
+            if (request.url.rfind(own, 0) != 0) return Loop::postAfter(0, [done] { done({}); }), true;
+            server.web(request.method, request.url.substr(own.size()), request.body, [done](WebAnswer answer) {
+                Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.body}); });
+            });
+            return true;
+        });
+        start({});
+        Stage::run(scene);
+        for (const char* notice : {"APP_ENTER_BACKGROUND_EVENT", "APP_ENTER_FOREGROUND_EVENT"})
+            Events::listen(scene, notice,
+                           [=, this](const Event&) { heard.push_back(std::string(notice).substr(10, 4)); });
+        engine.tick();
+    }
+    void start(PhoneOptions options) {
+        shell.reset();
+        shell = std::make_unique<DesktopShell>(options);
+    }
+
+    bool send(const std::string& method, Json params = Json::object(), const std::string& url = "") {
+        params.set("needEncryptRequest", true).set("needDecryptResult", true).set("extraEncryptType", 0);
+        Json envelope{{"method", method}, {"url", url}, {"params", params}, {"isRemove", true}};
+        return shell->postMessage(envelope.dump(), [this](const std::string& reply) { heard.push_back(reply); });
+    }
+    bool link(const std::string& name, Json params = Json::object()) {
+        return send("nativeRequest_v2", std::move(params), "{host}/link/" + name);
+    }
+    // What comes within some ticks; nothing may come inside the call itself.
+    std::vector<std::string> after(int ticks = 6) {
+        EXPECT_THAT(heard, ElementsAre());
+        engine.tick(ticks);
+        return std::exchange(heard, {});
+    }
+    void tap(const std::string& name) {
+        Node* node = scene->find(name);
+        ASSERT_TRUE(node) << name;
+        Vec2 middle = node->worldPoint({node->size().width / 2, node->size().height / 2});
+        Input::touch(0, TouchPhase::began, middle);
+        Input::touch(0, TouchPhase::ended, middle);
+        engine.tick(3);
+    }
+};
+}  // namespace
+
+TEST_F(Phone, EveryActionAnswersOnceAlsoWhenRefused) {
+    shell->quit = {};
+    int actions = 0;
+    for (const auto& [name, row] : Files::readJson("tables/links.json")["links"].members()) {
+        if (!row.has("method") || name == "commonFunc") continue;
+        ++actions;
+        ASSERT_TRUE(shell->hasAction(name)) << name;
+        for (What what : {What::reply, What::refuse}) {
+            if (what == What::refuse) shell->script(name, {what, {}, 0, 1});
+            EXPECT_TRUE(send(row["method"].text()));
+            std::vector<std::string> answers = after(20);
+            std::erase(answers, "BACK");
+            std::erase(answers, "FORE");
+            ASSERT_EQ(answers.size(), 1u) << name;
+            EXPECT_TRUE(Json::parse(answers[0]).exists()) << name;
+        }
+    }
+    EXPECT_GT(actions, 40);
+    EXPECT_FALSE(send("noSuchAction"));
+    EXPECT_FALSE(shell->postMessage("{", {}));
+}
+
+TEST_F(Phone, AsksTheServerForLinks) {
+    EXPECT_TRUE(link("no_such_link", {{"a", 1}}));
+    EXPECT_THAT(after(), ElementsAre(R"({"code":0,"message":"","data":{}})"));
+    EXPECT_EQ(server.players(), std::vector<std::string>{shell->accid()});
+
+    server.script("no_such_link", {Script::What::fail, {}, 0, 1});
+    link("no_such_link");
+    EXPECT_THAT(after(), ElementsAre(R"({"code":-1,"message":"网络异常，请稍后再试"})"));
+    for (const char* address : {"http://nobody.invalid/x", "file:///etc/passwd", ""}) {
+        send("nativeRequest_v2", {}, address);
+        EXPECT_THAT(after(), ElementsAre(HasSubstr(R"("code":-1)"))) << address;
+    }
+}
+
+TEST_F(Phone, GivesUpALinkAfterItsTimeWhichStandsStillWhileAway) {
+    server.script("lost", {Script::What::drop});
+    link("lost");
+    engine.tick(10 * 60);
+    Loop::toBackground();
+    Clock::advance(60);
+    engine.tick(60 * 60);
+    Loop::toForeground();
+    EXPECT_THAT(std::exchange(heard, {}), ElementsAre("BACK", "FORE"));
+    EXPECT_THAT(after(4 * 60), ElementsAre());
+    EXPECT_THAT(after(2 * 60), ElementsAre(HasSubstr(R"("code":-1)")));
+    EXPECT_THAT(after(20 * 60), ElementsAre());
+}
+
+TEST_F(Phone, AnAdIsWatchedInTheBackground) {
+    send("AD", {{"gameType", "vidfh"}});
+    EXPECT_THAT(after(), ElementsAre("BACK", "FORE", R"({"result":0,"message":""})"));
+
+    double before = Clock::now();
+    shell->script("AD", {What::delay, {}, 30, 1});
+    shell->script("AD", {What::refuse, {}, 0, 1});
+    shell->script("AD", {What::never, {}, 0, 1});
+    shell->script("AD", {What::reply, {{"result", 7}}, 0, 1});
+    for (const char* expected : {R"({"result":0,"message":""})", R"({"result":1,"message":"广告未看完，无法获得奖励"})",
+                                 "", R"({"result":7})"}) {
+        send("AD");
+        std::vector<std::string> got = after();
+        EXPECT_EQ(got.empty() ? "" : got.back(), expected);
+    }
+    EXPECT_NEAR(Clock::now() - before, 30, 1);
+
+    shell->options().ads = false;
+    send("AD");
+    EXPECT_THAT(after(), ElementsAre(R"({"result":1,"message":"暂时没有广告，请稍后再试"})"));
+}
+
+TEST_F(Phone, PushesReachThePersistentLink) {
+    send("commonFunc");
+    shell->push("networkChange");
+    shell->push("vad", 3);
+    EXPECT_THAT(after(), ElementsAre(R"({"type":"networkChange"})", R"({"type":"vad","data":3})"));
+    send("logout");
+    EXPECT_THAT(after(), ElementsAre("{}", R"({"type":"login"})"));
+}
+
+TEST_F(Phone, TellsWhoPlaysAndOnWhat) {
+    start({.platform = Platform::ios, .package = "com.Quendel.morvaneyy", .release = false, .accid = "77"});
+    send("getLogParameter");
+    Json known = Json::parse(after().at(0));
+    EXPECT_EQ(known["ttaccid"].text(), "77");
+    EXPECT_EQ(known["pkgname"].text(), "com.Quendel.morvaneyy");
+    EXPECT_TRUE(known["isDebug"].flag());
+    EXPECT_TRUE(known["isPlayMusic"].flag());
+    EXPECT_NE(known["login_token"].text(), "");
+    start({.platform = Platform::windows});
+    EXPECT_FALSE(send("AD"));
+}
+
+TEST_F(Phone, KeepsItsAccountOnTheMachine) {
+    start({.pages = true});
+    std::string first = shell->accid();
+    EXPECT_GT(first.size(), 8u);
+    start({.pages = true});
+    EXPECT_EQ(shell->accid(), first);
+    start({.pages = true, .accid = "5"});
+    EXPECT_EQ(shell->accid(), "5");
+}
+
+TEST_F(Phone, PlaysAClipUntilItEndsOrIsStopped) {
+    send("recording");
+    Json clip = Json::parse(after().at(0));
+    EXPECT_EQ(clip["audioTime"].integer(), 3000);
+    Json play{{"isPlay", 1}, {"audioUrl", clip["audioUrl"]}};
+    send("setRecording", play);
+    EXPECT_THAT(after(150), ElementsAre(R"({"code":1})"));
+    EXPECT_THAT(after(60), ElementsAre(R"({"code":2})"));
+    send("setRecording", play);
+    after();
+    send("setRecording", {{"isPlay", 0}});
+    EXPECT_THAT(after(600), ElementsAre(R"({"code":3})"));
+}
+
+TEST_F(Phone, UploadsAPictureThatTheServerServes) {
+    send("selectPicture", {{"type", 1}});
+    std::string address = Json::parse(after(10).at(0))["pictureUrl"].text();
+    ASSERT_THAT(address, HasSubstr("/picture/"));
+    HttpReply picture;
+    Http::send({.url = address}, [&](HttpReply reply) { picture = reply; });
+    engine.tick(5);
+    EXPECT_EQ(picture.body.substr(0, 4), "\x89PNG");
+}
+
+TEST_F(Phone, OpensWebAddressesOnly) {
+    EXPECT_TRUE(shell->openURL("https://example.com/a?b=1"));
+    for (const char* bad :
+         {"", "javascript:alert(1)", "file:///etc/passwd", "ftp://a", "httpx://a", "http://a b", "http://a\n"})
+        EXPECT_FALSE(shell->openURL(bad)) << bad;
+}
+
+TEST_F(Phone, NotesAllCallsInOrderWithoutSecrets) {
+    std::vector<std::string> notes;
+    shell->observer = [&](std::string line) { notes.push_back(std::move(line)); };
+    link("toIdentification", {{"name", "王小明"}, {"IdCard", "11010519491231002X"}});
+    send("AD", {{"gameType", "vidfh"}});
+    shell->uploadDot("1300000", "page", "x", "", "6", "click");
+    EXPECT_THAT(notes, ElementsAre(R"(link toIdentification {"name":"***","IdCard":"***"})",
+                                   R"(phone AD {"gameType":"vidfh"})", "dot 1300000 click 6"));
+}
+
+TEST_F(Phone, APageStopsTheGameUntilItCloses) {
+    start({.pages = true});
+    int steps = 0;
+    Schedule::every(0, [&](double) { ++steps; });
+    for (bool patient : {false, true}) {
+        send("AD");
+        engine.tick(3);
+        EXPECT_THAT(std::exchange(heard, {}), ElementsAre("BACK"));
+        int before = steps;
+        engine.tick(patient ? 4 * 60 : 60);
+        EXPECT_EQ(steps, before);
+        tap("ad/close");
+        EXPECT_THAT(std::exchange(heard, {}),
+                    ElementsAre("FORE", HasSubstr(patient ? "\"result\":0" : "\"result\":1")));
+        EXPECT_GT(steps, before);
+        EXPECT_FALSE(scene->find("ad"));
+    }
+}
