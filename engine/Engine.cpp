@@ -17,6 +17,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
+#include "engine/sound/Sound.h"
 #include "engine/text/Font.h"
 
 namespace {
@@ -24,6 +25,7 @@ constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr int kMostTicksAFrame = 4;  // after a stall the rest is dropped
 constexpr double kEvenFrame = 0.15;  // a frame that took nearly a whole number of ticks counts as just that many
 constexpr const char* kUserFolder = "snake-battle";
+constexpr const char* kSettingsFile = "settings.json";
 constexpr const char* kIcon = "kit/app-icon";
 
 Engine* current = nullptr;
@@ -230,6 +232,8 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
         SDL_free(folder);
     }
     Files::setWritablePath(options_.writablePath);
+    Storage::open(Files::writablePath() + kSettingsFile);
+    Sound::open(options_.silent || options_.headless);
     if (options_.headless) {
         Clock::useSteps(options_.startTime);
         Stage::setFrame(options_.width, options_.height);
@@ -250,6 +254,7 @@ Engine::~Engine() {
     Loop::reset();
     Input::reset();
     Http::reset();
+    Sound::close();
     Layouts::reset();
     Timelines::reset();
     Pictures::reset();

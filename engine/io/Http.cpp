@@ -3,7 +3,7 @@
 #include <curl/curl.h>
 
 #include <algorithm>
-#include <cmath>
+#include <chrono>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -12,7 +12,7 @@
 #include "engine/scene/Loop.h"
 
 namespace {
-constexpr int kLongestSleepMs = 1000;
+constexpr int kLongestSleepMs = 500;
 constexpr long kConnectionsToAServer = 6;  // as browsers do; what is more waits for its turn
 
 struct Waiting {
@@ -66,7 +66,7 @@ public:
         set(CURLOPT_HTTPHEADER, headers_);
         set(CURLOPT_ACCEPT_ENCODING, "");
         setMethod();
-        setLimits();
+        set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_HEADERFUNCTION, &Transfer::takeHeader);
         set(CURLOPT_HEADERDATA, this);
         set(CURLOPT_WRITEFUNCTION, &Transfer::takeBody);
@@ -88,7 +88,7 @@ public:
     void finish(CURLcode result) {
         if (result != CURLE_OK) {
             reply_ = {};
-            reply_.statusText = curl_easy_strerror(result);
+            reply_.statusText = silent_ ? "no data for too long" : curl_easy_strerror(result);
         } else {
             long status = 0;
             curl_easy_getinfo(easy_, CURLINFO_RESPONSE_CODE, &status);
@@ -122,14 +122,6 @@ private:
         set(CURLOPT_CUSTOMREQUEST, method.c_str());
     }
 
-    void setLimits() {
-        const long silence = std::max(1L, std::lround(std::ceil(request_.silence)));
-        set(CURLOPT_NOSIGNAL, 1L);
-        set(CURLOPT_CONNECTTIMEOUT, silence);
-        set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-        set(CURLOPT_LOW_SPEED_TIME, silence);
-    }
-
     static size_t takeHeader(char* bytes, size_t, size_t length, Transfer* self) {
         const std::string_view line = trimmed({bytes, length});
         const size_t colon = line.find(':');
@@ -150,10 +142,16 @@ private:
         return length;
     }
 
-    static int takeProgress(Transfer* self, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t) {
+    // Called at least at each turn of the thread, from the first attempt to connect on.
+    static int takeProgress(Transfer* self, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t sent) {
+        const auto time = std::chrono::steady_clock::now();
+        if (now + sent != self->moved_ || self->movedAt_ == std::chrono::steady_clock::time_point())
+            self->movedAt_ = time;
+        self->moved_ = now + sent;
+        self->silent_ = time - self->movedAt_ > std::chrono::duration<double>(self->request_.silence);
         const int percent = total > 0 ? int(now * 100 / total) : 0;
         if (percent > self->percentTold_) tellProgress(self->id_, (self->percentTold_ = percent) / 100.0);
-        return 0;
+        return self->silent_;
     }
 
     int id_;
@@ -162,6 +160,9 @@ private:
     CURL* easy_;
     curl_slist* headers_ = nullptr;
     int percentTold_ = 0;
+    curl_off_t moved_ = 0;  // bytes, either way
+    std::chrono::steady_clock::time_point movedAt_;
+    bool silent_ = false;
 };
 
 // The thread on which all transfers run.

@@ -10,6 +10,7 @@
 #include "engine/scene/Events.h"
 #include "engine/scene/Running.h"
 #include "engine/scene/Stage.h"
+#include "engine/sound/Sound.h"
 
 struct LoopParts {
     static void enterWaiting() { Stage::enterWaiting(); }
@@ -132,11 +133,13 @@ void toBackground() {
     if (away) return;
     Input::cancelAll();
     Events::dispatch("APP_ENTER_BACKGROUND_EVENT");
+    Sound::pause(true);
     away = true;
 }
 void toForeground() {
     if (!away || page) return;
     away = false;
+    Sound::pause(false);
     Events::dispatch("APP_ENTER_FOREGROUND_EVENT");
 }
 bool inBackground() { return away; }
