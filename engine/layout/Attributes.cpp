@@ -42,17 +42,28 @@ void Attributes::set(const Item& item) {
     items_.push_back(item);
 }
 
-void Attributes::addStyle(std::string_view name) {
+void Attributes::addStyles(std::string_view element) {
+    if (const Item* asked = find("style")) {
+        const Item item = *asked;  // the list grows
+        for (std::string_view name : words(item.value)) {
+            if (!addStyle(name)) wrong(item, "names of styles in res/styles.xml");
+        }
+    }
+    addStyle(element);
+}
+
+bool Attributes::addStyle(std::string_view name) {
     const LayoutFile& styles = LayoutFile::styles();
     for (pugi::xml_node style : styles.root.children("style")) {
         if (name != style.attribute("name").value()) continue;
         for (pugi::xml_attribute attribute : style.attributes()) {
             std::string_view own = attribute.name();
-            if (own != "name" && !peek(own)) items_.push_back({own, attribute.value(), &styles, style});
+            constexpr bool kRead = true;  // a style may say more than one kind of element understands
+            if (own != "name" && !peek(own)) items_.push_back({own, attribute.value(), &styles, style, kRead});
         }
-        return;
+        return true;
     }
-    if (const Item* asked = peek("style")) wrong(*asked, "the name of a style in res/styles.xml");
+    return false;
 }
 
 const Attributes::Item* Attributes::peek(std::string_view name) const {

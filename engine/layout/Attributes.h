@@ -31,7 +31,8 @@ public:
     Attributes() = default;
     Attributes(pugi::xml_node element, const Scope& scope);
     void set(const Item& item);            // replaces one of the same name
-    void addStyle(std::string_view name);  // what the element itself leaves open, from res/styles.xml
+    // What the element itself leaves open: from the styles it names, in their order, then from the one named after the element.
+    void addStyles(std::string_view element);
     const std::vector<Item>& items() const { return items_; }
     pugi::xml_node element() const { return element_; }
     std::string content;  // the text between the tags
@@ -52,6 +53,8 @@ public:
     void reportUnread() const;
 
 private:
+    bool addStyle(std::string_view name);
+
     std::vector<Item> items_;
     pugi::xml_node element_;
 };

@@ -53,6 +53,13 @@ void takePictureSize(Node& node, const std::string& picture) {
     if (FrameRef frame = Pictures::find(picture)) node.setSize(frame->size);
 }
 
+double emojiHeight(const Attributes& a) {
+    constexpr double kUsual = 64;
+    Place size;
+    a.place("size", size);
+    return size.y.points > 0 ? size.y.points : kUsual;
+}
+
 void readScroll(ScrollView& view, const Attributes& a) {
     view.setBounce(a.flag("bounce", true));
     view.setBar(a.flag("bar", false));
@@ -67,6 +74,7 @@ Ref<Node> makeImage(const Attributes& a) {
     auto image = make<Image>();
     std::string picture = a.text("picture");
     if (!picture.empty()) image->setPicture(picture);
+    if (a.has("emoji")) image->setPicture(Pictures::emoji(a.text("emoji"), emojiHeight(a)));
     if (a.text("slice") == "none") {
         image->setStretched();
     } else if (auto middle = a.numbers("slice", 4); !middle.empty()) {

@@ -12,6 +12,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/text/RichText.h"
 #include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
 
 namespace {
 // The sheets of one layout, held as long as a node of it lives; those of the layout that includes it, too.
@@ -204,7 +205,7 @@ Ref<Node> Builder::include(const Attributes& a, const Scope& scope, Size parent)
 }
 
 Ref<Node> Builder::widget(std::string_view kind, Attributes& a, const Scope& scope, Size parent) {
-    a.addStyle(a.text("style", kind));
+    a.addStyles(kind);
     Ref<Node> node = makeWidget(kind, a);
     if (!node) {
         scope.file->warn(a.element(), "there is no element <" + std::string(kind) + ">");
@@ -286,9 +287,15 @@ void listFolder(const std::string& folder, const std::string& below, std::vector
 }  // namespace
 
 void resize(Node& node, Size size) {
-    if (auto* text = dynamic_cast<Text*>(&node)) text->setBox(size);
-    else if (auto* rich = dynamic_cast<RichText*>(&node)) rich->setBox(size);
-    else node.setSize(size);
+    if (auto* text = dynamic_cast<Text*>(&node)) return text->setBox(size);
+    if (auto* rich = dynamic_cast<RichText*>(&node)) return rich->setBox(size);
+    auto* image = dynamic_cast<Image*>(&node);
+    if (image && image->frame() && (size.width == 0) != (size.height == 0)) {
+        const Size natural = image->frame()->size;
+        if (size.width == 0) size.width = natural.width * size.height / natural.height;
+        else size.height = natural.height * size.width / natural.width;
+    }
+    node.setSize(size);
 }
 
 namespace Layouts {
