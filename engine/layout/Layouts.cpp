@@ -76,18 +76,6 @@ std::string contentOf(pugi::xml_node element) {
     return joinedLines(writer.text);
 }
 
-void addTo(Node& parent, Ref<Node> child) {
-    if (auto* list = dynamic_cast<ListView*>(&parent)) list->push(child);
-    else if (auto* pages = dynamic_cast<PageView*>(&parent)) pages->addPage(child);
-    else if (auto* view = dynamic_cast<ScrollView*>(&parent)) view->content()->addChild(child);
-    else parent.addChild(child);
-}
-
-Size insideOf(const Node& parent) {
-    auto* view = dynamic_cast<const ScrollView*>(&parent);
-    return view ? view->innerSize() : parent.size();
-}
-
 class Builder {
 public:
     Ref<Node> root(const LayoutFile& file, const Attributes* given, Size parent);
@@ -174,14 +162,14 @@ void Builder::element(Node& parent, pugi::xml_node at, const Scope& scope) {
     Attributes a(at, scope);
     Ref<Node> node;
     if (std::string_view(at.name()) == "use") {
-        node = include(a, scope, insideOf(parent));
+        node = include(a, scope, parent.inside()->size());
     } else {
         a.content = scope.filled(contentOf(at), at);
-        node = widget(at.name(), a, scope, insideOf(parent));
+        node = widget(at.name(), a, scope, parent.inside()->size());
         children(*node, at, scope);
     }
     if (at.attribute("repeat") || at.attribute("each")) node->setName(node->name() + scope.copy);
-    addTo(parent, node);
+    parent.addChild(node);
 }
 
 Ref<Node> Builder::include(const Attributes& a, const Scope& scope, Size parent) {

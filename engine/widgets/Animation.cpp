@@ -37,10 +37,13 @@ struct Reader {
     const std::string& path;
     void wrong(const std::string& what) const { Log::warn(path + ": " + what); }
 
-    Motion motion(const std::string& name) const {
-        Motion found = findMotion(name);
-        if (!found) wrong("there is no motion \"" + name + "\"");
-        return found ? found : findMotion("still");
+    Motions motions(const std::vector<std::string_view>& names) const {
+        Motions found;
+        for (std::string_view name : names) {
+            if (Motion motion = findMotion(name)) found.push_back(motion);
+            else wrong("there is no motion \"" + std::string(name) + "\"");
+        }
+        return found;
     }
 
     Animation::Part part(const Json& json) const {
@@ -51,18 +54,18 @@ struct Reader {
         part.size = sizeOf(json["size"]);
         part.delay = json["delay"].number();
         part.additive = json["blend"].text() == "add";
-        if (json.has("motion")) part.motion = motion(json["motion"].text());
+        part.motions = motions(words(json["motion"].text()));
         return part;
     }
 
     Animation::Clip clip(const std::string& name, const std::string& text) const {
         auto parts = words(text);
         double frames = 0;
-        if (parts.size() != 2 || !readNumber(parts[0], frames) || frames < 0) {
+        if (parts.size() < 2 || !readNumber(parts[0], frames) || frames < 0) {
             wrong("clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
             return {};
         }
-        return {frames / kFramesPerSecond, motion(std::string(parts[1]))};
+        return {frames / kFramesPerSecond, motions({parts.begin() + 1, parts.end()})};
     }
 };
 
@@ -122,8 +125,10 @@ void Animation::draw(Canvas& canvas, const Look& look, const Clip* clip, double 
         const Part& part = parts[i];
         if (!look[i]) continue;
         Size size = part.size == Size{} ? look[i]->size : part.size;
-        Motion motion = part.motion ? part.motion : clip ? clip->motion : nullptr;
-        Pose pose = motion ? motion(seconds - part.delay, clip ? clip->seconds : 1) : Pose{};
+        Pose pose;
+        for (Motion motion : clip && part.motions.empty() ? clip->motions : part.motions) {
+            pose += clip ? motion(seconds - part.delay, clip->seconds) : motion(0, 1);
+        }
         if (pose.opacity <= 0 || pose.scale.x == 0 || pose.scale.y == 0) continue;
 
         double pivot = pose.pivot * size.height, angle = pose.turn * kPi / 180;

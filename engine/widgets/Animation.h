@@ -19,24 +19,26 @@ struct Pose {
     double opacity = 1;
     double spread = 1;  // its distance from the middle, as a share of the usual
     double pivot = 0;   // what stays in place when it stretches and turns: -0.5 the foot, 0.5 the top
+    Pose& operator+=(const Pose& other);
 };
 
 // A pose `seconds` into a clip of that length. All but the entrances are the same at both ends, so a clip can loop.
 using Motion = Pose (*)(double seconds, double length);
 Motion findMotion(std::string_view name);  // null if there is none
+using Motions = std::vector<Motion>;       // several at once add up
 
 struct Animation {
     struct Part {
         std::string picture, emoji;
         Vec2 at;
-        Size size;                // none: the picture's own
-        double delay = 0;         // seconds behind the others, for waves
-        Motion motion = nullptr;  // its own, in place of the clip's
+        Size size;         // none: the picture's own
+        double delay = 0;  // seconds behind the others, for waves
+        Motions motions;   // its own, in place of the clip's
         bool additive = false;
     };
     struct Clip {
         double seconds = 0;
-        Motion motion = nullptr;
+        Motions motions;
     };
     using Look = std::vector<FrameRef>;  // the pictures of the parts; whoever shows them holds them
 

@@ -82,11 +82,34 @@ Pose shake(double seconds, double length) {
     return t >= 1 ? Pose{} : Pose{.turn = 13 * std::sin(6 * kPi * t) * (1 - t), .pivot = -0.3};
 }
 
+// What a row of parts does, each a little later than the one before it.
+Pose ripple(double seconds, double length) {
+    return {.shift = {0, 0.2 * wave(seconds, length, 1.9)},
+            .scale = stretched(0.03 * wave(seconds + 0.4, length, 1.9))};
+}
+
+// There for a moment now and then: closed eyes.
+Pose blink(double seconds, double length) {
+    constexpr double kClosed = 0.05, kEvery = 2.8;
+    return {.opacity = turns(seconds, length, kEvery) > 1 - kClosed ? 1.0 : 0.0};
+}
+
 const std::unordered_map<std::string_view, Motion> kMotions{
-    {"still", still},   {"pop", pop},   {"rise", rise},   {"fade", fade},   {"burst", burst}, {"swing", swing},
-    {"bounce", bounce}, {"spin", spin}, {"pulse", pulse}, {"float", drift}, {"shake", shake},
+    {"still", still}, {"pop", pop},       {"rise", rise},   {"fade", fade},   {"burst", burst},
+    {"swing", swing}, {"bounce", bounce}, {"spin", spin},   {"pulse", pulse}, {"float", drift},
+    {"shake", shake}, {"wave", ripple},   {"blink", blink},
 };
 }  // namespace
+
+Pose& Pose::operator+=(const Pose& other) {
+    shift += other.shift;
+    scale = {scale.x * other.scale.x, scale.y * other.scale.y};
+    turn += other.turn;
+    opacity *= other.opacity;
+    spread *= other.spread;
+    if (other.pivot != 0) pivot = other.pivot;
+    return *this;
+}
 
 Motion findMotion(std::string_view name) {
     auto found = kMotions.find(name);
