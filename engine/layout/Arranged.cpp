@@ -2,26 +2,46 @@
 
 #include <functional>
 
+#include "engine/layout/Made.h"
+
 // Children that stand side by side. A row is one line; each line of a column has one child.
 struct Arranged::Line {
     std::vector<Node*> nodes;
     Size size;
 };
 
+namespace {
+// The room of a child counts the scale that its layout gives it, not what an animation makes of it.
+Vec2 lastingScale(const Node& node) {
+    const Made* made = Made::of(node);
+    return made ? made->scale : Vec2{node.scaleX(), node.scaleY()};
+}
+Size roomOf(const Node& node) {
+    Vec2 scale = lastingScale(node);
+    return {node.width() * std::abs(scale.x), node.height() * std::abs(scale.y)};
+}
+void putInto(Node& node, Vec2 corner) {
+    Vec2 scale = lastingScale(node), anchor = node.anchor();
+    Size room = roomOf(node);
+    double right = scale.x < 0 ? 1 - anchor.x : anchor.x, up = scale.y < 0 ? 1 - anchor.y : anchor.y;
+    node.setPosition(corner + Vec2{right * room.width, up * room.height});
+}
+}  // namespace
+
 std::vector<Arranged::Line> Arranged::lines() const {
     std::vector<Line> lines;
     for (const Ref<Node>& child : children()) {
         if (!child->visible()) continue;
-        Rect box = child->box();
+        Size room = roomOf(*child);
         bool full = lines.empty() || flow_ == Flow::column;
         if (!full && flow_ == Flow::grid) {
             const Line& last = lines.back();
-            full = columns_ > 0 ? int(last.nodes.size()) >= columns_ : last.size.width + gap_.x + box.width > width();
+            full = columns_ > 0 ? int(last.nodes.size()) >= columns_ : last.size.width + gap_.x + room.width > width();
         }
         if (full) lines.emplace_back();
         Line& line = lines.back();
-        line.size.width += box.width + (line.nodes.empty() ? 0 : gap_.x);
-        line.size.height = std::max(line.size.height, box.height);
+        line.size.width += room.width + (line.nodes.empty() ? 0 : gap_.x);
+        line.size.height = std::max(line.size.height, room.height);
         line.nodes.push_back(child);
     }
     return lines;
@@ -42,10 +62,10 @@ void Arranged::arrange() {
             flow_ == Flow::grid ? content.width : line.size.width;  // the last line of a grid begins at the left
         double x = (width() - lineWidth) * lean_.x;
         for (Node* node : line.nodes) {
-            Rect box = node->box();
-            Vec2 corner{x, top - box.height - (line.size.height - box.height) * lean_.y};
-            node->setPosition(node->position() + corner - Vec2{box.x, box.y});
-            x += box.width + gap_.x;
+            Size room = roomOf(*node);
+            Vec2 corner{x, top - room.height - (line.size.height - room.height) * lean_.y};
+            putInto(*node, corner);
+            x += room.width + gap_.x;
         }
         top -= line.size.height + gap_.y;
     }

@@ -2,11 +2,18 @@
 
 #include <algorithm>
 
+namespace {
+std::string withLineBreaks(std::string text) {
+    for (size_t at = text.find("\\n"); at != text.npos; at = text.find("\\n", at)) text.replace(at, 2, "\n");
+    return text;
+}
+}  // namespace
+
 std::string Scope::filled(std::string_view text, pugi::xml_node at) const {
     std::string out;
     while (true) {
         size_t open = text.find('{'), close = text.find('}', open);
-        if (open == text.npos || close == text.npos) return out.append(text);
+        if (open == text.npos || close == text.npos) return withLineBreaks(out.append(text));
         out.append(text.substr(0, open));
         std::string_view place = text.substr(open + 1, close - open - 1);
         text.remove_prefix(close + 1);

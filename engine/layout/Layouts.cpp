@@ -44,7 +44,7 @@ bool among(const std::string_view (&list)[N], std::string_view name) {
     return std::find(std::begin(list), std::end(list), name) != std::end(list);
 }
 
-// A text without the line breaks and the indentation of the file; "\n" starts a line.
+// A text without the line breaks and the indentation of the file.
 std::string joinedLines(std::string_view text) {
     std::string out;
     for (size_t at = 0; at < text.size();) {
@@ -56,7 +56,6 @@ std::string joinedLines(std::string_view text) {
         at = std::min(text.find_first_of(" \t\r\n", end), text.size());
         out += text.substr(end, at - end);
     }
-    for (size_t at = out.find("\\n"); at != out.npos; at = out.find("\\n", at)) out.replace(at, 2, "\n");
     return out;
 }
 

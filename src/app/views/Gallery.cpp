@@ -19,7 +19,7 @@ Gallery::Gallery(std::string first) : layout_(std::move(first)) {
 
 void Gallery::onEnter() {
     all_ = Layouts::all();
-    auto* strip = make<Panel>(Size{width(), kCaptionHeight}, Color{43, 44, 92, 220}).get();
+    auto strip = make<Panel>(Size{width(), kCaptionHeight}, Color{43, 44, 92, 220});
     strip->setAnchor({0, 0});
     strip->setGlobalOrder(kCaptionOrder);
     addChild(strip, kCaptionOrder);
@@ -49,13 +49,10 @@ void Gallery::show(const std::string& layout) {
     page_ = Layouts::load(layout);
     if (!page_) return say("此页无法打开：见日志");
     // Whole screens fill the view; parts of screens stand in its middle.
+    page_->setPosition(Stage::centre());
     if (page_->width() >= Stage::kDesign.width) {
-        page_->setAnchor({0, 0});
         page_->setSize(size());
         Layouts::refresh(*page_);
-    } else {
-        page_->setAnchor({0.5, 0.5});
-        page_->setPosition(Stage::centre());
     }
     nameTapped(*page_);
     addChild(page_);
