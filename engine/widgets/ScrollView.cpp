@@ -10,7 +10,6 @@
 #include "engine/widgets/ScrollPhysics.h"
 
 namespace {
-constexpr double kDragStart = 10;      // points of a finger's way that make a drag
 constexpr double kFlingLook = 0.1;     // seconds before the finger let go that count for the fling
 constexpr double kFingerRests = 0.05;  // seconds without a move
 constexpr double kSlowestFling = 60;   // points a second
