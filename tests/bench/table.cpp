@@ -1,0 +1,66 @@
+// What a long table costs, beside one that hardly has more rows than its view shows.
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Scroll.h"
+#include "tests/bench/Compared.h"
+
+namespace {
+constexpr int kLong = 10000, kShort = 20, kNodesInRow = 10;
+constexpr Size kView{900, 600}, kRow{900, 100};
+
+Ref<TableView> tableOf(Node& scene, int rows, bool alike) {
+    Ref<TableView> table = scene.add<TableView>();
+    table->setSize(kView);
+    TableView::Owner owner;
+    owner.count = [rows] { return rows; };
+    if (alike) {
+        owner.each = kRow;
+    } else {
+        owner.size = [](int index) { return Size{kRow.width, kRow.height + index % 3}; };
+    }
+    owner.cell = [table = table.get()](int) {
+        Ref<TableCell> cell = table->reusable();
+        if (cell) return cell;
+        cell = make<TableCell>();
+        for (int i = 0; i < kNodesInRow; ++i) cell->add<Node>()->setPosition({i * 80.0, 50});
+        return cell;
+    };
+    table->setOwner(owner);
+    table->reload();
+    return table;
+}
+
+// Down and up again over the same way in both tables.
+void scroll(TableView& table) {
+    constexpr int kSteps = 40;
+    constexpr double kStep = 30;
+    for (int i = 0; i < 2 * kSteps; ++i) {
+        table.setOffset(table.offset() + Vec2{0, i < kSteps ? kStep : -kStep});
+        Loop::tick();
+    }
+}
+
+void measure(benchmark::State& state, bool alike, void (*work)(TableView&)) {
+    Clock::useSteps(0);
+    auto scene = make<Node>();
+    Stage::run(scene);
+    Loop::tick();
+    Ref<TableView> large = tableOf(*scene, kLong, alike), small = tableOf(*scene, kShort, alike);
+    compare(
+        state, [&] { work(*large); }, [&] { work(*small); });
+    Loop::reset();
+}
+
+void scrolling(benchmark::State& state) { measure(state, false, scroll); }
+void reloading(benchmark::State& state) {
+    measure(state, true, [](TableView& table) { table.reload(); });
+}
+void reloadingUnlike(benchmark::State& state) {
+    measure(state, false, [](TableView& table) { table.reload(); });
+}
+BENCHMARK(scrolling)->Name("80 scrolls of 10000 rows, beside 20")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK(reloading)->Name("reload 10000 rows alike, beside 20")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK(reloadingUnlike)->Name("reload 10000 rows of many sizes")->Unit(benchmark::kMicrosecond)->UseManualTime();
+}  // namespace
