@@ -59,4 +59,14 @@ struct Transform {
         return {d * k, -b * k, -c * k, a * k, (c * ty - d * tx) * k, (b * tx - a * ty) * k};
     }
     bool axisAligned() const { return b == 0 && c == 0; }
+    // The upright box around a rectangle seen through this.
+    Rect around(const Rect& r) const {
+        Vec2 p[4] = {apply({r.x, r.y}), apply({r.right(), r.y}), apply({r.x, r.top()}), apply({r.right(), r.top()})};
+        double left = p[0].x, right = p[0].x, bottom = p[0].y, top = p[0].y;
+        for (Vec2 q : p) {
+            left = std::min(left, q.x), right = std::max(right, q.x);
+            bottom = std::min(bottom, q.y), top = std::max(top, q.y);
+        }
+        return {left, bottom, right - left, top - bottom};
+    }
 };

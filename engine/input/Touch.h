@@ -27,7 +27,19 @@ struct TouchListener {
     bool swallow = false;  // only a claimed touch is swallowed
 };
 
-enum Key { keyBack = 27, keyLeft = 1001, keyRight, keyUp, keyDown, keyReturn = 13, keySpace = 32 };
+enum Key {
+    keyErase = 8,
+    keyReturn = 13,
+    keyBack = 27,
+    keySpace = 32,
+    keyDelete = 127,
+    keyLeft = 1001,
+    keyRight,
+    keyUp,
+    keyDown,
+    keyHome,
+    keyEnd
+};
 
 inline constexpr double kDragStart = 10;  // points a finger goes before a touch is a drag
 

@@ -15,18 +15,6 @@ Color mixed(Color a, Color b) {
     return {uint8_t(a.r * b.r / 255), uint8_t(a.g * b.g / 255), uint8_t(a.b * b.b / 255), uint8_t(a.a * b.a / 255)};
 }
 
-// The upright box around a rectangle seen through a transform.
-Rect boxOf(const Transform& t, const Rect& r) {
-    Vec2 p[4] = {t.apply({r.x, r.y}), t.apply({r.right(), r.y}), t.apply({r.x, r.top()}),
-                 t.apply({r.right(), r.top()})};
-    double left = p[0].x, right = p[0].x, bottom = p[0].y, top = p[0].y;
-    for (Vec2 q : p) {
-        left = std::min(left, q.x), right = std::max(right, q.x);
-        bottom = std::min(bottom, q.y), top = std::max(top, q.y);
-    }
-    return {left, bottom, right - left, top - bottom};
-}
-
 const std::vector<Ref<Node>>& contentOf(const Node& node) { return const_cast<Node&>(node).inside()->children(); }
 
 void callAll(const char* where, const std::vector<std::function<void()>>& hooks) {
@@ -344,7 +332,7 @@ void Node::visit(Canvas& canvas, const DrawState& above) {
     size_t at = 0;
     if (!kids.empty()) {
         DrawState inner = state;
-        if (clips_) inner.clip = state.clip.cutBy(boxOf(state.toWorld, {0, 0, size_.width, size_.height}));
+        if (clips_) inner.clip = state.clip.cutBy(state.toWorld.around({0, 0, size_.width, size_.height}));
         for (; at < kids.size() && kids[at]->order_ < 0; ++at) kids[at]->visit(canvas, inner);
         canvas.setOrder(globalOrder_);
         canvas.setState(state);

@@ -3,11 +3,22 @@
 // Markup: <font color='#RRGGBB' size='24' face='Arial'>, <img src='frame'/>, <br/>, <b>, <i>, <u>, <del>, <small>, <big>,
 // <outline color='#RRGGBB' size='2'>, <a href='...'>.
 
+#include <functional>
+
 #include "engine/text/Text.h"
 
 class RichText : public Node {
 public:
-    enum Style : int { italics = 1, bold = 2, underline = 4, strike = 8, link = 16, outline = 32, shadow = 64, glow = 128 };
+    enum Style : int {
+        italics = 1,
+        bold = 2,
+        underline = 4,
+        strike = 8,
+        link = 16,
+        outline = 32,
+        shadow = 64,
+        glow = 128
+    };
     enum class Wrap : uint8_t { word, letter };
 
     struct Element {
@@ -21,7 +32,7 @@ public:
         int flags = 0;
         std::string url;
         Size picture;  // none: its natural size
-        Color outlineColor{0, 0, 0, 255}, shadowColor{0, 0, 0, 255};
+        Color outlineColor{0, 0, 0, 255}, shadowColor{0, 0, 0, 255}, glowColor;
         double outlineWidth = 1;
         Vec2 shadowOffset{2, -2};
         Ref<Node> node;
@@ -33,29 +44,33 @@ public:
     void removeAt(int index);
     void clear();
     int count() const;
+    const Element& element(int index) const;
     std::string plainText() const;  // the words of all elements; a line break is "\n"
     void setMarkup(const std::string& markup);  // replaces all elements
 
-    void setBox(Size box);   // width 0: one line; height is always free
+    void setBox(Size box);  // width 0: one line; height is always free
     void setWrap(Wrap wrap);
     void setAlign(Align align);
-    void setLineGap(double points);           // default 2.5
-    void setDefaults(double size, Color color, std::string font = {});  // default 20, white
+    void setLineGap(double points);                                       // default 2.5
+    void setDefaults(double size, Color color, std::string font = {});  // for markup; default 20, white
     void onLink(std::function<void(const std::string& url)> fn);
     static void setLinksActive(bool on);  // for all: links react only while on
 
     void draw(Canvas&) override;
+    void setSize(Size s) override { setBox(s); }
     void setGlobalOrder(int order) override;
 
-    static std::string escaped(std::string_view plain);   // for names and server texts put into markup
-    static std::string fontOnly(std::string_view markup); // players' texts: keeps `font`, escapes all else
+    static std::string escaped(std::string_view plain);    // for names and server texts put into markup
+    static std::string fontOnly(std::string_view markup);  // players' texts: keeps `font`, escapes all else
 
 protected:
     ~RichText() override;
     Ref<Node> fresh() const override;
     void copyLook(const Node& from, bool handlers) override;
+    void touched(TouchPhase phase, const Touch& touch) override;
 
 private:
     struct Body;
+    void place();
     std::unique_ptr<Body> body_;
 };

@@ -1,48 +1,59 @@
 #pragma once
-// An edit box. Events: began, changed (committed text only, never while an input method composes), ended, returned. Every end of
-// editing raises `ended`, then `returned`. A handler may rewrite the text, which raises nothing. Removing the field raises nothing.
+// An edit box. Events: began, changed (committed text only, never while an input method composes), ended, returned. Every end
+// of editing raises `ended`, then `returned`. A handler may rewrite the text, which raises nothing. Removing the field raises
+// nothing.
+
+#include <functional>
 
 #include "engine/text/Text.h"
 
 class TextField : public Node {
 public:
     enum class Event : uint8_t { began, changed, ended, returned };
-    enum class Keyboard : uint8_t { any, number, decimal, phone, web };
+    enum class Keyboard : uint8_t { any, number, decimal, phone, web };  // what a phone offers; filters nothing
 
     TextField();
     const std::string& text() const;
     void setText(std::string text);
-    void setPlaceholder(std::string text, Color color = {170, 170, 190, 255});
+    const std::string& placeholder() const;
+    void setPlaceholder(std::string text);  // keeps its look
+    void setPlaceholder(std::string text, Color color, double size = 0);  // size 0: the field's own
+    int maxLength() const;
     void setMaxLength(int characters);  // 0: none; cuts pasted text too
-    void setStyle(TextStyle style);
     const TextStyle& style() const;
+    void setStyle(TextStyle style);
+    Align align() const;
     void setAlign(Align align);
     void setMultiline(bool on);
     void setReadOnly(bool on);
     void setPassword(bool on);
+    Keyboard keyboard() const;
     void setKeyboard(Keyboard kind);
     void onEvent(std::function<void(Event)> fn);
-    void edit();     // start editing by code
-    void finish();   // end it
+    void edit();    // start editing by code
+    void finish();  // end it
     bool editing() const;
     static TextField* active();
 
-    void typed(const std::string& committed);      // by the input
+    void typed(const std::string& committed);  // by the input: typed, pasted or from an input method
     void composing(const std::string& unfinished);
-    void keyPressed(int key);                      // delete, arrows, home, end, return
-    void paste();
+    void keyPressed(int key);  // delete, arrows, home, end, return
 
     void draw(Canvas&) override;
     void onExit() override;
     void setSize(Size s) override;
-    void setGlobalOrder(int order) override;
 
 protected:
     ~TextField() override;
     Ref<Node> fresh() const override;
     void copyLook(const Node& from, bool handlers) override;
+    void touched(TouchPhase phase, const Touch& touch) override;
 
 private:
     struct Body;
+    void tell(Event event);
+    void change(size_t from, size_t to, const std::string& by);
+    void moveCaret(size_t to);
+    void reshape();
     std::unique_ptr<Body> body_;
 };

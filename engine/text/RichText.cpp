@@ -1,0 +1,364 @@
+#include "engine/text/RichText.h"
+
+#include <charconv>
+
+#include "engine/base/Guard.h"
+#include "engine/draw/Canvas.h"
+#include "engine/input/Touch.h"
+#include "engine/text/Markup.h"
+#include "engine/text/Wrap.h"
+
+namespace {
+using Element = RichText::Element;
+using Kind = Element::Kind;
+
+constexpr uint32_t kObject = 0xFFFC;  // stands for a picture among the letters
+constexpr double kSmaller = 0.8, kBigger = 1.25;
+constexpr double kSmallestFont = 4, kLargestFont = 200;
+constexpr double kLinkReach = 6;  // points around a link that still hit it
+constexpr Color kLinkColor = Color::hex(0x2B78D6);
+constexpr double kGlowWidths[] = {4, 2.5};  // layers of light, in points
+constexpr uint8_t kGlowOpacity = 90;
+
+bool linksActive = false;
+
+// An element with what was measured of it.
+struct Part {
+    Element element;
+    TextStyle style;
+    Fonts::Line letters;
+    FrameRef frame;
+    Size size;  // of a picture or node
+
+    explicit Part(Element given) : element(std::move(given)) {
+        measureStyle();
+        if (element.kind == Kind::text) {
+            letters = Fonts::glyphs(element.text, style);
+        } else if (element.kind == Kind::lineBreak) {
+            letters = {{nullptr, 0, '\n'}};
+        } else {
+            if (element.kind == Kind::picture) frame = Pictures::find(element.text);
+            if (frame) size = element.picture.width > 0 ? element.picture : frame->size;
+            if (element.node) size = {element.node->box().width, element.node->box().height};
+            letters = {{nullptr, size.width, kObject}};
+        }
+    }
+
+    void measureStyle() {
+        int flags = element.flags;
+        auto seen = [&](Color c) { return c.a = uint8_t(c.a * std::clamp(element.opacity, 0, 255) / 255), c; };
+        style.font = element.font;
+        style.size = element.size;
+        style.color = seen(element.color);
+        style.bold = flags & RichText::bold;
+        style.italics = flags & RichText::italics;
+        style.underline = flags & RichText::underline;
+        style.strike = flags & RichText::strike;
+        style.outline = seen(element.outlineColor);
+        if (flags & RichText::outline) style.outlineWidth = std::max(0.0, element.outlineWidth);
+        style.shadow = seen(element.shadowColor);
+        if (flags & RichText::shadow) style.shadowOffset = element.shadowOffset;
+    }
+
+    // How far it reaches above the baseline, and below.
+    double above() const {
+        double middle = Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
+        return element.kind == Kind::text || element.kind == Kind::lineBreak ? Fonts::ascent(style)
+                                                                             : middle + size.height / 2;
+    }
+    double below() const {
+        double high = element.kind == Kind::text || element.kind == Kind::lineBreak ? Fonts::lineHeight(style) : size.height;
+        return high - above();
+    }
+};
+
+// Letters of one part that stand side by side.
+struct Run {
+    const Part* part;
+    std::span<const Fonts::Glyph> letters;
+    Vec2 pen;  // on the baseline; y counts down from the top edge
+    double width;
+};
+
+bool readSize(const std::string* text, double& size) {
+    double number = 0;
+    if (!text || std::from_chars(text->data(), text->data() + text->size(), number).ec != std::errc()) return false;
+    size = std::clamp(number, kSmallestFont, kLargestFont);
+    return true;
+}
+
+bool readColor(const std::string* text, Color& color) {
+    if (!text || text->size() != 7 || text->front() != '#') return false;
+    uint32_t rgb = 0;
+    const char* end = text->data() + text->size();
+    if (std::from_chars(text->data() + 1, end, rgb, 16).ptr != end) return false;
+    color = Color::hex(rgb);
+    return true;
+}
+
+void apply(const Markup::Token& tag, Element& to) {
+    const std::string& name = tag.name;
+    if (name == "font") {
+        readColor(tag.attribute("color"), to.color);
+        readSize(tag.attribute("size"), to.size);
+        if (auto face = tag.attribute("face")) to.font = *face;
+    } else if (name == "outline") {
+        to.flags |= RichText::outline;
+        readColor(tag.attribute("color"), to.outlineColor);
+        if (auto width = tag.attribute("size")) std::from_chars(width->data(), width->data() + width->size(), to.outlineWidth);
+    } else if (name == "a") {
+        to.flags |= RichText::link | RichText::underline;
+        to.color = kLinkColor;
+        if (auto url = tag.attribute("href")) to.url = *url;
+    } else if (name == "small" || name == "big") {
+        to.size *= name == "big" ? kBigger : kSmaller;
+    } else {
+        to.flags |= name == "b" ? RichText::bold : name == "i" ? RichText::italics : name == "u" ? RichText::underline : RichText::strike;
+    }
+}
+}  // namespace
+
+struct RichText::Body {
+    std::vector<std::unique_ptr<Part>> parts;
+    Size box;
+    Wrap wrap = Wrap::word;
+    Align align = Align::left;
+    double lineGap = 2.5;
+    Element defaults;
+    std::function<void(const std::string&)> opened;
+
+    Fonts::Line letters;  // of all parts
+    std::vector<Run> runs;
+
+    std::vector<Element> read(const std::string& markup) const;
+    Size placeRuns();
+    double placeLine(const TextLine& line, size_t& part, size_t& partEnd, double top);
+};
+
+std::vector<Element> RichText::Body::read(const std::string& markup) const {
+    std::vector<Element> elements;
+    std::vector<Markup::Token> tokens = Markup::read(markup);
+    std::vector<const Markup::Token*> open;
+    for (const Markup::Token& token : tokens) {
+        using Tag = Markup::Token::Kind;
+        if (token.kind == Tag::open) open.push_back(&token);
+        if (token.kind == Tag::close) std::erase(open, &tokens[token.partner]);
+        bool picture = token.kind == Tag::single && token.name == "img";
+        bool lineBreak = token.kind == Tag::single && token.name == "br";
+        if (token.kind != Tag::text && !picture && !lineBreak) continue;
+        Element element = defaults;
+        for (const Markup::Token* tag : open) apply(*tag, element);
+        element.kind = picture ? Kind::picture : lineBreak ? Kind::lineBreak : Kind::text;
+        if (picture && token.attribute("src")) element.text = *token.attribute("src");
+        if (token.kind == Tag::text) element.text = Markup::plain(token.source);
+        elements.push_back(std::move(element));
+    }
+    return elements;
+}
+
+// Breaks all letters into lines and these into runs. Returns the size of the whole.
+Size RichText::Body::placeRuns() {
+    letters.clear();
+    runs.clear();
+    if (parts.empty()) return {box.width, 0};
+    for (const auto& part : parts) letters.insert(letters.end(), part->letters.begin(), part->letters.end());
+    std::vector<TextLine> lines = ::wrap(letters, box.width, wrap == Wrap::letter);
+    double width = box.width, top = 0;
+    if (width <= 0) {
+        for (const TextLine& line : lines) width = std::max(width, line.width);
+    }
+    size_t part = 0, partEnd = parts[0]->letters.size();
+    for (const TextLine& line : lines) {
+        size_t first = runs.size();
+        top += placeLine(line, part, partEnd, top) + lineGap;
+        double free = width - line.width;
+        for (size_t i = first; i < runs.size(); ++i) {
+            runs[i].pen.x += align == Align::left ? 0 : align == Align::centre ? free / 2 : free;
+        }
+    }
+    return {width, top - lineGap};
+}
+
+// `part` is the one that `line` begins in, `partEnd` its last letter's end among all. Returns the line's height.
+double RichText::Body::placeLine(const TextLine& line, size_t& part, size_t& partEnd, double top) {
+    auto nextPart = [&](size_t at) {
+        while (at >= partEnd && part + 1 < parts.size()) partEnd += parts[++part]->letters.size();
+    };
+    size_t first = runs.size(), at = line.from;
+    nextPart(at);
+    double above = parts[part]->above(), below = parts[part]->below(), x = 0;
+    while (at < line.to) {
+        nextPart(at);
+        const Part& now = *parts[part];
+        auto side = std::span(letters).subspan(at, std::min(partEnd, line.to) - at);
+        runs.push_back({&now, side, {x, 0}, Fonts::width(side)});
+        x += runs.back().width;
+        above = at == line.from ? now.above() : std::max(above, now.above());
+        below = at == line.from ? now.below() : std::max(below, now.below());
+        at += side.size();
+    }
+    for (size_t i = first; i < runs.size(); ++i) runs[i].pen.y = top + above;
+    return above + below;
+}
+
+RichText::RichText() : body_(std::make_unique<Body>()) { setAnchor({0, 1}); }
+RichText::~RichText() = default;
+
+void RichText::place() {
+    Node::setSize(body_->placeRuns());
+    for (const Run& run : body_->runs) {
+        if (Node* node = run.part->element.node) {
+            Vec2 corner{run.pen.x, height() - run.pen.y - run.part->below()};
+            node->setPosition(node->position() + corner - Vec2{node->box().x, node->box().y});
+        }
+    }
+}
+
+void RichText::push(Element element) { insert(std::move(element), count()); }
+
+void RichText::insert(Element element, int index) {
+    index = std::clamp(index, 0, count());
+    if (element.node) addChild(element.node);
+    body_->parts.insert(body_->parts.begin() + index, std::make_unique<Part>(std::move(element)));
+    place();
+}
+
+void RichText::removeAt(int index) {
+    if (index < 0 || index >= count()) return;
+    if (Ref<Node> node = body_->parts[index]->element.node) node->remove();
+    body_->parts.erase(body_->parts.begin() + index);
+    place();
+}
+
+void RichText::clear() {
+    auto gone = std::exchange(body_->parts, {});
+    place();
+    for (const auto& part : gone) {
+        if (Ref<Node> node = part->element.node) node->remove();
+    }
+}
+
+int RichText::count() const { return int(body_->parts.size()); }
+const RichText::Element& RichText::element(int index) const { return body_->parts.at(size_t(index))->element; }
+
+void RichText::setMarkup(const std::string& markup) {
+    clear();
+    for (Element& element : body_->read(markup)) body_->parts.push_back(std::make_unique<Part>(std::move(element)));
+    place();
+}
+
+std::string RichText::plainText() const {
+    std::string all;
+    for (const auto& part : body_->parts) {
+        if (part->element.kind == Kind::text) all += part->element.text;
+        if (part->element.kind == Kind::lineBreak) all += '\n';
+    }
+    return all;
+}
+
+void RichText::setBox(Size box) {
+    body_->box = box;
+    place();
+}
+
+void RichText::setWrap(Wrap wrap) {
+    body_->wrap = wrap;
+    place();
+}
+
+void RichText::setAlign(Align align) {
+    body_->align = align;
+    place();
+}
+
+void RichText::setLineGap(double points) {
+    body_->lineGap = points;
+    place();
+}
+
+void RichText::setDefaults(double size, Color color, std::string font) {
+    body_->defaults.size = size;
+    body_->defaults.color = color;
+    body_->defaults.font = std::move(font);
+}
+
+void RichText::setGlobalOrder(int order) {
+    Node::setGlobalOrder(order);
+    for (const Ref<Node>& child : children()) child->setGlobalOrder(order);
+}
+
+// --- Links
+
+void RichText::setLinksActive(bool on) { linksActive = on; }
+
+void RichText::onLink(std::function<void(const std::string&)> fn) {
+    body_->opened = std::move(fn);
+    setTouchEnabled(true);
+    setSwallowTouches(false);
+}
+
+void RichText::touched(TouchPhase phase, const Touch& touch) {
+    if (phase != TouchPhase::ended || !linksActive || !body_->opened) return;
+    Vec2 point = ownPoint(touch.point);
+    for (const Run& run : body_->runs) {
+        const Element& element = run.part->element;
+        double below = run.part->below(), high = run.part->above() + below;
+        Rect area{run.pen.x - kLinkReach, height() - run.pen.y - below, run.width + 2 * kLinkReach, high};
+        if (!(element.flags & link) || element.url.empty() || !area.contains(point)) continue;
+        auto opened = body_->opened;
+        std::string url = element.url;
+        guarded("link", [&] { opened(url); });
+        return;
+    }
+}
+
+// --- Look
+
+void RichText::draw(Canvas& canvas) {
+    for (const Run& run : body_->runs) {
+        const Part& part = *run.part;
+        Vec2 pen{run.pen.x, height() - run.pen.y};
+        if (part.frame) {
+            Color color{255, 255, 255, uint8_t(part.element.opacity)};
+            canvas.picture(*part.frame, {pen.x, pen.y - part.below(), part.size.width, part.size.height}, color);
+        }
+        if (part.element.kind != Kind::text) continue;
+        if (part.element.flags & glow) {
+            TextStyle light = part.style;
+            light.outline = part.element.glowColor;
+            light.outline.a = kGlowOpacity;
+            for (double width : kGlowWidths) {
+                light.outlineWidth = part.style.outlineWidth + width;
+                Fonts::draw(canvas, run.letters, pen, light);
+            }
+        }
+        Fonts::draw(canvas, run.letters, pen, part.style);
+    }
+}
+
+std::string RichText::escaped(std::string_view plain) { return Markup::escaped(plain); }
+
+std::string RichText::fontOnly(std::string_view markup) {
+    std::string result;
+    for (const Markup::Token& token : Markup::read(markup)) {
+        bool kept = token.kind != Markup::Token::Kind::text && token.name == "font";
+        result += kept ? std::string(token.source) : Markup::escaped(token.source);
+    }
+    return result;
+}
+
+Ref<Node> RichText::fresh() const { return make<RichText>(); }
+
+void RichText::copyLook(const Node& from, bool handlers) {
+    Node::copyLook(from, handlers);
+    const Body& other = *static_cast<const RichText&>(from).body_;
+    Body& body = *body_;
+    body.box = other.box, body.wrap = other.wrap, body.align = other.align, body.lineGap = other.lineGap;
+    body.defaults = other.defaults;
+    if (handlers) body.opened = other.opened;
+    for (const auto& part : other.parts) {
+        // Nodes among the letters are children: they are copied with them.
+        if (part->element.kind != Kind::node) body.parts.push_back(std::make_unique<Part>(part->element));
+    }
+    place();
+}
