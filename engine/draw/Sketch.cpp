@@ -4,17 +4,12 @@
 
 #include <charconv>
 
+#include "engine/base/Words.h"
 #include "engine/text/Font.h"
 
 Color colorFrom(std::string_view text, Color otherwise) {
-    if ((text.size() != 7 && text.size() != 9) || text[0] != '#') return otherwise;
-    uint32_t value = 0;
-    auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), value, 16);
-    if (error != std::errc() || end != text.data() + text.size()) return otherwise;
-    if (text.size() == 7) return Color::hex(value);
-    Color color = Color::hex(value >> 8);
-    color.a = uint8_t(value);
-    return color;
+    readColor(text, otherwise);
+    return otherwise;
 }
 
 namespace {
@@ -296,7 +291,7 @@ private:
         drawShapes();
         TextStyle style;
         style.size = piece["font"].number(24);
-        style.bold = piece["bold"].flag(true);
+        style.bold = piece["bold"].flag();
         if (piece.has("color")) style.color = color(piece["color"]);
         if (piece.has("outline")) {
             style.outline = color(piece["outline"]);

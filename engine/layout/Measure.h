@@ -1,15 +1,9 @@
 #pragma once
-// Words, numbers, colours and lengths as they are written in layout files.
+// Lengths and places as they are written in layout files.
 
-#include <string>
 #include <string_view>
-#include <vector>
 
-#include "engine/base/Geometry.h"
-
-std::vector<std::string_view> words(std::string_view text);  // separated by blanks
-bool readNumber(std::string_view text, double& out);         // the whole text must be one
-bool readColor(std::string_view text, Color& out);           // "#RRGGBB" or "#RRGGBBAA"
+#include "engine/base/Words.h"
 
 // A length that may follow the parent's: "120", "50%", "100%-20".
 struct Measure {

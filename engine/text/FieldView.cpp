@@ -80,12 +80,15 @@ void FieldView::drawLine(Canvas& canvas, size_t at) const {
 void FieldView::draw(Canvas& canvas, bool withCaret) const {
     DrawState whole = canvas.state(), inside = whole;
     if (whole.toWorld.axisAligned()) {
-        Rect box{-kRim, multiline ? 0 : -kRim, size.width + 2 * kRim, size.height + (multiline ? 0 : 2 * kRim)};
+        // What is scrolled ends at the edge.
+        double across = lines_[0].width > size.width ? 0 : kRim, down = multiline ? 0 : kRim;
+        Rect box{-across, -down, size.width + 2 * across, size.height + 2 * down};
         inside.clip = whole.clip.cutBy(whole.toWorld.around(box));
     }
     canvas.setState(inside);
     for (size_t line = 0; line < lines_.size(); ++line) drawLine(canvas, line);
     Vec2 foot = caretFoot();
-    if (withCaret) canvas.fill({foot.x, foot.y, kCaretWidth, style.size * kCaretHeight}, style.color);
+    double left = std::max(0.0, foot.x - kCaretWidth / 2);
+    if (withCaret) canvas.fill({left, foot.y, kCaretWidth, style.size * kCaretHeight}, style.color);
     canvas.setState(whole);
 }

@@ -1,5 +1,6 @@
 #pragma once
-// The system's text input: where an input method shows its candidates, and the keyboard of a phone. Does nothing without a window.
+// The system's text input: where an input method shows its candidates, and the keyboard of a phone. Does nothing
+// without a window.
 
 #include "engine/base/Geometry.h"
 

@@ -29,7 +29,8 @@ public:
         tag.name = word();
         bool single = among(kSingles, tag.name);
         if (!single && !among(kPairs, tag.name)) return false;
-        while (blanks() && !closes && readAttribute(tag)) {}
+        while (blanks() && !closes && readAttribute(tag)) {
+        }
         bool ended = take('/');
         if (!take('>') || (closes && ended)) return false;
         tag.kind = single || ended ? Token::Kind::single : closes ? Token::Kind::close : Token::Kind::open;
@@ -50,7 +51,8 @@ private:
     }
     std::string word() {
         std::string letters;
-        for (; at_ < text_.size() && std::isalpha(uint8_t(text_[at_])); ++at_) letters += char(std::tolower(text_[at_]));
+        for (; at_ < text_.size() && std::isalpha(uint8_t(text_[at_])); ++at_)
+            letters += char(std::tolower(text_[at_]));
         return letters;
     }
     bool readAttribute(Token& tag) {
@@ -135,7 +137,8 @@ std::string Markup::plain(std::string_view text) {
         if (at == text.npos) break;
         std::string_view entity = text.substr(at, kLongestEntity);
         entity = entity.substr(0, entity.find(';') + 1);  // empty without one
-        auto known = std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& e) { return e.first == entity; });
+        auto known =
+            std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& e) { return e.first == entity; });
         if (known != std::end(kEntities)) result += known->second;
         else if (uint32_t letter = numbered(entity)) result += Utf8::from(letter);
         else entity = "&", result += '&';

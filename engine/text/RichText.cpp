@@ -1,8 +1,7 @@
 #include "engine/text/RichText.h"
 
-#include <charconv>
-
 #include "engine/base/Guard.h"
+#include "engine/base/Words.h"
 #include "engine/draw/Canvas.h"
 #include "engine/input/Touch.h"
 #include "engine/text/Markup.h"
@@ -14,8 +13,8 @@ using Kind = Element::Kind;
 
 constexpr uint32_t kObject = 0xFFFC;  // stands for a picture among the letters
 constexpr double kSmaller = 0.8, kBigger = 1.25;
-constexpr double kSmallestFont = 4, kLargestFont = 200;
-constexpr double kLinkReach = 6;  // points around a link that still hit it
+constexpr double kSmallestFont = 4, kLargestFont = 200, kWidestOutline = 10;  // whatever markup says
+constexpr double kLinkReach = 6;                                              // points around a link that still hit it
 constexpr Color kLinkColor = Color::hex(0x2B78D6);
 constexpr double kGlowWidths[] = {4, 2.5};  // layers of light, in points
 constexpr uint8_t kGlowOpacity = 90;
@@ -67,7 +66,8 @@ struct Part {
                                                                              : middle + size.height / 2;
     }
     double below() const {
-        double high = element.kind == Kind::text || element.kind == Kind::lineBreak ? Fonts::lineHeight(style) : size.height;
+        double high =
+            element.kind == Kind::text || element.kind == Kind::lineBreak ? Fonts::lineHeight(style) : size.height;
         return high - above();
     }
 };
@@ -80,32 +80,25 @@ struct Run {
     double width;
 };
 
-bool readSize(const std::string* text, double& size) {
-    double number = 0;
-    if (!text || std::from_chars(text->data(), text->data() + text->size(), number).ec != std::errc()) return false;
-    size = std::clamp(number, kSmallestFont, kLargestFont);
-    return true;
+void read(const std::string* text, Color& color) {
+    if (text) readColor(*text, color);
 }
-
-bool readColor(const std::string* text, Color& color) {
-    if (!text || text->size() != 7 || text->front() != '#') return false;
-    uint32_t rgb = 0;
-    const char* end = text->data() + text->size();
-    if (std::from_chars(text->data() + 1, end, rgb, 16).ptr != end) return false;
-    color = Color::hex(rgb);
-    return true;
+void read(const std::string* text, double& number) {
+    if (text) readNumber(*text, number);
 }
 
 void apply(const Markup::Token& tag, Element& to) {
     const std::string& name = tag.name;
     if (name == "font") {
-        readColor(tag.attribute("color"), to.color);
-        readSize(tag.attribute("size"), to.size);
+        read(tag.attribute("color"), to.color);
+        read(tag.attribute("size"), to.size);
+        to.size = std::clamp(to.size, kSmallestFont, kLargestFont);
         if (auto face = tag.attribute("face")) to.font = *face;
     } else if (name == "outline") {
         to.flags |= RichText::outline;
-        readColor(tag.attribute("color"), to.outlineColor);
-        if (auto width = tag.attribute("size")) std::from_chars(width->data(), width->data() + width->size(), to.outlineWidth);
+        read(tag.attribute("color"), to.outlineColor);
+        read(tag.attribute("size"), to.outlineWidth);
+        to.outlineWidth = std::clamp(to.outlineWidth, 0.0, kWidestOutline);
     } else if (name == "a") {
         to.flags |= RichText::link | RichText::underline;
         to.color = kLinkColor;
@@ -113,7 +106,10 @@ void apply(const Markup::Token& tag, Element& to) {
     } else if (name == "small" || name == "big") {
         to.size *= name == "big" ? kBigger : kSmaller;
     } else {
-        to.flags |= name == "b" ? RichText::bold : name == "i" ? RichText::italics : name == "u" ? RichText::underline : RichText::strike;
+        to.flags |= name == "b"   ? RichText::bold
+                    : name == "i" ? RichText::italics
+                    : name == "u" ? RichText::underline
+                                  : RichText::strike;
     }
 }
 }  // namespace

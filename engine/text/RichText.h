@@ -1,7 +1,7 @@
 #pragma once
 // Text in mixed styles with pictures and links. Built from elements or from markup; bad markup shows as plain text.
-// Markup: <font color='#RRGGBB' size='24' face='Arial'>, <img src='frame'/>, <br/>, <b>, <i>, <u>, <del>, <small>, <big>,
-// <outline color='#RRGGBB' size='2'>, <a href='...'>.
+// Markup: <font color='#RRGGBB' size='24' face='Arial'>, <img src='frame'/>, <br/>, <b>, <i>, <u>, <del>, <small>,
+// <big>, <outline color='#RRGGBB' size='2'>, <a href='...'>.
 
 #include <functional>
 
@@ -45,13 +45,13 @@ public:
     void clear();
     int count() const;
     const Element& element(int index) const;
-    std::string plainText() const;  // the words of all elements; a line break is "\n"
+    std::string plainText() const;              // the words of all elements; a line break is "\n"
     void setMarkup(const std::string& markup);  // replaces all elements
 
     void setBox(Size box);  // width 0: one line; height is always free
     void setWrap(Wrap wrap);
     void setAlign(Align align);
-    void setLineGap(double points);                                       // default 2.5
+    void setLineGap(double points);                                     // default 2.5
     void setDefaults(double size, Color color, std::string font = {});  // for markup; default 20, white
     void onLink(std::function<void(const std::string& url)> fn);
     static void setLinksActive(bool on);  // for all: links react only while on

@@ -229,16 +229,26 @@ void TextField::keyPressed(int key) {
         moveCaret(bytesOf(body.text, body.view.letterNear(at)));
     };
     switch (key) {
-        case keyErase: return change(signBefore(body.text, body.caret), body.caret, "");
-        case keyDelete: return change(body.caret, signAfter(body.text, body.caret), "");
-        case keyLeft: return moveCaret(signBefore(body.text, body.caret));
-        case keyRight: return moveCaret(signAfter(body.text, body.caret));
-        case keyUp: return body.text.empty() ? void() : moveLine(-1);
-        case keyDown: return body.text.empty() ? void() : moveLine(1);
-        case keyHome: return moveCaret(0);
-        case keyEnd: return moveCaret(body.text.size());
-        case keyReturn: return body.view.multiline ? typed("\n") : finish();
-        default: return;
+        case keyErase:
+            return change(signBefore(body.text, body.caret), body.caret, "");
+        case keyDelete:
+            return change(body.caret, signAfter(body.text, body.caret), "");
+        case keyLeft:
+            return moveCaret(signBefore(body.text, body.caret));
+        case keyRight:
+            return moveCaret(signAfter(body.text, body.caret));
+        case keyUp:
+            return body.text.empty() ? void() : moveLine(-1);
+        case keyDown:
+            return body.text.empty() ? void() : moveLine(1);
+        case keyHome:
+            return moveCaret(0);
+        case keyEnd:
+            return moveCaret(body.text.size());
+        case keyReturn:
+            return body.view.multiline ? typed("\n") : finish();
+        default:
+            return;
     }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
-// An edit box. Events: began, changed (committed text only, never while an input method composes), ended, returned. Every end
-// of editing raises `ended`, then `returned`. A handler may rewrite the text, which raises nothing. Removing the field raises
-// nothing.
+// An edit box. Events: began, changed (committed text only, never while an input method composes), ended, returned.
+// Every end of editing raises `ended`, then `returned`. A handler may rewrite the text, which raises nothing. Removing
+// the field raises nothing.
 
 #include <functional>
 
@@ -16,7 +16,7 @@ public:
     const std::string& text() const;
     void setText(std::string text);
     const std::string& placeholder() const;
-    void setPlaceholder(std::string text);  // keeps its look
+    void setPlaceholder(std::string text);                                // keeps its look
     void setPlaceholder(std::string text, Color color, double size = 0);  // size 0: the field's own
     int maxLength() const;
     void setMaxLength(int characters);  // 0: none; cuts pasted text too

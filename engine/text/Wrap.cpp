@@ -15,11 +15,13 @@ bool blank(uint32_t letter) { return letter == ' ' || letter == '\t' || letter =
 // Chinese, Japanese, Korean, emoji, pictures: words of one sign.
 bool wordOfOne(uint32_t letter) { return letter >= 0x2E80 || (letter >= 0x2190 && letter < 0x2C00); }
 
+bool digit(uint32_t letter) { return letter >= '0' && letter <= '9'; }
+
 bool breaksBetween(uint32_t left, uint32_t right) {
     if (blank(right)) return false;
     if (blank(left)) return true;
     if (among(kClosing, right) || among(kOpening, left)) return false;
-    return wordOfOne(left) || wordOfOne(right) || left == '-';
+    return wordOfOne(left) || wordOfOne(right) || (left == '-' && !digit(right));
 }
 }  // namespace
 

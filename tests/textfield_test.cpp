@@ -1,0 +1,150 @@
+// What an edit box tells and takes.
+
+#include <gtest/gtest.h>
+
+#include "engine/input/Touch.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/TextField.h"
+
+namespace {
+class Editing : public testing::Test {
+protected:
+    Editing() {
+        Stage::run(root);
+        Loop::tick();
+        field = root->add<TextField>();
+        field->setSize({300, 40});
+        field->setPosition({200, 100});
+        field->onEvent([this](TextField::Event event) {
+            constexpr const char* kNames[] = {"began ", "changed ", "ended ", "returned "};
+            told += kNames[int(event)];
+        });
+    }
+    ~Editing() override {
+        Input::reset();
+        Loop::reset();
+    }
+    void tap(Vec2 point) {
+        Input::touch(0, TouchPhase::began, point);
+        Input::touch(0, TouchPhase::ended, point);
+        Loop::tick();
+    }
+    void press(std::initializer_list<int> keys) {
+        for (int key : keys) Input::key(key, true), Input::key(key, false);
+        Loop::tick();
+    }
+    void type(const std::string& text) {
+        Input::text(text);
+        Loop::tick();
+    }
+    std::string heard() { return std::exchange(told, {}); }
+
+    Ref<Node> root = make<Node>();
+    Ref<TextField> field;
+    std::string told;
+};
+}  // namespace
+
+TEST_F(Editing, TellsEachStepInOrder) {
+    tap({200, 100});
+    EXPECT_EQ(heard(), "began ");
+    Input::composing("ni");
+    Input::composing("nihao");
+    Loop::tick();
+    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(field->text(), "");
+    type("你好");
+    EXPECT_EQ(heard(), "changed ");
+    press({keyErase});
+    EXPECT_EQ(heard(), "changed ");
+    press({keyReturn});
+    EXPECT_EQ(heard(), "ended returned ");
+    EXPECT_EQ(field->text(), "你");
+    field->edit();
+    tap({600, 600});
+    EXPECT_EQ(heard(), "began ended returned ");
+    type("x");
+    EXPECT_EQ(field->text(), "你");
+}
+
+TEST_F(Editing, EndsWithoutAWordWhenTheFieldGoes) {
+    field->edit();
+    heard();
+    field->remove();
+    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(TextField::active(), nullptr);
+}
+
+TEST_F(Editing, MayEndByItsOwnHandler) {
+    auto* other = root->add<TextField>();
+    field->onEvent([&](TextField::Event event) {
+        told += "x";
+        if (event == TextField::Event::ended) field->remove();
+    });
+    field->edit();
+    other->edit();
+    EXPECT_EQ(heard(), "xx");  // gone before `returned`
+    EXPECT_EQ(TextField::active(), other);
+}
+
+TEST_F(Editing, LetsAHandlerRewriteTheText) {
+    int changes = 0;
+    field->onEvent([&](TextField::Event event) {
+        if (event != TextField::Event::changed) return;
+        ++changes;
+        std::string digits;
+        for (char c : field->text()) {
+            if (std::isdigit(c)) digits += c;
+        }
+        field->setText(digits);
+    });
+    field->setText("15");
+    field->edit();
+    press({keyLeft});
+    type("2a3");
+    type("4");  // the caret stayed where the player typed
+    EXPECT_EQ(field->text(), "12345");
+    EXPECT_EQ(changes, 2);
+}
+
+TEST_F(Editing, CutsTypedAndPastedTextToItsLength) {
+    struct Case {
+        bool multiline;
+        const char *before, *pasted, *after;
+    };
+    const Case cases[] = {
+        {false, "", "兑换码123456", "兑换码12"},
+        {false, "兑换码1", "👍🏽", "兑换码1"},  // two characters: all or nothing
+        {false, "", "一\r\n二\t三", "一二三"},
+        {true, "", "一\r\n二", "一\n二"},
+        {false, "", "\xFF好", "\uFFFD好"},
+    };
+    field->setMaxLength(5);
+    field->edit();
+    for (const Case& c : cases) {
+        field->setMultiline(c.multiline);
+        field->setText(c.before);
+        type(c.pasted);
+        EXPECT_EQ(field->text(), c.after);
+    }
+}
+
+TEST_F(Editing, MovesByWholeSigns) {
+    field->edit();
+    type("a👨‍👩‍👧‍👦b");
+    press({keyLeft, keyErase});
+    EXPECT_EQ(field->text(), "ab");
+    press({keyHome, keyDelete, keyEnd});
+    type("c");
+    EXPECT_EQ(field->text(), "bc");
+    tap({55, 100});  // before the first letter
+    type("a");
+    EXPECT_EQ(field->text(), "abc");
+}
+
+TEST_F(Editing, RefusesWhenReadOnly) {
+    field->setReadOnly(true);
+    tap({200, 100});
+    EXPECT_EQ(heard(), "");
+}
