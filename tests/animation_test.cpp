@@ -1,0 +1,129 @@
+// Animations by name: their clips last as long as they say, and every end is told.
+#include <gtest/gtest.h>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/io/Files.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Animation.h"
+#include "engine/widgets/Skeleton.h"
+
+namespace {
+class SkeletonTest : public testing::Test {
+protected:
+    SkeletonTest() {
+        Files::reset();
+        Files::setSearchPaths({folder});
+        Files::makeFolder(folder + "animations/spine");
+        Files::write(folder + "animations/spine/box.json", R"({"clips": {"animation0": "6 pop", "open": "3 still", "sway": "4 swing"}})");
+        Files::write(folder + "animations/spine/bad.json", "{\n\"clips\": }");
+        Animation::forgetAll();
+        Log::reset();
+        Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
+        Clock::useSteps(0);
+        Stage::run(root);
+        Loop::tick();
+        start = Clock::ticks();
+    }
+    ~SkeletonTest() override {
+        Loop::reset();
+        Animation::forgetAll();
+        Log::setSink({});
+        Files::removeFolder(folder);
+        Files::reset();
+    }
+    Skeleton* box() {
+        Ref<Skeleton> skeleton = Skeleton::create("spine/box");
+        root->addChild(skeleton);
+        skeleton->onEnd([this](const std::string& clip) { heard += clip + std::to_string(Clock::ticks() - start) + " "; });
+        return skeleton;
+    }
+    void ticks(int n) {
+        for (int i = 0; i < n; ++i) Loop::tick();
+    }
+    std::string folder = testing::TempDir() + "animations-" + std::to_string(getpid()) + "/", told, heard;
+    Ref<Node> root = make<Node>();
+    uint64_t start = 0;
+};
+}  // namespace
+
+TEST_F(SkeletonTest, ClipsLastAsLongAsTheySay) {
+    Skeleton* skeleton = box();
+    skeleton->play("animation0", false);
+    skeleton->queue("sway", true);
+    ticks(15);
+    EXPECT_EQ(heard, "animation06 sway10 sway14 ");
+    EXPECT_EQ(skeleton->playing(), "sway");
+
+    heard.clear();
+    skeleton->play("animation0", false);
+    skeleton->advance(2 / 60.0);
+    skeleton->setTimeScale(2);
+    ticks(1);
+    skeleton->setTimeScale(0);
+    ticks(20);
+    EXPECT_EQ(heard, "");
+    skeleton->setTimeScale(1);
+    ticks(5);
+    EXPECT_EQ(heard, "animation038 ");
+}
+
+TEST_F(SkeletonTest, AnActionsClipBeginsWithTheNextTickAndAHiddenOneGoesOn) {
+    Skeleton* skeleton = box();
+    skeleton->setVisible(false);
+    root->after(0, [&] { skeleton->play("open", false); });  // in the next tick
+    ticks(5);
+    EXPECT_EQ(heard, "open4 ");
+}
+
+TEST_F(SkeletonTest, EveryEndIsToldAndMayPlayOn) {
+    Skeleton* skeleton = box();
+    skeleton->play("nothing", false);
+    ticks(3);
+    EXPECT_EQ(heard, "nothing1 ");
+    EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 1) << told;
+
+    skeleton->onEnd([&](const std::string&) {
+        skeleton->onEnd(nullptr);
+        skeleton->play("open", false);
+        heard += "on ";
+    });
+    skeleton->play("open", false);
+    ticks(10);
+    EXPECT_EQ(heard, "nothing1 on ");
+}
+
+TEST_F(SkeletonTest, MissingAndMalformedOnesAreToldOnce) {
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_FALSE(Skeleton::create("spine/gone"));
+        EXPECT_FALSE(Skeleton::create("spine/bad"));
+    }
+    EXPECT_NE(told.find("spine/gone"), told.npos);
+    EXPECT_NE(told.find("bad.json:2: "), told.npos) << told;
+    EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 2) << told;
+    for (const char* ending : {"", ".skel", ".json", ".atlas"}) EXPECT_TRUE(Files::exists(std::string("spine/box") + ending)) << ending;
+    EXPECT_FALSE(Skeleton::exists("spine/gone.atlas"));
+    EXPECT_FALSE(Skeleton::loaded("spine/box"));
+    Skeleton::preload("spine/box");
+    EXPECT_TRUE(Skeleton::loaded("spine/box"));
+}
+
+TEST(Motions, LoopWithoutAJump) {
+    for (const char* name : {"still", "swing", "bounce", "spin", "pulse", "float", "shake", "wave", "blink"}) {
+        Motion motion = findMotion(name);
+        ASSERT_TRUE(motion) << name;
+        for (double length : {0.5, 1.0, 3.7}) {
+            Pose first = motion(0, length), last = motion(length * (1 - 1e-9), length);
+            EXPECT_NEAR(first.shift.y, last.shift.y, 1e-3) << name;
+            EXPECT_NEAR(first.scale.x, last.scale.x, 1e-3) << name;
+            EXPECT_NEAR(std::remainder(first.turn - last.turn, 360), 0, 1e-2) << name;
+        }
+    }
+    for (const char* name : {"pop", "rise"}) {
+        Pose last = findMotion(name)(2, 2);
+        EXPECT_NEAR(last.scale.x, 1, 1e-9) << name;
+        EXPECT_NEAR(last.scale.y, 1, 1e-9) << name;
+        EXPECT_NEAR(last.shift.y, 0, 1e-9) << name;
+    }
+}
