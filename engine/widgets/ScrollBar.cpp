@@ -80,7 +80,7 @@ void ScrollBar::drawLine(Canvas& canvas, bool upright) const {
     double length = std::min(track, std::max(kShortest, track * view / content));
     double start = (track - length) * std::clamp(hidden / range, 0.0, 1.0);
     // Pulled past an end, the line is squeezed against it.
-    double squeezed = std::max(kThick, length - past);
+    double squeezed = std::max(kThick, length / (1 + 2 * past / view));
     if (hidden > range) start += length - squeezed;
 
     auto area = [&](double from, double size, const FrameRef& frame) {
