@@ -25,6 +25,12 @@ std::string withSlash(std::string folder) {
     return folder;
 }
 
+// A search path as it is kept: what is found there has a full path, which can be looked up again.
+std::string wholePath(const std::string& folder) {
+    std::error_code failed;
+    return withSlash(fs::absolute(folder, failed).string());
+}
+
 bool put(int file, std::string_view content) {
     while (!content.empty()) {
         const ssize_t written = ::write(file, content.data(), content.size());
@@ -54,12 +60,12 @@ int searchPathChanges() { return changes; }
 
 void setSearchPaths(std::vector<std::string> folders) {
     searched = std::move(folders);
-    for (std::string& folder : searched) folder = withSlash(std::move(folder));
+    for (std::string& folder : searched) folder = wholePath(folder);
     ++changes;
 }
 
 void addSearchPath(std::string folder, bool first) {
-    folder = withSlash(std::move(folder));
+    folder = wholePath(folder);
     std::erase(searched, folder);
     searched.insert(first ? searched.begin() : searched.end(), std::move(folder));
     ++changes;
