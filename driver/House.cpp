@@ -5,6 +5,7 @@
 #include "engine/io/Http.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
 #include "server/Network.h"
 
 namespace {
@@ -65,6 +66,7 @@ struct House::Body {
     std::unique_ptr<LocalServer> near;  // headless
     std::unique_ptr<Network> network;   // in a window
     std::unique_ptr<DesktopNative> native;
+    std::unique_ptr<DesktopShell> phone;
     std::deque<std::string> notes;
 
     explicit Body(HouseOptions given) : options(std::move(given)), engine(options.engine) {}
@@ -78,6 +80,7 @@ struct House::Body {
     }
     void serveInProcess();
     WireMaker wires();
+    std::string serverAddress();
     void answer(const HttpRequest& request, std::function<void(HttpReply)> done);
 };
 
@@ -116,6 +119,12 @@ WireMaker House::Body::wires() {
     };
 }
 
+std::string House::Body::serverAddress() {
+    if (!options.server.empty()) return "http://" + options.server;
+    const ServerOptions& own = near ? near->options() : network->options();
+    return "http://" + own.host + ":" + std::to_string(own.httpPort);
+}
+
 House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(options))) {
     Body& all = *body_;
     if (!all.options.server.empty()) Log::info("playing against " + all.options.server);
@@ -124,11 +133,25 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     all.native = std::make_unique<DesktopNative>(all.wires());
     all.native->observer = [this](std::string line) { note(std::move(line)); };
     useNative(all.native.get());
+
+    PhoneOptions about;
+    about.platform = all.options.platform;
+    about.server = all.serverAddress();
+    about.pages = !all.options.engine.headless;
+    about.accid = all.options.player;
+    all.phone = std::make_unique<DesktopShell>(about);
+    all.phone->observer = [this](std::string line) { note(std::move(line)); };
+    useShell(all.phone.get());
 }
 
-House::~House() { useNative(nullptr); }
+House::~House() {
+    Stage::run(nullptr);  // the game goes first, while all that it talks to is still there
+    useShell(nullptr);
+    useNative(nullptr);
+}
 
 Engine& House::engine() { return body_->engine; }
+DesktopShell& House::phone() { return *body_->phone; }
 DesktopNative& House::nativeLayer() { return *body_->native; }
 
 bool House::server(const std::function<void(LocalServer&)>& fn) {
@@ -140,19 +163,27 @@ bool House::server(const std::function<void(LocalServer&)>& fn) {
 
 // --- What the game meets
 
-void House::script(const std::string& name, const Script& script) {
-    server([&](LocalServer& server) { server.script(name, script); });
+bool House::script(const std::string& name, const Script& script) {
+    if (!phone().hasAction(name)) return server([&](LocalServer& server) { server.script(name, script); });
+    static const std::map<Script::What, PhoneScript::What> kSame{{Script::What::reply, PhoneScript::What::reply},
+                                                                 {Script::What::delay, PhoneScript::What::delay},
+                                                                 {Script::What::fail, PhoneScript::What::refuse},
+                                                                 {Script::What::drop, PhoneScript::What::never}};
+    phone().script(name, {kSame.at(script.what), Json::parse(script.body.dump()), script.seconds, script.times});
+    return true;
 }
 
 void House::clearScripts() {
+    phone().clearScripts();
     server([](LocalServer& server) { server.clearScripts(); });
 }
 
-void House::push(const std::string& id, const ordered& body) {
-    server([&](LocalServer& server) { server.push(std::atoi(id.c_str()), body); });
+bool House::push(const std::string& id, const ordered& body) {
+    int message = std::atoi(id.c_str());
+    if (message > 0) return server([&](LocalServer& server) { server.push(message, body); });
+    phone().push(id, Json::parse(body.dump()));
+    return true;
 }
-
-std::string House::player() { return game.player ? game.player() : ""; }
 
 // --- What left the game
 

@@ -12,13 +12,14 @@
 #include "engine/Engine.h"
 #include "native/DesktopNative.h"
 #include "server/LocalServer.h"
-#include "shell/PhoneShell.h"
+#include "shell/DesktopShell.h"
 
 struct HouseOptions {
     EngineOptions engine;
     Platform platform = Platform::android;
     std::string server;       // "host:port" of a server elsewhere; "": its own
     std::string accountFile;  // "": the accounts live as long as the house
+    std::string player;       // who plays, by account; "": the one that played last, headless always the same
 };
 
 class House {
@@ -29,14 +30,14 @@ public:
     Engine& engine();
     // Runs `fn` on the local server, wherever that lives; false when the server is elsewhere.
     bool server(const std::function<void(LocalServer&)>& fn);
-    class DesktopShell& phone();
+    DesktopShell& phone();
     DesktopNative& nativeLayer();
 
-    // What a link, a socket message ("#1005") or an action of the phone answers from now on.
-    void script(const std::string& name, const Script& script);
+    // What a link, a socket message ("#1005") or an action of the phone answers from now on. False: the server is elsewhere.
+    bool script(const std::string& name, const Script& script);
     void clearScripts();
     // A message from the server by its number, or a notice of the phone by its name.
-    void push(const std::string& id, const ordered& body);
+    bool push(const std::string& id, const ordered& body);
 
     // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands,
     // dots.
@@ -45,15 +46,13 @@ public:
     void note(std::string line);
     static bool fits(std::string_view pattern, std::string_view text);  // "*" stands for anything
 
-    // What the game tells the driver about itself: the name of its state, how a panel is opened by name, who plays.
+    // What the game tells the driver about itself: the name of its state, how a panel is opened by name.
     struct GameHooks {
         std::function<std::string()> state;
         std::function<bool(const std::string& panel, const std::string& json)> open;
-        std::function<std::string()> player;
     };
     GameHooks game;
     std::string state() const { return game.state ? game.state() : ""; }
-    std::string player();  // the account that the game plays with, or will log in with
 
 private:
     struct Body;

@@ -8,6 +8,7 @@
 #include "engine/base/Clock.h"
 
 namespace {
+constexpr const char* kElsewhere = "the server is elsewhere, and not ours to tell";
 constexpr double kPatience = 3;  // seconds of the game that a line waits before it fails
 
 // What is left of a line, taken word by word.
@@ -179,12 +180,13 @@ std::string account(Play& play, Words& words) {
     std::string path = words.next(), text = words.rest(), seen, wrong;
     ordered value = ordered::parse(text, nullptr, false);
     if (value.is_discarded()) value = text;
-    play.house.server([&](LocalServer& server) {
-        ordered* at = member(server.account(play.house.player()), path);
+    bool ours = play.house.server([&](LocalServer& server) {
+        ordered* at = member(server.account(play.house.phone().accid()), path);
         if (!at) wrong = "the account has no " + path;
         else if (text.empty()) seen = at->dump(2);
         else *at = value, server.save();
     });
+    if (!ours) return kElsewhere;
     if (!wrong.empty()) return wrong;
     if (text.empty()) play.out << seen << "\n";
     return "";
@@ -195,8 +197,7 @@ std::string onAnswer(Play& play, Words& words, Script::What what) {
     Script script{.what = what};
     if (what == Script::What::reply) script.body = json(words.rest());
     if (what == Script::What::delay) script.seconds = number(words.next());
-    play.house.script(name, script);
-    return "";
+    return play.house.script(name, script) ? "" : kElsewhere;
 }
 
 const Entry kVerbs[] = {
@@ -267,12 +268,12 @@ const Entry kVerbs[] = {
     {"push", 2, "push ID JSON               a message from the server, or a notice of the phone by its name",
      [](Play& play, Words& words) -> std::string {
          std::string id = words.next();
-         return play.house.push(id, json(words.rest())), "";
+         return play.house.push(id, json(words.rest())) ? "" : kElsewhere;
      }},
     {"drop", 1, "drop game|chat|fight       the connection breaks",
      [](Play& play, Words& words) -> std::string {
          Channel which = channel(words.next());
-         return play.house.server([&](LocalServer& server) { server.drop(which); }), "";
+         return play.house.server([&](LocalServer& server) { server.drop(which); }) ? "" : kElsewhere;
      }},
     {"native", 2, "native KEY JSON            a notice of the native layer",
      [](Play& play, Words& words) -> std::string {
