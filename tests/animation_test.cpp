@@ -3,21 +3,21 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
-#include "engine/io/Files.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Animation.h"
 #include "engine/widgets/Skeleton.h"
+#include "tests/disk.h"
 
 namespace {
 class SkeletonTest : public testing::Test {
 protected:
     SkeletonTest() {
-        Files::reset();
-        Files::setSearchPaths({folder});
-        Files::makeFolder(folder + "animations/spine");
-        Files::write(folder + "animations/spine/box.json", R"({"clips": {"animation0": "6 pop", "open": "3 still", "sway": "4 swing"}})");
-        Files::write(folder + "animations/spine/bad.json", "{\n\"clips\": }");
+        Files::setSearchPaths({own.path});
+        Files::makeFolder(own.path + "animations/spine");
+        Files::write(own.path + "animations/spine/box.json",
+                     R"({"clips": {"animation0": "6 pop", "open": "3 still", "sway": "4 swing"}})");
+        Files::write(own.path + "animations/spine/bad.json", "{\n\"clips\": }");
         Animation::forgetAll();
         Log::reset();
         Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
@@ -30,19 +30,19 @@ protected:
         Loop::reset();
         Animation::forgetAll();
         Log::setSink({});
-        Files::removeFolder(folder);
-        Files::reset();
     }
     Skeleton* box() {
         Ref<Skeleton> skeleton = Skeleton::create("spine/box");
         root->addChild(skeleton);
-        skeleton->onEnd([this](const std::string& clip) { heard += clip + std::to_string(Clock::ticks() - start) + " "; });
+        skeleton->onEnd(
+            [this](const std::string& clip) { heard += clip + std::to_string(Clock::ticks() - start) + " "; });
         return skeleton;
     }
     void ticks(int n) {
         for (int i = 0; i < n; ++i) Loop::tick();
     }
-    std::string folder = testing::TempDir() + "animations-" + std::to_string(getpid()) + "/", told, heard;
+    OwnFolder own;
+    std::string told, heard;
     Ref<Node> root = make<Node>();
     uint64_t start = 0;
 };
@@ -102,7 +102,8 @@ TEST_F(SkeletonTest, MissingAndMalformedOnesAreToldOnce) {
     EXPECT_NE(told.find("spine/gone"), told.npos);
     EXPECT_NE(told.find("bad.json:2: "), told.npos) << told;
     EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 2) << told;
-    for (const char* ending : {"", ".skel", ".json", ".atlas"}) EXPECT_TRUE(Files::exists(std::string("spine/box") + ending)) << ending;
+    for (const char* ending : {"", ".skel", ".json", ".atlas"})
+        EXPECT_TRUE(Files::exists(std::string("spine/box") + ending)) << ending;
     EXPECT_FALSE(Skeleton::exists("spine/gone.atlas"));
     EXPECT_FALSE(Skeleton::loaded("spine/box"));
     Skeleton::preload("spine/box");

@@ -1,23 +1,20 @@
 // Screens from text: where things stand, what is included, what is told of mistakes.
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
-#include "engine/io/Files.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
+#include "tests/disk.h"
 
 namespace {
 class LayoutTest : public testing::Test {
 protected:
     LayoutTest() {
-        Files::reset();
-        Files::setSearchPaths({folder});
+        Files::setSearchPaths({own.path});
         Layouts::reset();
         Log::reset();
         Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
@@ -26,17 +23,14 @@ protected:
         Loop::tick();
     }
     ~LayoutTest() override {
-        if (getenv("KEEP")) std::filesystem::copy(folder, "/tmp/keep", std::filesystem::copy_options::recursive);
         Timelines::reset();
         Loop::reset();
         Layouts::reset();
         Log::setSink({});
-        std::filesystem::remove_all(folder);
-        Files::reset();
     }
     void write(const std::string& name, const std::string& text) {
-        Files::makeFolder(folder + "layouts/" + name.substr(0, name.rfind('/') + 1));
-        ASSERT_TRUE(Files::write(folder + name, text));
+        Files::makeFolder(own.path + "layouts/" + name.substr(0, name.rfind('/') + 1));
+        ASSERT_TRUE(Files::write(own.path + name, text));
     }
     Ref<Node> load(const std::string& content) {
         write("layouts/test.xml", content);
@@ -51,14 +45,16 @@ protected:
         return text;
     }
 
-    std::string folder = testing::TempDir() + "layouts-" + std::to_string(getpid()) + "/";
+    OwnFolder own;
     std::string told;
     Ref<Node> root = make<Node>();
 };
 }  // namespace
 
 TEST_F(LayoutTest, ThingsStandWhereTheLayoutSays) {
-    write("layouts/part.xml", R"(<layout size="40 20" inside="in"><node name="in" size="100% 10"/><node name="{mark=dot}" x="100%-5" size="10 10"/></layout>)");
+    write(
+        "layouts/part.xml",
+        R"(<layout size="40 20" inside="in"><node name="in" size="100% 10"/><node name="{mark=dot}" x="100%-5" size="10 10"/></layout>)");
     struct {
         const char *layout, *node, *box;
     } cases[] = {
@@ -66,16 +62,22 @@ TEST_F(LayoutTest, ThingsStandWhereTheLayoutSays) {
         {R"(<node name="a" size="100 50" at="100%-60 30"/>)", "a", "90 5 100 50"},
         {R"(<node name="a" size="100%-20 25%" y="0" anchor="0.5 0"/>)", "a", "10 0 180 50"},
         {R"(<node name="a" size="10 10" at="20 20" scale="2 -1"/>)", "a", "10 15 20 10"},
-        {R"(<node size="100 100" at="0 0" anchor="0 0" name="out"> <node name="a" size="50% 50%"/> </node>)", "out/a", "25 25 50 50"},
-        {R"(<row gap="10" size="200 40"> <node size="20 20"/> <node size="50 50" visible="false"/> <node name="a" size="30 10"/> </row>)", "a", "100 15 30 10"},
+        {R"(<node size="100 100" at="0 0" anchor="0 0" name="out"> <node name="a" size="50% 50%"/> </node>)", "out/a",
+         "25 25 50 50"},
+        {R"(<row gap="10" size="200 40"> <node size="20 20"/> <node size="50 50" visible="false"/> <node name="a" size="30 10"/> </row>)",
+         "a", "100 15 30 10"},
         {R"(<row name="a" gap="5"> <node size="20 20"/> <node size="30 10"/> </row>)", "a", "72.5 90 55 20"},
-        {R"(<column size="100 100" gap="4" align="left top"> <node size="20 20"/> <node name="a" size="30 10"/> </column>)", "a", "0 66 30 10"},
-        {R"(<grid size="100 100" gap="5 10" columns="2" align="left top"> <node size="20 20" repeat="3" name="cell_"/> </grid>)", "cell_3", "0 50 20 20"},
-        {R"(<grid size="50 100" gap="5" align="left top"> <node size="20 20" repeat="3" name="cell_"/> </grid>)", "cell_2", "25 80 20 20"},
+        {R"(<column size="100 100" gap="4" align="left top"> <node size="20 20"/> <node name="a" size="30 10"/> </column>)",
+         "a", "0 66 30 10"},
+        {R"(<grid size="100 100" gap="5 10" columns="2" align="left top"> <node size="20 20" repeat="3" name="cell_"/> </grid>)",
+         "cell_3", "0 50 20 20"},
+        {R"(<grid size="50 100" gap="5" align="left top"> <node size="20 20" repeat="3" name="cell_"/> </grid>)",
+         "cell_2", "25 80 20 20"},
         {R"(<node each="x|yy|z" name="{each}_" size="{n}0 10" at="0 0"/>)", "yy_2", "-10 -5 20 10"},
         {R"(<use layout="part" name="a" at="50 50"/>)", "a/dot", "30 5 10 10"},
         {R"(<use layout="part" name="a" at="50 50" size="80 20" mark="m"/>)", "a/m", "70 5 10 10"},
-        {R"(<use layout="part" name="a" at="50 50" size="80 20"><node name="b" size="10 10"/></use>)", "a/in/b", "35 0 10 10"},
+        {R"(<use layout="part" name="a" at="50 50" size="80 20"><node name="b" size="10 10"/></use>)", "a/in/b",
+         "35 0 10 10"},
         {R"(<node if="" name="a"/>)", "a", "none"},
     };
     for (const auto& c : cases) {
@@ -147,7 +149,9 @@ TEST_F(LayoutTest, MistakesAreToldWithTheirLineAndTheRestIsBuilt) {
 }
 
 TEST_F(LayoutTest, SheetsStayWhileAnyNodeOfTheLayoutLives) {
-    write("pictures.json", R"({"sheets": {"some/sheet": ["dot"]}, "pictures": {"dot": {"size": [8, 8], "circle": [4, 4, 4], "fill": "#FF0000"}}})");
+    write(
+        "pictures.json",
+        R"({"sheets": {"some/sheet": ["dot"]}, "pictures": {"dot": {"size": [8, 8], "circle": [4, 4, 4], "fill": "#FF0000"}}})");
     Pictures::reset();
     EXPECT_FALSE(Pictures::frameLoaded("dot"));
     Ref<Node> layout = load(R"(<layout sheets="some/sheet"> <node name="row"/> </layout>)");
@@ -170,7 +174,9 @@ TEST_F(LayoutTest, ClipsEndExactlyAndLeaveTheLastFrame) {
     Node* screen = root->child("");
     Node* a = screen->find("a");
     std::string heard;
-    auto at = [&](const char* what) { return [&, what] { heard += std::string(what) + std::to_string(Clock::ticks()) + " "; }; };
+    auto at = [&](const char* what) {
+        return [&, what] { heard += std::string(what) + std::to_string(Clock::ticks()) + " "; };
+    };
     uint64_t start = Clock::ticks();
     Timelines::play(screen, "test", "animation0", false, at("end"));
     Timelines::play(a, "test", "nothing", false, at("missing"));

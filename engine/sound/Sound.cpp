@@ -22,10 +22,6 @@ std::string declaration(const std::string& name) {
     return "sounds/" + std::filesystem::path(inside).replace_extension(".json").string();
 }
 
-bool exists(const std::string& name) {
-    return !Files::fullPath(name).empty() || !Files::fullPath(declaration(name)).empty();
-}
-
 // A whole sound in memory.
 class Clip {
 public:
@@ -119,6 +115,10 @@ Mix_Chunk* effectChunk(const std::string& file) {
 }  // namespace
 
 namespace Sound {
+bool exists(const std::string& name) {
+    return !Files::fullPath(name).empty() || !Files::fullPath(declaration(name)).empty();
+}
+
 void open(bool silent) {
     close();
     if (silent) return;

@@ -5,6 +5,7 @@
 #include <string>
 
 namespace Sound {
+bool exists(const std::string& file);  // as a file or as notes
 void playMusic(const std::string& file, bool loop = true);
 void stopMusic();
 int playEffect(const std::string& file, bool loop = false);

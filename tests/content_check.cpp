@@ -1,0 +1,238 @@
+// Whether the content is whole, and whether everything exists that the code asks for by name. Grows with the game by
+// itself: new layouts, pictures, animations and sources are found where they lie. A name that may be absent is asked
+// for with `maybe("...")`, or its line ends in "// may be absent".
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <map>
+#include <set>
+
+#include "engine/base/Log.h"
+#include "engine/draw/Pictures.h"
+#include "engine/Engine.h"
+#include "engine/io/Files.h"
+#include "engine/layout/Layouts.h"
+#include "engine/sound/Sound.h"
+#include "engine/widgets/Skeleton.h"
+#include "tests/SourceCalls.h"
+
+namespace {
+namespace fs = std::filesystem;
+
+// The content as the game sees it, and what the log says meanwhile.
+class Content : public testing::Test {
+protected:
+    Content() {
+        Log::reset();
+        Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
+    }
+    ~Content() override { Log::setSink({}); }
+
+    std::string told;
+    Engine engine{{.headless = true, .silent = true}};
+};
+
+// What the sources ask for, checked against what there is.
+class NameCheck {
+public:
+    std::vector<std::string> wrong;  // "src/app/Panel/Shop.cpp:12: there is no layout shop/shop.csb"
+
+    // A header and its .cpp belong together: they share their layouts.
+    void add(const std::string& file, std::string_view text) {
+        Unit& unit = units_[fs::path(file).replace_extension().string()];
+        for (SourceCall& call : callsIn(text)) {
+            for (const auto& literal : call.literals) {
+                if (isLayout(call, literal) && Layouts::exists(literal.text)) unit.layouts.insert(literal.text);
+            }
+            if (const auto* made = call.literal(0); made && call.function == "setName") ownNames_.insert(made->text);
+            unit.calls.push_back({file, std::move(call)});
+        }
+    }
+
+    void run() {
+        for (const auto& [name, unit] : units_) {
+            for (const auto& [file, call] : unit.calls) {
+                file_ = file;
+                checkForms(call);
+                checkCall(unit, call);
+            }
+        }
+    }
+
+private:
+    struct Unit {
+        std::set<std::string> layouts;
+        std::vector<std::pair<std::string, SourceCall>> calls;
+    };
+    using Literal = SourceCall::Literal;
+
+    static bool isLayout(const SourceCall& call, const Literal& literal) {
+        if (!literal.whole) return false;
+        bool loaded = call.function == "load" || call.function == "Layouts::load";
+        return literal.text.ends_with(".csb") || (loaded && literal.argument == 0);
+    }
+    void expect(bool there, const Literal* literal, const char* kind) {
+        if (!there)
+            wrong.push_back(file_ + ":" + std::to_string(literal->line) + ": there is no " + kind + " \"" +
+                            literal->text + "\"");
+    }
+
+    // Some names tell by themselves what they name.
+    void checkForms(const SourceCall& call) {
+        const Literal* animation = nullptr;
+        const Literal* layout = nullptr;
+        for (const Literal& literal : call.literals) {
+            const std::string& text = literal.text;
+            if (!literal.whole || text.empty() || text.front() == '.' || text.front() == '/' ||
+                text.find(' ') != text.npos)
+                continue;
+            if (isLayout(call, literal)) {
+                expect(Layouts::exists(text), layout = &literal, "layout");
+            } else if (text.starts_with("spine/")) {
+                expect(Files::exists(text), animation = &literal, "animation");
+            } else if (text.ends_with(".png") || text.ends_with(".jpg")) {
+                expect(Files::exists(text), &literal, "picture");
+            } else if (text.ends_with(".mp3")) {
+                expect(Sound::exists(text), &literal, "sound");
+            }
+        }
+        for (const Literal& literal : call.literals) {
+            if (literal.member == "actionName" && layout)
+                expect(Timelines::clip(layout->text, literal.text), &literal, "clip");
+            if (literal.member == "playName" && animation)
+                expect(hasClip(animation->text, literal.text), &literal, "clip");
+        }
+    }
+
+    void checkCall(const Unit& unit, const SourceCall& call) {
+        struct Rule {
+            const char* function;
+            int argument;
+            bool onNode;  // only as a call on a pointer: texts have a `find`, too
+        };
+        constexpr Rule kNodes[] = {{"onTap", 0, false},      {"node", 0, false},        {"setText", 0, false},
+                                   {"setVisible", 0, false}, {"AM::getNode", 1, false}, {"Layouts::find", 1, false},
+                                   {"find", 0, true},        {"child", 0, true}};
+        for (const Rule& rule : kNodes) {
+            if (call.function != rule.function || (rule.onNode && !call.onPointer)) continue;
+            bool namesNode = call.function != "setText" || call.arguments == 2;  // of a panel, not of a text
+            if (const Literal* literal = call.literal(rule.argument); literal && namesNode) {
+                expect(hasNode(unit, literal->text), literal, "node");
+            }
+        }
+        if (call.function == "setPicture" && call.arguments == 2) {
+            if (const Literal* literal = call.literal(0)) expect(hasNode(unit, literal->text), literal, "node");
+            if (const Literal* literal = call.literal(1)) expect(Files::exists(literal->text), literal, "picture");
+        }
+        constexpr const char* kPictures[] = {"setPicture", "Pictures::find", "make", "Image", "Button"};
+        for (const char* function : kPictures) {
+            const Literal* literal = call.function == function && call.arguments == 1 ? call.literal(0) : nullptr;
+            if (literal && literal->text.find('/') != std::string::npos)
+                expect(Files::exists(literal->text), literal, "picture");
+        }
+        constexpr std::pair<const char*, int> kLinks[] = {{"requestMsg", 0}, {"requestEvent", 0}, {"claim", 1}};
+        for (auto [function, argument] : kLinks) {
+            const Literal* literal = call.function.ends_with(function) ? call.literal(argument) : nullptr;
+            if (literal) expect(links_["links"].has(literal->text), literal, "link");
+        }
+    }
+
+    static bool hasClip(const std::string& animation, const std::string& clip) {
+        Ref<Skeleton> skeleton = Skeleton::create(animation);
+        return !skeleton || skeleton->clipSeconds(clip) > 0;
+    }
+
+    // In the layouts that the unit loads; in any, if it loads none by a plain name.
+    bool hasNode(const Unit& unit, const std::string& path) {
+        if (ownNames_.contains(path)) return true;
+        auto within = [&](const std::string& layout) { return pathsOf(layout).contains(path); };
+        if (!unit.layouts.empty()) return std::any_of(unit.layouts.begin(), unit.layouts.end(), within);
+        std::vector<std::string> all = Layouts::all();
+        return std::any_of(all.begin(), all.end(), within);
+    }
+    // Every way to name a node from some node above it: "c", "b/c", "a/b/c".
+    const std::set<std::string>& pathsOf(const std::string& layout) {
+        auto [known, isNew] = paths_.try_emplace(layout);
+        if (Ref<Node> root = isNew ? Layouts::load(layout) : Ref<Node>()) collect(*root, {}, known->second);
+        return known->second;
+    }
+    static void collect(Node& parent, const std::vector<std::string>& above, std::set<std::string>& paths) {
+        for (const Ref<Node>& child : parent.inside()->children()) {
+            std::vector<std::string> names{child->name()};
+            for (const std::string& name : above) names.push_back(name + "/" + child->name());
+            if (!child->name().empty()) paths.insert(names.begin(), names.end());
+            else names.clear();
+            collect(*child, names, paths);
+        }
+    }
+
+    std::map<std::string, Unit> units_;
+    std::set<std::string> ownNames_;  // of nodes that the code itself makes
+    std::map<std::string, std::set<std::string>> paths_;
+    Json links_ = Files::readJson("tables/links.json");
+    std::string file_;
+};
+
+std::string joined(const std::vector<std::string>& lines) {
+    std::string all;
+    for (const std::string& line : lines) all += line + "\n";
+    return all;
+}
+}  // namespace
+
+TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
+    std::vector<std::string> all = Layouts::all();
+    EXPECT_GT(all.size(), 10u);
+    for (const std::string& name : all) EXPECT_TRUE(Layouts::load(name)) << name;
+    EXPECT_EQ(told, "");
+}
+
+TEST_F(Content, EveryPictureAndAnimationCanBeShown) {
+    for (const std::string& name : Pictures::all()) EXPECT_TRUE(Pictures::find(name)) << name;
+    for (const auto& entry : fs::recursive_directory_iterator("res/animations")) {
+        if (!entry.is_regular_file()) continue;
+        std::string name = fs::relative(entry.path(), "res/animations").replace_extension().string();
+        EXPECT_TRUE(Particles::create(name) || Skeleton::create(name)) << name;
+    }
+    EXPECT_EQ(told, "");
+}
+
+TEST_F(Content, EverythingThatTheCodeAsksForExists) {
+    NameCheck check;
+    for (const auto& entry : fs::recursive_directory_iterator("src")) {
+        std::string ending = entry.path().extension().string();
+        if (ending == ".cpp" || ending == ".h")
+            check.add(entry.path().string(), Files::read(fs::absolute(entry.path()).string()).value_or(""));
+    }
+    check.run();
+    EXPECT_EQ(joined(check.wrong), "");
+}
+
+TEST_F(Content, TheCheckSeesWhatIsMissing) {
+    NameCheck check;
+    check.add("a.cpp", R"source(// load("not/this.csb")
+void A::onEnter() {
+    load("kit/dialog.csb");
+    onTap("btn_close", [this] { close(); });
+    onTap("buttons/btn_ok", [this] { Machine::requestMsg("gone_link", {{"a", "b.png c"}}); });
+    onTap("buttons/btn_gone", [] {});
+    node<Text>("text")->setText("whatever");
+    setPicture("plate", "kit/gone");
+    view()->find("no_such"); text.find("nothing");
+    maybe("nobody"); view()->find("nobody");  // may be absent
+    setPicture("plate", "kit/button-" + color); load("gone/" + name + ".csb");
+    AM::addSpine(view(), "spine/gone", {.playName = "x"});
+    std::string s = "a.csb" "b", t = '"' + std::string("gone.png");
+}
+)source");
+    check.add("b.h", "void f() { AM::playAction(node, \"gone.csb\");\n AM::getNode(node, \"btn_ok\"); }");
+    check.run();
+    EXPECT_EQ(joined(check.wrong),
+              "a.cpp:5: there is no link \"gone_link\"\n"
+              "a.cpp:6: there is no node \"buttons/btn_gone\"\n"
+              "a.cpp:8: there is no picture \"kit/gone\"\n"
+              "a.cpp:9: there is no node \"no_such\"\n"
+              "a.cpp:12: there is no animation \"spine/gone\"\n"
+              "a.cpp:13: there is no picture \"gone.png\"\n"
+              "b.h:1: there is no layout \"gone.csb\"\n");
+}
