@@ -34,7 +34,7 @@ BaseGame* open(const std::string& name, const Json& para) {
     if (!panel || !parent) return nullptr;
     // The hall keeps a layer for what opens over it.
     if (Node* hall = MainScene::panel(MainScene::hall)) {
-        if (Node* layer = hall->child("popPanel")) parent = layer;
+        if (Node* layer = hall->child("popPanel")) parent = layer;  // may be absent
     }
     parent->addChild(panel);
     return panel;
