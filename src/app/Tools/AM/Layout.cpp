@@ -96,6 +96,12 @@ void fitBg(Node* node) {
     node->setScale(std::max(Stage::size().width / node->width(), Stage::size().height / node->height()));
 }
 
+void setGlobalOrder(Node* node, int order) {
+    if (!node) return;
+    node->setGlobalOrder(order);
+    for (const Ref<Node>& child : node->children()) setGlobalOrder(child, order);
+}
+
 void sortChildren(Node* node, RowPara para) {
     if (!node) return;
     std::vector<Node*> row;

@@ -18,6 +18,7 @@ Vec2 setSize(Node* node, int ptype = 0,
 void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});
 void setPos(Node* node, Vec2 gaps, Vec2 offset = {});  // (1, 1): to the right and upper edge; (-1, -1): left and lower
 void fitBg(Node* node);
+void setGlobalOrder(Node* node, int order);  // of every node below it, too: above all else on the screen
 Size getDisplaySize();
 Vec2 getDisplayCenter();
 Size getGapSize();

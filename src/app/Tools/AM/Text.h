@@ -13,10 +13,11 @@ struct DayTime {
     int64_t days = 0, hours = 0, minutes = 0, seconds = 0;
 };
 DayTime formatTime(double time);
-std::string fmTime(double time);   // 05:09
-std::string fmTime2(double time);  // 23:05:09, the hours below the day
-std::string fmTime3(double time);  // 47:05:09, the days counted in
-std::string fromatHHMMSS(double time, bool isSimple = false);
+std::string fmTime(double time);                               // 05:09
+std::string fmTime2(double time);                              // 23:05:09, the hours below the day
+std::string fmTime3(double time);                              // 47:05:09, the days counted in
+std::string fromatHHMMSS(double time, bool isSimple = false);  // "-" below 0
+// In unit words: 3天5时2分. formatType 1: no days; 2: days and hours, or as 1.
 std::string fromatDDHHMMSS(double time, bool isSimple = false, int formatType = 0);
 std::string getTime();  // "[12-22 23:59:58]"
 
@@ -24,11 +25,14 @@ std::string fmSystemTime(int64_t time);
 std::string fmSystemTime2(int64_t time, bool isSFM = false);
 std::string fmSystemTime3(int64_t time);
 
+// A large number with its unit word: 12.3万.
+enum class Rounding { half = 1, down = 2, up = 3 };
 struct ValuePara {
-    int count = 2;  // decimals
-    Json more;      // what single callers add
+    std::string sign;  // only this unit word; "": the one that fits
+    int digit = 1;
+    Rounding type = Rounding::half;
 };
-std::string formatValue(const Json& value, const Json& para = {});
+std::string formatValue(double value, const ValuePara& para = {});
 std::string formatTwoPoint(double v, int count = 2);
 double roundOff(double v, int digit = 2);
 std::string fmWeight(const Json& grams);

@@ -1,0 +1,170 @@
+#include "src/app/PanelTools/DialogPanel.h"
+
+#include "engine/text/RichText.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr Color kInk{42, 50, 87};
+enum Kind { okAndClose = 1, okOnly, network, custom, photo, notice, longText };
+
+class DialogPanel : public BaseGame {
+public:
+    DialogPanel(std::string content, DialogPara para) : content_(std::move(content)), para_(std::move(para)) {
+        setName("DialogPanel");
+        if (para_.showType < okAndClose || para_.showType > longText) para_.showType = okAndClose;
+    }
+
+    void onEnter() override {
+        static constexpr const char* layouts[] = {"",
+                                                  "common/dialog.csb",
+                                                  "common/dialog.csb",
+                                                  "common/dialogNet.csb",
+                                                  "common/dialogCustom.csb",
+                                                  "common/dialogPhoto.csb",
+                                                  "common/dialogSmall.csb",
+                                                  "common/dialog_1.csb"};
+        load(layouts[para_.showType]);
+        if (Node* touch = maybe("touch"); touch && para_.alpha) touch->setOpacity(*para_.alpha);
+        build();
+        AM::nodeAction(maybe("bg"));
+        AM::setGlobalOrder(this, para_.order.value_or(TM::tier::popup));
+        listen(TM::UPDATE_REMOVE_DIALOGWIFI, [this] {
+            if (para_.showType == network) close();
+        });
+    }
+
+private:
+    void build() {
+        switch (para_.showType) {
+            case okAndClose:
+            case okOnly:
+                buildPlain();
+                break;
+            case network:
+                buildNetwork();
+                break;
+            case custom:
+                buildCustom();
+                break;
+            case photo:
+                answer("btn_delsure", para_.func);
+                answer("btn_delcancel", para_.func2);
+                break;
+            case notice:
+                showPlainText(20);
+                setText("txt_title", para_.title);
+                answer("btn_close", {}, true);
+                coverAdvert();
+                break;
+            case longText:
+                buildLongText();
+                break;
+        }
+        bool placed = para_.showType != network && para_.showType != custom && para_.showType != photo;
+        if (para_.position && placed) node("bg")->setPosition(*para_.position);
+    }
+
+    void buildPlain() {
+        showPlainText(36);
+        // The answer counts only where the question was asked.
+        answer(
+            "btn_qd",
+            [func = para_.func, state = MainScene::status] {
+                if (func && MainScene::status == state) func();
+            },
+            true);
+        answer("btn_close", {}, true);
+        if (para_.showType == okOnly) setVisible("btn_close", false);
+        if (!para_.cofirmText.empty()) {
+            if (Node* own = AM::getNode(node("btn_qd"), "msg")) own->setVisible(false);
+            setText("btn_qd", para_.cofirmText);
+        }
+        coverAdvert();
+    }
+
+    void buildNetwork() {
+        answer("btn_login", para_.func);
+        answer("btn_connect", para_.func2);
+        if (PM.basePackage) return;
+        setVisible("btn_login", false);
+        if (Node* connect = node("btn_connect")) connect->setX(connect->parent()->width() / 2);
+    }
+
+    void buildCustom() {
+        if (Node* place = node("Node_1")) {
+            auto* text = place->add<RichText>();
+            text->setBox({542, 0});
+            text->setAlign(Align::centre);
+            text->setAnchor({0.5, 0.5});
+            text->setMarkup("<font color='#2A3257' size='36'>" + content_ + "</font>");
+        }
+        answerSilently("Button_confirm", para_.func);
+        answerSilently("Button_cancel", para_.func2);
+        answerSilently("Button_close", para_.func3);
+        setVisible("Button_close", para_.showClose);
+        if (!para_.cofirmText.empty()) setText("Button_confirm", para_.cofirmText);
+        if (!para_.cancelText.empty()) setText("Button_cancel", para_.cancelText);
+    }
+
+    void buildLongText() {
+        setText("title", para_.title);
+        if (auto* scroll = node<ScrollView>("ScrollView_1")) {
+            auto* text = scroll->content()->add<Text>(content_, 36, kInk);
+            text->setBox(para_.size);
+            text->setAnchor({0, 1});
+            scroll->setInnerSize({scroll->width(), para_.size.height});
+            text->setPosition({0, scroll->innerSize().height});
+        }
+        answerSilently("Button_confirm", para_.func);
+        answerSilently("Button_cancel", para_.func2);
+        if (!para_.cofirmText.empty()) setText("Button_confirm", para_.cofirmText);
+    }
+
+    // In the middle of its area; a long text scrolls.
+    void showPlainText(double size) {
+        auto* scroll = node<ScrollView>("ScrollView_1");
+        if (!scroll) return;
+        auto* text = scroll->content()->add<Text>(content_, size, kInk);
+        text->setBox({scroll->width(), 0});
+        text->setAlign(Align::centre);
+        scroll->setInnerSize({scroll->width(), text->height()});
+        text->setPosition({scroll->width() / 2, scroll->innerSize().height / 2});
+    }
+
+    // Results screens hide their feed advert while a dialog covers them.
+    void coverAdvert() { Events::dispatch(TM::UPDATE_HIDEFEEDAD, "true"); }
+
+    void answer(const char* button, std::function<void()> func, bool uncoversAdvert = false) {
+        onTap(button, [this, func = std::move(func), uncoversAdvert] { closeWith(func, uncoversAdvert); });
+    }
+    void answerSilently(const char* button, std::function<void()> func) {
+        if (Node* found = node(button)) found->onClick([this, func = std::move(func)] { closeWith(func, false); });
+    }
+    void closeWith(const std::function<void()>& func, bool uncoversAdvert) {
+        Ref<Node> hold(this);
+        if (func) func();
+        if (uncoversAdvert) Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");
+        close();
+    }
+
+    std::string content_;
+    DialogPara para_;
+};
+}  // namespace
+
+BaseGame* DialogMg::showDialog(const std::string& content, DialogPara para) {
+    Node* parent = para.node ? para.node : MainScene::root();
+    if (!parent) return nullptr;
+    int order = para.order.value_or(TM::tier::popup);
+    auto dialog = make<DialogPanel>(content, std::move(para));
+    parent->addChild(dialog, order);
+    return dialog;
+}

@@ -1,0 +1,53 @@
+#include "src/app/PanelTools/TipPanel.h"
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/text/Text.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr double kHeight = 64, kLeastWidth = 342, kMargins = 100;
+constexpr double kRise = 160, kRiseTime = 0.4;
+
+Ref<Action> popIn() {
+    return Act::sequence({Act::scaleTo(0.07, 1.2), Act::scaleTo(0.1, 0.6), Act::scaleTo(0.1, 1.1),
+                          Act::scaleTo(0.05, 0.8), Act::scaleTo(0.05, 1), Act::scaleTo(0.05, 0.9),
+                          Act::scaleTo(0.05, 1)});
+}
+}  // namespace
+
+namespace TipMg {
+void showTip(const std::string& content, TipPara para) {
+    Node* parent = para.node ? para.node : MainScene::root();
+    Ref<Node> panel = Layouts::load("common/tip.csb");
+    if (!parent || !panel) return;
+    panel->setName("TipPanel");
+    AM::setScreen(panel);
+    Node* bg = AM::getNode(panel, "bg");
+    auto* label = dynamic_cast<Text*>(AM::getNode(bg, "content"));
+    if (!bg || !label) return;
+    label->setText(content);
+    const double width = std::max(kLeastWidth, label->width() + kMargins);
+    bg->setSize({width, kHeight});
+    label->setX(width / 2);
+    if (para.posy) bg->setY(*para.posy);
+    if (para.posx) bg->setX(*para.posx);
+
+    const int order = para.order.value_or(TM::tier::tip);
+    AM::setGlobalOrder(panel, order);
+    parent->addChild(panel, order);
+    bg->setScale(0.4);
+    bg->run(Act::sequence({popIn(), Act::wait(para.delaytime), Act::moveBy(kRiseTime, {0, kRise}),
+                           Act::call([panel = panel.get()] { panel->remove(); })}));
+    bg->run(Act::sequence({Act::wait(para.delaytime + 0.4), Act::fadeTo(0.4, 20)}));
+}
+
+void showGroupTip(const Json& record) {
+    Ref<BaseGame> tip = Panels::create("GroupTipPanel", record);
+    if (tip && MainScene::root()) MainScene::root()->addChild(tip, TM::tier::tip);
+}
+}  // namespace TipMg

@@ -1,0 +1,127 @@
+#include "src/app/Tools/AM/Log.h"
+
+#include <map>
+
+#include "engine/base/Log.h"
+#include "engine/io/Files.h"
+#include "engine/layout/Layouts.h"
+#include "engine/text/RichText.h"
+#include "engine/widgets/Scroll.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr size_t kLongestPiece = 900;  // bytes
+
+// The test log: emptied at each login.
+std::map<std::string, std::string> keyValueData;
+std::vector<std::string> stringData;
+
+bool isTable(const Json& value) { return value.kind() == Json::Kind::list || value.kind() == Json::Kind::object; }
+
+std::string keyOf(const Json& table, size_t index) {
+    return table.isObject() && index < table.members().size() ? table.members()[index].first
+                                                              : std::to_string(index + 1);
+}
+
+void printEntries(const Json& table, const std::string& keys) {
+    size_t index = 0;
+    for (const Json& value : table) {
+        const std::string path = keys + keyOf(table, index++) + "\t";
+        Log::info(AM::getTime() + "\t" + path + (isTable(value) ? "table" : value.text(value.dump())));
+        if (isTable(value)) printEntries(value, path);
+    }
+}
+
+std::string valueText(const Json& value) { return value.isText() ? "\"" + value.text() + "\"" : value.dump(); }
+std::string prefix() { return AM::getTime() + " -> "; }
+
+void printTable(const Json& table, size_t depth, const std::string& label) {
+    const std::string tabs(depth, '\t');
+    Log::info(prefix() + label + "{");
+    size_t index = 0;
+    for (const Json& value : table) {
+        const std::string head = tabs + "\t" + keyOf(table, index++) + " = ";
+        if (isTable(value)) printTable(value, depth + 1, head);
+        else Log::info(prefix() + head + valueText(value));
+    }
+    Log::info(prefix() + tabs + "}");
+}
+
+void printLong(const std::string& quoted) {
+    Log::info(prefix());
+    if (quoted.size() <= kLongestPiece) return Log::info(quoted);
+    for (size_t from = 0, line = 1; from < quoted.size(); from += kLongestPiece, ++line) {
+        Log::info("第" + std::to_string(line) + "行 → " + quoted.substr(from, kLongestPiece));
+    }
+}
+}  // namespace
+
+namespace AM {
+void printLog(const Json& msg, const std::string& tip) {
+    if (!SET::SHOW_LOG) return;
+    if (!isTable(msg))
+        return Log::info(msg.given() || msg.isBool() ? getTime() + "\t" + msg.text(msg.dump()) : msg.dump());
+    Log::info("");
+    if (!tip.empty()) Log::info(tip);
+    printEntries(msg, "");
+    Log::info("");
+}
+
+void pelkLog(const std::vector<Json>& values) {
+    if (!SET::SHOW_LOG) return;
+    if (values.size() == 2 && isTable(values[0])) {
+        if (values[0]["type"].integer() == 1) printLong(valueText(values[1]));
+    } else if (values.size() == 2) {
+        if (isTable(values[1])) printTable(values[1], 0, values[0].text() + " = ");
+        else Log::info(prefix() + values[0].text() + " : " + valueText(values[1]));
+    } else {
+        for (const Json& value : values) {
+            if (!value.exists()) break;
+            if (isTable(value)) printTable(value, 0, "");
+            else Log::info(prefix() + valueText(value));
+        }
+    }
+    Log::info("");
+}
+
+void printSearch() {
+    constexpr const char* kBanner = "SearchPath ========================";
+    Log::info("");
+    Log::info(kBanner);
+    int number = 0;
+    for (const std::string& path : Files::searchPaths()) printLog(std::to_string(++number) + "  ==>  " + path);
+    Log::info(kBanner);
+    Log::info("");
+}
+
+void clearTestLog() {
+    keyValueData.clear();
+    stringData.clear();
+}
+
+void showTestLog() {
+    Ref<Node> view = Layouts::load("common/testlog.csb");
+    if (!view || !MainScene::root()) return;
+    MainScene::root()->addChild(view, TM::tier::log);
+    setScreen(view);
+    Node* bg = getNode(view, "bg");
+    nodeAction(bg);
+    if (auto* scroll = dynamic_cast<ScrollView*>(getNode(bg, "ScrollView_1"))) {
+        std::string all;
+        for (const auto& [key, value] : keyValueData) all += key + " => " + value + "\n\n";
+        for (const std::string& text : stringData) all += text + "\n\n";
+        auto* text = scroll->content()->add<RichText>();
+        text->setBox({scroll->width(), 0});
+        text->setDefaults(20, {0, 0, 0});
+        text->push({.color = {0, 0, 0}, .text = all});
+        scroll->setInnerSize({scroll->width(), text->height()});
+        text->setPosition({0, scroll->innerSize().height});
+    }
+    if (Node* close = getNode(bg, "btn_close")) close->onClick([view = view.get()] { view->remove(); });
+}
+}  // namespace AM
