@@ -43,7 +43,7 @@ bool plainKind(const Node& node) {
     static const std::set<std::string> kPlain{"Node",      "Panel",      "Image",    "Button",     "CheckBox",
                                               "Bar",       "Slider",     "Text",     "LetterText", "RichText",
                                               "TextField", "ScrollView", "ListView", "TableView",  "TableCell",
-                                              "PageView",  "Skeleton",   "Particles"};
+                                              "PageView",  "Skeleton",   "Arranged", "Particles"};
     return kPlain.count(Finder::kind(node)) > 0;
 }
 
@@ -92,6 +92,38 @@ int rank(const Node& node) {
         if (!hearer->isBelow(&node) && !node.isBelow(hearer) && drawnAbove(*hearer, node)) return 1;
     }
     return 0;
+}
+
+// "a/b#2": the second b that can be seen below an a.
+struct Wanted {
+    std::vector<std::string> names;
+    size_t which = 1;
+
+    explicit Wanted(std::string name) {
+        constexpr size_t kMostDigits = 6;
+        size_t at = name.rfind('#'), digits = at == std::string::npos ? 0 : name.size() - at - 1;
+        if (digits > 0 && digits <= kMostDigits && name.find_first_not_of("0123456789", at + 1) == std::string::npos) {
+            which = std::stoul(name.substr(at + 1));
+            name.erase(at);
+        }
+        names = split(name, '/');
+    }
+};
+
+std::vector<Node*> everyNode() {
+    std::vector<Node*> found;
+    if (Stage::scene()) walk(*Stage::scene(), [&](Node& node) { found.push_back(&node); });
+    return found;
+}
+
+std::vector<Node*> allCalled(const std::vector<std::string>& names) {
+    std::vector<Node*> found = everyNode();
+    std::erase_if(found, [&](Node* node) { return !matches(*node, names); });
+    if (found.size() < 2) return found;
+    std::map<Node*, int> ranks;
+    for (Node* node : found) ranks[node] = rank(*node);
+    std::stable_sort(found.begin(), found.end(), [&](Node* a, Node* b) { return ranks[a] < ranks[b]; });
+    return found;
 }
 
 size_t distance(const std::string& a, const std::string& b) {
@@ -173,56 +205,39 @@ std::string kind(const Node& node) {
 }
 
 Node* find(const std::string& name) {
-    if (!Stage::scene()) return nullptr;
-    std::string plain = name;
-    size_t which = 1;
-    if (size_t at = name.rfind('#'); at != std::string::npos && at + 1 < name.size() &&
-                                     name.find_first_not_of("0123456789", at + 1) == std::string::npos) {
-        plain = name.substr(0, at);
-        which = std::stoul(name.substr(at + 1, 6));
-    }
-    std::vector<std::string> parts = split(plain, '/');
-    std::vector<Node*> found;
-    walk(*Stage::scene(), [&](Node& node) {
-        if (matches(node, parts)) found.push_back(&node);
-    });
-    if (found.size() > 1) {
-        std::map<Node*, int> ranks;
-        for (Node* node : found) ranks[node] = rank(*node);
-        std::stable_sort(found.begin(), found.end(), [&](Node* a, Node* b) { return ranks[a] < ranks[b]; });
-    }
-    return which >= 1 && which <= found.size() ? found[which - 1] : nullptr;
+    Wanted wanted(name);
+    std::vector<Node*> found = allCalled(wanted.names);
+    return wanted.which >= 1 && wanted.which <= found.size() ? found[wanted.which - 1] : nullptr;
 }
 
 std::string missing(const std::string& name) {
-    std::string wanted = split(name, '/').empty() ? name : split(name, '/').back();
-    wanted = wanted.substr(0, wanted.rfind('#'));
+    constexpr int kMostTold = 4;
+    Wanted wanted(name);
+    if (size_t there = allCalled(wanted.names).size()) {
+        return "there is no '" + name + "', only " + std::to_string(there) + " of that name";
+    }
+    std::string last = wanted.names.empty() ? "" : wanted.names.back();
     std::set<std::pair<size_t, std::string>> near;
-    if (Stage::scene()) {
-        walk(*Stage::scene(), [&](Node& node) {
-            for (const std::string& other : {node.name(), kind(node)}) {
-                if (other.empty()) continue;
-                bool inside = wanted.size() > 2 && other.find(wanted) != std::string::npos;
-                size_t apart = inside ? 1 : distance(wanted, other);
-                if (apart <= 1 + wanted.size() / 4) near.emplace(apart, other == wanted ? path(node) : other);
-            }
-        });
+    for (Node* node : everyNode()) {
+        for (const std::string& other : {node->name(), kind(*node)}) {
+            if (other.empty()) continue;
+            bool inside = last.size() > 2 && other.find(last) != std::string::npos;
+            size_t apart = inside ? 1 : distance(last, other);
+            if (apart <= 1 + last.size() / 4) near.emplace(apart, other == last ? path(*node) : other);
+        }
     }
     std::string text = "there is no '" + name + "'";
     int told = 0;
     for (const auto& [apart, other] : near) {
-        if (++told > 4) break;
+        if (++told > kMostTold) break;
         text += (told == 1 ? "; similar: " : ", ") + other;
     }
     return text;
 }
 
 std::vector<Node*> touchables() {
-    std::vector<Node*> found;
-    if (!Stage::scene()) return found;
-    walk(*Stage::scene(), [&](Node& node) {
-        if (node.touchEnabled() && node.shown()) found.push_back(&node);
-    });
+    std::vector<Node*> found = everyNode();
+    std::erase_if(found, [](Node* node) { return !node->touchEnabled() || !node->shown(); });
     return found;
 }
 

@@ -2,13 +2,14 @@
 
 #include "engine/input/Touch.h"
 #include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 
 namespace {
 constexpr int kCaptionOrder = 1000;
-constexpr double kCaptionHeight = 34;
+constexpr double kCaptionHeight = 34, kCaptionSeconds = 2;
 }  // namespace
 
 Gallery::Gallery(std::string first) : layout_(std::move(first)) {
@@ -19,14 +20,14 @@ Gallery::Gallery(std::string first) : layout_(std::move(first)) {
 
 void Gallery::onEnter() {
     all_ = Layouts::all();
-    auto strip = make<Panel>(Size{width(), kCaptionHeight}, Color{43, 44, 92, 220});
-    strip->setAnchor({0, 0});
-    strip->setGlobalOrder(kCaptionOrder);
-    addChild(strip, kCaptionOrder);
-    caption_ = strip->add<Text>("", 18);
-    caption_->setName("caption");
+    caption_ = add<Panel>(Size{0, kCaptionHeight}, Color{43, 44, 92, 220});
+    caption_->setPosition({width() / 2, kCaptionHeight});
+    caption_->setOrder(kCaptionOrder);
     caption_->setGlobalOrder(kCaptionOrder);
-    caption_->setPosition({width() / 2, kCaptionHeight / 2});
+    caption_->setOpacity(0);
+    auto* words = caption_->add<Text>("", 18);
+    words->setName("caption");
+    words->setGlobalOrder(kCaptionOrder);
     onKey([this](int key, bool down) {
         if (!down) return;
         if (key == keyRight) turn(1);
@@ -35,19 +36,21 @@ void Gallery::onEnter() {
         if (key == keyUp) turn(-10);
     });
     show(layout_);
+    sayPage();
 }
 
 void Gallery::turn(int by) {
     if (all_.empty()) return;
     int count = int(all_.size()), at = int(std::find(all_.begin(), all_.end(), layout_) - all_.begin());
     show(all_[((at + by) % count + count) % count]);
+    sayPage();
 }
 
 void Gallery::show(const std::string& layout) {
     layout_ = layout;
     if (page_) page_->remove();
     page_ = Layouts::load(layout);
-    if (!page_) return say("此页无法打开：见日志");
+    if (!page_) return say(layout + " 无法打开，见日志");
     // Whole screens fill the view; parts of screens stand in its middle.
     page_->setPosition(Stage::centre());
     if (page_->width() >= Stage::kDesign.width) {
@@ -56,7 +59,6 @@ void Gallery::show(const std::string& layout) {
     }
     nameTapped(*page_);
     addChild(page_);
-    say("← →");
 }
 
 void Gallery::nameTapped(Node& node) {
@@ -66,7 +68,18 @@ void Gallery::nameTapped(Node& node) {
     for (const Ref<Node>& child : node.children()) nameTapped(*child);
 }
 
-void Gallery::say(const std::string& text) {
+void Gallery::sayPage() {
     size_t at = std::find(all_.begin(), all_.end(), layout_) - all_.begin();
-    caption_->setText(layout_ + "   " + std::to_string(at + 1) + " / " + std::to_string(all_.size()) + "   " + text);
+    say("←  " + layout_ + "   " + std::to_string(at + 1) + " / " + std::to_string(all_.size()) + "  →");
+}
+
+// For a moment, so that it does not stand in the way.
+void Gallery::say(const std::string& text) {
+    auto* words = caption_->find<Text>("caption");
+    words->setText(text);
+    caption_->setSize({words->width() + kCaptionHeight, kCaptionHeight});
+    words->setPosition({caption_->width() / 2, kCaptionHeight / 2});
+    caption_->stopActions();
+    caption_->setOpacity(255);
+    caption_->run(Act::sequence({Act::wait(kCaptionSeconds), Act::fadeOut(0.3)}));
 }

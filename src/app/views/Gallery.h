@@ -7,7 +7,7 @@
 
 #include "engine/scene/Node.h"
 
-class Text;
+class Panel;
 
 class Gallery final : public Node {
 public:
@@ -19,10 +19,11 @@ public:
 private:
     void turn(int by);
     void nameTapped(Node& node);
+    void sayPage();
     void say(const std::string& text);
 
     std::string layout_;
     std::vector<std::string> all_;
     Ref<Node> page_;
-    Text* caption_ = nullptr;
+    Panel* caption_ = nullptr;
 };
