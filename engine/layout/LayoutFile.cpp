@@ -7,13 +7,28 @@
 #include "engine/io/Files.h"
 
 namespace {
-using FileTable = std::unordered_map<std::string, std::unique_ptr<LayoutFile>>;
-FileTable& files() {  // by path, so that a resource pack which brings a newer one is seen at once
-    static FileTable table;
-    return table;
+struct Store {
+    std::unordered_map<std::string, std::unique_ptr<LayoutFile>> byPath;
+    // What a name stood for when the search paths were last the same: a resource pack may bring a newer file.
+    std::unordered_map<std::string, const LayoutFile*> byName;
+    int searchPaths = -1;
+
+    const LayoutFile* known(const std::string& name) {
+        if (searchPaths != Files::searchPathChanges()) {
+            byName.clear();
+            searchPaths = Files::searchPathChanges();
+        }
+        auto found = byName.find(name);
+        return found == byName.end() ? nullptr : found->second;
+    }
+};
+Store& store() {
+    static Store all;
+    return all;
 }
 
-std::string pathOf(std::string_view name) { return Files::fullPath("layouts/" + layoutName(name) + ".xml"); }
+const std::string kFolder = "layouts/";
+std::string fileOf(std::string_view layout) { return kFolder + layoutName(layout) + ".xml"; }
 
 void findPlaces(LayoutFile& file) {
     const std::string& text = file.text;
@@ -25,7 +40,7 @@ void findPlaces(LayoutFile& file) {
 
 std::unique_ptr<LayoutFile> parse(const std::string& name, const std::string& path, const char* rootName) {
     auto file = std::make_unique<LayoutFile>();
-    file->name = name;
+    file->name = layoutName(name.substr(name.starts_with(kFolder) ? kFolder.size() : 0));
     file->path = path;
     file->text = Files::read(path).value_or("");
     auto result =
@@ -52,24 +67,27 @@ void LayoutFile::warn(pugi::xml_node at, std::string_view what) const {
     Log::warnOnce(message, message);
 }
 
-const LayoutFile* LayoutFile::find(std::string_view name) {
-    std::string path = pathOf(name);
+const LayoutFile* LayoutFile::find(std::string_view asked) { return open(fileOf(asked), "layout"); }
+
+const LayoutFile& LayoutFile::styles() {
+    static const LayoutFile none;
+    const LayoutFile* file = open("styles.xml", "styles");
+    return file ? *file : none;
+}
+
+const LayoutFile* LayoutFile::open(const std::string& name, const char* rootName) {
+    if (const LayoutFile* file = store().known(name)) return file->root ? file : nullptr;
+    std::string path = Files::fullPath(name);
     if (path.empty()) return nullptr;
-    auto& file = files()[path];
-    if (!file) file = parse(layoutName(name), path, "layout");
+    auto& file = store().byPath[path];
+    if (!file) file = parse(name, path, rootName);
+    store().byName[name] = file.get();
     return file->root ? file.get() : nullptr;
 }
 
-bool LayoutFile::exists(std::string_view name) { return !pathOf(name).empty(); }
+bool LayoutFile::exists(std::string_view name) { return !Files::fullPath(fileOf(name)).empty(); }
 
-const LayoutFile& LayoutFile::styles() {
-    std::string path = Files::fullPath("styles.xml");
-    auto& file = files()[path];
-    if (!file) file = path.empty() ? std::make_unique<LayoutFile>() : parse("styles", path, "styles");
-    return *file;
-}
-
-void LayoutFile::forgetAll() { files().clear(); }
+void LayoutFile::forgetAll() { store() = {}; }
 
 std::string layoutName(std::string_view asked) {
     for (std::string_view ending : {".csb", ".xml"}) {

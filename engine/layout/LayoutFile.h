@@ -29,6 +29,9 @@ struct LayoutFile {
     static bool exists(std::string_view name);
     static const LayoutFile& styles();  // res/styles.xml: attributes that many elements share
     static void forgetAll();
+
+private:
+    static const LayoutFile* open(const std::string& name, const char* rootName);
 };
 
 std::string layoutName(std::string_view asked);  // without its ending
