@@ -28,8 +28,10 @@ struct SmallGame {
         scene->find("btn_shop")->onClick([this] { ask(); });
         native().bind(
             {.onNativeEvent = [this](int key, const std::string&) { heard.push_back("event " + std::to_string(key)); },
-             .onNativeNet = [this](int, int id,
-                                   const std::string&) { heard.push_back("message " + std::to_string(id)); }});
+             .onNativeNet =
+                 [this](int, int id, const std::string& body) {
+                     heard.push_back("message " + std::to_string(id) + " " + body);
+                 }});
         Stage::run(scene);
         driver.wait(0.1);
     }
