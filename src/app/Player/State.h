@@ -1,9 +1,16 @@
 #pragma once
-// PD: feature state of the player that the core counts: watched ads, function locks, pop-up registries.
+// PD: feature state of the player that the core counts: watched ads, gifts that run out.
 
 #include "engine/io/Json.h"
 
 namespace PD {
+// Ads watched today, kept a day for each account.
+struct WatchedAds {
+    int day = -1, times = 0;
+};
+inline WatchedAds todayWatchAd;
+void loadWatchAdTimes();
 void addWatchAdTime();
-int getWatchAdTimes();
+
+inline std::vector<Json> bagGiftData;  // gifts in the bag; `surplus_time`: the seconds left
 }  // namespace PD

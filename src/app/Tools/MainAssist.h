@@ -12,7 +12,7 @@ void loginSpine();  // fills the cache of the login animation, at the first call
 void checkVipLeftTime();
 void checkHeadTime();
 void checkHeadBoxLeftTime();
-void checkBagGiftTime();
+void checkBagGiftLeftTime();
 
 void setRequestError(int messageId, const std::string& text);
 std::string getRequestError(int messageId);

@@ -1,0 +1,12 @@
+// The server's clock, kept as an offset to the device's.
+
+#include "engine/base/Clock.h"
+#include "src/app/Player/User.h"
+
+namespace {
+int64_t ahead = 0;  // milliseconds
+PD::Topic topic([] { ahead = 0; });
+}  // namespace
+
+void PD::setServerTime(int64_t millis) { ahead = millis - Clock::millis(); }
+int64_t PD::getServerTime() { return Clock::millis() + ahead; }
