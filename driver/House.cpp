@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/io/Files.h"
 #include "engine/io/Http.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Loop.h"
@@ -74,6 +75,8 @@ struct House::Body {
     ServerOptions serverOptions() const {
         ServerOptions about;
         about.accountFile = options.accountFile;
+        if (about.accountFile.empty() && !options.engine.headless)
+            about.accountFile = Files::writablePath() + "accounts.json";
         about.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
         about.log = [](const std::string& line) { Log::info("server: " + line); };
         return about;
@@ -138,7 +141,6 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     about.platform = all.options.platform;
     about.server = all.serverAddress();
     about.pages = !all.options.engine.headless;
-    about.accid = all.options.player;
     all.phone = std::make_unique<DesktopShell>(about);
     all.phone->observer = [this](std::string line) { note(std::move(line)); };
     useShell(all.phone.get());

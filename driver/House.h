@@ -18,8 +18,7 @@ struct HouseOptions {
     EngineOptions engine;
     Platform platform = Platform::android;
     std::string server;       // "host:port" of a server elsewhere; "": its own
-    std::string accountFile;  // "": the accounts live as long as the house
-    std::string player;       // who plays, by account; "": the one that played last, headless always the same
+    std::string accountFile;  // "": the user's own; headless the accounts live as long as the house
 };
 
 class House {
@@ -33,7 +32,8 @@ public:
     DesktopShell& phone();
     DesktopNative& nativeLayer();
 
-    // What a link, a socket message ("#1005") or an action of the phone answers from now on. False: the server is elsewhere.
+    // What a link, a socket message ("#1005") or an action of the phone answers from now on. False: the server is
+    // elsewhere.
     bool script(const std::string& name, const Script& script);
     void clearScripts();
     // A message from the server by its number, or a notice of the phone by its name.

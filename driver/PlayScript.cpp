@@ -6,6 +6,7 @@
 #include "driver/Driver.h"
 #include "driver/Finder.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Log.h"
 
 namespace {
 constexpr const char* kElsewhere = "the server is elsewhere, and not ours to tell";
@@ -130,6 +131,10 @@ std::string expectSent(Play& play, const std::string& pattern) {
 
 std::string expect(Play& play, Words& words) {
     std::string what = words.next();
+    if (what == "quiet") {
+        int warnings = Log::warnings();
+        return warnings ? std::to_string(warnings) + " warnings since the start; the log has them" : "";
+    }
     if (words.done()) throw BadLine{"expect " + what + ": something is missing"};
     if (what == "text") return expectText(play, words);
     if (what == "sent") return expectSent(play, words.rest());
@@ -137,7 +142,7 @@ std::string expect(Play& play, Words& words) {
     if (what == "no") {
         return play.patiently([&] { return !play.driver.shown(wanted); }, [&] { return "'" + wanted + "' is shown"; });
     }
-    if (what != "state") throw BadLine{"expect text, state, sent or no, not '" + what + "'"};
+    if (what != "state") throw BadLine{"expect text, state, sent, no or quiet, not '" + what + "'"};
     return play.patiently([&] { return play.house.state() == wanted; },
                           [&] { return "expected state \"" + wanted + "\", seen \"" + play.house.state() + "\""; });
 }
@@ -231,8 +236,9 @@ const Entry kVerbs[] = {
          return play.reach("", [&] { return play.driver.key(name, seconds); });
      }},
     {"wait", 1, "wait SECONDS | wait for NAME [SECONDS]", wait},
-    {"expect", 2,
-     "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME     (* stands for anything)",
+    {"expect", 1,
+     "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME    (* stands for anything)\n"
+     "expect quiet               no warnings so far",
      expect},
     {"shot", 1, "shot FILE.png", shot},
     {"tree", 0, "tree [NAME]                what is on show, and what can be touched",

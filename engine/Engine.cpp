@@ -230,6 +230,8 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     } else if (char* folder = SDL_GetPrefPath("", kUserFolder)) {
         options_.writablePath = folder;
         SDL_free(folder);
+        if (!options_.player.empty()) options_.writablePath += "players/" + options_.player;
+        Files::makeFolder(options_.writablePath);
     }
     Files::setWritablePath(options_.writablePath);
     Storage::open(Files::writablePath() + kSettingsFile);

@@ -14,6 +14,7 @@ struct EngineOptions {
     std::string title = "蛇蛇大作战";
     std::vector<std::string> searchPaths{"res"};
     std::string writablePath;       // "" : a folder of the user's
+    std::string player;             // a second player on this machine: a folder of their own below the user's
     double startTime = 1766400000;  // headless only
     uint64_t seed = 1;              // headless only; 0: from the clock
 };

@@ -12,6 +12,7 @@
 
 #include "driver/Monkey.h"
 #include "engine/base/Clock.h"
+#include "engine/io/Files.h"
 #include "engine/scene/Stage.h"
 #include "src/app/views/Gallery.h"
 
@@ -22,6 +23,7 @@ constexpr const char* kHelp = R"(./run                        play the game in a
   --size 1334x750            the window's size
   --platform android|ios|windows
   --server HOST:PORT         play at a server elsewhere; else the game brings its own
+  --player NAME              a second player on this machine, with an account and settings of their own
   --play FILE|-              play a script, or what is typed ("help" lists the verbs)
   --headless                 no window; the game's time costs no real time
   --monkey SECONDS           play at random for so long, headless
@@ -56,6 +58,11 @@ void readSize(const std::string& text, EngineOptions& engine) {
     }
 }
 
+std::string playerName(const std::string& name) {
+    if (!Files::plainName(name)) refuse("--player: a plain name, not '" + name + "'");
+    return name;
+}
+
 Platform platform(const std::string& name) {
     if (name == "android") return Platform::android;
     if (name == "ios") return Platform::ios;
@@ -80,6 +87,7 @@ Options read(int count, char** words) {
         else if (option == "--size") readSize(value, engine);
         else if (option == "--platform") options.house.platform = platform(value);
         else if (option == "--server") options.house.server = value;
+        else if (option == "--player") engine.player = playerName(value);
         else if (option == "--seed") engine.seed = uint64_t(number(option, value));
         else if (option == "--monkey") options.monkey = number(option, value), engine.headless = true;
         else refuse("'" + option + "' is no option");
