@@ -165,12 +165,12 @@ std::string open(Play& play, Words& words) {
     return "";
 }
 
-// "bag.0.count", made where objects lack it; null when the path leads nowhere.
-ordered* member(ordered& top, const std::string& path) {
+// "bag.0.count"; null when the path leads nowhere. `make`: objects get what they lack of it.
+ordered* member(ordered& top, const std::string& path, bool make) {
     ordered* at = &top;
     std::istringstream keys(path);
     for (std::string key; std::getline(keys, key, '.');) {
-        if (at->is_object() || at->is_null()) {
+        if (make ? at->is_object() || at->is_null() : at->contains(key)) {
             at = &(*at)[key];
             continue;
         }
@@ -182,11 +182,11 @@ ordered* member(ordered& top, const std::string& path) {
 }
 
 std::string account(Play& play, Words& words) {
-    std::string path = words.next(), text = words.rest(), seen, wrong;
+    std::string path = words.nextOr(""), text = words.rest(), seen, wrong;
     ordered value = ordered::parse(text, nullptr, false);
     if (value.is_discarded()) value = text;
     bool ours = play.house.server([&](LocalServer& server) {
-        ordered* at = member(server.account(play.house.phone().accid()), path);
+        ordered* at = member(server.account(play.house.phone().accid()), path, !text.empty());
         if (!at) wrong = "the account has no " + path;
         else if (text.empty()) seen = at->dump(2);
         else *at = value, server.save();
@@ -263,7 +263,7 @@ const Entry kVerbs[] = {
          return "";
      }},
     {"open", 1, "open PANEL [JSON]", open},
-    {"account", 1, "account PATH [VALUE]       of the player's record at the server: account coin 100", account},
+    {"account", 0, "account [PATH [VALUE]]     of the player's record at the server: account coin 100", account},
     {"reply", 2, "reply LINK JSON            what the server or the phone answers from now on; messages as #ID",
      [](Play& play, Words& words) { return onAnswer(play, words, Script::What::reply); }},
     {"delay", 2, "delay LINK SECONDS",
