@@ -32,9 +32,9 @@ struct PhoneAction {
 Json result(int code, const std::string& message = {}) { return {{"result", code}, {"message", message}}; }
 
 // A question whose first choice is a yes.
-auto question(std::string title, std::string text, std::string yes, std::string no) {
+auto question(std::string title, std::string text, std::vector<std::string> choices) {
     return [=](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
-        phone.pages.choose(title, text, {yes, no}, [=](int choice) {
+        phone.pages.choose(title, text, choices, [=](int choice) {
             if (choice == 0) succeed();
             else answer(Json::object());
         });
@@ -108,7 +108,7 @@ PhoneAction permission() {
     permission.ask = [refusal = permission.refusal](Body& phone, const Json& params, Answer answer,
                                                     std::function<void()> succeed) {
         bool voice = params["permissions"].text().find("RECORD_AUDIO") != std::string::npos;
-        phone.pages.choose("权限申请", voice ? "允许“蛇蛇大作战”录制音频吗？" : "允许“蛇蛇大作战”访问您的照片吗？",
+        phone.pages.choose("权限申请", voice ? "允许“蛇蛇大作战”录音吗？" : "允许“蛇蛇大作战”读取照片吗？",
                            {"允许", "拒绝"}, [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
     };
     return permission;
@@ -215,7 +215,7 @@ PhoneAction backKey() {
         answer(Json::object());
         if (phone.self.quit) phone.self.quit();
     };
-    back.ask = question("退出游戏", "真的要离开吗？", "退出", "再玩一会儿");
+    back.ask = question("退出游戏", "真的要离开吗？", {"退出", "再玩一会儿"});
     return back;
 }
 
@@ -280,7 +280,7 @@ std::map<std::string, PhoneAction> allActions() {
         if (phone.options.pages) SDL_SetClipboardText(p["content"].text().c_str());
     });
     all["openAgeBox"].ask =
-        question("适龄提示", "本游戏适合年满 8 周岁的用户。\n请合理安排时间，享受健康生活。", "知道了", "关闭");
+        question("适龄提示", "本游戏适合年满 8 周岁的用户。\n请合理安排时间，享受健康生活。", {"知道了"});
     for (const char* quiet : {"changeVipState",
                               "buyVipFinishCallback",
                               "vipTip",

@@ -12,7 +12,7 @@
 namespace {
 constexpr int kFeedAdOrder = 150, kPageOrder = 200;  // above all of the game
 constexpr double kAdSeconds = 3;
-constexpr double kChoiceStep = 74, kChoiceFrame = 150, kLineHeight = 36;  // the height of a question
+constexpr double kChoiceStep = 74, kChoiceFrame = 96, kTextSpace = 40, kLineHeight = 34;  // the height of a question
 
 struct Advertisement {
     const char *emoji, *title, *line;
@@ -54,17 +54,21 @@ PhonePages::~PhonePages() {
     if (page_) Loop::closePage();
 }
 
-void PhonePages::open(const std::string& layout, Builder build, std::function<void(double)> tick) {
-    waiting_.push_back({layout, std::move(build), std::move(tick)});
+void PhonePages::open(const std::string& layout, Builder build, std::function<void()> missing,
+                      std::function<void(double)> tick) {
+    waiting_.push_back({layout, std::move(build), std::move(missing), std::move(tick)});
     if (!page_) showNext();
 }
 
 void PhonePages::showNext() {
-    if (waiting_.empty() || !Stage::scene()) return;
+    if (waiting_.empty()) return;
     Waiting next = std::move(waiting_.front());
     waiting_.pop_front();
-    page_ = Layouts::load(next.layout);
-    if (!page_) return;
+    page_ = Stage::scene() ? Layouts::load(next.layout) : nullptr;
+    if (!page_) {
+        next.missing();
+        return showNext();
+    }
     page_->setName(next.layout.substr(next.layout.find('/') + 1));
     page_->setSize(Stage::size());
     page_->setPosition(Stage::centre());
@@ -93,57 +97,69 @@ void PhonePages::ad(std::function<void(bool)> done) {
         write(page, "left", "广告 " + std::to_string(int(kAdSeconds)));
         click(page, "close", [=, this] { close([=] { done(*left <= 0); }); });
     };
-    open("phone/ad", build, [=, this](double seconds) {
-        if (*left <= 0) return;
-        *left -= seconds;
-        write(*page_, "left", *left > 0 ? "广告 " + std::to_string(int(std::ceil(*left))) : "可以关闭");
-    });
+    open(
+        "phone/ad", build, [=] { done(false); },
+        [=, this](double seconds) {
+            if (*left <= 0) return;
+            *left -= seconds;
+            write(*page_, "left", *left > 0 ? "广告 " + std::to_string(int(std::ceil(*left))) : "可以关闭");
+        });
 }
 
 void PhonePages::payment(const std::string& goods, const std::string& price, std::function<void(bool)> done) {
-    open("phone/payment", [=, this](Node& page) {
-        write(page, "goods", goods);
-        write(page, "price", "￥" + price);
-        for (bool paid : {true, false}) click(page, paid ? "pay" : "cancel", [=, this] { close([=] { done(paid); }); });
-    });
+    open(
+        "phone/payment",
+        [=, this](Node& page) {
+            write(page, "goods", goods);
+            write(page, "price", "￥" + price);
+            for (bool paid : {true, false})
+                click(page, paid ? "pay" : "cancel", [=, this] { close([=] { done(paid); }); });
+        },
+        [=] { done(false); });
 }
 
 void PhonePages::choose(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
                         std::function<void(int)> done) {
-    open("phone/choice", [=, this](Node& page) {
-        write(page, "title", title);
-        write(page, "text", text);
-        for (int i = 0; i < 4; ++i) {
-            Node* button = page.find("choice_" + std::to_string(i + 1));
-            if (!button) continue;
-            button->setVisible(i < int(choices.size()));
-            if (!button->visible()) continue;
-            static_cast<Button*>(button)->setTitle(choices[size_t(i)]);
-            button->onClick([=, this] { close([=] { done(i); }); });
-        }
-        click(page, "close", [=, this] { close([=] { done(-1); }); });
-        Node* frame = page.find("bg");
-        int lines = text.empty() ? 0 : 1 + int(std::count(text.begin(), text.end(), '\n'));
-        frame->setSize(
-            {frame->size().width, kChoiceFrame + kChoiceStep * double(choices.size()) + kLineHeight * lines});
-        Layouts::refresh(*frame);
-    });
+    open(
+        "phone/choice",
+        [=, this](Node& page) {
+            write(page, "title", title);
+            write(page, "text", text);
+            for (int i = 0; i < 4; ++i) {
+                Node* button = page.find("choice_" + std::to_string(i + 1));
+                if (!button) continue;
+                button->setVisible(i < int(choices.size()));
+                if (!button->visible()) continue;
+                static_cast<Button*>(button)->setTitle(choices[size_t(i)]);
+                button->onClick([=, this] { close([=] { done(i); }); });
+            }
+            click(page, "close", [=, this] { close([=] { done(-1); }); });
+            Node* frame = page.find("bg");
+            auto* label = dynamic_cast<Text*>(page.find("text"));
+            double height = text.empty() || !label ? 0 : kTextSpace + kLineHeight * label->lineCount();
+            frame->setSize({frame->width(), kChoiceFrame + kChoiceStep * double(choices.size()) + height});
+            Layouts::refresh(*frame);
+        },
+        [=] { done(-1); });
 }
 
 void PhonePages::settings(const Json& now, std::function<void(const Json&)> done) {
     auto changed = std::make_shared<Json>(Json::object());
-    open("phone/settings", [=, this](Node& page) {
-        int row = 0;
-        for (const Switch& one : kSwitches) {
-            Node* line = page.find("row_" + std::to_string(++row));
-            write(*line, "label", one.label);
-            auto* box = static_cast<CheckBox*>(line->find("switch"));
-            bool number = now[one.key].isNumber();
-            box->setTicked(now[one.key].flag());
-            box->onChange([=](bool on) { changed->set(one.key, number ? Json(int(on)) : Json(on)); });
-        }
-        click(page, "close", [=, this] { close([=] { done(*changed); }); });
-    });
+    open(
+        "phone/settings",
+        [=, this](Node& page) {
+            int row = 0;
+            for (const Switch& one : kSwitches) {
+                Node* line = page.find("row_" + std::to_string(++row));
+                write(*line, "label", one.label);
+                auto* box = static_cast<CheckBox*>(line->find("switch"));
+                bool number = now[one.key].isNumber();
+                box->setTicked(now[one.key].flag());
+                box->onChange([=](bool on) { changed->set(one.key, number ? Json(int(on)) : Json(on)); });
+            }
+            click(page, "close", [=, this] { close([=] { done(*changed); }); });
+        },
+        [=] { done(*changed); });
 }
 
 void PhonePages::feedAd(Rect part) {

@@ -28,13 +28,15 @@ public:
 
 private:
     using Builder = std::function<void(Node& page)>;
-    void open(const std::string& layout, Builder build, std::function<void(double)> tick = {});
+    void open(const std::string& layout, Builder build, std::function<void()> missing,
+              std::function<void(double)> tick = {});
     void close(std::function<void()> then);
     void showNext();
 
     struct Waiting {
         std::string layout;
         Builder build;
+        std::function<void()> missing;  // instead, when the page cannot be shown
         std::function<void(double)> tick;
     };
     std::deque<Waiting> waiting_;

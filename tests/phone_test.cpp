@@ -75,7 +75,8 @@ struct Phone : testing::Test {
 TEST_F(Phone, EveryActionAnswersOnceAlsoWhenRefused) {
     shell->quit = {};
     int actions = 0;
-    for (const auto& [name, row] : Files::readJson("tables/links.json")["links"].members()) {
+    const Json links = Files::readJson("tables/links.json")["links"];
+    for (const auto& [name, row] : links.members()) {
         if (!row.has("method") || name == "commonFunc") continue;
         ++actions;
         ASSERT_TRUE(shell->hasAction(name)) << name;
@@ -234,4 +235,48 @@ TEST_F(Phone, APageStopsTheGameUntilItCloses) {
         EXPECT_GT(steps, before);
         EXPECT_FALSE(scene->find("ad"));
     }
+}
+
+TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
+    auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].get<int>(); };
+    int before = diamonds();
+    const Json pack{{"productId", 1}, {"name", "60钻石"}, {"price", "6"}, {"payType", 7}};
+    send("pay", pack);
+    std::vector<std::string> got = after(10);
+    EXPECT_EQ(Json::parse(got.at(2))["result"].integer(-1), 0);
+    EXPECT_NE(Json::parse(got.at(2))["orderId"].text(), "");
+    EXPECT_EQ(diamonds(), before + 60);
+
+    // The answer gets lost, not the order.
+    server.script("pay", {Script::What::delay, {}, 20, 1});
+    send("pay", pack);
+    engine.tick(40 * 60);
+    EXPECT_EQ(Json::parse(heard.back())["result"].integer(-1), 0);
+    EXPECT_EQ(diamonds(), before + 120);
+    heard.clear();
+
+    shell->script("pay", {What::refuse, {}, 0, 1});
+    send("pay", pack);
+    EXPECT_EQ(Json::parse(after(10).back())["result"].integer(), 1);
+    send("pay", {{"productId", 99999}});
+    EXPECT_EQ(Json::parse(after(10).back())["message"].text(), "商品不存在");
+    EXPECT_EQ(diamonds(), before + 120);
+}
+
+TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
+    send("commonFunc");
+    shell->setVisitor(true);
+    send("pay", {{"productId", 1}});
+    EXPECT_THAT(after(10),
+                ElementsAre(R"({"result":-2,"message":""})", HasSubstr("\"isVisitor\":false"), R"({"type":"rePay"})"));
+    send("pay", {{"productId", 1}});
+    EXPECT_EQ(Json::parse(after(10).back())["result"].integer(-1), 0);
+}
+
+TEST_F(Phone, TheVerificationComesAsANotice) {
+    send("commonFunc");
+    link("toIdentification", {{"name", "王小明"}, {"IdCard", "11010519491231002X"}});
+    std::vector<std::string> got = after(10);
+    ASSERT_EQ(got.size(), 2u);
+    EXPECT_EQ(got[1], R"({"type":"identificationChange","data":{"status":4}})");
 }

@@ -1,0 +1,22 @@
+#pragma once
+// What is sold for real money. A feature lists its products in its own file; the link "pay" charges, counts and hands
+// over.
+//
+//     static Product week({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) { reward(call, {.props =
+//     {{Item::vipWeek, 1}}}); }});
+
+#include <functional>
+#include <string>
+
+#include "server/LocalServer.h"
+
+struct Product {
+    int id = 0;
+    std::string name;
+    int price = 0;  // yuan
+    std::function<void(Call&)> give;
+    std::function<std::string(Call&)> refuse;  // why this player may not buy it now; "" or none: may
+};
+
+void sell(Product product);
+const Product* productById(int id);

@@ -1,0 +1,35 @@
+#include "server/features/Tiers.h"
+
+namespace {
+constexpr const char* kMetals[] = {"青铜", "白银", "黄金", "铂金", "钻石", "星耀", "大师", "王者"};
+constexpr const char* kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
+constexpr int kFirst = 30101, kMetal = 100, kFirstIcon = 101;
+
+template <class Fill>
+ordered eachTier(Fill fill) {
+    ordered rows = ordered::array();
+    for (int metal = 0; metal < int(std::size(kMetals)); ++metal)
+        for (int step = 0; step < int(std::size(kSteps)); ++step) rows.push_back(fill(metal, step));
+    return rows;
+}
+}  // namespace
+
+ordered tiers() {
+    return eachTier([](int metal, int step) -> ordered {
+        int id = kFirst + metal * kMetal + step, next = kFirst + std::max(0, metal - 1) * kMetal;
+        return {{"id", id},
+                {"name", std::string(kMetals[metal]) + kSteps[step]},
+                {"icon", kFirstIcon + metal * kMetal},
+                {"star", metal < 2 ? 3 : 5},
+                {"newRank", next}};
+    });
+}
+
+ordered tierRewards() {
+    return eachTier([](int metal, int step) -> ordered {
+        return {{"rankId", kFirst + metal * kMetal + step},
+                {"gold", 500 * (metal + 1)},
+                {"diamonds", 10 * metal},
+                {"prop", ordered::array()}};
+    });
+}

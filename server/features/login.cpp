@@ -1,0 +1,209 @@
+// What a player is told at login: the own record, the switches, the match tuning, the system's settings.
+
+#include "native/Messages.h"
+#include "server/features/Tiers.h"
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+constexpr int kPicFrame = 41000, kKillSkin = 2001, kAvatars = 12;
+constexpr int64_t kMinute = 60'000, kDay = 24 * 60 * kMinute;
+
+// Old enough for every mode, with something to spend and to wear.
+void freshPlayer(ordered& account) {
+    std::string accid = textOf(account, "accid");
+    int look = 0;
+    for (char c : accid) look = (look * 31 + c) & 0xffff;
+    account["user"] = {{"nickname", "小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size()))},
+                       {"figure_url", "{host}/avatar/" + std::to_string(look % kAvatars) + ".png"},
+                       {"figure_url_time", -1},
+                       {"picFrameId", kPicFrame},
+                       {"picFrameTime", -1},
+                       {"sex", 1 + look % 2},
+                       {"age", 18},
+                       {"location", {{"province", "上海"}, {"city", "上海"}}},
+                       {"is_new", false},
+                       {"freeModifyName", true},
+                       {"freeModifySex", true},
+                       {"dress_lv", 12},
+                       {"dress_val", 1200},
+                       {"charm_value", 60}};
+    account["wallet"] = {{"gold", 20000}, {"diamonds", 600}, {"coin", 0}};
+    account["bag"] = {{std::to_string(Item::reviveCard), 5},
+                      {std::to_string(Item::ticket), 3},
+                      {std::to_string(Item::bugle), 3},
+                      {"45023", 10},
+                      {"45024", 2}};
+    account["skins"] = {
+        {"worn", 1}, {"killSkin", kKillSkin}, {"pendant", 0}, {"owned", ordered::array({1, 2, 3, 5, 8})}};
+}
+
+ordered packetOf(const ordered& account) {
+    ordered packet = ordered::array();
+    for (int id : {int(Item::reviveCard), int(Item::ticket), int(Item::bugle), 45023, 45024})
+        packet.push_back({{"id", id}, {"num", propCount(account, id)}});
+    return packet;
+}
+
+ordered userInfo(Call& call) {
+    ordered data = call.account["user"];
+    const ordered &wallet = call.account["wallet"], &skins = call.account["skins"];
+    data["gold"] = numberOf(wallet, "gold");
+    data["diamonds"] = numberOf(wallet, "diamonds");
+    data["fightSkin"] = numberOf(skins, "worn", 1);
+    data["expirationTime"] = 0;
+    data["killFightSkin"] = numberOf(skins, "killSkin", kKillSkin);
+    data["pendantInuseId"] = numberOf(skins, "pendant");
+    data["timestamp"] = call.server.now();
+    data["modifyNameCostDia"] = 100;
+    data["modifySexCostDia"] = 50;
+    data["newIconLv"] = {15, 60, 100, 135, 250};
+    data["charmLev"] = {0, 100, 500, 2000, 10000, 50000};
+    data["levelConfig"] = tiers();
+    data["rankAward"] = tierRewards();
+    data["packet"] = packetOf(call.account);
+    data["vip_surplus_time"] = vipSeconds(call.account, call.server.now());
+    data["show_vip_entrance"] = 1;
+    data["unlock_info"] = {{"totalUnlock", true}, {"unlockList", ordered::array()}};
+    data["real_name"] = {{"gold", 500}, {"diamonds", 20}};
+    data["propPriceConfig"] = {{{"id", int(Item::bugle)}, {"type", 1}, {"val", 20}}};
+    data["redEnvelopes"] = {{"maxSplitNum", 50}, {"massDressUpLv", 5}, {"groupMsgInterval", 5}};
+    data["familyId"] = textOf(call.account, "familyId");
+    data["familyLastSeason"] = false;
+    return ok(std::move(data));
+}
+
+ordered settleAds() {
+    return {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "5"}, {"close_wallpaper", "1"}, {"new_no_ad", "3"}}};
+}
+
+// The switches stand at the top of the reply, without code or data.
+ordered switches() {
+    return {{"ab_endless_settle", settleAds()},
+            {"ab_survival_settle", settleAds()},
+            {"big_fight_settle", settleAds()},
+            {"mode_share", ordered::array()},
+            {"real_name_popup", {{"popup_type", 0}}},
+            {"wx_gift_bag", {{"onoff", 0}}},
+            {"divine_activity", {{"status", 1}}},
+            {"share_info", {{"close_status", 0}}},
+            {"hall_entrance", {{"star_task_status", 0}}},
+            {"gift_bag", {{"button_show_new", 1}}},
+            {"new_user_bag_switch", {{"button_show", 1}}},
+            {"yi_yuan", {{"show_status", 1}}},
+            {"resurrection", {{"status", 1}}},
+            {"new_AI", {{"new_AI", "0"}, {"divide_ratio", 50}}},
+            {"purchase_privileges", {{"type", 1}, {"week_type", 1}, {"month_type", 1}}}};
+}
+
+// How many computer snakes each mode has; the arena brings all other tuning itself where a configuration is empty.
+ordered aiConfig(Call& call) {
+    ordered maps = ordered::array();
+    for (auto [mode, snakes] : {std::pair{3, 29}, {4, 19}, {6, 24}, {8, 24}})
+        maps.push_back({{"id", mode}, {"aiNum", snakes}});
+    return ok({{"aiData_dj_old", {{{"id", 1}, {"level", 1}}}},
+               {"deathEnergyChange", ordered::array()},
+               {"djConfig", ordered::array()},
+               {"modelChange_dj_old", ordered::array()},
+               {"setting", ordered::array()},
+               {"skin_dj", ordered::array()},
+               {"map", maps},
+               {"findKey", call.accid + "_" + std::to_string(call.server.now())},
+               {"configId", "1"}});
+}
+
+ordered systemSettings() {
+    ordered cost{{"itemId", int(Item::diamonds)}, {"itemNum", 300}};
+    return {
+        {"familyConfig",
+         {{"createCost", {cost}}, {"nameLimit", 7}, {"noticeLimit", 60}, {"quiteTime", 24}, {"maxFamilyLevel", 10}}},
+        {"others",
+         {{{"key", "family_join_clothing_level"}, {"value", "1|5|10|20|50"}},
+          {{"key", "family_first_join_reward"}, {"value", "64:20"}},
+          {{"key", "family_milestone_refresh_time"}, {"value", "10"}}}},
+        {"itemShopTabs", ordered::array()}};
+}
+
+ordered playersById(Call& call, const ordered& ids) {
+    ordered users = ordered::array();
+    std::vector<std::string> known = call.server.players();
+    for (const ordered& id : ids.is_array() ? ids : ordered::array()) {
+        std::string accid = id.is_string() ? id.get<std::string>() : id.dump();
+        if (!std::binary_search(known.begin(), known.end(), accid)) continue;
+        const ordered& user = call.server.account(accid)["user"];
+        users.push_back({{"accid", accid},
+                         {"nickname", textOf(user, "nickname")},
+                         {"headUrl", textOf(user, "figure_url")},
+                         {"headFrame", numberOf(user, "picFrameId")},
+                         {"sex", numberOf(user, "sex")},
+                         {"dressLv", numberOf(user, "dress_lv")},
+                         {"updateTime", call.server.now()}});
+    }
+    return users;
+}
+
+void business(Call& call) {
+    std::string kind = textOf(call.params, "biz");
+    ordered asked = parseJson(textOf(call.params, "body")), answer = ordered::object();
+    if (kind == "common_query_user" && asked.is_object()) answer["userInfos"] = playersById(call, asked["userIds"]);
+    call.answer(Messages::RAW_BIZ_REQ, {{"biz", kind}, {"body", toText(answer)}});
+}
+
+// Identity numbers carry a birthday and a check digit. Neither the name nor the number is kept.
+enum Identity { minor = 3, adult = 4, failed = 5 };
+
+Identity identityOf(const std::string& number, int64_t now) {
+    constexpr int kWeights[] = {7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2};
+    if (number.size() != 18 || !std::all_of(number.begin(), number.end() - 1, ::isdigit)) return failed;
+    int sum = 0;
+    for (size_t i = 0; i < 17; ++i) sum += (number[i] - '0') * kWeights[i];
+    if ("10X98765432"[sum % 11] != ::toupper(number[17])) return failed;
+    time_t today = time_t(now / 1000) + 8 * 3600;
+    tm date{};
+    gmtime_r(&today, &date);
+    int birthday = std::stoi(number.substr(6, 8));
+    int grownUp = (date.tm_year + 1900 - 18) * 10000 + (date.tm_mon + 1) * 100 + date.tm_mday;
+    return birthday <= grownUp ? adult : minor;
+}
+
+ordered verifyIdentity(Call& call) {
+    Identity found =
+        textOf(call.params, "name").empty() ? failed : identityOf(textOf(call.params, "IdCard"), call.server.now());
+    if (found != failed) call.account["identity"]["status"] = found == adult ? 2 : 1;
+    return ok({{"status", int(found)}});
+}
+
+Feature login("login", [](Replies& on) {
+    on.newAccount(freshPlayer);
+    on.newAccount([](ordered& account) { account["identity"] = {{"status", 2}}; });
+    on.link("userInfo", userInfo);
+    on.link("cloudControlSwitch", [](Call&) { return switches(); });
+    on.link("fight_ai_config", aiConfig);
+    on.link("errorlog", [](Call& call) {
+        if (auto& log = call.server.options().log)
+            log("the game of " + call.accid + " reports: " + textOf(call.params, "message"));
+        return ok();
+    });
+    for (const char* report : {"log_match", "game_log", "save_ad_value", "propSave", "setGuide", "big_fight_aiKillLog"})
+        on.link(report, [](Call&) { return ok(); });
+    on.link("toIdentification", verifyIdentity);
+    on.link("getIdentifyInfo", [](Call& call) {
+        return ok({{"status", numberOf(call.account["identity"], "status")}});
+    });
+
+    on.message(Messages::CONF_SETTING, [](Call& call) { call.answer(Messages::CONF_SETTING, systemSettings()); });
+    on.message(Messages::RED_DOT_LIST, [](Call& call) {
+        call.answer(Messages::RED_DOT_LIST, {{"dots", ordered::array()}});
+    });
+    on.message(Messages::POPUP_LIST, [](Call& call) {
+        call.answer(Messages::POPUP_LIST, {{"events", ordered::array()}});
+    });
+    on.message(Messages::RAW_BIZ_REQ, business);
+    on.message(Messages::ChangeUserParams, [](Call& call) {
+        ordered& user = call.account["user"];
+        if (std::string name = textOf(call.params, "nickname"); !name.empty()) user["nickname"] = name;
+        if (std::string url = textOf(call.params, "headUrl"); !url.empty()) user["figure_url"] = url;
+        call.answer(Messages::ChangeUserParams, ordered::object());
+    });
+});
+}  // namespace

@@ -1,0 +1,100 @@
+// What the local servers' features answer, asked like the game asks.
+#include <gtest/gtest.h>
+
+#include "server/LocalServer.h"
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+struct Features : testing::Test {
+    int64_t now = 1'766'400'000'000;
+    LocalServer server{{.nowMillis = [this] { return now; }}};
+
+    ordered ask(const std::string& link, ordered params = ordered::object(), const std::string& accid = "100001") {
+        params["publicParams"] = {{"ttaccid", accid}, {"login_token", accid}};
+        ordered reply;
+        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = parseJson(answer.body); });
+        return reply;
+    }
+    int64_t wallet(const char* what) { return numberOf(server.account("100001")["wallet"], what); }
+};
+}  // namespace
+
+TEST_F(Features, AFreshPlayerCanPlayEverything) {
+    ordered me = ask("userInfo")["data"];
+    EXPECT_GT(me["gold"], 0);
+    EXPECT_GT(me["diamonds"], 0);
+    EXPECT_EQ(me["is_new"], false);
+    EXPECT_EQ(me["unlock_info"]["totalUnlock"], true);
+    EXPECT_EQ(me["levelConfig"][0]["id"], 30101);
+    EXPECT_EQ(me["timestamp"], now);
+    EXPECT_NE(me["nickname"], ask("userInfo", {}, "100002")["data"]["nickname"]);
+    EXPECT_EQ(ask("fight_ai_config")["code"], 0);
+    EXPECT_TRUE(ask("cloudControlSwitch").contains("real_name_popup"));
+}
+
+TEST_F(Features, AnOrderIsBookedOnce) {
+    int64_t before = wallet("diamonds");
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(ask("pay", {{"productId", "3"}, {"price", 0}, {"orderId", "first"}})["code"], 0);
+    EXPECT_EQ(wallet("diamonds"), before + 330);
+    EXPECT_EQ(ask("vvipInfo")["data"]["amount"], 30);
+    EXPECT_NE(ask("pay", {{"productId", 12345}})["code"], 0);
+    ask("pay", {{"productId", 101}, {"orderId", "second"}});
+    EXPECT_EQ(ask("colorful_list")["data"]["colorfulDiamonds"], 60);
+}
+
+TEST_F(Features, AMatchEarnsOnceHoweverOftenItIsSettled) {
+    const ordered result{{"len", 9000}, {"addedLen", 9000}, {"kill", 4}, {"rank", 2}};
+    int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    ask("fight_start");
+    EXPECT_NE(ask("endlessSettleCurReward", {{"type", 1}})["code"], 0);
+    ordered first = ask("settleWJ", result);
+    EXPECT_EQ(ask("settleWJ", result), first);
+    EXPECT_EQ(wallet("gold"), gold + first["data"]["cur_reward"]["nggold"].get<int>());
+    ordered claimed = ask("endlessSettleCurReward", {{"type", 1}});
+    EXPECT_NE(ask("endlessSettleCurReward", {{"type", 1}})["code"], 0);
+    EXPECT_EQ(wallet("gold"), gold + claimed["data"]["nggold"].get<int>());
+    EXPECT_EQ(wallet("diamonds"), diamonds + claimed["data"]["diamonds"].get<int>());
+    ask("fight_start");
+    EXPECT_EQ(ask("settleWJ", {{"len", -5}, {"addedLen", "x"}})["data"]["cur_reward"]["nggold"], 0);
+}
+
+TEST_F(Features, ADayEarnsSoMuchAndNoMore) {
+    int earning = 0;
+    for (int i = 0; i < 60; ++i) {
+        ask("fight_start");
+        earning += ask("settleWJ", {{"len", 1000 + i}})["data"]["cur_reward"]["no_reward"] == false;
+    }
+    EXPECT_EQ(earning, 50);
+    now += 24 * 3600'000;
+    ask("fight_start");
+    EXPECT_EQ(ask("settleWJ", {{"len", 1000}})["data"]["cur_reward"]["no_reward"], false);
+}
+
+TEST_F(Features, LivesCostCardsThenDiamonds) {
+    server.account("100001")["bag"][std::to_string(Item::reviveCard)] = 1;
+    server.account("100001")["wallet"]["diamonds"] = 25;
+    ask("fight_start");
+    EXPECT_EQ(ask("fight_resurrection")["data"]["costPropNum"], 1);
+    EXPECT_EQ(ask("fight_resurrection")["data"]["spend"], 20);
+    EXPECT_EQ(ask("fight_resurrection")["code"], -6001);
+    EXPECT_EQ(wallet("diamonds"), 5);
+}
+
+TEST_F(Features, ReadsIdentityNumbers) {
+    struct Case {
+        const char* number;
+        int status;
+    };
+    for (const Case& c : {Case{"11010519491231002X", 4},
+                          {"11010519491231002x", 4},
+                          {"110105201512310023", 3},
+                          {"110105194912310021", 5},
+                          {"1101051949123100", 5},
+                          {"", 5},
+                          {"11010519491231O02X", 5}})
+        EXPECT_EQ(ask("toIdentification", {{"name", "王"}, {"IdCard", c.number}})["data"]["status"], c.status)
+            << c.number;
+    EXPECT_EQ(server.account("100001").dump().find("1101051949"), std::string::npos);
+}
