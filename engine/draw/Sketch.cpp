@@ -258,7 +258,9 @@ private:
         document_.clear();
         touched_ = {};
         if (wide <= 0 || high <= 0) return;
-        SDL_Surface* drawn = IMG_LoadSVG_RW(SDL_RWFromConstMem(svg.data(), int(svg.size())));
+        SDL_RWops* source = SDL_RWFromConstMem(svg.data(), int(svg.size()));
+        SDL_Surface* drawn = IMG_LoadSVG_RW(source);
+        SDL_RWclose(source);
         if (!drawn) return problems_.push_back(std::string("shapes: ") + SDL_GetError());
         result_.blend(Pixels::from(drawn), left, top);
     }
