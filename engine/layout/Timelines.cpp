@@ -113,7 +113,7 @@ void pause(Node* node, int frame, const std::string& layout, const std::string& 
     if (!node) return;
     stop(node);
     Ref<Player> player = playerFor(node, layout, clip);
-    player->frame = std::clamp(player->clip->start + frame, player->clip->start, player->clip->end);
+    player->frame = std::clamp(frame, player->clip->start, player->clip->end);
     player->show();
 }
 
