@@ -31,10 +31,23 @@ void Bar::draw(Canvas& canvas) {
     double share = percent_ / 100, length = width() * share;
     bool fromRight = shape_ == Shape::rightToLeft;
     Rect where{fromRight ? width() - length : 0, 0, length, height()};
-    if (sliced_) return canvas.sliced(*frame_, where, frame_->middle);
+    double rims = frame_->size.width - frame_->middle.width;
+    if (sliced_ && length >= rims) return canvas.sliced(*frame_, where, frame_->middle);
+    if (sliced_) {  // too short for both round ends: the outer half of each, so that it stays inside its track
+        Rect half{where.x, 0, length / 2, height()};
+        double cut = half.width / frame_->size.width;
+        drawPart(canvas, 0, cut, half);
+        half.x += half.width;
+        return drawPart(canvas, 1 - cut, 1, half);
+    }
+    drawPart(canvas, fromRight ? 1 - share : 0, fromRight ? 1 : share, where);
+}
+
+// The picture between two shares of its width.
+void Bar::drawPart(Canvas& canvas, double from, double to, const Rect& where) const {
     Frame part{{}, frame_->texture, frame_->area, frame_->size, {}};
-    part.area.width *= share;
-    if (fromRight) part.area.x += frame_->area.width - part.area.width;
+    part.area.x += frame_->area.width * from;
+    part.area.width *= to - from;
     canvas.picture(part, where);
 }
 

@@ -44,9 +44,8 @@ void Button::setBright(bool on) {
     shade();
 }
 
-// Without a picture for it, a disabled button and its title are grey.
 void Button::shade() {
-    if (title_) title_->setGrey(!disabled_ && !(bright_ && enabled()));
+    if (title_) title_->setGrey(!(bright_ && enabled()));
 }
 
 void Button::setSize(Size s) {

@@ -136,6 +136,7 @@ protected:
 
 private:
     void drawPie(Canvas&) const;
+    void drawPart(Canvas&, double from, double to, const Rect& where) const;
     FrameRef frame_;
     Shape shape_ = Shape::leftToRight;
     bool sliced_ = false;
