@@ -110,6 +110,20 @@ TEST_F(SkeletonTest, MissingAndMalformedOnesAreToldOnce) {
     EXPECT_TRUE(Skeleton::loaded("spine/box"));
 }
 
+TEST_F(SkeletonTest, NumberedOnesMayShareAPicture) {
+    Files::write(own.path + "pictures.json",
+                 R"({"pictures": {"spine/skin_12": {"size": [8, 8], "circle": [4, 4, 4], "fill": "#FF0000"}}})");
+    for (const char* name : {"skin_12", "skin_12_3", "skin_13_3"}) {
+        Files::write(own.path + "animations/spine/" + name + ".json", R"({"clips": {"animation0": "9 still"}})");
+    }
+    Pictures::reset();
+    auto pictureOf = [](const char* name) { return Animation::find(name)->look()->at(0); };
+    EXPECT_TRUE(pictureOf("spine/skin_12_3"));
+    EXPECT_EQ(pictureOf("spine/skin_12"), pictureOf("spine/skin_12_3"));
+    EXPECT_FALSE(pictureOf("spine/skin_13_3"));
+    Pictures::reset();
+}
+
 TEST(Motions, LoopWithoutAJump) {
     for (const char* name : {"still", "swing", "bounce", "spin", "pulse", "float", "shake", "wave", "blink"}) {
         Motion motion = findMotion(name);

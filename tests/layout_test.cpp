@@ -112,6 +112,7 @@ TEST_F(LayoutTest, RefreshFollowsANewSizeAndRowsFollowWhatIsShown) {
 }
 
 TEST_F(LayoutTest, MistakesAreToldWithTheirLineAndTheRestIsBuilt) {
+    write("layouts/part.xml", "<layout/>");
     write("layouts/loop.xml", "<layout>\n<use layout='loop'/></layout>");
     struct {
         const char *layout, *message;
@@ -123,6 +124,7 @@ TEST_F(LayoutTest, MistakesAreToldWithTheirLineAndTheRestIsBuilt) {
         {"<node visible='yes'/>", "test.xml:2: visible=\"yes\" should be true or false"},
         {"<node tint='red'/>", "test.xml:2: tint=\"red\" should be a colour"},
         {"<use layout='nowhere'/>", "test.xml:2: there is no layout \"nowhere\""},
+        {"<use layout='part' colour='x'/>", "test.xml:2: <use> knows no attribute colour"},
         {"<use layout='loop'/>", "loop.xml:2: layout loop includes itself"},
         {"<node repeat='-1'/>", "test.xml:2: repeat should be a number"},
         {"<node name='{given}'/>", "test.xml:2: nothing was given for {given}"},

@@ -1,6 +1,7 @@
 #include "engine/layout/Layouts.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
@@ -37,7 +38,7 @@ constexpr std::string_view kCommon[] = {"name",  "tag",    "at",      "x",      
                                         "scale", "rotate", "opacity", "tint",    "visible", "order", "global",
                                         "clip",  "touch",  "swallow", "enabled", "grey"};
 // Attributes that decide whether, how often and from what an element is built.
-constexpr std::string_view kBuilding[] = {"if", "repeat", "each", "style", "layout", "is", "sheets", "inside"};
+constexpr std::string_view kBuilding[] = {"if", "repeat", "each", "layout", "is", "sheets", "inside"};
 
 template <size_t N>
 bool among(const std::string_view (&list)[N], std::string_view name) {
@@ -73,6 +74,23 @@ std::string contentOf(pugi::xml_node element) {
         }
     }
     return joinedLines(writer.text);
+}
+
+// The words of `each`, or as many empty ones as `repeat` says.
+std::vector<std::string> copiesOf(pugi::xml_node at, const Scope& scope) {
+    constexpr int kMost = 1000;
+    std::vector<std::string> copies;
+    if (pugi::xml_attribute each = at.attribute("each")) {
+        std::istringstream all(scope.filled(each.value(), at));
+        for (std::string word; std::getline(all, word, '|');) copies.push_back(word);
+        return copies;
+    }
+    double count = 0;
+    if (!readNumber(scope.filled(at.attribute("repeat").value(), at), count) || count < 0 || count > kMost) {
+        scope.file->warn(at, "repeat should be a number up to " + std::to_string(kMost));
+    }
+    copies.resize(size_t(std::clamp(count, 0.0, double(kMost))));
+    return copies;
 }
 
 class Builder {
@@ -122,31 +140,15 @@ void Builder::children(Node& parent, pugi::xml_node of, const Scope& scope) {
     if (holdsMarkup(of.name())) return;
     for (pugi::xml_node at : of.children()) {
         if (at.type() != pugi::node_element || std::string_view(at.name()) == "clip") continue;
-        int count = 1;
-        std::vector<std::string> each;
-        if (pugi::xml_attribute words = at.attribute("each")) {
-            std::string all = scope.filled(words.value(), at);
-            for (size_t from = 0; from <= all.size();) {
-                size_t end = std::min(all.find('|', from), all.size());
-                each.push_back(all.substr(from, end - from));
-                from = end + 1;
-            }
-            count = int(each.size());
-        } else if (pugi::xml_attribute repeat = at.attribute("repeat")) {
-            double value = 0;
-            constexpr int kMost = 1000;
-            if (!readNumber(scope.filled(repeat.value(), at), value) || value < 0 || value > kMost) {
-                scope.file->warn(at, "repeat should be a number up to " + std::to_string(kMost));
-            }
-            count = int(std::clamp(value, 0.0, double(kMost)));
-        } else {
+        if (!at.attribute("repeat") && !at.attribute("each")) {
             element(parent, at, scope);
             continue;
         }
-        for (int i = 0; i < count; ++i) {
-            Scope copy = scope;
-            copy.copy = std::to_string(i + 1);
-            copy.word = each.empty() ? std::string() : each[i];
+        Scope copy = scope;
+        int number = 0;
+        for (const std::string& word : copiesOf(at, scope)) {
+            copy.copy = std::to_string(++number);
+            copy.word = word;
             element(parent, at, copy);
         }
     }
@@ -260,7 +262,8 @@ void place(Node& node, Size parent) {
 void checkClips(const LayoutFile& file, const Node& root) {
     for (const auto& clip : file.clips) {
         for (const ClipTrack& track : clip->tracks) {
-            if (!track.node.empty() && !root.find(track.node)) file.warn(track.at, "there is no node \"" + track.node + "\" to move");
+            if (!track.node.empty() && !root.find(track.node))
+                file.warn(track.at, "there is no node \"" + track.node + "\" to move");
         }
     }
 }
@@ -311,7 +314,7 @@ void refresh(Node& node) {
 
 std::vector<std::string> all() {
     std::vector<std::string> found;
-    for (const std::string& path : Files::searchPaths()) listFolder(path + "/layouts/", "", found);
+    for (const std::string& path : Files::searchPaths()) listFolder(path + "layouts/", "", found);
     std::sort(found.begin(), found.end());
     found.erase(std::unique(found.begin(), found.end()), found.end());
     return found;
