@@ -179,9 +179,20 @@ const Texture* Canvas::texture(const Frame& frame) const {
     return state_.grey ? frame.texture->grey() : frame.texture.get();
 }
 
+// Turned pictures are drawn with the clear pixel around them, in pixels of the texture: so their edges are smooth.
+double Canvas::softRim(const Frame& frame) const {
+    return !batches_->toScreen.axisAligned() && frame.texture->hasWhite() ? 1 : 0;
+}
+
 void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool flipX, bool flipY) {
     if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0) return;
-    rectangle(texture(frame), where, frame.area, shade(color), flipX, flipY);
+    Rect area = frame.area, to = where;
+    if (double rim = softRim(frame); rim > 0) {
+        double across = where.width / area.width * rim, up = where.height / area.height * rim;
+        area = {area.x - rim, area.y - rim, area.width + 2 * rim, area.height + 2 * rim};
+        to = {where.x - across, where.y - up, where.width + 2 * across, where.height + 2 * up};
+    }
+    rectangle(texture(frame), to, area, shade(color), flipX, flipY);
 }
 
 void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color, bool flipX, bool flipY) {
@@ -191,17 +202,18 @@ void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, C
     struct Cuts {
         double to[4], from[4];
     };
-    auto cut = [](double start, double length, double natural, double low, double high, bool flip) {
-        Cuts c{{}, {0, low, high, natural}};
+    double across = frame.area.width / frame.size.width, down = frame.area.height / frame.size.height;
+    double rim = softRim(frame) / across;
+    auto cut = [rim](double start, double length, double natural, double low, double high, bool flip) {
+        Cuts c{{}, {-rim, low, high, natural + rim}};
         double rims = low + natural - high, shrink = rims > length ? length / rims : 1;
         double first = flip ? natural - high : low, last = flip ? low : natural - high;
-        double to[4] = {start, start + first * shrink, start + length - last * shrink, start + length};
+        double to[4] = {start - rim, start + first * shrink, start + length - last * shrink, start + length + rim};
         std::copy(to, to + 4, c.to);
         return c;
     };
     Cuts x = cut(where.x, where.width, frame.size.width, middle.x, middle.right(), flipX);
     Cuts y = cut(where.y, where.height, frame.size.height, middle.y, middle.top(), flipY);
-    double across = frame.area.width / frame.size.width, down = frame.area.height / frame.size.height;
     Color shaded = shade(color);
     const Texture* source = texture(frame);
     for (int row = 0; row < 3; ++row) {

@@ -63,6 +63,7 @@ private:
     void polygon(const Texture* texture, const Vertex* corners, int count);
     Color shade(Color color) const;
     const Texture* texture(const Frame& frame) const;
+    double softRim(const Frame& frame) const;
 
     std::unique_ptr<Batches> batches_;
     DrawState state_;

@@ -19,7 +19,9 @@ uint32_t timesEach(uint32_t pixel, uint32_t color) {
     return result;
 }
 
-[[gnu::always_inline]] inline uint32_t over(uint32_t pixel, uint32_t below) { return pixel + timesAll(below, 256 - (pixel >> 24)); }
+[[gnu::always_inline]] inline uint32_t over(uint32_t pixel, uint32_t below) {
+    return pixel + timesAll(below, 256 - (pixel >> 24));
+}
 
 // Adding light may pass the brightest.
 uint32_t added(uint32_t pixel, uint32_t below) {
@@ -72,7 +74,8 @@ struct Ink {
     layRow(to, from, count, by);
 }
 #ifdef __x86_64__
-[[gnu::optimize("O3"), gnu::target("avx2")]] void layRowWide(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
+[[gnu::optimize("O3"), gnu::target("avx2")]] void layRowWide(uint32_t* to, const uint32_t* from, int count,
+                                                             uint32_t by) {
     layRow(to, from, count, by);
 }
 const auto layRowHere = __builtin_cpu_supports("avx2") ? layRowWide : layRowPlain;
