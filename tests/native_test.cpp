@@ -10,6 +10,7 @@
 #include "engine/io/Http.h"
 #include "native/DesktopNative.h"
 #include "native/Messages.h"
+#include "server/Network.h"
 #include "tests/disk.h"
 #include "tests/waiting.h"
 
@@ -394,4 +395,21 @@ TEST_F(NativeOverTcp, TalksToARealServer) {
     call(connectSocket, place);  // nobody listens any more
     EXPECT_TRUE(waitUntil([&] { return heard.size() == 6; }));
     EXPECT_EQ(heard.back(), "12004");
+}
+
+TEST_F(NativeOverTcp, MeetsOurOwnServers) {
+    Network network({});
+    const ServerOptions& at = network.options();
+    const auto next = [this] {
+        EXPECT_TRUE(waitUntil([this] { return !heard.empty(); }));
+        return heard.empty() ? "" : std::exchange(heard, {}).front();
+    };
+    call(connectFightSocket, Json{{"ip", at.host}, {"port", at.fightPort}}.dump());
+    EXPECT_EQ(next(), "14001");
+    call(HeartBeat2);
+    EXPECT_THAT(next(), testing::MatchesRegex("6 2 [0-9]+"));
+    call(GetDataInfo, "{}");  // refused, since nobody has logged in
+    EXPECT_THAT(next(), testing::StartsWith("6 3 {"));
+    network.with([](LocalServer& server) { server.drop(Channel::fight); });
+    EXPECT_EQ(next(), "14004");
 }

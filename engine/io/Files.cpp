@@ -20,15 +20,11 @@ std::string writable = "./";
 std::vector<std::string> searched;
 int changes = 0;
 
-std::string withSlash(std::string folder) {
-    if (!folder.empty() && folder.back() != '/') folder += '/';
-    return folder;
-}
-
-// A search path as it is kept: what is found there has a full path, which can be looked up again.
+// A folder as it is kept: what is found there has a full path, which can be looked up again.
 std::string wholePath(const std::string& folder) {
     std::error_code failed;
-    return withSlash(fs::absolute(folder, failed).string());
+    const std::string whole = fs::absolute(folder, failed).lexically_normal().string();
+    return whole.empty() || whole.back() == '/' ? whole : whole + '/';
 }
 
 bool put(int file, std::string_view content) {
@@ -54,7 +50,7 @@ bool unprintable(char c) { return uint8_t(c) < 0x20 || c == 0x7F; }
 
 namespace Files {
 const std::string& writablePath() { return writable; }
-void setWritablePath(std::string folder) { writable = withSlash(std::move(folder)); }
+void setWritablePath(std::string folder) { writable = wholePath(folder); }
 const std::vector<std::string>& searchPaths() { return searched; }
 int searchPathChanges() { return changes; }
 
@@ -193,7 +189,7 @@ bool safeRelative(std::string_view path) {
 }
 
 void reset() {
-    writable = "./";
+    setWritablePath(".");
     setSearchPaths({});
 }
 }  // namespace Files

@@ -1,7 +1,6 @@
 #include "engine/io/Storage.h"
 
 #include <filesystem>
-#include <map>
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
@@ -9,27 +8,19 @@
 
 namespace {
 std::string file;
-std::map<std::string, Json> entries;
+Json entries = Json::object();
 bool onDisk = true;  // what is in memory is also in the file
 
-const Json& entry(const std::string& key) {
-    static const Json absent;
-    const auto found = entries.find(key);
-    return found == entries.end() ? absent : found->second;
-}
-
 bool flush() {
-    Json all = Json::object();
-    for (const auto& [key, value] : entries) all.set(key, value);
-    onDisk = !file.empty() && Files::write(file, all.dump(1));
+    onDisk = !file.empty() && Files::write(file, entries.dump(1));
     if (!onDisk && !file.empty()) Log::warn("cannot write the settings file " + file);
     return onDisk;
 }
 
 bool set(const std::string& key, Json value) {
-    Json& old = entries[key];
+    const Json& old = entries[key];
     if (onDisk && old.kind() == value.kind() && old == value) return true;
-    old = std::move(value);
+    entries.set(key, std::move(value));
     return flush();
 }
 }  // namespace
@@ -40,7 +31,7 @@ void open(const std::string& path) {
     file = path;
     Files::makeFolder(std::filesystem::path(path).parent_path().string());
     if (!Files::isFile(path)) return;
-    const Json stored = Json::parse(Files::read(path).value_or(""));
+    Json stored = Json::parse(Files::read(path).value_or(""));
     if (!stored.isObject()) {
         std::error_code failed;
         std::filesystem::rename(path, path + ".broken", failed);
@@ -48,26 +39,28 @@ void open(const std::string& path) {
                   " cannot be read; starting with an empty one, the old one is kept as .broken");
         return;
     }
-    for (const auto& [key, value] : stored.members()) entries[key] = value;
+    entries = std::move(stored);
 }
 
-bool has(const std::string& key) { return entry(key).exists(); }
-std::string text(const std::string& key, const std::string& otherwise) { return entry(key).text(otherwise); }
-bool flag(const std::string& key, bool otherwise) { return entry(key).flag(otherwise); }
-int64_t integer(const std::string& key, int64_t otherwise) { return entry(key).integer(otherwise); }
-double number(const std::string& key, double otherwise) { return entry(key).number(otherwise); }
+bool has(const std::string& key) { return entries.has(key); }
+std::string text(const std::string& key, const std::string& otherwise) { return entries[key].text(otherwise); }
+bool flag(const std::string& key, bool otherwise) { return entries[key].flag(otherwise); }
+int64_t integer(const std::string& key, int64_t otherwise) { return entries[key].integer(otherwise); }
+double number(const std::string& key, double otherwise) { return entries[key].number(otherwise); }
 bool setText(const std::string& key, const std::string& value) { return set(key, value); }
 bool setFlag(const std::string& key, bool value) { return set(key, value); }
 bool setInteger(const std::string& key, int64_t value) { return set(key, value); }
 bool setNumber(const std::string& key, double value) { return set(key, value); }
 
 void erase(const std::string& key) {
-    if (entries.erase(key)) flush();
+    if (!entries.has(key)) return;
+    entries.erase(key);
+    flush();
 }
 
 void reset() {
     file.clear();
-    entries.clear();
+    entries = Json::object();
     onDisk = true;
 }
 }  // namespace Storage
