@@ -76,6 +76,7 @@ struct Packet {  // stackable props by count
 namespace PD {
 inline User user;
 inline Packet packet;
+inline Json VIPConfigInfo;       // the VIP level and its privileges, from the server
 inline std::string publicParam;  // the release check's reply, as it came. A secret: never logged
 inline std::string appcqid;
 inline bool isVisitor = false;

@@ -14,6 +14,18 @@ void checkHeadTime();
 void checkHeadBoxLeftTime();
 void checkBagGiftLeftTime();
 
+// The fight server's login: first the map configuration where the mode needs one.
+void GetDevourConf();
+
+// Runs at each connection of the game server, the first one and every reconnect: what a service must ask for afresh.
+// Low `order` first.
+struct OnGameConnected {
+    OnGameConnected(int order, void (*fn)());
+};
+void gameConnected();
+
+void leftDevour();  // out of a running black-hole match, back in the hall
+
 void setRequestError(int messageId, const std::string& text);
 std::string getRequestError(int messageId);
 void deleteRequestError(int messageId);

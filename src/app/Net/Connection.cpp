@@ -1,0 +1,84 @@
+#include "src/app/Net/Connection.h"
+
+#include "engine/base/Log.h"
+#include "native/NativeLayer.h"
+#include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr double kBeat = 5, kComeBack = 2;
+int overlays = 0;
+}  // namespace
+
+bool Connection::alive() const { return native().call(names_.check, "").flag(); }
+
+bool Connection::mayConnect() {
+    if (alive()) Log::info(names_.connected);
+    else if (isConnecting_) Log::info(names_.connecting);
+    else return true;
+    return false;
+}
+
+void Connection::open(const std::string& ip, int port) {
+    isConnecting_ = true;
+    native().call(names_.connect, Json{{"ip", ip}, {"port", port}}.dump());
+}
+
+void Connection::close() {
+    cancelComeBack();
+    isConnecting_ = false;
+    native().call(names_.disconnect, "");
+}
+
+void Connection::send(const SocketMessage& message) {
+    if (!message.tip.empty()) AM::printLog({{"key", message.key}, {"value", message.value}}, message.tip);
+    if (!message.noLoad && LoadMg::showLoad()) SocketOverlay::shown();
+    const Json& body = message.value;
+    native().call(message.key, !body.exists() ? "" : body.isText() ? body.text() : body.dump());
+}
+
+void Connection::startBeat(void (*afterBeat)()) {
+    stopBeat();
+    Node* root = MainScene::root();
+    if (!root) return;
+    beat_ = root->every(kBeat, [this, afterBeat](double) {
+        if (!alive()) return stopBeat();
+        send({.key = names_.heartbeat, .noLoad = true});
+        if (afterBeat) afterBeat();
+    });
+}
+
+void Connection::stopBeat() {
+    if (!beat_) return;
+    if (MainScene::root()) MainScene::root()->cancel(beat_);
+    beat_ = 0;
+    AM::printLog(names_.beatStopped);
+}
+
+void Connection::comeBack(void (*connect)()) {
+    cancelComeBack();
+    Node* root = MainScene::root();
+    if (!root) return;
+    back_ = root->after(kComeBack, [this, connect] {
+        back_ = 0;
+        if (PM.autoConnect) connect();
+    });
+}
+
+void Connection::cancelComeBack() {
+    if (MainScene::root()) MainScene::root()->cancel(back_);
+    back_ = 0;
+}
+
+void SocketOverlay::shown() { ++overlays; }
+void SocketOverlay::answered() {
+    if (overlays == 0) return;
+    --overlays;
+    LoadMg::removeLoad();
+}
+void SocketOverlay::forget() {
+    overlays = 0;
+    LoadMg::removeLoad(true);
+}

@@ -1,0 +1,87 @@
+// The chat connection. A watchdog builds it anew when a heartbeat stays without an answer.
+
+#include "engine/scene/Events.h"
+#include "shell/PhoneShell.h"
+#include "src/app/Net/Connection.h"
+#include "src/app/Net/Handlers.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Reports.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr double kPatience = 4;
+
+Connection wire({NativeCommand::connectChatSocket, NativeCommand::disChatConnect, NativeCommand::checkChatSocket,
+                 Messages::ChatHeartbeat, "[socket chat] 已经连接了，忽略再次连接",
+                 "[socket chat] 正在连接中，请稍后···", "停止聊天心跳包"},
+                SocketChatClient::isConnecting);
+int watchdog = 0;
+}  // namespace
+
+namespace SocketChatClient {
+void connect() {
+    const bool desktop = shell().platform() == Platform::windows;
+    if (!desktop && !PM.serverPortChat.known()) {
+        AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
+                                    {{"userReleaseLink", PM.userReleaseLink}, {"status", "start chatsocket"}});
+        return Events::dispatch(TM::UPDATE_ResetconnectGame);
+    }
+    if (!wire.mayConnect()) return;
+    if (desktop) {
+        const SET::Server& chosen = SET::serverChat[size_t(SET::serverChatSel - 1)];
+        return wire.open(chosen.ip, chosen.port);
+    }
+    wire.open(PM.serverPortChat.ip, PM.serverPortChat.port);
+    AM::reportConnectSocketInfo(AM::ConnectReport::chat, {{"ip", PM.serverPortChat.ip},
+                                                          {"port", PM.serverPortChat.port},
+                                                          {"connect", 1},
+                                                          {"userReleaseLink", PM.userReleaseLink}});
+}
+
+void sendData(SocketMessage message) { Connection::send(message); }
+void disConnect() { wire.close(); }
+bool checkSocket() { return wire.alive(); }
+void startHeartPing() { wire.startBeat(startDelay); }
+void stopHeartPing() { wire.stopBeat(); }
+
+void startDelay() {
+    Node* root = MainScene::root();
+    if (watchdog || !root) return;
+    watchdog = root->after(kPatience, [] {
+        watchdog = 0;
+        stopHeartPing();
+        disConnect();
+        connect();
+    });
+}
+
+void stopDelay() {
+    if (MainScene::root()) MainScene::root()->cancel(watchdog);
+    watchdog = 0;
+}
+}  // namespace SocketChatClient
+
+void connectChatSuccess() {
+    SocketOverlay::forget();
+    SocketChatClient::isConnecting = false;
+    const bool test = shell().platform() == Platform::windows && SET::testUserData.isTest;
+    SocketChatClient::sendData({.key = Messages::LoginInChat,
+                                .value = {{"appTypeId", std::to_string(SET::apptypeid)},
+                                          {"accid", test ? SET::testUserData.accid : PD::user.accid},
+                                          {"appver", test ? SET::testUserData.appver : "1.1.1"},
+                                          {"nickname", PD::user.nick},
+                                          {"headUrl", PD::user.headUrl},
+                                          {"areaid", 1},
+                                          {"serverId", 1},
+                                          {"publicParams", PD::publicParam}},
+                                .tip = "请求聊天登录"});
+}
+
+void resetChatConnect() {
+    if (!PM.autoConnect) return;
+    SocketChatClient::isConnecting = false;
+    wire.comeBack(SocketChatClient::connect);
+}

@@ -1,0 +1,267 @@
+#include "src/app/Tools/NativeBridge.h"
+
+#include <unordered_map>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Action.h"
+#include "native/NativeLayer.h"
+#include "src/app/Net/Connection.h"
+#include "src/app/Net/Handlers.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Permission.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/FightOverlay.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/ProtobufUtils.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+using Key = TM::NativeEventKey;
+constexpr double kContestSkipped = 0.1, kRecordingTold = 0.3;
+constexpr int kNameWidth = 12;
+
+void later(Node* node, double seconds, std::function<void()> fn) {
+    if (node) node->run(Act::sequence({Act::wait(seconds), Act::call(std::move(fn))}));
+}
+
+// A shell action without parameters, overlay or answer.
+void tellPhone(const char* action, const Json& params = {}) {
+    Machine::requestMsg(action, params, {}, {.withAnimi = false, .withLog = false});
+}
+
+// The dress contest before a match; the arena waits until it is over.
+void dressContest(const std::string&) {
+    Node* fight = MainScene::panel(MainScene::fight);
+    if (!fight) return;
+    auto over = [] { native().call(NativeCommand::DbpRankFinish, ""); };
+    Ref<BaseGame> contest;
+    if (!PD::user.reConnect && PM.fightMode != fightMode_endless) contest = Panels::create("DbpRank");
+    if (!contest) return later(fight, kContestSkipped, over);
+    contest->setName("dbpRank");
+    contest->setTag(2);
+    Events::listen(contest, "dbpRankFinish", [over](const Event&) { over(); });
+    fight->addChild(contest, 2);
+}
+
+void reportMemory(const std::string& value) {
+    Machine::requestMsg("sendMemoryUsage", {}, [value](Reply reply) {
+        auto field = [&](const char* name) { return reply[name].text("nil"); };
+        Machine::getScriptLog(
+            AM::fill("%s ->> memory:%s/%s cpu:%s gpu:%s",
+                     {value, field("memoryUsage"), field("memoryTotal"), field("cpuUsage"), field("gpu")}),
+            "native_postErrorLog");
+    });
+}
+
+void startRecording(const std::string&) {
+    AM::printLog("请求开始录屏");
+    Machine::requestMsg("startRecordScreen", {},
+                        [](Reply) {
+                            AM::printLog("开始录屏");
+                            later(MainScene::root(), kRecordingTold, [] {
+                                TipMg::showTip(LG::lupingStart);
+                                native().call(NativeCommand::startLupingCallback, "");
+                            });
+                        },
+                        {.withAnimi = false});
+}
+
+void stopRecording(const std::string&) {
+    AM::printLog("请求停止录屏");
+    later(MainScene::root(), kRecordingTold, [] {
+        TipMg::showTip(LG::lupingEnd);
+        Machine::requestMsg("stopRecordScreen", {}, {}, {.withAnimi = false});
+    });
+}
+
+void takeMicrophone() {
+    constexpr const char* kNeeded =
+        "android.permission.READ_EXTERNAL_STORAGE,android.permission.WRITE_EXTERNAL_STORAGE,android.permission.RECORD_"
+        "AUDIO";
+    AM::hasPermission(AM::Permission::microphone, kNeeded, [] {
+        Machine::requestMsg("setClientRole", {{"client", 1}}, [](Reply reply) {
+            if (reply.ok()) native().call(NativeCommand::voiceEventToNative, Json{{"type", 1}}.dump());
+        });
+    });
+}
+
+void voice(const std::string& value) {
+    enum { join = 1, leave, speak, listen, mute };
+    const Json request = Json::parse(value);
+    switch (request["optType"].integer()) {
+        case join:
+            return tellPhone(
+                "joinVoiceCall",
+                {{"token", request["token"]}, {"channelId", request["channelId"]}, {"uid", request["uid"]}});
+        case leave:
+            return tellPhone("leaveVoiceCall");
+        case speak:
+            return takeMicrophone();
+        case listen:
+            return tellPhone("setClientRole", {{"client", 2}});
+        case mute:
+            return tellPhone("muteRoomAudio", {{"mute", request["mute"]}});
+        default:
+            return;
+    }
+}
+
+void leaveDevour(const std::string& value) {
+    const Json& isTimeOver = Json::parse(value)["isTimeOver"];
+    if (!isTimeOver.isNumber() || isTimeOver.integer() != 0) {
+        if (FightOverlay* fight = FightOverlay::current()) fight->showFinish(value);
+        return;
+    }
+    MainScene::switchLater(MainScene::hall);
+    later(MainScene::root(), 0, [] { MainAssist::leftDevour(); });
+}
+
+void reportKill(const std::string& value) {
+    const Json kill = Json::parse(value);
+    if (!kill.isObject()) return;
+    tellPhone("big_fight_aiKillLog",
+              {{"gear", kill["difficulty"]}, {"roomId", kill["roomId"]}, {"aiId", kill["aiId"]}});
+}
+
+void dot(const std::string& value) {
+    const Json d = Json::parse(value);
+    Machine::uploadDot(d["actentryid"].text(), d["entrytype"].text(), d["actid"].text(), d["subactid"].text(),
+                       d["materialid"].text(), d["ptype"].text());
+}
+
+void skipDevourGuide(const std::string&) {
+    Ref<BaseGame> question = Panels::create("GuideJumpOverPanel", {{"step", 1}});
+    if (question && MainScene::root()) MainScene::root()->addChild(question, TM::tier::popup);
+}
+
+// Notices for the fight overlay, and whether they count only in the fight state.
+template <void (FightOverlay::*act)(const std::string&)>
+void toFight(const std::string& value) {
+    if (FightOverlay* fight = FightOverlay::current()) (fight->*act)(value);
+}
+
+using Notice = void (*)(const std::string&);
+const std::unordered_map<int, Notice>& notices() {
+    static const std::unordered_map<int, Notice> all = {
+        {Key::showFuHuo, toFight<&FightOverlay::showFuHuo>},
+        {Key::showFinish, toFight<&FightOverlay::showFinish>},
+        {Key::gameLog, toFight<&FightOverlay::sendNativeGameLog>},
+        {Key::playerGuide, toFight<&FightOverlay::doGuideLogic>},
+        {Key::guideFuhuo, toFight<&FightOverlay::doGuideFuhuo>},
+        {Key::showVibrate,
+         [](const std::string&) {
+             if (FightOverlay::current() && PM.isPlayVibrate) tellPhone("showVibrator");
+         }},
+        {Key::VibratorOneShot,
+         [](const std::string& strength) {
+             if (FightOverlay::current() && PM.isPlayVibrate)
+                 tellPhone("VibratorOneShot", {{"strength", Json(strength).number()}});
+         }},
+        {Key::dldKillLog,
+         [](const std::string& value) {
+             if (FightOverlay::current()) reportKill(value);
+         }},
+        {Key::showHdGuideFinish,
+         [](const std::string&) {
+             if (FightOverlay* fight = FightOverlay::current()) fight->doGuideLogic_hd();
+         }},
+        {Key::devour_skip, skipDevourGuide},
+        {Key::showTip, [](const std::string& text) { TipMg::showTip(text); }},
+        {Key::gotoHall, [](const std::string&) { MainScene::gotoScene(MainScene::hall); }},
+        {Key::DbpRank, dressContest},
+        {Key::postErrorLog, [](const std::string& text) { Machine::getScriptLog(text, "native_postErrorLog"); }},
+        {Key::upload_cpu_memory_info, reportMemory},
+        {Key::startLuping, startRecording},
+        {Key::stopLuping, stopRecording},
+        {Key::uploadDot, dot},
+        {Key::voiceOpt, voice},
+        {Key::devour_exitRoot, leaveDevour},
+        {NativeCommand::connectSocket, [](const std::string&) { connectSuccess(); }},
+        {NativeCommand::connectChatSocket, [](const std::string&) { connectChatSuccess(); }},
+        {NativeCommand::connectFightSocket, [](const std::string&) { connectFightSuccess(); }},
+        {NativeCommand::resetConnect, [](const std::string&) { resetConnect(); }},
+        {NativeCommand::resetChatConnect, [](const std::string&) { resetChatConnect(); }},
+        {NativeCommand::resetFightConnect, [](const std::string&) { resetFightConnect(); }},
+    };
+    return all;
+}
+
+// Answers to what the game asks by itself; they take no loading overlay away.
+bool unasked(int id) {
+    switch (id) {
+        case Messages::HeartBeat:
+        case Messages::HeartBeat2:
+        case Messages::ChatHeartbeat:
+        case Messages::GetChatMsg:
+        case Messages::OnlineStatus:
+            return true;
+        default:
+            return false;
+    }
+}
+}  // namespace
+
+void onNativeEvent(int key, const std::string& value) {
+    auto found = notices().find(key);
+    if (found != notices().end()) found->second(value);
+}
+
+int64_t onNativeQueryInt(int key, const std::string&) {
+    switch (key) {
+        case Key::checkVipState:
+            return PD::user.vipTime;
+        case Key::vipRatio: {
+            const PlainRow* level = GD::vipRebirth[PD::VIPConfigInfo["lv"].integer()];
+            return level ? (*level)["ratio"].integer(100) : 100;
+        }
+        default:
+            return 0;
+    }
+}
+
+std::string onNativeQueryText(int key, const std::string& value) {
+    if (key == Key::getTimeMill) return std::to_string(Clock::seconds());
+    if (key != Key::fmtByteStr) return "0";
+    const Json request = Json::parse(value);
+    const std::string text = request["str"].text();
+    int width = int(request["byteCount"].integer(-1));
+    return text.empty() ? text : AM::fmtStrByte(text, width == -1 ? kNameWidth : width);
+}
+
+void onNativeNet(int key, int messageId, const std::string& text) {
+    if (key != Key::netResponse) return;
+    if (SET::saveLogToFile && SET::saveLogSpecial == 0) {
+        native().call(NativeCommand::recordLog, "收到消息 : 消息ID " + std::to_string(messageId) + " 总长度 " +
+                                                    std::to_string(text.size()) + " ");
+    }
+    Events::dispatch(TM::getID(messageId), text);
+    MainAssist::deleteRequestError(messageId);
+    if (!unasked(messageId)) SocketOverlay::answered();
+}
+
+void onNativeNetBuffer(int messageId, const std::string& bytes) {
+    const std::string name = ProtobufUtils::getRespProtocol(messageId);
+    if (name.empty()) return;
+    const Json record = ProtobufUtils::decode(name, bytes);
+    if (!record.isObject()) return;
+    Log::info(record.dump());
+    Events::dispatch(TM::getID(messageId), record.dump());
+}
+
+void bindNativeBridge() {
+    native().bind({.onNativeEvent = onNativeEvent,
+                   .onNativeQueryInt = onNativeQueryInt,
+                   .onNativeQueryText = onNativeQueryText,
+                   .onNativeNet = onNativeNet,
+                   .onNativeNetBuffer = onNativeNetBuffer,
+                   .onNativePack = {}});
+}
