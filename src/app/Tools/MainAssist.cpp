@@ -6,7 +6,7 @@
 
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -28,6 +28,16 @@ void gameConnected() {
     auto all = connected();
     std::stable_sort(all.begin(), all.end(), [](const Connected& a, const Connected& b) { return a.order < b.order; });
     for (const Connected& one : all) one.fn();
+}
+
+void leftDevour() {
+    if (PD::inTeam) {
+        SocketClient::sendData({.key = Messages::LeaveTeam,
+                                .value = {{"gameModel", "devour"}, {"accid", PD::user.accid}},
+                                .tip = "[黑洞]请求离开房间",
+                                .noLoad = true});
+    }
+    Panels::open("DevourPanel", {{"deserter", true}});
 }
 
 void setRequestError(int messageId, const std::string& text) { errors[messageId] = text; }

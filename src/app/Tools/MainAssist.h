@@ -16,6 +16,7 @@ void checkBagGiftLeftTime();
 
 // The fight server's login: first the map configuration where the mode needs one.
 void GetDevourConf();
+void listenFightServer();
 
 // Runs at each connection of the game server, the first one and every reconnect: what a service must ask for afresh.
 // Low `order` first.

@@ -30,6 +30,6 @@ void addHead(Node* node, const std::string& figure_url, HeadPara para = {});
 bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> clipSize = {},
                std::function<void()> callBack = {});
 bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name,
-              std::function<void(bool)> callBack);
+              std::function<void(bool)> callBack, std::function<void()> failed = {});
 void openUserInfoPanel(const std::string& accid, bool showFamilyBtn = false);
 }  // namespace AM

@@ -131,6 +131,32 @@ void sortChildren(Node* node, RowPara para) {
     }
 }
 
+void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para) {
+    if (nodes.empty()) return;
+    double width = para.offset * double(nodes.size() - 1);
+    for (Node* node : nodes) width += node->width();
+    double edge = para.origin.value_or(-width / 2);
+    if (para.fitParent) {
+        constexpr double kMargins = 20;
+        Node* parent = nodes.front()->parent();
+        if (parent) parent->setSize({width + kMargins, parent->height()});
+        edge += (width + kMargins) / 2;
+    } else {
+        edge += para.relValue;
+    }
+    for (Node* node : nodes) {
+        node->setX(edge + node->anchor().x * node->width());
+        edge += node->width() + para.offset;
+    }
+}
+
+void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue, double offset) {
+    for (size_t i = nodes.size(); i-- > 0;) {
+        nodes[i]->setX(relValue);
+        relValue -= nodes[i]->width() + offset;
+    }
+}
+
 double getLineSize(Vec2 from, Vec2 to) { return (to - from).length(); }
 
 double getPointAngle(Vec2 from, Vec2 to) {

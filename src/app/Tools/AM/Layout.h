@@ -31,13 +31,15 @@ struct RowPara {
 };
 void sortChildren(Node* node, RowPara para = {});
 
-// Lines nodes up from left to right, or from right to left, ending at `relValue`.
+// Labels and icons of changing widths in a row, `offset` apart: centred on `relValue` (or from `origin` on), or, with `fitParent`, in
+// their parent, which is made as wide as the row and 20 points more.
 struct LabelPara {
     double relValue = 0, offset = 2;
     std::optional<double> origin;
-    Node* parentCenter = nullptr;
+    bool fitParent = false;
 };
 void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para = {});
+// From right to left, ending at `relValue`; the nodes are anchored at their right edge.
 void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue = 0, double offset = 2);
 
 // Angles count clockwise in degrees; straight up is -90.

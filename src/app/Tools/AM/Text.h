@@ -48,23 +48,22 @@ int getStrCount(const std::string& msg);  // characters
 int utf8len(const std::string& str, bool fitWidth = false);
 int chsize(unsigned char first, bool fitWidth = false);
 
-struct ByteStr {
-    std::string text;
-    bool cut = false;
-};
-std::string fmtStrByte(const std::string& msg, int byteCount, const std::string& realStr = {},
-                       const std::string& moreData = "...", int types = 0, const std::vector<int>& filterChars = {});
-
+// A text kept by character classes (TM::STRING_FORMAT_TYPE_...) and cut to a width: ASCII counts 1, all else 2.
 struct LogicStr {
     std::string text;
     struct Run {
         std::string text;
-        int type = 0;
+        bool emoji = false;
     };
     std::vector<Run> runs;
     bool cut = false;
     int length = 0;
 };
 LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int> length = {}, int cnCharCount = 2,
-                           const std::vector<int>& filterChars = {});
+                           const std::vector<int>& filterChars = {});  // bytes that the punctuation class drops; none: the usual ones
+
+// For names and inputs. `byteCount` -1: no limit; `types` 0: letters, digits, Chinese, punctuation; cut texts end in "..." unless `realStr`.
+std::string fmtStrByte(const std::string& msg, int byteCount = 12, bool realStr = false, int types = 0,
+                       const std::vector<int>& filterChars = {});
+LogicStr fmtStrRuns(const std::string& msg, int byteCount = 12, int types = 0, const std::vector<int>& filterChars = {});
 }  // namespace AM

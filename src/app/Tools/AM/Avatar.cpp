@@ -1,0 +1,151 @@
+// Avatars and other pictures from links: fetched once, kept on disk, shown on nodes that may be reused meanwhile.
+
+#include <map>
+#include <vector>
+
+#include "engine/base/Log.h"
+#include "engine/draw/Pictures.h"
+#include "engine/io/Files.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr const char *kPicture = "head_image_add", *kTouch = "head_click_image";
+constexpr const char *kPlaceholder = "hall/head_yuan.png", *kMask = "common/head_stencil.png", *kTouchPicture = "common/bg_2.png";
+constexpr const char* kSystemSender = "10000";  // the chat's own messages have no profile
+constexpr int kPictureOrder = 1, kTouchOrder = 20;
+constexpr const char* kAi = "AI";
+
+// The file that serves a link, below the writable path.
+std::string cacheName(const std::string& link) { return md5(link) + ".png"; }
+std::string cachePath(const std::string& folder, const std::string& link) {
+    return Files::writablePath() + folder + cacheName(link);
+}
+
+// What each node was last asked to show: a slow download for an earlier link only fills the cache.
+std::map<const Node*, std::pair<Weak<Node>, std::string>>& wanted() {
+    static std::map<const Node*, std::pair<Weak<Node>, std::string>> all;
+    return all;
+}
+void want(Node* node, const std::string& link) {
+    std::erase_if(wanted(), [](const auto& one) { return !one.second.first; });
+    wanted()[node] = {Weak<Node>(node), link};
+}
+bool stillWants(const Weak<Node>& node, const std::string& link) {
+    if (!there(node)) return false;
+    auto found = wanted().find(node.get());
+    return found != wanted().end() && found->second.second == link;
+}
+
+// A cached file that is no picture is thrown away, so that it is fetched again.
+FrameRef cached(const std::string& path) {
+    if (!Files::isFile(path)) return nullptr;
+    FrameRef frame = Pictures::fromFile(path);
+    if (!frame) Files::removeFile(path);
+    return frame;
+}
+
+void removeAll(Node* node, const char* name) {
+    while (Node* old = node->child(name)) old->remove();
+}
+
+void put(Node* node, FrameRef frame, const AM::HeadPara& para) {
+    removeAll(node, kPicture);
+    auto image = make<Image>();
+    image->setName(kPicture);
+    image->setPicture(std::move(frame));
+    if (para.isClip) image->setMask(para.masSprite.empty() ? kMask : para.masSprite);
+    image->setSize({para.clipSize, para.clipSize});
+    image->setPosition(para.pos.value_or(Vec2{node->width() / 2, node->height() / 2}));
+    image->setGrey(para.gray);
+    node->addChild(image, kPictureOrder);
+}
+
+void addTouch(Node* node, const AM::HeadPara& para) {
+    removeAll(node, kTouch);
+    if (para.accid.empty() || para.accid == kSystemSender) return;
+    auto touch = make<Image>(kTouchPicture);
+    touch->setName(kTouch);
+    touch->setSize({para.clipSize, para.clipSize});
+    touch->setPosition({node->width() / 2, node->height() / 2});
+    touch->onClick([accid = para.accid, family = para.showFamilyBtn] {
+        AM::printLog("点击了头像");
+        AM::playSound(TM::CLICK_BUT);
+        AM::openUserInfoPanel(accid, family);
+    });
+    node->addChild(touch, kTouchOrder);
+}
+
+void fetch(Node* node, const std::string& link, const AM::HeadPara& para) {
+    AM::dlRes(link, cacheName(link), Files::writablePath() + "head/", [node = Weak<Node>(node), link, para] {
+        if (!stillWants(node, link)) return;
+        if (FrameRef frame = cached(cachePath("head/", link))) put(node.get(), frame, para);
+    });
+}
+
+struct OpenProfile {
+    std::string accid;
+    Weak<Node> panel;
+};
+std::vector<OpenProfile> profiles;  // one's own, and one other player's
+}  // namespace
+
+namespace AM {
+void addHead(Node* node, const std::string& figure_url, HeadPara para) {
+    if (!node) return;
+    want(node, figure_url);
+    addTouch(node, para);
+    if (FrameRef frame = figure_url.empty() ? nullptr : cached(cachePath("head/", figure_url))) return put(node, frame, para);
+    HeadPara placeholder = para;
+    placeholder.isClip = false;
+    put(node, Pictures::find(kPlaceholder), placeholder);
+    if (!figure_url.empty()) fetch(node, figure_url, para);
+}
+
+bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> clipSize, std::function<void()> callBack) {
+    if (figure_url.empty()) {
+        Log::warn("loadImage without a link");
+        return false;
+    }
+    const std::string path = cachePath("photo/", figure_url);
+    if (node) want(node, figure_url);
+    auto apply = [clipSize, callBack, path](Image* image) {
+        FrameRef frame = cached(path);
+        if (!frame) return false;
+        image->setPicture(frame);
+        if (clipSize) {
+            image->setMask(kMask);
+            image->setSize(*clipSize);
+        }
+        if (callBack) callBack();
+        return true;
+    };
+    if (node ? apply(node) : Files::isFile(path)) return true;
+    dlRes(figure_url, cacheName(figure_url), Files::writablePath() + "photo/", [apply, figure_url, image = Weak<Image>(node)] {
+        if (stillWants(Weak<Node>(image.get()), figure_url)) apply(image.get());
+    });
+    return false;
+}
+
+void openUserInfoPanel(const std::string& accid, bool showFamilyBtn) {
+    if (accid == kAi || !MainScene::root()) return;
+    const std::string who = accid.empty() ? PD::user.accid : accid;
+    const bool own = who == PD::user.accid;
+    std::erase_if(profiles, [own](const OpenProfile& open) {
+        if (there(open.panel) && (open.accid == PD::user.accid) != own) return false;
+        if (there(open.panel)) open.panel->remove();
+        return true;
+    });
+    Ref<BaseGame> panel = Panels::create("UserInfoPanel", {{"accid", who}, {"showFamilyBtn", showFamilyBtn}});
+    if (!panel) return;
+    panel->setName("UserInfoPanel" + who);
+    MainScene::root()->addChild(panel);
+    profiles.push_back({who, Weak<Node>(panel.get())});
+}
+}  // namespace AM

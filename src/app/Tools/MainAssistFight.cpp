@@ -1,0 +1,109 @@
+// The login at a match's own server, and the map that the match is played on.
+
+#include <optional>
+
+#include "engine/io/Files.h"
+#include "engine/scene/Events.h"
+#include "shell/PhoneShell.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/FightOverlay.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kMapTries = 3;
+enum RoomState { notStarted, starting, running };
+
+void login() {
+    const bool test = shell().platform() == Platform::windows && SET::testUserData.isTest;
+    SocketFightClient::sendData({.key = Messages::CrossLogin,
+                                 .value = {{"accid", test ? SET::testUserData.accid : PD::user.accid}},
+                                 .tip = "请求战斗登录"});
+}
+
+void backToHall(const char* why) {
+    DialogMg::showDialog(why, {.showType = 2, .func = [] { MainScene::switchLater(MainScene::hall); }});
+}
+
+void rejoin(const Json& room) {
+    if (room["roomId"].integer() == 0) {  // it ended while the player was away
+        SocketFightClient::disConnect();
+        SocketClient::connect();
+        return backToHall(LG::gameIsOver);
+    }
+    switch (room["state"].integer()) {
+        case notStarted:
+        case starting: return;
+        case running:
+            if (FightOverlay* fight = FightOverlay::current()) fight->reGetGameData();
+            return;
+        default: return backToHall(LG::exitWithNoDo);
+    }
+}
+
+void enterRoom(const Json& room) {
+    if (MainScene::status == MainScene::skip) MainScene::gotoScene(MainScene::fight);
+    else if (MainScene::status == MainScene::fight) rejoin(room);
+}
+
+void fetchMap(const Json& room, int tries) {
+    const std::string version = room["mapversion"].text(), file = "map" + room["mapid"].text() + ".json";
+    AM::loadFile(
+        SET::host + "/app/resource/" + version + "/" + file, "resource/" + version + "/", file,
+        [room](bool present) {
+            if (present) enterRoom(room);
+        },
+        [room, tries] {
+            if (tries > 1) return fetchMap(room, tries - 1);
+            if (MainScene::status == MainScene::skip) backToHall("地图加载失败，请稍后再试");
+        });
+}
+
+void loggedIn(const Event& event) {
+    const Json room = Json::parse(event.value.text());
+    AM::printLog(room, "战斗登录响应");
+    SocketFightClient::startHeartPing();
+    const Json &version = room["mapversion"], &map = room["mapid"];
+    PM.devMapId = map.text();
+    if (!version.given() || !map.given() || (map.integer() == 0 && map.text() == "0")) return enterRoom(room);
+    // Both come from outside and become part of a path.
+    std::optional<int64_t> id = map.isNumber() || Json(map.text()).number(-1) >= 0 ? std::optional(map.integer()) : std::nullopt;
+    if (!Files::plainName(version.text()) || !id || std::to_string(*id) != map.text()) {
+        if (MainScene::status == MainScene::skip) backToHall("地图加载失败，请稍后再试");
+        return;
+    }
+    PM.mapConfUrl = version.text() + "/map" + map.text() + ".json";
+    fetchMap(room, kMapTries);
+}
+
+void configured(const Event& event) {
+    const Json reply = Json::parse(event.value.text());
+    AM::printLog(reply, "请求战斗配置表");
+    PM.fight_DevConf[int(reply["getType"].integer())] = true;
+    MainAssist::GetDevourConf();
+}
+}  // namespace
+
+namespace MainAssist {
+void GetDevourConf() {
+    if (PM.fightMode == fightMode_devour) {
+        for (const auto& [type, arrived] : PM.fight_DevConf) {
+            if (arrived) continue;
+            return SocketFightClient::sendData({.key = Messages::GetDataInfo, .value = {{"getType", type}}, .tip = "请求黑洞地图配置"});
+        }
+    }
+    login();
+}
+
+void listenFightServer() {
+    Events::listen(MainScene::root(), TM::getID(Messages::GetDataInfo), configured);
+    Events::listen(MainScene::root(), TM::getID(Messages::CrossLogin), loggedIn);
+}
+}  // namespace MainAssist
