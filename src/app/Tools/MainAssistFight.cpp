@@ -1,6 +1,6 @@
 // The login at a match's own server, and the map that the match is played on.
 
-#include <optional>
+#include <algorithm>
 
 #include "engine/io/Files.h"
 #include "engine/scene/Events.h"
@@ -19,6 +19,7 @@
 
 namespace {
 constexpr int kMapTries = 3;
+constexpr const char* kNoMap = "地图加载失败，请稍后再试";
 enum RoomState { notStarted, starting, running };
 
 void login() {
@@ -40,11 +41,13 @@ void rejoin(const Json& room) {
     }
     switch (room["state"].integer()) {
         case notStarted:
-        case starting: return;
+        case starting:
+            return;
         case running:
             if (FightOverlay* fight = FightOverlay::current()) fight->reGetGameData();
             return;
-        default: return backToHall(LG::exitWithNoDo);
+        default:
+            return backToHall(LG::exitWithNoDo);
     }
 }
 
@@ -62,7 +65,7 @@ void fetchMap(const Json& room, int tries) {
         },
         [room, tries] {
             if (tries > 1) return fetchMap(room, tries - 1);
-            if (MainScene::status == MainScene::skip) backToHall("地图加载失败，请稍后再试");
+            if (MainScene::status == MainScene::skip) backToHall(kNoMap);
         });
 }
 
@@ -74,9 +77,10 @@ void loggedIn(const Event& event) {
     PM.devMapId = map.text();
     if (!version.given() || !map.given() || (map.integer() == 0 && map.text() == "0")) return enterRoom(room);
     // Both come from outside and become part of a path.
-    std::optional<int64_t> id = map.isNumber() || Json(map.text()).number(-1) >= 0 ? std::optional(map.integer()) : std::nullopt;
-    if (!Files::plainName(version.text()) || !id || std::to_string(*id) != map.text()) {
-        if (MainScene::status == MainScene::skip) backToHall("地图加载失败，请稍后再试");
+    const std::string id = map.text();
+    const bool whole = !id.empty() && std::all_of(id.begin(), id.end(), [](char c) { return c >= '0' && c <= '9'; });
+    if (!Files::plainName(version.text()) || !whole) {
+        if (MainScene::status == MainScene::skip) backToHall(kNoMap);
         return;
     }
     PM.mapConfUrl = version.text() + "/map" + map.text() + ".json";
@@ -96,7 +100,8 @@ void GetDevourConf() {
     if (PM.fightMode == fightMode_devour) {
         for (const auto& [type, arrived] : PM.fight_DevConf) {
             if (arrived) continue;
-            return SocketFightClient::sendData({.key = Messages::GetDataInfo, .value = {{"getType", type}}, .tip = "请求黑洞地图配置"});
+            return SocketFightClient::sendData(
+                {.key = Messages::GetDataInfo, .value = {{"getType", type}}, .tip = "请求黑洞地图配置"});
         }
     }
     login();

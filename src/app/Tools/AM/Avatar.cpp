@@ -17,7 +17,8 @@
 
 namespace {
 constexpr const char *kPicture = "head_image_add", *kTouch = "head_click_image";
-constexpr const char *kPlaceholder = "hall/head_yuan.png", *kMask = "common/head_stencil.png", *kTouchPicture = "common/bg_2.png";
+constexpr const char *kPlaceholder = "hall/head_yuan.png", *kMask = "common/head_stencil.png",
+                     *kTouchPicture = "common/bg_2.png";
 constexpr const char* kSystemSender = "10000";  // the chat's own messages have no profile
 constexpr int kPictureOrder = 1, kTouchOrder = 20;
 constexpr const char* kAi = "AI";
@@ -101,14 +102,16 @@ void addHead(Node* node, const std::string& figure_url, HeadPara para) {
     if (!node) return;
     want(node, figure_url);
     addTouch(node, para);
-    if (FrameRef frame = figure_url.empty() ? nullptr : cached(cachePath("head/", figure_url))) return put(node, frame, para);
+    if (FrameRef frame = figure_url.empty() ? nullptr : cached(cachePath("head/", figure_url)))
+        return put(node, frame, para);
     HeadPara placeholder = para;
     placeholder.isClip = false;
     put(node, Pictures::find(kPlaceholder), placeholder);
     if (!figure_url.empty()) fetch(node, figure_url, para);
 }
 
-bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> clipSize, std::function<void()> callBack) {
+bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> clipSize,
+               std::function<void()> callBack) {
     if (figure_url.empty()) {
         Log::warn("loadImage without a link");
         return false;
@@ -127,9 +130,10 @@ bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> c
         return true;
     };
     if (node ? apply(node) : Files::isFile(path)) return true;
-    dlRes(figure_url, cacheName(figure_url), Files::writablePath() + "photo/", [apply, figure_url, image = Weak<Image>(node)] {
-        if (stillWants(Weak<Node>(image.get()), figure_url)) apply(image.get());
-    });
+    dlRes(figure_url, cacheName(figure_url), Files::writablePath() + "photo/",
+          [apply, figure_url, image = Weak<Image>(node)] {
+              if (stillWants(Weak<Node>(image.get()), figure_url)) apply(image.get());
+          });
     return false;
 }
 

@@ -25,7 +25,8 @@ void dlRes(const std::string& url, const std::string& name, const std::string& f
     });
 }
 
-void requestHttp(const std::string& url, std::function<void(std::string)> key, const std::string& reqType, const std::string& data) {
+void requestHttp(const std::string& url, std::function<void(std::string)> key, const std::string& reqType,
+                 const std::string& data) {
     if (url.empty()) return printLog("requestHttp url error");
     HttpRequest request{.method = reqType, .url = url};
     if (reqType != "GET") request.body = data;
@@ -42,8 +43,8 @@ std::optional<std::string> getUrlFileName(const std::string& strurl, const std::
     return bafter ? strurl.substr(at + strchar.size()) : strurl.substr(0, at);
 }
 
-bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name, std::function<void(bool)> callBack,
-              std::function<void()> failed) {
+bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name,
+              std::function<void(bool)> callBack, std::function<void()> failed) {
     if (rootUrl.empty()) {
         Log::warn("loadFile without a link: " + name);
         return false;
@@ -54,9 +55,12 @@ bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std:
         if (callBack) callBack(true);
         return true;
     }
-    dlRes(rootUrl, name, folder, [callBack, path] {
-        if (callBack) callBack(Files::isFile(path));
-    }, std::move(failed));
+    dlRes(
+        rootUrl, name, folder,
+        [callBack, path] {
+            if (callBack) callBack(Files::isFile(path));
+        },
+        std::move(failed));
     return false;
 }
 }  // namespace AM

@@ -26,8 +26,9 @@ bool among(unsigned code, unsigned low, unsigned high) { return code >= low && c
 Kept single(unsigned char c, Classes on, const std::vector<int>& dropped) {
     bool kept = among(c, '0', '9')   ? on.digit()
                 : among(c, 'A', 'Z') ? on.upper()
-                : among(c, 'a', 'z') ? on.lower()
-                                     : on.punctuation() && std::find(dropped.begin(), dropped.end(), c) == dropped.end();
+                : among(c, 'a', 'z')
+                    ? on.lower()
+                    : on.punctuation() && std::find(dropped.begin(), dropped.end(), c) == dropped.end();
     return kept ? Kept::text : Kept::no;
 }
 
@@ -99,12 +100,14 @@ LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int>
 LogicStr fmtStrRuns(const std::string& msg, int byteCount, int types, const std::vector<int>& filterChars) {
     constexpr int kUsual = TM::STRING_FORMAT_TYPE_CHAR | TM::STRING_FORMAT_TYPE_NUMBER | TM::STRING_FORMAT_TYPE_CN |
                            TM::STRING_FORMAT_TYPE_PUNCTUATION;
-    LogicStr kept = getFormatLogicStr(msg, types ? types : kUsual, byteCount < 0 ? std::nullopt : std::optional(byteCount), 2, filterChars);
+    LogicStr kept = getFormatLogicStr(msg, types ? types : kUsual,
+                                      byteCount < 0 ? std::nullopt : std::optional(byteCount), 2, filterChars);
     kept.text = replaceStr(kept.text, "'", "‘");
     return kept;
 }
 
-std::string fmtStrByte(const std::string& msg, int byteCount, bool realStr, int types, const std::vector<int>& filterChars) {
+std::string fmtStrByte(const std::string& msg, int byteCount, bool realStr, int types,
+                       const std::vector<int>& filterChars) {
     LogicStr kept = fmtStrRuns(msg, byteCount, types, filterChars);
     return kept.cut && !realStr ? kept.text + "..." : kept.text;
 }

@@ -31,8 +31,8 @@ struct RowPara {
 };
 void sortChildren(Node* node, RowPara para = {});
 
-// Labels and icons of changing widths in a row, `offset` apart: centred on `relValue` (or from `origin` on), or, with `fitParent`, in
-// their parent, which is made as wide as the row and 20 points more.
+// Labels and icons of changing widths in a row, `offset` apart: centred on `relValue` (or from `origin` on), or, with
+// `fitParent`, in their parent, which is made as wide as the row and 20 points more.
 struct LabelPara {
     double relValue = 0, offset = 2;
     std::optional<double> origin;

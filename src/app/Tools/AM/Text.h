@@ -59,11 +59,14 @@ struct LogicStr {
     bool cut = false;
     int length = 0;
 };
-LogicStr getFormatLogicStr(const std::string& str, int types, std::optional<int> length = {}, int cnCharCount = 2,
-                           const std::vector<int>& filterChars = {});  // bytes that the punctuation class drops; none: the usual ones
+LogicStr getFormatLogicStr(
+    const std::string& str, int types, std::optional<int> length = {}, int cnCharCount = 2,
+    const std::vector<int>& filterChars = {});  // bytes that the punctuation class drops; none: the usual ones
 
-// For names and inputs. `byteCount` -1: no limit; `types` 0: letters, digits, Chinese, punctuation; cut texts end in "..." unless `realStr`.
+// For names and inputs. `byteCount` -1: no limit; `types` 0: letters, digits, Chinese, punctuation; cut texts end in
+// "..." unless `realStr`.
 std::string fmtStrByte(const std::string& msg, int byteCount = 12, bool realStr = false, int types = 0,
                        const std::vector<int>& filterChars = {});
-LogicStr fmtStrRuns(const std::string& msg, int byteCount = 12, int types = 0, const std::vector<int>& filterChars = {});
+LogicStr fmtStrRuns(const std::string& msg, int byteCount = 12, int types = 0,
+                    const std::vector<int>& filterChars = {});
 }  // namespace AM
