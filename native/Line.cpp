@@ -38,18 +38,22 @@ void Line::connect(const std::string& host, int port) {
     connection_->line = this;
     const std::weak_ptr<Connection> one = connection_;
     // What a wire reports takes effect on a later tick, if its connection is then still the one in use.
-    const auto later = [one](void (Line::*what)(const std::string&), std::string bytes = {}) {
-        Loop::post([one, what, bytes = std::move(bytes)] {
-            if (Line* line = inUse(one)) (line->*what)(bytes);
+    const auto later = [one](std::function<void(Line&)> what) {
+        Loop::post([one, what = std::move(what)] {
+            if (Line* line = inUse(one)) what(*line);
         });
     };
     Loop::postAfter(kPatience, [one] {
         if (Line* line = inUse(one); line && !line->connected()) line->lose();
     });
-    connection_->wire = maker_(host, port,
-                               {.connected = [later] { later(&Line::open); },
-                                .received = [later](std::string bytes) { later(&Line::take, std::move(bytes)); },
-                                .lost = [later] { later(&Line::lose); }});
+    connection_->wire =
+        maker_(host, port,
+               {.connected = [later] { later([](Line& line) { line.open(); }); },
+                .received =
+                    [later](std::string bytes) {
+                        later([bytes = std::move(bytes), now = Clock::millis()](Line& line) { line.take(bytes, now); });
+                    },
+                .lost = [later] { later([](Line& line) { line.lose(); }); }});
 }
 
 Line* Line::inUse(const std::weak_ptr<Connection>& one) {
@@ -71,16 +75,16 @@ bool Line::send(int id, std::string_view json) {
     return true;
 }
 
-void Line::open(const std::string&) {
+void Line::open() {
     if (!std::exchange(connection_->open, true)) listener_.changed(true);
 }
 
-void Line::lose(const std::string&) {
+void Line::lose() {
     connection_.reset();
     listener_.changed(false);
 }
 
-void Line::take(const std::string& bytes) {
+void Line::take(const std::string& bytes, int64_t arrived) {
     const auto from = connection_;  // the game may close it at any message
     std::string& incoming = from->incoming;
     incoming += bytes;
@@ -96,7 +100,7 @@ void Line::take(const std::string& bytes) {
         const auto kind = Messages::Body(incoming[at + kLengthBytes + kIdBytes]);
         std::string body = incoming.substr(at + kLengthBytes + kHead, length - kHead);
         at += kLengthBytes + length;
-        if (measured(id) && from->beatSent) body = std::to_string(Clock::millis() - std::exchange(from->beatSent, 0));
+        if (measured(id) && from->beatSent) body = std::to_string(arrived - std::exchange(from->beatSent, 0));
         listener_.received(id, kind, body);
         if (from != connection_) return;
     }

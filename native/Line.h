@@ -29,9 +29,9 @@ private:
     struct Connection;
 
     static Line* inUse(const std::weak_ptr<Connection>& one);  // its line, while that has not turned to another
-    void open(const std::string& = {});
-    void take(const std::string& bytes);
-    void lose(const std::string& = {});
+    void open();
+    void take(const std::string& bytes, int64_t arrived);
+    void lose();
 
     WireMaker maker_;
     Listener listener_;

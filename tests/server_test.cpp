@@ -2,9 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -12,6 +10,7 @@
 #include "server/Frames.h"
 #include "server/Money.h"
 #include "server/Requests.h"
+#include "tests/disk.h"
 
 namespace {
 using testing::Contains;
@@ -374,16 +373,10 @@ TEST(Server, AFullDiskKeepsTheOldFile) {
     auto size = std::filesystem::file_size(file);
 
     server.account("a")["long"] = std::string(100000, 'x');
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit small{4096, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    bool saved = server.save();
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, handler);
-
-    EXPECT_FALSE(saved);
+    {
+        FullDisk full(4096);
+        EXPECT_FALSE(server.save());
+    }
     EXPECT_EQ(std::filesystem::file_size(file), size);
     EXPECT_FALSE(std::filesystem::exists(file + ".new"));
     EXPECT_TRUE(server.save());
