@@ -4,6 +4,7 @@
 
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Texture.h"
+#include "engine/scene/Stage.h"
 
 namespace {
 constexpr int kSide = 40;  // the screen: one pixel a point
@@ -137,6 +138,27 @@ TEST(Drawing, KeepsTheRimsOfStretchedFrames) {
         for (auto [x, color] : c.columns)
             EXPECT_TRUE(near(at(shown, x, 10), color, 40)) << c.width << c.flip << " at " << x;
     }
+}
+
+TEST(Drawing, ThePiecesOfAStretchedFrameMeetAtEveryScale) {
+    Pixels white(12, 12);
+    std::fill(white.data.begin(), white.data.end(), 0xFFFFFFFF);
+    FrameRef frame = Atlas::put(white, {12, 12});
+    for (int wide = 700; wide < 2000; wide += 13) {
+        Stage::setFrame(wide, wide / 2);
+        double scale = Stage::pixelsPerPoint(), start = 1 + wide % 7 * 0.15;
+        Screen screen;
+        screen.state({1, 0, 0, 1, start, start}, {0, 0, kSide, kSide}, 0.5);
+        screen.canvas.sliced(*frame, {0, 0, 24, 24}, {4, 4, 4, 4});
+        Pixels shown = screen.painted();
+        int left = int(start * scale) + 2, right = std::min(kSide, int((start + 24) * scale) - 1), uneven = 0;
+        int top = int((kSide - start - 24) * scale) + 2, bottom = std::min(kSide, int((kSide - start) * scale) - 1);
+        for (int x = left; x < right; ++x) {
+            for (int y = top; y < bottom; ++y) uneven += shown.row(y)[x] != shown.row(top)[left];
+        }
+        EXPECT_EQ(uneven, 0) << wide;
+    }
+    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
 }
 
 TEST(Drawing, GlobalOrderGoesBeforeTheOrderOfRecording) {

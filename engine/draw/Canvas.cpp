@@ -100,7 +100,7 @@ Color Canvas::shade(Color c) const {
 // `area` in pixels of the texture. The usual road: a rectangle that stays one on the screen is cut without any
 // geometry.
 void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX,
-                       bool flipY) {
+                       bool flipY, bool piece) {
     Batches& b = *batches_;
     const Transform& t = b.toScreen;
     double u0 = area.x, u1 = area.right(), v0 = area.y, v1 = area.y + area.height;
@@ -121,7 +121,7 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
     if (y0 > y1) std::swap(y0, y1), std::swap(v0, v1);
     if (b.upright) {
         // A picture drawn at its own size lands on whole pixels and stays sharp.
-        bool natural = std::abs(x1 - x0 - area.width) < 1 && std::abs(y1 - y0 - area.height) < 1;
+        bool natural = !piece && std::abs(x1 - x0 - area.width) < 1 && std::abs(y1 - y0 - area.height) < 1;
         x0 = std::round(x0), y0 = std::round(y0);
         x1 = natural ? x0 + area.width : std::round(x1);
         y1 = natural ? y0 + area.height : std::round(y1);
@@ -226,7 +226,7 @@ void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, C
             if (to.width <= 0 || to.height <= 0) continue;
             Rect from{frame.area.x + x.from[fromColumn] * across, v,
                       (x.from[fromColumn + 1] - x.from[fromColumn]) * across, high};
-            rectangle(source, to, from, shaded, flipX, flipY);
+            rectangle(source, to, from, shaded, flipX, flipY, true);
         }
     }
 }

@@ -59,7 +59,9 @@ private:
     struct Vertex;
     struct Run;
     struct Batches;
-    void rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY);
+    // `piece`: its edges meet those of its neighbours, whatever the scale.
+    void rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY,
+                   bool piece = false);
     void polygon(const Texture* texture, const Vertex* corners, int count);
     Color shade(Color color) const;
     const Texture* texture(const Frame& frame) const;

@@ -8,6 +8,7 @@
 #include "engine/widgets/Widgets.h"
 
 namespace {
+constexpr const char* kSky = "kit/background-dim";
 constexpr int kCaptionOrder = 1000;
 constexpr double kCaptionHeight = 34, kCaptionSeconds = 2;
 }  // namespace
@@ -20,6 +21,9 @@ Gallery::Gallery(std::string first) : layout_(std::move(first)) {
 
 void Gallery::onEnter() {
     all_ = Layouts::all();
+    auto* sky = add<Image>(kSky);
+    sky->setSize(size());
+    sky->setPosition({width() / 2, height() / 2});
     caption_ = add<Panel>(Size{0, kCaptionHeight}, Color{43, 44, 92, 220});
     caption_->setPosition({width() / 2, kCaptionHeight});
     caption_->setOrder(kCaptionOrder);
