@@ -52,6 +52,8 @@ void Gallery::turn(int by) {
 
 void Gallery::show(const std::string& layout) {
     layout_ = layout;
+    caption_->stopActions();
+    caption_->setOpacity(0);
     if (page_) page_->remove();
     page_ = Layouts::load(layout);
     if (!page_) return say(layout + " 无法打开，见日志");
