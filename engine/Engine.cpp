@@ -70,6 +70,7 @@ int keyFrom(SDL_Keycode code) {
 }  // namespace
 
 struct Engine::Body {
+    bool video = false;  // that part of SDL was started
     SDL_Window* window = nullptr;
     SDL_Renderer* renderer = nullptr;
     SDL_Texture* screenCopy = nullptr;  // how a painted frame gets into a window
@@ -84,6 +85,8 @@ struct Engine::Body {
     uint64_t lastFrame = 0;
     double owed = 0;  // ticks
 
+    Body() = default;
+    ~Body();
     void openWindow(const EngineOptions& options);
     void handle(const SDL_Event& event, Engine& engine);
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
@@ -93,15 +96,27 @@ struct Engine::Body {
     void show();
 };
 
+Engine::Body::~Body() {
+    if (renderer) {
+        Texture::forget(renderer);
+        SDL_DestroyRenderer(renderer);
+    }
+    if (window) SDL_DestroyWindow(window);
+    if (video) SDL_QuitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS);
+    if (!ownFolder.empty()) Files::removeFolder(ownFolder);
+}
+
 void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
         throw std::runtime_error(std::string("no display: ") + SDL_GetError());
+    video = true;
     // Without a display the library may still open a window that nobody sees.
     std::string driver = SDL_GetCurrentVideoDriver();
-    if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) throw std::runtime_error("no display");
+    if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy"))
+        throw std::runtime_error("no display");
     int width = options.width, height = options.height;
     SDL_Rect room;
     if (SDL_GetDisplayUsableBounds(0, &room) == 0 && (room.w < width || room.h < height)) {
@@ -220,7 +235,11 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
 
 Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std::make_unique<Body>()) {
     if (current) throw std::logic_error("there is an engine already");
+    // First what can fail, so that nothing else is left open then.
+    if (!options_.headless) body_->openWindow(options_);
+    else Stage::setFrame(options_.width, options_.height);
     current = this;
+    Log::reset();
     Files::setSearchPaths(options_.searchPaths);
     if (!options_.writablePath.empty()) {
         Files::makeFolder(options_.writablePath);
@@ -238,10 +257,8 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     Sound::open(options_.silent || options_.headless);
     if (options_.headless) {
         Clock::useSteps(options_.startTime);
-        Stage::setFrame(options_.width, options_.height);
     } else {
         Clock::useDevice();
-        body_->openWindow(options_);
         if (FrameRef icon = Pictures::declared(kIcon) ? Pictures::find(kIcon) : nullptr) {
             SDL_Surface* surface = surfaceOf(icon->texture->read(icon->area), false);
             SDL_SetWindowIcon(body_->window, surface);
@@ -262,15 +279,6 @@ Engine::~Engine() {
     Pictures::reset();
     Fonts::reset();
     Storage::reset();
-    if (body_->renderer) {
-        Texture::forget(body_->renderer);
-        SDL_DestroyRenderer(body_->renderer);
-    }
-    if (body_->window) {
-        SDL_DestroyWindow(body_->window);
-        SDL_QuitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS);
-    }
-    if (!body_->ownFolder.empty()) Files::removeFolder(body_->ownFolder);
     Files::reset();
     current = nullptr;
 }

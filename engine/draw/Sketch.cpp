@@ -98,11 +98,14 @@ private:
 // Other shapes go to the SVG library, neighbours together and no more of the picture than they touch.
 class Sketcher {
 public:
+    // The picture fills whole pixels, so on some screens it is stretched by a fraction of one.
     Sketcher(Size size, double scale, std::vector<std::string>& problems)
         : size_(size),
           scale_(scale),
           problems_(problems),
-          result_(int(std::ceil(size.width * scale - 0.01)), int(std::ceil(size.height * scale - 0.01))) {}
+          result_(whole(size.width * scale), whole(size.height * scale)),
+          across_(result_.width / size.width),
+          up_(result_.height / size.height) {}
 
     Pixels draw(const Json& pieces) {
         for (const Json& piece : pieces) {
@@ -114,6 +117,7 @@ public:
     }
 
 private:
+    static int whole(double pixels) { return std::max(1, int(std::lround(pixels))); }
     double down(double y) const { return size_.height - y; }
     static double at(const Json& list, int i) { return list[i].number(); }
     static Rect rect(const Json& list) { return {at(list, 0), at(list, 1), at(list, 2), at(list, 3)}; }
@@ -149,7 +153,7 @@ private:
 
     void draw(Rect box, double radius, const Json& piece) {
         drawShapes();
-        Rect pixels{box.x * scale_, down(box.top()) * scale_, box.width * scale_, box.height * scale_};
+        Rect pixels{box.x * across_, down(box.top()) * up_, box.width * across_, box.height * up_};
         radius = std::min({radius, box.width / 2, box.height / 2}) * scale_;
         if (piece.has("fill")) Round(pixels, radius, 0).draw(result_, paint(piece));
         if (piece.has("border"))
@@ -171,7 +175,7 @@ private:
 
     static std::string number(double value) {
         char text[32];
-        auto [end, error] = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 3);
+        auto [end, error] = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, 5);
         return std::string(text, end);
     }
     static std::string attribute(const char* name, double value) {
@@ -249,12 +253,12 @@ private:
 
     void drawShapes() {
         if (document_.empty()) return;
-        int left = std::max(0, int(touched_.x * scale_) - 1), top = std::max(0, int(down(touched_.top()) * scale_) - 1);
-        int wide = std::min(result_.width, int(touched_.right() * scale_) + 2) - left;
-        int high = std::min(result_.height, int(down(touched_.y) * scale_) + 2) - top;
+        int left = std::max(0, int(touched_.x * across_) - 1), top = std::max(0, int(down(touched_.top()) * up_) - 1);
+        int wide = std::min(result_.width, int(touched_.right() * across_) + 2) - left;
+        int high = std::min(result_.height, int(down(touched_.y) * up_) + 2) - top;
         std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", wide) +
                           attribute("height", high) + "><g transform='translate(" + number(-left) + " " + number(-top) +
-                          ") scale(" + number(scale_) + ")'>" + document_ + "</g></svg>";
+                          ") scale(" + number(across_) + " " + number(up_) + ")'>" + document_ + "</g></svg>";
         document_.clear();
         touched_ = {};
         if (wide <= 0 || high <= 0) return;
@@ -274,8 +278,8 @@ private:
         }
         const Json& where = piece["at"];
         Vec2 centre = where.exists() ? Vec2{at(where, 0), at(where, 1)} : Vec2{size_.width / 2, size_.height / 2};
-        result_.blend(drawn, int(std::lround(centre.x * scale_ - drawn.width / 2.0)),
-                      int(std::lround(down(centre.y) * scale_ - drawn.height / 2.0)));
+        result_.blend(drawn, int(std::lround(centre.x * across_ - drawn.width / 2.0)),
+                      int(std::lround(down(centre.y) * up_ - drawn.height / 2.0)));
     }
 
     bool emoji(const Json& piece) {
@@ -307,6 +311,7 @@ private:
     double scale_;
     std::vector<std::string>& problems_;
     Pixels result_;
+    double across_, up_;    // pixels a point
     std::string document_;  // shapes waiting for the library
     Rect touched_;          // the part of the picture that they lie in
     int gradients_ = 0;

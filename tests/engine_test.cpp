@@ -1,0 +1,74 @@
+// Engines are made one after the other, each as if it were the first.
+
+#include <gtest/gtest.h>
+#include <SDL_image.h>
+
+#include "engine/base/Clock.h"
+#include "engine/draw/Canvas.h"
+#include "engine/draw/Texture.h"
+#include "engine/Engine.h"
+#include "engine/io/Storage.h"
+#include "engine/scene/Schedule.h"
+#include "engine/scene/Stage.h"
+#include "tests/disk.h"
+
+namespace {
+class Patch : public Node {
+public:
+    explicit Patch(FrameRef frame) : frame_(std::move(frame)) {}
+    void draw(Canvas& canvas) override {
+        canvas.fill({0, 0, 100, 50}, Color::hex(0xFF0000));
+        canvas.picture(*frame_, {0, 50, 100, 50});
+    }
+
+private:
+    FrameRef frame_;
+};
+
+FrameRef blue() {
+    Pixels pixels(10, 10);
+    std::fill(pixels.data.begin(), pixels.data.end(), 0xFF0000FF);
+    return Atlas::put(pixels, {10, 10});
+}
+}  // namespace
+
+TEST(Engine, LeavesNothingToTheNextOne) {
+    std::vector<int> chance;
+    FrameRef survivor;
+    for (int run = 0; run < 3; ++run) {
+        Engine engine({.headless = true, .silent = true, .seed = 7});
+        EXPECT_EQ(Stage::scene(), nullptr);
+        EXPECT_EQ(Clock::seconds(), int64_t(engine.options().startTime));
+        EXPECT_FALSE(Storage::has("seen"));
+        Storage::setFlag("seen", true);
+        chance.push_back(Random::between(0, 1000000));
+        int calls = 0;
+        Schedule::every(0, [&](double) { ++calls; });  // the next engine must not call this one's
+        survivor = blue();
+        Stage::run(make<Patch>(survivor));
+        engine.tick(60);
+        engine.frame();
+        EXPECT_EQ(calls, 60);
+        EXPECT_EQ(Clock::seconds(), int64_t(engine.options().startTime) + 1);
+    }
+    EXPECT_EQ(chance, std::vector<int>(3, chance[0]));
+    EXPECT_EQ(survivor->texture->read(survivor->area).row(0)[0], 0xFF0000FF);
+}
+
+TEST(Engine, SavesWhatIsOnShow) {
+    OwnFolder folder;
+    Engine engine({.width = 667, .height = 375, .headless = true, .silent = true});
+    auto scene = make<Patch>(blue());
+    scene->setAnchor({0, 0});
+    Stage::run(scene);
+    engine.tick();
+    std::string file = folder.path + "new/shot.png";
+    ASSERT_TRUE(engine.shot(file));
+    Pixels shown = Pixels::from(IMG_Load(file.c_str()));
+    ASSERT_EQ(shown.width, 667);
+    ASSERT_EQ(shown.height, 375);
+    EXPECT_EQ(shown.row(374)[10], 0xFFFF0000);
+    EXPECT_EQ(shown.row(335)[10], 0xFF0000FF);
+    EXPECT_EQ(shown.row(10)[300], 0xFF000000);
+    EXPECT_FALSE(engine.shot("/proc/nowhere/shot.png"));
+}
