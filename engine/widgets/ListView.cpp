@@ -10,7 +10,10 @@ constexpr double kUnmoved = 1e-6;  // points
 }  // namespace
 
 ListView::ListView(Axis axis) : ScrollView(axis) {
-    whenEntered([this] { wantsLayout(); });
+    whenEntered([this] {
+        tidy();
+        wantsLayout();
+    });
 }
 
 Ref<Node> ListView::fresh() const { return make<ListView>(axis()); }
@@ -120,9 +123,13 @@ void ListView::arrange() {
 }
 
 void ListView::layoutTick() {
-    if (std::exchange(arrangedIn_, Clock::ticks()) == Clock::ticks())
-        return;  // asked for twice, by leaving and coming back
+    // Asked for twice, by leaving and coming back.
+    if (std::exchange(arrangedIn_, Clock::ticks()) == Clock::ticks()) return;
     wantsLayout();
+    tidy();
+}
+
+void ListView::tidy() {
     const auto& rows = this->rows();
     bool same = rows.size() == lengths_.size();
     for (size_t i = 0; same && i < rows.size(); ++i) same = lengthOf(*rows[i]) == lengths_[i];

@@ -18,40 +18,34 @@ void PageView::copyLook(const Node& from, bool handlers) {
     if (handlers) changed_ = static_cast<const PageView&>(from).changed_;
 }
 
-void PageView::setSize(Size s) {
-    ListView::setSize(s);
-    setOffset(placeOf(page_));
+void PageView::arrange() {
+    ListView::arrange();
+    bool sameView = std::exchange(arrangedFor_, width()) == width();
+    if (!sameView || page_ >= count()) showPage(page_);
 }
 
 void PageView::removePage(int index) {
     if (!row(index)) return;
+    int shown = page_;
     removeAt(index);
-    showPage(index < page_ ? page_ - 1 : page_);  // the same one, if it is still there
-}
-
-void PageView::clearPages() {
-    clear();
-    setPage(0);
+    showPage(index < shown ? shown - 1 : shown);  // the same one, if it is still there
 }
 
 void PageView::turnTo(int index, double seconds) {
-    if (count() == 0) return;
-    index = std::clamp(index, 0, count() - 1);
+    index = std::clamp(index, 0, std::max(0, count() - 1));
+    int before = std::exchange(page_, index);
     scrollTo(placeOf(index), seconds);
-    setPage(index);
+    // A handler that was told of the move may have turned to yet another one.
+    if (before == index || page_ != index || !changed_) return;
+    guarded("page", [changed = changed_, index] { changed(index); });
 }
 
 void PageView::showPage(int index) { turnTo(index, 0); }
 
 void PageView::onPage(std::function<void(int page)> fn) { changed_ = std::move(fn); }
 
-void PageView::setPage(int page) {
-    if (std::exchange(page_, page) == page || !changed_) return;
-    guarded("page", [changed = changed_, page] { changed(page); });
-}
-
 void PageView::letGo(Vec2 speed) {
-    if (count() == 0) return ScrollView::letGo({});
+    if (width() <= 0) return ScrollView::letGo({});
     double at = -offset().x / width();
     bool flicked = std::abs(speed.x) > kTurningSpeed;
     turnTo(int(!flicked ? std::round(at) : speed.x < 0 ? std::ceil(at) : std::floor(at)));

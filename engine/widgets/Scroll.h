@@ -22,8 +22,7 @@ public:
     enum class Event : uint8_t {
         moved,      // raised inside the call that moves, also by code
         dragBegan,  // before the content follows
-        dragEnded,  // the finger let go; a glide has not begun yet, and does not when the handler scrolls or sets the
-                    // offset
+        dragEnded,  // the finger let go; no glide follows when the handler scrolls or sets the offset
         atRest,     // once after each drag, glide or timed scroll, when nothing moves any more
     };
 
@@ -78,13 +77,13 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
 
+    virtual void tidy() {}           // code is about to scroll: the content's size must be right
     virtual void contentMoved() {}   // after each change of the offset, before the owner hears
     virtual void letGo(Vec2 speed);  // the finger has gone, in points a second: glides, bounces or rests
     virtual bool tellsMoves() const { return true; }
     virtual Size fitted(Size inner) const;  // what becomes of a size that the content should have
     void tell(Event event);
-    // A new size of the content, the offset moved by `by`: a drag or glide goes on, a resting view stays within its
-    // range.
+    // A new size of the content, the offset moved by `by`. A drag or glide goes on, a resting view stays in its range.
     void reshape(Size inner, Vec2 by);
     double growthTo(Size inner) const;  // how much higher the content would become
     void showStart(Size inner);         // the same from the start of the content, telling nobody
@@ -96,7 +95,7 @@ protected:
 private:
     struct Motion;
     Vec2 within(Vec2 offset) const;
-    Vec2 offsetAt(Vec2 percent) const;
+    Vec2 offsetAt(Vec2 percent);
     ScrollRange rangeX() const;
     ScrollRange rangeY() const;
     double give(double view) const;
@@ -137,7 +136,8 @@ public:
     void setGap(double points);
     void setMargins(double first, double last);
     void setCentred(bool on);  // rows stand in the middle of the other axis, else at its left or top
-    void arrange();  // at each change made here; rows that are hidden, shown or resized are seen at the end of the tick
+    // Places the rows: at each change made here, and at the end of a tick in which one was hidden, shown or resized.
+    virtual void arrange();
     void layoutTick() override;
     void setSize(Size s) override;
 
@@ -146,6 +146,7 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
 
+    void tidy() override;
     virtual double lengthOf(const Node& row) const;
 
 private:
@@ -158,8 +159,7 @@ private:
     bool centred_ = true;
 };
 
-// A cell is a node that shows one index at a time. The table gives it place and size; it stands on its lower left
-// corner.
+// A node that shows one index at a time. The table gives it place and size; it stands on its lower left corner.
 class TableCell : public Node {
 public:
     TableCell();
@@ -212,8 +212,7 @@ private:
     Ref<TableCell> makeCell(int index);
     void show(const Ref<TableCell>& cell, int index);
 
-    std::shared_ptr<const Owner> owner_ =
-        std::make_shared<const Owner>();  // held while it is called: it may be replaced
+    std::shared_ptr<const Owner> owner_ = std::make_shared<const Owner>();  // held while called: it may be replaced
     int count_ = 0;
     std::vector<double> edges_;  // empty when all are alike
     std::vector<Ref<TableCell>> shown_;
@@ -222,18 +221,18 @@ private:
     bool filling_ = false, moved_ = false, stale_ = false;
 };
 
-// Pages side by side, each with the room of the whole view; it always comes to rest on one of them.
+// Pages side by side, each with the room of the whole view; a finger always leaves it on one of them.
 class PageView : public ListView {
 public:
     PageView();
     void addPage(Ref<Node> page) { push(std::move(page)); }
     void removePage(int index);
-    void clearPages();
+    void clearPages() { clear(); }
     int page() const { return page_; }  // right at once, also while it turns
     void turnTo(int index, double seconds = 0.3);
     void showPage(int index);
     void onPage(std::function<void(int page)> fn);  // at each change, by finger or by code
-    void setSize(Size s) override;
+    void arrange() override;
 
 protected:
     Ref<Node> fresh() const override;
@@ -243,8 +242,8 @@ protected:
 
 private:
     Vec2 placeOf(int page) const { return {-page * width(), 0}; }
-    void setPage(int page);
 
     int page_ = 0;
+    double arrangedFor_ = 0;  // the view's width
     std::function<void(int)> changed_;
 };

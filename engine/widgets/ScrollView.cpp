@@ -135,7 +135,8 @@ Vec2 ScrollView::percent() const {
     return {share(-offset().x, -low.x), share(offset().y - low.y, high.y - low.y)};
 }
 
-Vec2 ScrollView::offsetAt(Vec2 percent) const {
+Vec2 ScrollView::offsetAt(Vec2 percent) {
+    tidy();
     Vec2 low = minOffset(), high = maxOffset();
     return {low.x * limited(percent.x, 0, 100) / 100, low.y + (high.y - low.y) * limited(percent.y, 0, 100) / 100};
 }
@@ -154,6 +155,7 @@ double ScrollView::give(double view) const {
 // --- By code
 
 void ScrollView::setOffset(Vec2 offset) {
+    tidy();
     takeOver();
     place(within(offset));
     hold();
@@ -162,6 +164,7 @@ void ScrollView::setOffset(Vec2 offset) {
 
 void ScrollView::scrollTo(Vec2 offset, double seconds, bool slowing) {
     if (!(seconds > 0)) return setOffset(offset);
+    tidy();
     takeOver();
     Motion& m = *motion_;
     m.from = this->offset();

@@ -150,6 +150,8 @@ Ref<TableCell> TableView::makeCell(int index) {
     if (cell) return cell;
     cell = make<TableCell>();  // so that the owner is not asked again at each move
     cell->blank_ = true;
+    double length = edge(index + 1) - edge(index);
+    cell->setSize(axis() == Axis::sideways ? Size{length, height()} : Size{width(), length});
     return cell;
 }
 
