@@ -61,6 +61,10 @@ int keyFrom(SDL_Keycode code) {
             return keyUp;
         case SDLK_DOWN:
             return keyDown;
+        case SDLK_HOME:
+            return keyHome;
+        case SDLK_END:
+            return keyEnd;
         case SDLK_KP_ENTER:
             return keyReturn;
         default:
@@ -125,6 +129,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     }
     window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                               SDL_WINDOW_ALLOW_HIGHDPI);
+    SDL_StopTextInput();  // until a text field wants it
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
     if (!renderer) throw std::runtime_error(std::string("no window: ") + SDL_GetError());
     SDL_RendererInfo info;
