@@ -104,13 +104,17 @@ Mask Face::mask(uint32_t letter, double pixels, bool slanted) {
     if (slanted) TTF_SetFontStyle(file_->font, TTF_STYLE_ITALIC);
     int left = 0, top = 0;
     TTF_GlyphMetrics32(file_->font, letter, &left, nullptr, nullptr, &top, nullptr);
-    Pixels drawn = Pixels::from(TTF_RenderGlyph32_Blended(file_->font, letter, kWhite));
+    SDL_Surface* drawn = TTF_RenderGlyph32_Blended(file_->font, letter, kWhite);
     if (slanted) TTF_SetFontStyle(file_->font, TTF_STYLE_NORMAL);
+    if (!drawn) return {};
 
     // The library moves a letter that would reach past the edge of its picture.
-    Mask mask(drawn.width, drawn.height, std::min(0, left), std::max(TTF_FontAscent(file_->font), top));
-    std::transform(drawn.data.begin(), drawn.data.end(), mask.cover.begin(),
-                   [](uint32_t p) { return uint8_t(p >> 24); });
+    Mask mask(drawn->w, drawn->h, std::min(0, left), std::max(TTF_FontAscent(file_->font), top));
+    for (int y = 0; y < drawn->h; ++y) {
+        auto* from = reinterpret_cast<const uint32_t*>(static_cast<const char*>(drawn->pixels) + y * drawn->pitch);
+        std::transform(from, from + drawn->w, mask.row(y), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+    }
+    SDL_FreeSurface(drawn);
     return mask.cropped();
 }
 
@@ -181,6 +185,7 @@ Mask Mask::cropped() const {
 Pixels Mask::in(Color color) const {
     Pixels result(width, height);
     std::transform(cover.begin(), cover.end(), result.data.begin(), [color](uint8_t covered) {
+        if (color == Color{}) return covered * 0x01010101u;
         return premultiplied({color.r, color.g, color.b, uint8_t(color.a * covered / 255)});
     });
     return result;

@@ -37,7 +37,13 @@ struct Cut {
     bool operator==(const Cut&) const = default;
 };
 
-// A picture of a sign as it was needed once. `left` and `top`: from the pen to its corner, in pixels.
+// `left` and `top`: from the pen to its corner, in pixels.
+struct Print {
+    Pixels pixels;
+    int left, top;
+};
+
+// A picture of a sign as it was needed once.
 struct Painted {
     Cut cut;
     int left = 0, top = 0;
@@ -187,36 +193,46 @@ Pixels emojiPixels(const Sign& sign, int high) {
                         : full.scaled(std::max(1, int(std::lround(double(full.width) * high / full.height))), high);
 }
 
+bool picture(const Sign& sign) { return !sign.emoji.empty(); }
+
 Mask maskOf(const Sign& sign, const Cut& cut) {
     if (cut.bolder <= 0) return sign.face->mask(sign.letter, cut.size, cut.slanted);
     return sign.face->mask(sign.letter, cut.size * kFine, cut.slanted).grown(cut.bolder * kFine).shrunk(kFine);
 }
 
-// The pixels of a sign; `painted` learns where they stand.
-Pixels paint(const Sign& sign, Painted& painted, Color color) {
-    const Cut& cut = painted.cut;
-    if (!sign.emoji.empty()) {
-        Pixels pixels = emojiPixels(sign, std::max(1, int(std::lround(cut.size * kEmojiHeight))));
-        painted.left = int(std::lround((cut.size * kEmojiAdvance - pixels.width) / 2));
-        painted.top = int(std::lround(cut.size * kMiddle + pixels.height / 2.0));
-        return pixels;
+Print printOf(const Mask& mask, Color color) { return {mask.in(color), mask.left, mask.top}; }
+
+Print print(const Sign& sign, const Cut& cut, Color color) {
+    if (!picture(sign)) {
+        Mask mask = maskOf(sign, cut);
+        return printOf(cut.outline > 0 ? mask.grown(cut.outline) : mask, color);
     }
-    Mask mask = maskOf(sign, cut);
-    if (cut.outline > 0) mask = mask.grown(cut.outline);
-    painted.left = mask.left;
-    painted.top = mask.top;
-    return mask.in(color);
+    Pixels pixels = emojiPixels(sign, std::max(1, int(std::lround(cut.size * kEmojiHeight))));
+    int left = int(std::lround((cut.size * kEmojiAdvance - pixels.width) / 2));
+    int top = int(std::lround(cut.size * kMiddle + pixels.height / 2.0));
+    return {std::move(pixels), left, top};
+}
+
+const Painted* findPainted(const Sign& sign, const Cut& cut) {
+    auto done = std::find_if(sign.painted.begin(), sign.painted.end(), [&](const Painted& p) { return p.cut == cut; });
+    return done == sign.painted.end() ? nullptr : &*done;
+}
+
+const Painted& keepPainted(Sign& sign, const Cut& cut, const Print& print) {
+    Size size{double(print.pixels.width), double(print.pixels.height)};
+    store().pixels += print.pixels.data.size();
+    return sign.painted.emplace_back(Painted{cut, print.left, print.top, Atlas::put(print.pixels, size)});
 }
 
 const Painted& painted(Sign& sign, const Cut& cut) {
-    for (const Painted& done : sign.painted) {
-        if (done.cut == cut) return done;
-    }
-    Painted fresh{cut, 0, 0, nullptr};
-    Pixels pixels = paint(sign, fresh, {});
-    fresh.frame = Atlas::put(pixels, {double(pixels.width), double(pixels.height)});
-    store().pixels += pixels.data.size();
-    return sign.painted.emplace_back(std::move(fresh));
+    if (const Painted* done = findPainted(sign, cut)) return *done;
+    if (cut.outline <= 0) return keepPainted(sign, cut, print(sign, cut, {}));
+    // The letter itself is needed next, and made on the way.
+    Cut letter = cut;
+    letter.outline = 0;
+    Mask mask = maskOf(sign, letter);
+    if (!findPainted(sign, letter)) keepPainted(sign, letter, printOf(mask, {}));
+    return keepPainted(sign, cut, printOf(mask.grown(cut.outline), {}));
 }
 
 void forgetPainted() {
@@ -255,8 +271,6 @@ double zoomFor(const Transform& toWorld) {
     auto zoom = std::lower_bound(kZooms.begin(), kZooms.end(), scale);
     return zoom == kZooms.end() ? kZooms.back() : *zoom;
 }
-
-bool picture(const Sign& sign) { return !sign.emoji.empty(); }
 
 // One layer of a line: all its letters in one colour.
 void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const Cut& cut, double point, Color color,
@@ -346,9 +360,8 @@ Pixels Fonts::written(std::string_view text, const TextStyle& style, double pixe
         double pen = rim;
         for (const Glyph& glyph : line) {
             if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !picture(*sign))) {
-                Painted place{cut, 0, 0, nullptr};
-                Pixels pixels = paint(*sign, place, color);
-                result.blend(pixels, int(std::lround(pen)) + place.left, baseline - place.top);
+                Print one = print(*sign, cut, color);
+                result.blend(one.pixels, int(std::lround(pen)) + one.left, baseline - one.top);
             }
             pen += glyph.advance * pixelsPerPoint;
         }

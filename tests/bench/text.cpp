@@ -1,0 +1,58 @@
+// What a screen full of texts costs until its first picture, beside the font library painting the same texts one by one.
+
+#include <SDL_ttf.h>
+
+#include "engine/draw/Canvas.h"
+#include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Font.h"
+#include "tests/bench/Compared.h"
+
+namespace {
+constexpr int kTexts = 200, kSize = 24;
+constexpr const char* kFile = "/usr/share/fonts/opentype/noto/NotoSansCJK-Bold.ttc";
+
+// Eight characters each, most of them different.
+std::string words(int which) {
+    std::string text;
+    for (int i = 0; i < 8; ++i) text += Utf8::from(uint32_t(0x4E00 + (which * 5 + i * 37) % 900));
+    return text;
+}
+
+void open(Canvas& canvas) {
+    auto scene = make<Node>();
+    for (int i = 0; i < kTexts; ++i) {
+        auto* text = scene->add<Text>(words(i), kSize);
+        text->setPosition({double(i % 5) * 200 + 100, double(i / 5) * 18 + 10});
+        text->setOutline({0, 0, 0, 255}, 2);
+    }
+    Stage::run(scene);
+    Loop::tick();
+    Stage::draw(canvas);
+}
+
+void paintEach(TTF_Font* font) {
+    for (int i = 0; i < kTexts; ++i) SDL_FreeSurface(TTF_RenderUTF8_Blended(font, words(i).c_str(), {255, 255, 255, 255}));
+}
+
+void measure(benchmark::State& state, bool fresh) {
+    Canvas canvas;
+    TTF_Init();
+    TTF_Font* font = TTF_OpenFont(kFile, kSize);
+    open(canvas);
+    compare(
+        state,
+        [&] {
+            if (fresh) Fonts::reset();
+            open(canvas);
+        },
+        [&] { paintEach(font); });
+    TTF_CloseFont(font);
+    Loop::reset();
+}
+
+void firstTime(benchmark::State& state) { measure(state, true); }
+void again(benchmark::State& state) { measure(state, false); }
+BENCHMARK(firstTime)->Name("200 texts with letters never seen")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK(again)->Name("200 texts with known letters")->Unit(benchmark::kMicrosecond)->UseManualTime();
+}  // namespace
