@@ -14,7 +14,8 @@
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Stage.h"
-#include "src/app/views/Gallery.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr const char* kTour = SNAKE_HOME "/tests/plays/main-road.play";
@@ -95,18 +96,21 @@ Options read(int count, char** words) {
     return options;
 }
 
-void start(House& house, const std::string& layout = "gallery/hall") {
+bool openPanel(const std::string& name, const std::string& para) {
+    if (MainScene::root()) return Panels::open(name, Json::parse(para));
+    Ref<BaseGame> panel = Panels::create(name, Json::parse(para));
+    if (panel) Stage::scene()->addChild(panel);
+    return panel;
+}
+
+void start(House& house) {
+    house.game.state = [] { return std::string(MainScene::stateName(MainScene::status)); };
+    house.game.open = openPanel;
     auto scene = make<Node>();
-    scene->setName("scene");
     scene->setAnchor({0, 0});
     scene->setSize(Stage::size());
-    scene->add<Gallery>(layout);
-    house.game.open = [](const std::string& panel, const std::string&) {
-        auto* gallery = Stage::scene()->find<Gallery>("gallery");
-        if (gallery) gallery->show(panel);
-        return gallery != nullptr;
-    };
     Stage::run(scene);
+    openPanel("Gallery", "{}");
     house.engine().tick(1);
 }
 

@@ -142,6 +142,7 @@ void spritesInWindow(benchmark::State& state) {
     SDL_SetHintWithPriority(SDL_HINT_RENDER_VSYNC, "0", SDL_HINT_OVERRIDE);
     EngineOptions options = headless();
     options.headless = false;
+    options.silent = true;
     std::unique_ptr<Engine> engine;
     try {
         engine = std::make_unique<Engine>(options);

@@ -6,18 +6,17 @@
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Tools/Panels.h"
 
 namespace {
 constexpr const char* kSky = "kit/background-dim";
 constexpr int kCaptionOrder = 1000;
 constexpr double kCaptionHeight = 34, kCaptionSeconds = 2;
+
+Panels::Entry gallery("Gallery", [](const Json& para) { return make<Gallery>(para["layout"].text("gallery/hall")); });
 }  // namespace
 
-Gallery::Gallery(std::string first) : layout_(std::move(first)) {
-    setName("gallery");
-    setAnchor({0, 0});
-    setSize(Stage::size());
-}
+Gallery::Gallery(std::string first) : layout_(std::move(first)) {}
 
 void Gallery::onEnter() {
     all_ = Layouts::all();
@@ -38,6 +37,7 @@ void Gallery::onEnter() {
         if (key == keyLeft) turn(-1);
         if (key == keyDown) turn(10);
         if (key == keyUp) turn(-10);
+        if (key == keyBack && parent()->children().size() > 1) close();
     });
     show(layout_);
     sayPage();

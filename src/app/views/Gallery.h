@@ -1,15 +1,16 @@
 #pragma once
 // A developer's tool: shows the layouts one after the other, as they are before any code fills them. The left and right
-// arrow keys turn the pages, up and down turn ten at a time; what is tapped is named below.
+// arrow keys turn the pages, up and down turn ten at a time; what is tapped is named below. The back key closes it.
+// In a play script: open Gallery {"layout": "kit/window"}
 
 #include <string>
 #include <vector>
 
-#include "engine/scene/Node.h"
+#include "src/app/PanelTools/BaseGame.h"
 
 class Panel;
 
-class Gallery final : public Node {
+class Gallery final : public BaseGame {
 public:
     explicit Gallery(std::string first = "gallery/hall");
     void onEnter() override;
