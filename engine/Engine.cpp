@@ -276,6 +276,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
 
 Engine::~Engine() {
     Loop::reset();
+    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
     Input::reset();
     Http::reset();
     Sound::close();

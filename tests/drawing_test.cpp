@@ -226,4 +226,7 @@ TEST(Atlas, TakesPlacesBackAndNeverHandsOutAHeldOne) {
         Pixels kept = held[size_t(i)]->texture->read(held[size_t(i)]->area);
         EXPECT_EQ(kept.data, std::vector<uint32_t>(kept.data.size(), 0xFF000000 + uint32_t(i)));
     }
+    held.clear();
+    Atlas::trim();
+    EXPECT_EQ(Atlas::pages(), 0u);
 }

@@ -151,6 +151,8 @@ TEST_F(PictureFiles, OneMalformedPictureIsNamedAndLeavesTheOthersAlone) {
         {R"("bad: {"round": [0, 0, 80, 80], "fill": "#FF0000"},)", "pictures.json:3: the picture"},
         {R"("bad": {"round": [0, 0, 80, 80], "fill": "#FF00"},)", "pictures.json:3: the picture \"bad\": no colour"},
         {R"("bad": {"size": [0, 80], "round": [0, 0, 80, 80]},)", "pictures.json:3: the picture \"bad\": its size"},
+        {R"("bad": {"draw": [{"picture": "bad"}]},)",
+         "pictures.json:3: the picture \"bad\": it needs the picture \"bad\""},
         {R"("bad": {"rund": [0, 0, 80, 80]},)", "pictures.json:3: the picture \"bad\": no known piece"},
     };
     for (const Case& c : cases) {

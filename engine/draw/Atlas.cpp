@@ -77,6 +77,8 @@ public:
         }
     }
 
+    bool empty() const { return shelves_.empty(); }
+
 private:
     std::list<Shelf> shelves_;
     int used_ = kWhiteSide + kGap;
@@ -135,5 +137,9 @@ std::shared_ptr<Texture> Atlas::page() {
 }
 
 size_t Atlas::pages() { return allPages().size(); }
+
+void Atlas::trim() {
+    std::erase_if(allPages(), [](const auto& page) { return page->empty(); });
+}
 
 void Atlas::reset() { allPages().clear(); }

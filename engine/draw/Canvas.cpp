@@ -99,8 +99,8 @@ Color Canvas::shade(Color c) const {
 
 // `area` in pixels of the texture. The usual road: a rectangle that stays one on the screen is cut without any
 // geometry.
-void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX,
-                       bool flipY, bool piece) {
+void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY,
+                       bool piece) {
     Batches& b = *batches_;
     const Transform& t = b.toScreen;
     double u0 = area.x, u1 = area.right(), v0 = area.y, v1 = area.y + area.height;

@@ -16,6 +16,7 @@
 namespace {
 constexpr Size kUsualSize{80, 80};   // of a picture that names none
 constexpr int kLargestMasked = 512;  // pixels
+constexpr size_t kPagesKept = 2;     // of the atlas: 32 MB
 
 struct Sheet {
     bool loaded = false;
@@ -134,12 +135,15 @@ FrameRef look(std::string_view given) {
     return nullptr;
 }
 
+// Screens unload their sheets when they close. What was drawn is kept while there is room, so they open quickly again.
 void unload(const std::string& name, Sheet& sheet) {
     sheet.loaded = sheet.leaving = false;
+    if (Atlas::pages() <= kPagesKept) return;
     std::erase_if(store().frames, [&](const auto& frame) {
         auto sheets = store().book.sheetsOf(withoutEnding(frame.first));
         return std::find(sheets.begin(), sheets.end(), name) != sheets.end();
     });
+    Atlas::trim();
 }
 }  // namespace
 
@@ -149,6 +153,7 @@ FrameRef find(std::string_view name) {
     Store& s = store();
     std::string key(name);
     if (auto known = s.frames.find(key); known != s.frames.end()) return known->second;
+    s.frames[key] = nullptr;  // a picture that holds itself finds nothing
     FrameRef frame = look(name);
     s.frames[key] = frame;
     return frame;
@@ -207,6 +212,7 @@ void drop(std::string_view name) { store().frames.erase(std::string(name)); }
 
 void dropUnused() {
     std::erase_if(store().frames, [](const auto& frame) { return frame.second.use_count() <= 1; });
+    Atlas::trim();
 }
 
 FrameRef fromFile(const std::string& path, bool fresh) {

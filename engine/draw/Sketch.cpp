@@ -109,7 +109,7 @@ public:
 
     Pixels draw(const Json& pieces) {
         for (const Json& piece : pieces) {
-            if (!round(piece) && !path(piece) && !emoji(piece) && !text(piece))
+            if (!round(piece) && !path(piece) && !picture(piece) && !emoji(piece) && !text(piece))
                 problems_.push_back("no known piece: " + piece.dump());
         }
         drawShapes();
@@ -280,6 +280,19 @@ private:
         Vec2 centre = where.exists() ? Vec2{at(where, 0), at(where, 1)} : Vec2{size_.width / 2, size_.height / 2};
         result_.blend(drawn, int(std::lround(centre.x * across_ - drawn.width / 2.0)),
                       int(std::lround(down(centre.y) * up_ - drawn.height / 2.0)));
+    }
+
+    // Another picture by its name, in its own size or in `in`.
+    bool picture(const Json& piece) {
+        if (!piece.has("picture")) return false;
+        drawShapes();
+        FrameRef frame = Pictures::find(piece["picture"].text());
+        if (!frame) return problems_.push_back("it needs the picture " + piece["picture"].dump()), true;
+        Rect box = piece.has("in") ? rect(piece["in"]) : Rect{0, 0, frame->size.width, frame->size.height};
+        Pixels drawn = frame->texture->read(frame->area).scaled(whole(box.width * across_), whole(box.height * up_));
+        Json placed = Json::object().set("opacity", piece["opacity"]);
+        placed.set("at", Json::list({box.x + box.width / 2, box.y + box.height / 2}));
+        return place(std::move(drawn), placed), true;
     }
 
     bool emoji(const Json& piece) {

@@ -87,6 +87,7 @@ namespace Atlas {
 // holds the frame's texture.
 FrameRef put(const Pixels& pixels, Size points, std::string name = {}, Rect middle = {});
 std::shared_ptr<Texture> page();  // one with a white spot
-size_t pages();                   // for the checks
+size_t pages();
+void trim();  // pages without a picture go
 void reset();
 }  // namespace Atlas
