@@ -40,7 +40,7 @@ void Gallery::onEnter() {
         if (key == keyBack && parent()->children().size() > 1) close();
     });
     show(layout_);
-    sayPage();
+    if (parent()->children().size() == 1) sayPage();  // a script that opened it wants the page alone
 }
 
 void Gallery::turn(int by) {
