@@ -46,7 +46,7 @@ struct TextField::Body {
 
     void append(std::string_view part) {
         Fonts::Line more = Fonts::glyphs(part, style);
-        if (password) std::fill(more.begin(), more.end(), Fonts::glyphs(kHidden, style)[0]);
+        if (password && !more.empty()) std::fill(more.begin(), more.end(), Fonts::glyphs(kHidden, style)[0]);
         view.letters.insert(view.letters.end(), more.begin(), more.end());
     }
 

@@ -1,4 +1,5 @@
-// What a screen full of texts costs until its first picture, beside the font library painting the same texts one by one.
+// What a screen full of texts costs until its first picture, beside the font library painting the same texts one by
+// one.
 
 #include <SDL_ttf.h>
 
@@ -32,7 +33,8 @@ void open(Canvas& canvas) {
 }
 
 void paintEach(TTF_Font* font) {
-    for (int i = 0; i < kTexts; ++i) SDL_FreeSurface(TTF_RenderUTF8_Blended(font, words(i).c_str(), {255, 255, 255, 255}));
+    for (int i = 0; i < kTexts; ++i)
+        SDL_FreeSurface(TTF_RenderUTF8_Blended(font, words(i).c_str(), {255, 255, 255, 255}));
 }
 
 void measure(benchmark::State& state, bool fresh) {
