@@ -15,6 +15,7 @@
 #include "engine/io/Http.h"
 #include "engine/io/Storage.h"
 #include "engine/layout/Layouts.h"
+#include "engine/Pace.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
@@ -22,8 +23,6 @@
 
 namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
-constexpr int kMostTicksAFrame = 4;  // after a stall the rest is dropped
-constexpr double kEvenFrame = 0.15;  // a frame that took nearly a whole number of ticks counts as just that many
 constexpr const char* kUserFolder = "snake-battle";
 constexpr const char* kSettingsFile = "settings.json";
 constexpr const char* kIcon = "kit/app-icon";
@@ -87,7 +86,7 @@ struct Engine::Body {
     bool quitting = false;
     int status = 0;
     uint64_t lastFrame = 0;
-    double owed = 0;  // ticks
+    Pace pace;
 
     Body() = default;
     ~Body();
@@ -311,11 +310,7 @@ void Engine::turn() {
     uint64_t now = SDL_GetPerformanceCounter();
     double passed = double(now - body_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
     body_->lastFrame = now;
-    if (std::abs(passed - std::round(passed)) < kEvenFrame) passed = std::round(passed);
-    body_->owed += passed;
-    int due = int(body_->owed);
-    body_->owed -= due;
-    for (int i = 0; i < std::min(due, kMostTicksAFrame) && !quitting(); ++i) Loop::tick();
+    for (int due = body_->pace.due(passed); due > 0 && !quitting(); --due) Loop::tick();
     frame();
     if (body_->waitsForDisplay) return;
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());

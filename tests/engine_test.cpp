@@ -8,6 +8,7 @@
 #include "engine/draw/Texture.h"
 #include "engine/Engine.h"
 #include "engine/io/Storage.h"
+#include "engine/Pace.h"
 #include "engine/scene/Schedule.h"
 #include "engine/scene/Stage.h"
 #include "tests/disk.h"
@@ -71,4 +72,30 @@ TEST(Engine, SavesWhatIsOnShow) {
     EXPECT_EQ(shown.row(335)[10], 0xFF0000FF);
     EXPECT_EQ(shown.row(10)[300], 0xFF000000);
     EXPECT_FALSE(engine.shot("/proc/nowhere/shot.png"));
+}
+
+TEST(Pace, KeepsToTheClockAndStaysEven) {
+    struct Case {
+        double displayed;  // frames a second
+        int fewest, most;  // ticks a frame
+    };
+    const Case cases[] = {{60, 1, 1}, {59.94, 1, 2}, {65, 0, 1}, {30, 2, 2}, {120, 0, 1}, {144, 0, 1}, {24, 2, 3}};
+    for (const Case& c : cases) {
+        Pace pace;
+        int ticks = 0, uneven = 0;
+        constexpr int kSeconds = 60;
+        for (int frame = 0; frame < int(c.displayed * kSeconds); ++frame) {
+            double late = frame % 3 == 1 ? 0.08 : frame % 3 == 2 ? -0.08 : 0;  // of a tick
+            int due = pace.due(60 / c.displayed + late);
+            EXPECT_GE(due, c.fewest) << c.displayed;
+            EXPECT_LE(due, c.most) << c.displayed;
+            uneven += due != 1;
+            ticks += due;
+        }
+        EXPECT_NEAR(ticks, 60 * kSeconds, 2) << c.displayed;
+        EXPECT_LE(uneven, c.displayed == 59.94 ? 5 : int(c.displayed * kSeconds)) << c.displayed;
+    }
+    Pace pace;
+    EXPECT_EQ(pace.due(600), Pace::kMost);
+    EXPECT_EQ(pace.due(1), 1);
 }

@@ -29,8 +29,8 @@ protected:
                      "{\"sheets\": {" + sheets + "},\n\"pictures\": {\n" + pictures + "\n}}");
         Pictures::reset();
     }
-    void raster(const std::string& name, uint32_t color) {
-        SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, 8, 8, 32, SDL_PIXELFORMAT_ARGB8888);
+    void raster(const std::string& name, uint32_t color, int width = 8) {
+        SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, width, 8, 32, SDL_PIXELFORMAT_ARGB8888);
         SDL_FillRect(surface, nullptr, color);
         IMG_SavePNG(surface, (folder.path + name).c_str());
         SDL_FreeSurface(surface);
@@ -210,6 +210,14 @@ TEST_F(PictureFiles, ReadsAFileAfreshWhenAsked) {
     raster("cover.png", kBlue);
     EXPECT_EQ(colorOf(Pictures::fromFile(folder.path + "cover.png")), kRed);
     EXPECT_EQ(colorOf(Pictures::fromFile(folder.path + "cover.png", true)), kBlue);
+}
+
+TEST_F(PictureFiles, AVeryLargeFileIsShownWithFewerPixels) {
+    raster("long.png", kRed, 10000);
+    FrameRef frame = Pictures::find("long.png");
+    EXPECT_EQ(frame->size, (Size{10000, 8}));
+    EXPECT_LE(frame->texture->width(), 4096);
+    EXPECT_EQ(colorOf(frame), kRed);
 }
 
 TEST(Sketch, DrawsItsPiecesWhereTheyAreSaidToBe) {

@@ -268,14 +268,15 @@ bool fits(std::string_view pattern, std::string_view name) {
 }
 }  // namespace
 
-std::vector<std::string> PictureBook::sheetsOf(std::string_view frame) const {
-    std::vector<std::string> result;
+const std::vector<std::string>& PictureBook::sheetsOf(std::string_view frame) const {
+    auto [known, fresh] = sheetsOf_.try_emplace(std::string(frame));
+    if (!fresh) return known->second;
     for (const auto& [sheet, patterns] : sheets_) {
         if (std::any_of(patterns.begin(), patterns.end(), [&](const std::string& p) { return fits(p, frame); })) {
-            result.push_back(sheet);
+            known->second.push_back(sheet);
         }
     }
-    return result;
+    return known->second;
 }
 
 Json PictureBook::section(std::string_view name) const { return sections_[name]; }

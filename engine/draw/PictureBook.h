@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/io/Json.h"
@@ -29,7 +30,7 @@ public:
     std::vector<std::string> names() const;  // one for each declaration: the first of a range
 
     bool isSheet(std::string_view name) const { return sheets_.count(std::string(name)) > 0; }
-    std::vector<std::string> sheetsOf(std::string_view frame) const;
+    const std::vector<std::string>& sheetsOf(std::string_view frame) const;
     Json section(std::string_view name) const;  // any other part of the files: "letters"
 
 private:
@@ -58,5 +59,6 @@ private:
 
     std::multimap<std::string, Entry, std::less<>> entries_;  // under the text before the first range
     std::map<std::string, std::vector<std::string>> sheets_;  // patterns, "*" for any text
+    mutable std::unordered_map<std::string, std::vector<std::string>> sheetsOf_;  // as far as asked
     Json sections_ = Json::object();
 };

@@ -14,9 +14,10 @@
 #include "engine/text/Font.h"
 
 namespace {
-constexpr Size kUsualSize{80, 80};   // of a picture that names none
-constexpr int kLargestMasked = 512;  // pixels
-constexpr size_t kPagesKept = 2;     // of the atlas: 32 MB
+constexpr Size kUsualSize{80, 80};    // of a picture that names none
+constexpr int kLargestRaster = 4096;  // pixels
+constexpr int kLargestMasked = 512;   // pixels
+constexpr size_t kPagesKept = 2;      // of the atlas: 32 MB
 
 struct Sheet {
     bool loaded = false;
@@ -94,6 +95,11 @@ FrameRef raster(const std::string& path, const std::string& name) {
         return nullptr;
     }
     Size size{double(pixels.width), double(pixels.height)};
+    // Graphics cards have their limits, and players send all kinds of portraits.
+    if (double longest = std::max(size.width, size.height); longest > kLargestRaster) {
+        double shrink = kLargestRaster / longest;
+        pixels = pixels.scaled(std::max(1, int(size.width * shrink)), std::max(1, int(size.height * shrink)));
+    }
     Json line = store().book.declares(name) ? store().book.picture(name) : Json();
     Rect middle = rectFrom(line["middle"]);
     if (double wide = line["size"][0].number(), high = line["size"][1].number(); wide > 0 && high > 0) {
@@ -140,7 +146,7 @@ void unload(const std::string& name, Sheet& sheet) {
     sheet.loaded = sheet.leaving = false;
     if (Atlas::pages() <= kPagesKept) return;
     std::erase_if(store().frames, [&](const auto& frame) {
-        auto sheets = store().book.sheetsOf(withoutEnding(frame.first));
+        const auto& sheets = store().book.sheetsOf(withoutEnding(frame.first));
         return std::find(sheets.begin(), sheets.end(), name) != sheets.end();
     });
     Atlas::trim();
@@ -166,7 +172,7 @@ bool declared(std::string_view name) {
 
 bool frameLoaded(std::string_view name) {
     std::string_view plain = withoutEnding(name);
-    auto sheets = store().book.sheetsOf(plain);
+    const auto& sheets = store().book.sheetsOf(plain);
     bool loaded = sheets.empty() || std::any_of(sheets.begin(), sheets.end(), sheetLoaded);
     return loaded && (store().book.declares(plain) || !rasterFile(name).empty());
 }
