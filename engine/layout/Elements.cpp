@@ -62,7 +62,7 @@ double emojiHeight(const Attributes& a) {
 
 void readScroll(ScrollView& view, const Attributes& a) {
     view.setBounce(a.flag("bounce", true));
-    view.setBar(a.flag("bar", false));
+    if (a.has("bar")) view.setBar(a.flag("bar"));
     view.setDraggable(a.flag("drag", true));
 }
 
