@@ -30,7 +30,7 @@ void Driver::pass(int ticks) {
 
 bool Driver::refuse(std::string why) {
     why_ = std::move(why);
-    Log::info("driver: " + why_);
+    if (!answers_) Log::info("driver: " + why_);
     return false;
 }
 

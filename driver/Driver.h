@@ -44,7 +44,8 @@ public:
     // A whole script; the exit status. A failed line is printed with its number, and the rest is not played.
     int playAll(std::istream& script, const std::string& name, std::ostream& out);
     using NextLine = std::function<bool(std::string&)>;
-    int playAll(const NextLine& next, const std::string& name, std::ostream& out, bool goOn = false);
+    int playAll(const NextLine& next, const std::string& name, std::ostream& out);
+    void talk(const NextLine& next, std::ostream& out);  // with a person, who goes on after a mistake
 
 private:
     bool refuse(std::string why);
@@ -53,4 +54,5 @@ private:
 
     House& house_;
     std::string why_;
+    bool answers_ = false;  // a line is being played, and what went wrong is its answer
 };

@@ -46,10 +46,13 @@ public:
     void note(std::string line);
     static bool fits(std::string_view pattern, std::string_view text);  // "*" stands for anything
 
-    // What the game tells the driver about itself: the name of its state, how a panel is opened by name.
+    // What the game tells the driver about itself: the name of its state, how a panel is opened by name,
+    // whether its sums are right.
     struct GameHooks {
         std::function<std::string()> state;
         std::function<bool(const std::string& panel, const std::string& json)> open;
+        // Asked by the monkey when all answers are in: empty, or what is wrong ("100 coins shown, 90 in the wallet").
+        std::function<std::string()> check;
     };
     GameHooks game;
     std::string state() const { return game.state ? game.state() : ""; }

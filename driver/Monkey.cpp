@@ -76,7 +76,8 @@ std::string Monkey::anyLine() {
     return "background " + std::to_string(1 << upTo(12));
 }
 
-void Monkey::act(const std::string& line) {
+void Monkey::act(const std::string& what) {
+    std::string line = "try " + what;
     if (record) record(line);
     std::ostringstream unheard;
     driver_.play(line, unheard);
@@ -92,7 +93,7 @@ void Monkey::act(const std::string& line) {
 std::string Monkey::calmCheck() {
     act("clear");
     act("wait " + std::to_string(int(kCalm)));
-    return check ? check() : "";
+    return house_.game.check ? house_.game.check() : "";
 }
 
 std::string Monkey::play(double seconds) {

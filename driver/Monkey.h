@@ -1,7 +1,7 @@
 #pragma once
 // A player without a plan: taps, drags, types, loses connections, leaves the app, and meets late, broken and refused
-// answers, all from a seed. What it does are lines of a play script, so that a run which ends badly can be played
-// again.
+// answers, all from a seed. Now and then it waits for calm and asks the game to check itself (House::game). What it does
+// are lines of a play script, so that a run which ends badly can be played again.
 
 #include <deque>
 #include <functional>
@@ -14,9 +14,6 @@ class Monkey {
 public:
     Monkey(House& house, uint64_t seed) : house_(house), driver_(house), chance_(seed) {}
 
-    // Asked now and then, when all answers are in: empty, or what is wrong ("the game shows 100 coins, the wallet holds
-    // 90").
-    std::function<std::string()> check;
     std::function<void(const std::string& line)> record;  // hears each line before it is played
 
     // Plays so many seconds of the game, or until the game ends itself. Empty, or what went wrong.
@@ -32,7 +29,7 @@ private:
     std::string anyPoint();
     std::string anyWidget();
     std::string anyAnswer();
-    void act(const std::string& line);
+    void act(const std::string& what);
     std::string calmCheck();
 
     House& house_;

@@ -7,6 +7,7 @@
 #include "driver/Finder.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/text/Utf8.h"
 
 namespace {
 constexpr const char* kElsewhere = "the server is elsewhere, and not ours to tell";
@@ -79,6 +80,11 @@ struct Play {
         return act() ? "" : driver.why();
     }
 };
+
+std::string shortened(const std::string& line) {
+    constexpr int kMostLetters = 160;
+    return Utf8::length(line) <= kMostLetters ? line : Utf8::part(line, 0, kMostLetters) + " ...";
+}
 
 using Verb = std::string (*)(Play&, Words&);
 struct Entry {
@@ -259,7 +265,7 @@ const Entry kVerbs[] = {
      [](Play& play, Words&) -> std::string { return play.out << play.house.state() << "\n", ""; }},
     {"sent", 0, "sent                       what left the game since the last time",
      [](Play& play, Words&) -> std::string {
-         for (const std::string& line : play.house.sent()) play.out << line << "\n";
+         for (const std::string& line : play.house.sent()) play.out << shortened(line) << "\n";
          return "";
      }},
     {"open", 1, "open PANEL [JSON]", open},
@@ -288,6 +294,9 @@ const Entry kVerbs[] = {
      }},
     {"background", 1, "background SECONDS         the app is away",
      [](Play& play, Words& words) -> std::string { return play.driver.background(number(words.next())), ""; }},
+    {"try", 1, "try LINE                   a line that may fail: try tap btn_close",
+     [](Play& play, Words& words) -> std::string { return play.driver.play(words.rest(), play.out), ""; }},
+    {"quit", 0, "quit", [](Play& play, Words&) -> std::string { return play.house.engine().quit(), ""; }},
     {"clock", 1, "clock \"2026-12-22 23:59:58\"",
      [](Play&, Words& words) -> std::string {
          std::string moment = words.rest();
@@ -317,26 +326,37 @@ std::string Driver::play(const std::string& line, std::ostream& out) {
         if (counted.done()) return "something is missing: " + std::string(entry->usage);
         counted.next();
     }
+    std::string wrong;
+    bool inside = std::exchange(answers_, true);
     try {
         Play play{house_, *this, out};
-        return entry->run(play, words);
+        wrong = entry->run(play, words);
     } catch (const BadLine& bad) {
-        return bad.what;
+        wrong = bad.what;
     }
+    answers_ = inside;
+    return wrong;
 }
 
-int Driver::playAll(const NextLine& next, const std::string& name, std::ostream& out, bool goOn) {
-    int status = 0, number = 0;
+int Driver::playAll(const NextLine& next, const std::string& name, std::ostream& out) {
+    int number = 0;
     for (std::string line; !house_.engine().quitting() && next(line);) {
         ++number;
         std::string wrong = play(line, out);
         out.flush();
         if (wrong.empty()) continue;
         out << name << ":" << number << ": " << line << "\n    " << wrong << std::endl;
-        status = 1;
-        if (!goOn) break;
+        return 1;
     }
-    return status;
+    return 0;
+}
+
+void Driver::talk(const NextLine& next, std::ostream& out) {
+    for (std::string line; !house_.engine().quitting() && next(line);) {
+        std::string wrong = play(line, out);
+        if (!wrong.empty()) out << wrong << "\n";
+        out.flush();
+    }
 }
 
 int Driver::playAll(std::istream& script, const std::string& name, std::ostream& out) {

@@ -130,7 +130,8 @@ int playScript(House& house, const std::string& file) {
     Driver driver(house);
     if (file == "-") {
         auto next = [&](std::string& line) { return nextTyped(house.engine(), line); };
-        return driver.playAll(next, "typed", std::cout, isatty(STDIN_FILENO));
+        if (!isatty(STDIN_FILENO)) return driver.playAll(next, "typed", std::cout);
+        return driver.talk(next, std::cout), 0;
     }
     std::ifstream script(file);
     if (!script) return std::cerr << file << ": there is no such play script\n", 2;
@@ -138,6 +139,8 @@ int playScript(House& house, const std::string& file) {
 }
 
 // --- The monkey plays in a process of its own, so that its last lines can be told even after a crash.
+
+constexpr std::string_view kSeedLine = "# seed ";
 
 int letMonkeyPlay(const Options& options, const std::string& file) {
     double left = options.monkey;
@@ -147,13 +150,14 @@ int letMonkeyPlay(const Options& options, const std::string& file) {
         House house(fresh);
         start(house);
         std::ofstream lines(file);
+        lines << kSeedLine << seed << std::endl;
         Monkey monkey(house, seed);
         monkey.record = [&](const std::string& line) { lines << line << std::endl; };
         uint64_t began = Clock::ticks();
         std::string wrong = monkey.play(left);
         left -= std::max(1.0, double(Clock::ticks() - began) / Clock::kTicksPerSecond);
         if (wrong.empty()) continue;
-        std::cout << "seed " << seed << ": " << wrong << std::endl;
+        std::cout << wrong << std::endl;
         return 1;
     }
     return 0;
@@ -178,14 +182,17 @@ int watchMonkey(const Options& options) {
     }
     std::deque<std::string> last;
     std::ifstream lines(file);
+    std::string seed;
+    std::getline(lines, seed);
     for (std::string line; std::getline(lines, line);) {
         last.push_back(line);
         if (last.size() > kLinesTold) last.pop_front();
     }
-    std::cout << (WIFSIGNALED(status) ? std::string("It crashed: ") + strsignal(WTERMSIG(status)) : "It failed.")
+    std::cout << (WIFSIGNALED(status) ? std::string("It crashed: ") + strsignal(WTERMSIG(status)) + "." : "It failed.")
               << " The last lines that the monkey played:\n";
     for (const std::string& line : last) std::cout << "    " << line << "\n";
-    std::cout << "All of them: ./run --headless --play " << file << "\n";
+    std::cout << "All of them: ./run --headless --seed " << seed.substr(std::min(seed.size(), kSeedLine.size()))
+              << " --play " << file << "\n";
     return 1;
 }
 

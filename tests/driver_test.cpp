@@ -159,7 +159,7 @@ TEST_F(DriverTest, TheMonkeyFindsWhatThrowsAndItsLinesShowItAgain) {
 
 TEST_F(DriverTest, TheMonkeyAsksTheGamesOwnCheck) {
     Monkey monkey(house, 1);
-    monkey.check = [&] { return tapped.size() > 3 ? "the sums differ" : ""; };
+    house.game.check = [&] { return tapped.size() > 3 ? "the sums differ" : ""; };
     EXPECT_EQ(monkey.play(3600), "the sums differ");
 }
 }  // namespace
