@@ -39,7 +39,7 @@ struct Options {
 };
 
 [[noreturn]] void refuse(const std::string& why) {
-    std::cerr << why << "\n\n" << kHelp;
+    std::cerr << why << "\n./run --help lists the options.\n";
     std::exit(2);
 }
 
@@ -211,6 +211,9 @@ int main(int count, char** words) {
             std::filesystem::current_path(kTourPictures);
             std::cout << "This is the tour; its pictures go to " << kTourPictures << "\n";
         }
+    }
+    if (options.house.engine.headless && !options.house.server.empty()) {
+        refuse("--server: other players live in real time, so this needs a window");
     }
     House house(options.house);
     start(house);

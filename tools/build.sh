@@ -45,9 +45,9 @@ show_progress() {
         END { clear() }'
 }
 
-# build FOLDER PROGRAM [CMAKE OPTION...]
+# build FOLDER "PROGRAM..." [CMAKE OPTION...]
 build() {
-    local folder=$home/$1 program=$2
+    local folder=$home/$1 programs=$2
     shift 2
     install_packages
     # Configured anew only for other options or in another place; cmake itself sees to changes of its files. A folder that was
@@ -58,6 +58,6 @@ build() {
         echo "$home $*" >"$folder/options"
     fi
     [ -t 1 ] && export CLICOLOR_FORCE=1
-    ninja -C "$folder" "$program" 2>&1 | show_progress || { echo "The build failed." >&2; exit 1; }
+    ninja -C "$folder" $programs 2>&1 | show_progress || { echo "The build failed." >&2; exit 1; }
     unset CLICOLOR_FORCE
 }
