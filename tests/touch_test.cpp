@@ -1,29 +1,14 @@
 // Who hears a touch or a key, and what of it.
-#include <gtest/gtest.h>
-
 #include <stdexcept>
 
-#include "engine/base/Clock.h"
 #include "engine/base/Guard.h"
-#include "engine/input/Touch.h"
-#include "engine/scene/Loop.h"
-#include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
+#include "tests/on_stage.h"
 
 namespace {
 // Notes what nodes hear, as "name+" began, "name~" moved, "name." ended, "name!" cancelled, "name*" clicked.
-class Touching : public testing::Test {
+class Touching : public OnStage {
 protected:
-    Touching() {
-        Clock::useSteps(0);
-        Stage::run(root);
-        Loop::tick();
-    }
-    ~Touching() override {
-        Input::reset();
-        Loop::reset();
-    }
-
     Node* place(Node* node, const std::string& name, Rect where) {
         node->setName(name);
         node->setAnchor({0, 0});
@@ -47,20 +32,11 @@ protected:
     void note(const std::string& what) { heard += heard.empty() ? what : " " + what; }
     std::string told() { return std::exchange(heard, {}); }
 
-    void touch(TouchPhase phase, Vec2 point, int finger = 0) {
-        Input::touch(finger, phase, point);
-        Loop::tick();
-    }
-    void down(Vec2 point, int finger = 0) { touch(TouchPhase::began, point, finger); }
-    void move(Vec2 point, int finger = 0) { touch(TouchPhase::moved, point, finger); }
-    void up(Vec2 point, int finger = 0) { touch(TouchPhase::ended, point, finger); }
-    std::string tap(Vec2 point) {
-        down(point);
-        up(point);
+    std::string tapped(Vec2 point) {
+        tap(point);
         return told();
     }
 
-    Ref<Node> root = make<Node>();
     std::string heard;
     std::function<void(std::string)> noting = [this](const std::string& what) { note(what); };
 };
@@ -122,7 +98,7 @@ TEST_F(Touching, TheTopmostThatTakesTouchesHearsThem) {
         Node* panel = place(root->add<Node>(), "panel", {0, 0, 100, 100});
         Node* high = widget("high", {0, 0, 100, 100}, panel);
         c.change(*low, *high);
-        EXPECT_EQ(tap({50, 50}), c.told) << c.what;
+        EXPECT_EQ(tapped({50, 50}), c.told) << c.what;
     }
 }
 
@@ -166,21 +142,21 @@ TEST_F(Touching, AHandlerMayRemoveItsOwnScreenOrFail) {
         screen->remove();
         note(text);
     });
-    EXPECT_EQ(tap({50, 50}), "first+ below+ first. held by the handler below. below*");
+    EXPECT_EQ(tapped({50, 50}), "first+ below+ first. held by the handler below. below*");
 
     first = widget("first", {0, 0, 100, 100});
     first->setSwallowTouches(false);
     first->onTouch([](TouchPhase, const Touch&) { throw std::runtime_error("fault"); });
     std::string reported;
     setFailureHandler([&](const std::string& where, const std::string&) { reported += where; });
-    EXPECT_EQ(tap({50, 50}), "below+ first* below. below*");
+    EXPECT_EQ(tapped({50, 50}), "below+ first* below. below*");
     EXPECT_EQ(reported, "touchtouch");
     setFailureHandler({});
 
     first->onTouch([=](TouchPhase phase, const Touch&) {
         if (phase == TouchPhase::ended) first->remove();
     });
-    EXPECT_EQ(tap({50, 50}), "below+ below. below*");
+    EXPECT_EQ(tapped({50, 50}), "below+ below. below*");
 }
 
 TEST_F(Touching, ListenersClaimAndSwallowApart) {
@@ -192,11 +168,11 @@ TEST_F(Touching, ListenersClaimAndSwallowApart) {
     move({50, 50});
     up({60, 50});
     EXPECT_EQ(told(), "ear+ deaf+ ear~ ear~ ear.");
-    EXPECT_EQ(tap({50, 50}), "ear+ deaf+ button+ ear. button. button*");
+    EXPECT_EQ(tapped({50, 50}), "ear+ deaf+ button+ ear. button. button*");
 
     board->setSwallow(ear, true);
     board->setVisible(false);  // hidden is not stopped
-    EXPECT_EQ(tap({50, 50}), "ear+ ear.");
+    EXPECT_EQ(tapped({50, 50}), "ear+ ear.");
 
     board->setSwallow(ear, false);
     board->dropTouch(deaf);
@@ -292,7 +268,7 @@ TEST_F(Touching, TouchesThatAreDownEndBeforeTheBackground) {
     Loop::toForeground();
     up({50, 50});
     EXPECT_EQ(told(), "");
-    EXPECT_EQ(tap({50, 50}), "ear+ a+ ear. a. a*");
+    EXPECT_EQ(tapped({50, 50}), "ear+ a+ ear. a. a*");
 }
 
 TEST_F(Touching, APressElsewhereEndsTheEditingBeforeItTakesEffect) {

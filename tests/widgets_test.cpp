@@ -1,0 +1,231 @@
+// How buttons, check boxes, bars and sliders answer a finger and the clock.
+
+#include "engine/widgets/Widgets.h"
+#include "engine/draw/Canvas.h"
+#include "engine/draw/Texture.h"
+#include "engine/io/Files.h"
+#include "engine/widgets/Scroll.h"
+#include "tests/on_stage.h"
+
+namespace {
+class Widgets : public OnStage {
+protected:
+    Widgets() { Files::setSearchPaths({"res"}); }
+
+    template <class T>
+    T* put(Size size, Node* parent = nullptr) {
+        T* widget = (parent ? parent : root.get())->add<T>();
+        widget->setAnchor({0, 0});
+        widget->setSize(size);
+        return widget;
+    }
+    // Which points of the screen are lit; it is black but for the widgets.
+    std::string lit(std::initializer_list<Vec2> points) {
+        Canvas canvas;
+        Stage::draw(canvas);
+        Pixels screen(int(Stage::size().width), int(Stage::size().height));
+        canvas.paint(screen);
+        std::string marks;
+        for (Vec2 p : points) marks += screen.row(screen.height - 1 - int(p.y))[int(p.x)] & 0xFFFFFF ? '#' : '.';
+        return marks;
+    }
+};
+}  // namespace
+
+TEST_F(Widgets, AButtonGrowsUnderTheFingerOnly) {
+    auto* button = put<Button>({100, 50});
+    button->setPressZoom(0.1);
+    button->setTitle("领取");
+    button->title()->setScale(0.5);
+    down({50, 25});
+    ticks(5);
+    EXPECT_DOUBLE_EQ(button->zoomNow(), 1.1);
+    EXPECT_DOUBLE_EQ(button->title()->scaleX(), 0.55);
+    move({150, 25});
+    ticks(1);
+    EXPECT_LT(button->zoomNow(), 1.1);
+    Ref<Node> copy = button->clone();  // a copy is at rest, whatever the finger does
+    ticks(5);
+    EXPECT_EQ(button->zoomNow(), 1);
+    EXPECT_EQ(button->title()->scaleX(), 0.5);
+    move({50, 25});
+    ticks(5);
+    EXPECT_DOUBLE_EQ(button->zoomNow(), 1.1);
+    button->remove();
+    ticks(5);
+    ASSERT_EQ(copy->children().size(), 1u);
+    EXPECT_EQ(copy->children()[0]->scaleX(), 0.5);
+    EXPECT_EQ(dynamic_cast<Button*>(copy.get())->title(), copy->children()[0]);
+}
+
+TEST_F(Widgets, AButtonTakesClicksOnlyAfterItsGap) {
+    auto* button = put<Button>({100, 50});
+    int clicks = 0;
+    button->onClick([&] { ++clicks; });
+    button->setClickGap(300);
+    auto tapAfter = [&](int wait) {
+        ticks(wait - 2);
+        tap({50, 25});
+        return std::exchange(clicks, 0);
+    };
+    EXPECT_EQ(tapAfter(2), 1);
+    EXPECT_EQ(tapAfter(12), 0);
+    EXPECT_EQ(tapAfter(6), 1);  // 300 ms after the last accepted one
+    EXPECT_EQ(tapAfter(12), 0);
+    button->setBright(false);  // looks disabled, and is not
+    EXPECT_EQ(tapAfter(18), 1);
+    button->setEnabled(false);
+    EXPECT_EQ(tapAfter(60), 0);
+}
+
+TEST_F(Widgets, OnlyATapTellsOfACheckBox) {
+    auto* box = put<CheckBox>({40, 40});
+    std::string told;
+    box->onChange([&](bool ticked) {
+        told += ticked ? "on " : "off ";
+        if (told.size() > 8) box->setTicked(false);  // not allowed
+    });
+    box->setTicked(true);
+    tap({20, 20});
+    tap({20, 20});
+    EXPECT_EQ(told, "off on ");
+    tap({20, 20});
+    tap({20, 20});
+    EXPECT_EQ(told, "off on off on ");
+    EXPECT_FALSE(box->ticked());
+}
+
+TEST_F(Widgets, ABarRunsToItsValueInTheTimeGiven) {
+    auto* bar = put<Bar>({100, 20});
+    int ends = 0;
+    bar->runTo(0, 3, [&] { ++ends; });
+    ticks(90);
+    EXPECT_NEAR(bar->percent(), 50, 1);
+    bar->runTo(130, 1, [&] { ends += 10; });  // the first run never ends
+    ticks(59);
+    EXPECT_EQ(ends, 0);
+    ticks(2);
+    EXPECT_EQ(bar->percent(), 100);
+    EXPECT_EQ(ends, 10);
+    bar->runTo(0, 1, [&] { ++ends; });
+    ticks(5);
+    bar->setPercent(-3);
+    ticks(90);
+    EXPECT_EQ(bar->percent(), 0);
+    EXPECT_EQ(ends, 10);
+}
+
+TEST_F(Widgets, ABarFillsFromItsSideOrClockwise) {
+    auto* bar = put<Bar>({100, 100});
+    bar->setPicture("kit/panel-white");
+    struct Case {
+        Bar::Shape shape;
+        double percent;
+        const char* lit;  // half past one, half past four, half past seven, half past ten
+    };
+    for (const Case& c :
+         {Case{Bar::Shape::leftToRight, 0, "...."}, Case{Bar::Shape::leftToRight, 60, "..##"},
+          Case{Bar::Shape::rightToLeft, 60, "##.."}, Case{Bar::Shape::leftToRight, 100, "####"},
+          Case{Bar::Shape::pie, 12, "...."}, Case{Bar::Shape::pie, 13, "#..."}, Case{Bar::Shape::pie, 40, "##.."},
+          Case{Bar::Shape::pie, 63, "###."}, Case{Bar::Shape::pie, 99, "####"}, Case{Bar::Shape::pie, 100, "####"}}) {
+        bar->setShape(c.shape);
+        bar->setPercent(c.percent);
+        EXPECT_EQ(lit({{75, 75}, {75, 25}, {25, 25}, {25, 75}}), c.lit) << int(c.shape) << " at " << c.percent;
+    }
+}
+
+TEST_F(Widgets, ASliderFollowsTheFingerAlongItsLength) {
+    auto* slider = put<Slider>({200, 10});
+    slider->setPosition({300, 300});
+    slider->setThumbSize({40, 40});
+    std::vector<int> told;
+    slider->onChange([&](int percent) { told.push_back(percent); });
+    slider->setPercent(50);
+    down({400, 315});  // the thumb stands out of the track
+    move({449, 500});
+    up({900, 500});
+    EXPECT_EQ(told, (std::vector<int>{75, 100}));  // rounded, and limited
+
+    slider->setRotation(90);  // clockwise: the start is on top
+    slider->setMinimum(10);
+    EXPECT_EQ(slider->percent(), 90);
+    tap({305, 300 - 40});
+    EXPECT_EQ(slider->percent(), 20);
+    tap({305, 299});
+    EXPECT_EQ(slider->percent(), 10);
+    slider->setTouchEnabled(false);
+    tap({305, 300 - 40});
+    EXPECT_EQ(slider->percent(), 10);
+}
+
+TEST_F(Widgets, ASliderInAListKeepsTheDragsAlongIt) {
+    struct Case {
+        Axis axis;
+        Vec2 way;
+        int percent;
+        bool scrolls;
+    };
+    for (const Case& c : {Case{Axis::sideways, {100, 5}, 60, false}, Case{Axis::upright, {100, 15}, 60, false},
+                          Case{Axis::upright, {5, 100}, 10, true}}) {
+        root->removeChildren();
+        auto* list = put<ScrollView>({400, 400});
+        list->setAxis(c.axis);
+        list->setInnerSize({800, 800});
+        auto* slider = put<Slider>({200, 20}, list);
+        slider->setPosition({0, 700});
+        down(slider->worldPoint({20, 10}));
+        move(slider->worldPoint({20, 10}) + c.way);
+        EXPECT_EQ(slider->percent(), c.percent);
+        EXPECT_EQ(list->dragging(), c.scrolls);
+        up({});
+    }
+}
+
+TEST_F(Widgets, CopiesLookAlikeAndHaveHandlersWhereAsked) {
+    int clicks = 0, changes = 0;
+    auto* panel = put<Panel>({300, 300});
+    auto* button = put<Button>({100, 100}, panel);
+    button->setTitle("前往");
+    button->onClick([&] { ++clicks; });
+    auto* slider = put<Slider>({100, 100}, panel);
+    slider->setPosition({100, 0});
+    slider->setPercent(40);
+    slider->onChange([&](int) { ++changes; });
+    auto* box = put<CheckBox>({100, 100}, panel);
+    box->setPosition({200, 0});
+    box->setTicked(true);
+    box->onChange([&](bool) { ++changes; });
+    auto* picture = panel->add<Image>("kit/close");
+    for (bool handlers : {false, true}) {
+        Ref<Node> copy = panel->clone(handlers);
+        root->addChild(copy);  // over the original
+        ASSERT_EQ(copy->children().size(), 4u);
+        auto* copiedSlider = dynamic_cast<Slider*>(copy->children()[1].get());
+        EXPECT_EQ(copiedSlider->children().size(), 1u);
+        EXPECT_EQ(copiedSlider->thumb(), copiedSlider->children()[0]);
+        EXPECT_EQ(copiedSlider->percent(), 40);
+        EXPECT_EQ(copy->children()[3]->size(), picture->size());
+        tap({50, 50});
+        tap({180, 50});
+        tap({250, 50});
+        EXPECT_EQ(copiedSlider->percent(), 80);
+        EXPECT_FALSE(dynamic_cast<CheckBox*>(copy->children()[2].get())->ticked());
+        EXPECT_EQ(clicks, handlers ? 1 : 0);
+        EXPECT_EQ(changes, handlers ? 2 : 0);
+        copy->remove();
+    }
+    EXPECT_TRUE(box->ticked());
+}
+
+TEST_F(Widgets, APictureKeepsTheSizeThatWasSet) {
+    Image picture("kit/close");
+    Size natural = picture.size();
+    EXPECT_NE(natural, Size{});
+    picture.setPicture("kit/plus");
+    EXPECT_NE(picture.size(), natural);
+    picture.setSize({10, 10});
+    picture.setPicture("kit/close");
+    EXPECT_EQ(picture.size(), (Size{10, 10}));
+    picture.useNaturalSize();
+    EXPECT_EQ(picture.size(), natural);
+}
