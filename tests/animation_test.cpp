@@ -1,16 +1,12 @@
 // Animations by name: their clips last as long as they say, and every end is told.
-#include <gtest/gtest.h>
-
-#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
-#include "engine/scene/Loop.h"
-#include "engine/scene/Stage.h"
 #include "engine/widgets/Animation.h"
 #include "engine/widgets/Skeleton.h"
 #include "tests/disk.h"
+#include "tests/on_stage.h"
 
 namespace {
-class SkeletonTest : public testing::Test {
+class SkeletonTest : public OnStage {
 protected:
     SkeletonTest() {
         Files::setSearchPaths({own.path});
@@ -21,13 +17,9 @@ protected:
         Animation::forgetAll();
         Log::reset();
         Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
-        Clock::useSteps(0);
-        Stage::run(root);
-        Loop::tick();
         start = Clock::ticks();
     }
     ~SkeletonTest() override {
-        Loop::reset();
         Animation::forgetAll();
         Log::setSink({});
     }
@@ -38,12 +30,8 @@ protected:
             [this](const std::string& clip) { heard += clip + std::to_string(Clock::ticks() - start) + " "; });
         return skeleton;
     }
-    void ticks(int n) {
-        for (int i = 0; i < n; ++i) Loop::tick();
-    }
     OwnFolder own;
     std::string told, heard;
-    Ref<Node> root = make<Node>();
     uint64_t start = 0;
 };
 }  // namespace

@@ -1,30 +1,22 @@
 // Screens from text: where things stand, what is included, what is told of mistakes.
-#include <gtest/gtest.h>
-
-#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
 #include "engine/layout/Layouts.h"
-#include "engine/scene/Loop.h"
-#include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "tests/disk.h"
+#include "tests/on_stage.h"
 
 namespace {
-class LayoutTest : public testing::Test {
+class LayoutTest : public OnStage {
 protected:
     LayoutTest() {
         Files::setSearchPaths({own.path});
         Layouts::reset();
         Log::reset();
         Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
-        Clock::useSteps(0);
-        Stage::run(root);
-        Loop::tick();
     }
     ~LayoutTest() override {
         Timelines::reset();
-        Loop::reset();
         Layouts::reset();
         Log::setSink({});
     }
@@ -47,7 +39,6 @@ protected:
 
     OwnFolder own;
     std::string told;
-    Ref<Node> root = make<Node>();
 };
 }  // namespace
 

@@ -15,7 +15,7 @@ protected:
         Stage::run(root);
         Loop::tick();
     }
-    ~OnStage() override {
+    void TearDown() override {  // while the test's own fields are there: nodes may tell them of their end
         Input::reset();
         Loop::reset();
     }

@@ -1,26 +1,12 @@
 // Life, time and order in the scene core.
-#include <gtest/gtest.h>
-
-#include "engine/base/Clock.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
-#include "engine/scene/Loop.h"
 #include "engine/scene/Schedule.h"
-#include "engine/scene/Stage.h"
+#include "tests/on_stage.h"
 
 namespace {
-class Scene : public testing::Test {
+class Scene : public OnStage {
 protected:
-    Scene() {
-        Clock::useSteps(0);
-        Stage::run(root);
-        Loop::tick();
-    }
-    ~Scene() override { Loop::reset(); }
-    void ticks(int n) {
-        for (int i = 0; i < n; ++i) Loop::tick();
-    }
-    Ref<Node> root = make<Node>();
     std::string heard;
 };
 

@@ -1,12 +1,9 @@
 // What moves when a finger drags, flings and lets go, and what a list, a table and pages make of it.
 #include <gmock/gmock.h>
-#include <gtest/gtest.h>
 
-#include "engine/base/Clock.h"
 #include "engine/scene/Action.h"
-#include "engine/scene/Loop.h"
-#include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
+#include "tests/on_stage.h"
 
 using testing::ElementsAre;
 using testing::Pair;
@@ -14,18 +11,8 @@ using testing::Pair;
 namespace {
 using Event = ScrollView::Event;
 
-class Scrolling : public testing::Test {
+class Scrolling : public OnStage {
 protected:
-    Scrolling() {
-        Clock::useSteps(0);
-        Stage::run(root);
-        Loop::tick();
-    }
-    ~Scrolling() override {
-        Input::reset();
-        Loop::reset();
-    }
-
     template <class T, class... Args>
     T* put(Size size, Args&&... args) {
         T* view = root->add<T>(std::forward<Args>(args)...);
@@ -41,9 +28,6 @@ protected:
         offsets.push_back(view.offset());
     }
 
-    void ticks(int n) {
-        for (int i = 0; i < n; ++i) Loop::tick();
-    }
     // One finger, one tick a step.
     void down(Vec2 at) { finger(TouchPhase::began, at); }
     void move(Vec2 by) { finger(TouchPhase::moved, point + by); }
@@ -59,7 +43,6 @@ protected:
         return n;
     }
 
-    Ref<Node> root = make<Node>();
     std::vector<std::string> told;  // moves in a row are told as one
     std::vector<Vec2> offsets;
     int moves = 0;

@@ -1,18 +1,12 @@
 // What an edit box tells and takes.
 
-#include <gtest/gtest.h>
-
-#include "engine/input/Touch.h"
-#include "engine/scene/Loop.h"
-#include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
+#include "tests/on_stage.h"
 
 namespace {
-class Editing : public testing::Test {
+class Editing : public OnStage {
 protected:
     Editing() {
-        Stage::run(root);
-        Loop::tick();
         field = root->add<TextField>();
         field->setSize({300, 40});
         field->setPosition({200, 100});
@@ -20,15 +14,6 @@ protected:
             constexpr const char* kNames[] = {"began ", "changed ", "ended ", "returned "};
             told += kNames[int(event)];
         });
-    }
-    ~Editing() override {
-        Input::reset();
-        Loop::reset();
-    }
-    void tap(Vec2 point) {
-        Input::touch(0, TouchPhase::began, point);
-        Input::touch(0, TouchPhase::ended, point);
-        Loop::tick();
     }
     void press(std::initializer_list<int> keys) {
         for (int key : keys) Input::key(key, true), Input::key(key, false);
@@ -40,7 +25,6 @@ protected:
     }
     std::string heard() { return std::exchange(told, {}); }
 
-    Ref<Node> root = make<Node>();
     Ref<TextField> field;
     std::string told;
 };

@@ -44,6 +44,11 @@ void Button::setBright(bool on) {
     shade();
 }
 
+void Button::enabledChanged() {
+    if (down_ && !enabled()) pressed(false);
+    shade();
+}
+
 void Button::shade() {
     if (title_) title_->setGrey(!(bright_ && enabled()));
 }

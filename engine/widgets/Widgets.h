@@ -78,7 +78,7 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
     void pressed(bool down) override;
-    void enabledChanged() override { shade(); }
+    void enabledChanged() override;
     bool acceptClick() override;
 
 private:
