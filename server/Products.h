@@ -1,9 +1,9 @@
 #pragma once
-// What is sold for real money. A feature lists its products in its own file; the link "pay" charges, counts and hands
-// over.
+// What is sold for real money. A feature lists its products where it registers its links; the link "pay" counts and
+// hands over.
 //
-//     static Product week({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) { reward(call, {.props =
-//     {{Item::vipWeek, 1}}}); }});
+//     sell({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) { reward(call, {.props = {{Item::vipWeek,
+//     1}}}); }});
 
 #include <functional>
 #include <string>

@@ -199,7 +199,7 @@ void DesktopShell::clearScripts() { body_->scripts.clear(); }
 
 void DesktopShell::push(const std::string& type, Json data) {
     Json notice{{"type", type}};
-    if (data.exists()) notice.set("data", std::move(data));
+    if (data.exists() && !data.isNull()) notice.set("data", std::move(data));
     body_->tell(
         [body = body_.get()](const std::string& text) {
             if (body->listener) body->listener(text);

@@ -339,7 +339,8 @@ void DesktopShell::Body::act(const std::string& name, const Json& params, Reply 
     PhoneScript script;
     if (takeScript(name, script)) {
         if (script.what == What::never) return;
-        Json body = script.body.exists() ? script.body : script.what == What::refuse ? action.refusal : Json();
+        bool replaced = script.body.exists() && !script.body.isNull();
+        Json body = replaced ? script.body : script.what == What::refuse ? action.refusal : Json();
         auto end = [=] { body.exists() ? answer(body) : succeed(); };
         if (!action.leaves) return after(script.seconds, end);
         return later([=, this] {

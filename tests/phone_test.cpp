@@ -129,7 +129,7 @@ TEST_F(Phone, AnAdIsWatchedInTheBackground) {
 
     double before = Clock::now();
     shell->script("AD", {What::delay, {}, 30, 1});
-    shell->script("AD", {What::refuse, {}, 0, 1});
+    shell->script("AD", {What::refuse, nullptr, 0, 1});
     shell->script("AD", {What::never, {}, 0, 1});
     shell->script("AD", {What::reply, {{"result", 7}}, 0, 1});
     for (const char* expected : {R"({"result":0,"message":""})", R"({"result":1,"message":"广告未看完，无法获得奖励"})",
@@ -147,7 +147,7 @@ TEST_F(Phone, AnAdIsWatchedInTheBackground) {
 
 TEST_F(Phone, PushesReachThePersistentLink) {
     send("commonFunc");
-    shell->push("networkChange");
+    shell->push("networkChange", nullptr);
     shell->push("vad", 3);
     EXPECT_THAT(after(), ElementsAre(R"({"type":"networkChange"})", R"({"type":"vad","data":3})"));
     send("logout");

@@ -99,6 +99,7 @@ Feature wallet("wallet", [](Replies& on) {
     on.newAccount([](ordered& account) {
         account["recharge"] = {{"total", 0}, {"bought", ordered::object()}, {"orders", ordered::array()}};
     });
+    sellPacks();
     on.link("colorful_list", [](Call& call) { return packs(call, true); });
     on.link("shopList", [](Call& call) {
         bool main = numberOf(call.params, "showId", 1) == 1;
@@ -116,8 +117,6 @@ Feature wallet("wallet", [](Replies& on) {
 void sell(Product product) { products()[product.id] = std::move(product); }
 
 const Product* productById(int id) {
-    static const bool packsToo = (sellPacks(), true);
-    (void)packsToo;
     auto found = products().find(id);
     return found == products().end() ? nullptr : &found->second;
 }
