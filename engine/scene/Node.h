@@ -104,7 +104,8 @@ public:
     Vec2 ownPoint(Vec2 world) const;  // (0, 0) below a scale of 0
     Rect box() const;                 // in the parent's points, rotation left out
     bool covers(Vec2 world) const;    // inside its touch box, seen through every parent's scale, rotation and clip
-    virtual Rect touchBox() const { return {0, 0, size_.width, size_.height}; }  // own points; a slider's thumb stands out
+    // Where it can be touched, in its own points: a slider's thumb stands out of its size.
+    virtual Rect touchBox() const { return {0, 0, size_.width, size_.height}; }
 
     // --- Look. Opacity, tint, grey and visibility reach the children.
     bool visible() const { return visible_; }
@@ -119,13 +120,11 @@ public:
     bool clips() const { return clips_; }  // cuts the children at its own edges
     void setClips(bool on) { clips_ = on; }
 
-    int order() const {
-        return order_;
-    }  // among its siblings; ties in order of adding; negative: behind the parent's picture
+    // Among its siblings; ties in order of adding; negative: behind the parent's picture.
+    int order() const { return order_; }
     void setOrder(int order);
-    int globalOrder() const {
-        return globalOrder_;
-    }  // goes before tree order in the whole scene; not inherited by children
+    // Goes before tree order in the whole scene; not inherited by children.
+    int globalOrder() const { return globalOrder_; }
     virtual void setGlobalOrder(int order) { globalOrder_ = order; }
 
     // What a layout keeps with each node it made (its place in words, its sprite sheets), for the node's life. Clones
@@ -134,8 +133,7 @@ public:
     void setMade(Ref<Counted> made) { made_ = std::move(made); }
 
     virtual void draw(Canvas&) {}  // the node's own picture, in its own points
-    virtual void layoutTick() {
-    }  // called once a tick after the game's code, while running, if wantsLayout() was called
+    virtual void layoutTick() {}   // after the game's code in a tick in which `wantsLayout` was called, while running
     void wantsLayout();
 
     // --- Actions (Action.h). They wait while the node is outside the running scene.
@@ -174,13 +172,12 @@ public:
 
 protected:
     ~Node() override;
-    virtual Ref<Node> fresh() const { return make<Node>(); }  // an empty node of the same class
-    virtual void copyLook(const Node& from, bool handlers);   // this class's own fields; call the parent's first
-    virtual void copyChildren(const Node& from,
-                              bool handlers);             // for widgets that make some of their children themselves
-    virtual void pressed(bool) {}                         // a finger went down on it, or left it
-    virtual void touched(TouchPhase, const Touch&) {}     // the widget's own part, before the handlers
-    virtual bool keepsDrag(Vec2) const { return false; }  // lists around it leave a drag this way to it
+    virtual Ref<Node> fresh() const { return make<Node>(); }     // an empty node of the same class
+    virtual void copyLook(const Node& from, bool handlers);      // this class's own fields; call the parent's first
+    virtual void copyChildren(const Node& from, bool handlers);  // for widgets that make some children themselves
+    virtual void pressed(bool) {}                                // a finger went down on it, or left it
+    virtual void touched(TouchPhase, const Touch&) {}            // the widget's own part, before the handlers
+    virtual bool keepsDrag(Vec2) const { return false; }         // lists around it leave a drag this way to it
     virtual void enabledChanged() {}
     virtual bool acceptClick() { return true; }  // last word on a click
     friend class TouchDispatcher;

@@ -26,6 +26,7 @@ private:
     Color fill_{0, 0, 0, 0};
 };
 
+// A picture at its own size or stretched, whole or cut to a shape.
 class Image : public Node {
 public:
     Image() = default;
@@ -55,6 +56,8 @@ private:
     bool sliced_ = true, sized_ = false, flipX_ = false, flipY_ = false, additive_ = false;
 };
 
+// Answers a finger at once: it grows, and shows its pressed picture if it has one. Without a picture for being disabled
+// it turns grey.
 class Button : public Node {
 public:
     Button();
@@ -94,15 +97,15 @@ private:
     bool bright_ = true, down_ = false;
 };
 
+// A box that a tap ticks or unticks.
 class CheckBox : public Node {
 public:
     CheckBox();
     void setPictures(const std::string& box, const std::string& tick);
     bool ticked() const { return ticked_; }
     void setTicked(bool on) { ticked_ = on; }  // calls nobody
-    void onChange(std::function<void(bool ticked)> fn) {
-        changed_.set(std::move(fn));
-    }  // by a tap only; may untick again
+    // By a tap only; the handler may untick it again.
+    void onChange(std::function<void(bool ticked)> fn) { changed_.set(std::move(fn)); }
     void draw(Canvas&) override;
 
 protected:
