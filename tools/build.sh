@@ -27,22 +27,26 @@ install_packages() {
 
 # What ninja says, cut down to one moving line and the compiler's own messages.
 show_progress() {
-    local terminal=0
-    [ -t 1 ] && terminal=1
-    awk -v terminal=$terminal '
-        function clear() { if (open) printf "\r\033[K"; open = 0 }
-        /^\[[0-9]+\/[0-9]+\] / {
-            sub(/Building CXX object CMakeFiles\/[^\/]*\.dir\//, ""); sub(/\.o$/, "")
-            if (terminal) { clear(); printf "%s", substr($0, 1, 78); fflush(); open = 1; next }
-            split(substr($1, 2), step, "/")
-            tenth = int(step[1] * 10 / step[2])
-            if (step[2] > 20 && tenth > told) { told = tenth; print "Building: " tenth * 10 " %"; fflush() }
-            next
-        }
-        /^FAILED: / { getline; next }  # the command line that follows helps nobody
-        /^ninja: (Entering|no work|build stopped)/ || /^-- / { next }
-        { clear(); print; fflush() }
-        END { clear() }'
+    local line told=0 clear= step all
+    while IFS= read -r line; do
+        if [[ $line =~ ^\[([0-9]+)/([0-9]+)\]\ (.*) ]]; then
+            step=${BASH_REMATCH[1]} all=${BASH_REMATCH[2]}
+            line=${BASH_REMATCH[3]#Building CXX object CMakeFiles/*.dir/}
+            if [ -t 1 ]; then
+                printf '\r\033[K[%s/%s] %.60s' "$step" "$all" "${line%.o}"
+                clear=$'\r\033[K'
+            elif ((all > 20 && step * 10 / all > told)); then
+                told=$((step * 10 / all))
+                echo "Building: ${told}0 %"
+            fi
+        elif [[ $line == ?($'\e['*m)"FAILED: "* ]]; then
+            read -r line  # the command line that follows helps nobody
+        elif [[ $line != "ninja: "@(Entering|no work|build stopped)* && $line != "-- "* ]]; then
+            printf '%s%s\n' "$clear" "${line//..\//}"  # names as they are in the sources' folder
+            clear=
+        fi
+    done
+    printf '%s' "$clear"
 }
 
 # build FOLDER "PROGRAM..." [CMAKE OPTION...]
