@@ -36,25 +36,26 @@ TEST_F(Widgets, AButtonGrowsUnderTheFingerOnly) {
     auto* button = put<Button>({100, 50});
     button->setPressZoom(0.1);
     button->setTitle("领取");
-    button->title()->setScale(0.5);
+    auto* picture = button->add<Panel>(Size{10, 10}, Color{});
+    picture->setPosition({105, 25});  // beside the button, its right edge at 110
     down({50, 25});
     ticks(5);
     EXPECT_DOUBLE_EQ(button->zoomNow(), 1.1);
-    EXPECT_DOUBLE_EQ(button->title()->scaleX(), 0.55);
+    EXPECT_EQ(lit({{108, 25}, {114, 25}}), "##");  // 105.5 to 116.5
+    picture->setZoomsAlong(false);
+    EXPECT_EQ(lit({{102, 25}, {108, 25}, {114, 25}}), "##.");
     move({150, 25});
     ticks(1);
     EXPECT_LT(button->zoomNow(), 1.1);
     Ref<Node> copy = button->clone();  // a copy is at rest, whatever the finger does
     ticks(5);
     EXPECT_EQ(button->zoomNow(), 1);
-    EXPECT_EQ(button->title()->scaleX(), 0.5);
     move({50, 25});
     ticks(5);
     EXPECT_DOUBLE_EQ(button->zoomNow(), 1.1);
     button->remove();
     ticks(5);
-    ASSERT_EQ(copy->children().size(), 1u);
-    EXPECT_EQ(copy->children()[0]->scaleX(), 0.5);
+    ASSERT_EQ(copy->children().size(), 2u);
     EXPECT_EQ(dynamic_cast<Button*>(copy.get())->title(), copy->children()[0]);
 }
 

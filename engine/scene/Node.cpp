@@ -223,6 +223,7 @@ void Node::copyLook(const Node& from, bool handlers) {
     moved_ = true;
     visible_ = from.visible_, grey_ = from.grey_, clips_ = from.clips_;
     opacity_ = from.opacity_, tint_ = from.tint_;
+    zoomsAlong_ = from.zoomsAlong_;
     made_ = from.made_;
     setGlobalOrder(from.globalOrder_);
     if (from.touch_) needTouch().copyFrom(*from.touch_, handlers);
@@ -321,7 +322,11 @@ void Node::setOrder(int order) {
 void Node::visit(Canvas& canvas, const DrawState& above) {
     if (!visible_ || opacity_ == 0) return;
     DrawState state;
-    state.toWorld = above.toWorld * toParent();
+    state.toWorld = zoomsAlong_ ? above.toWorld * toParent() : toWorld();
+    if (zoom_ != 1) {
+        state.toWorld = state.toWorld *
+                        Transform{zoom_, 0, 0, zoom_, size_.width * (1 - zoom_) / 2, size_.height * (1 - zoom_) / 2};
+    }
     if (!state.toWorld.invertible()) return;
     state.clip = above.clip;
     state.opacity = above.opacity * opacity_ / 255;

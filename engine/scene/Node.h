@@ -119,6 +119,7 @@ public:
     void setGrey(bool on) { grey_ = on; }
     bool clips() const { return clips_; }  // cuts the children at its own edges
     void setClips(bool on) { clips_ = on; }
+    void setZoomsAlong(bool on) { zoomsAlong_ = on; }  // default on: it grows with a pressed button around it
 
     // Among its siblings; ties in order of adding; negative: behind the parent's picture.
     int order() const { return order_; }
@@ -182,6 +183,10 @@ protected:
     virtual bool acceptClick() { return true; }  // last word on a click
     friend class TouchDispatcher;
 
+    // Draws it and its children larger around its middle. Places, sizes and touches know nothing of it.
+    void setZoom(double zoom) { zoom_ = zoom; }
+    double zoom() const { return zoom_; }
+
 private:
     friend class Stage;
     friend bool drawnAbove(const Node&, const Node&);
@@ -201,14 +206,14 @@ private:
     mutable bool unsorted_ = false;
     bool running_ = false;  // may run: below the running scene, and not on its way out
     bool entered_ = false;  // its enter hook was called, its exit hook not yet
-    bool gone_ = false, visible_ = true, grey_ = false, clips_ = false;
+    bool gone_ = false, visible_ = true, grey_ = false, clips_ = false, zoomsAlong_ = true;
     mutable bool moved_ = true;
     unsigned arrival_ = 0;  // settles ties among siblings
     int tag_ = 0, order_ = 0, globalOrder_ = 0, opacity_ = 255;
     Color tint_;
     Vec2 position_, anchor_{0.5, 0.5}, scale_{1, 1};
     Size size_;
-    double rotation_ = 0;
+    double rotation_ = 0, zoom_ = 1;
     mutable Transform toParent_;
     std::unique_ptr<Running> parts_;  // what runs on it: most nodes have nothing
     std::unique_ptr<TouchPart> touch_;

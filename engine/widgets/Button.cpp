@@ -8,7 +8,7 @@ constexpr double kPressZoom = 0.06;
 constexpr double kZoomSeconds = 0.05;  // from rest to full zoom
 }  // namespace
 
-Button::Button() : zoom_(kPressZoom) { setTouchEnabled(true); }
+Button::Button() : pressZoom_(kPressZoom) { setTouchEnabled(true); }
 Button::Button(const std::string& normal, const std::string& pressed, const std::string& disabled) : Button() {
     setPictures(normal, pressed, disabled);
 }
@@ -32,7 +32,6 @@ Text* Button::title() {
     title_->setAlign(Align::centre, VAlign::middle);
     title_->setPosition({width() / 2, height() / 2});
     title_->setGlobalOrder(globalOrder());
-    titleScale_ = {1, 1};
     shade();
     return title_.get();
 }
@@ -65,15 +64,13 @@ void Button::setGlobalOrder(int order) {
 
 void Button::pressed(bool down) {
     down_ = down;
-    if (title_ && zoomNow_ == 1) titleScale_ = {title_->scaleX(), title_->scaleY()};
     Loop::onMotion(this, [this](double seconds) { zoomStep(seconds); });
 }
 
 void Button::zoomStep(double seconds) {
-    double target = down_ ? 1 + zoom_ : 1, step = std::abs(zoom_) * seconds / kZoomSeconds;
-    zoomNow_ = step > 0 ? std::clamp(target, zoomNow_ - step, zoomNow_ + step) : target;
-    if (title_) title_->setScale(titleScale_.x * zoomNow_, titleScale_.y * zoomNow_);
-    if (zoomNow_ == target) Loop::dropMotion(this);
+    double target = down_ ? 1 + pressZoom_ : 1, step = std::abs(pressZoom_) * seconds / kZoomSeconds;
+    setZoom(step > 0 ? std::clamp(target, zoom() - step, zoom() + step) : target);
+    if (zoom() == target) Loop::dropMotion(this);
 }
 
 bool Button::acceptClick() {
@@ -88,23 +85,20 @@ void Button::draw(Canvas& canvas) {
     const FrameRef& frame = dull && disabled_ ? disabled_ : down_ && !dull && pressed_ ? pressed_ : normal_;
     if (!frame) return;
     if (dull && !disabled_) WidgetParts::drawGrey(canvas);
-    double w = width() * zoomNow_, h = height() * zoomNow_;
-    canvas.sliced(*frame, {(width() - w) / 2, (height() - h) / 2, w, h}, frame->middle);
+    canvas.sliced(*frame, {0, 0, width(), height()}, frame->middle);
 }
 
 void Button::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& button = static_cast<const Button&>(from);
     normal_ = button.normal_, pressed_ = button.pressed_, disabled_ = button.disabled_;
-    zoom_ = button.zoom_;
+    pressZoom_ = button.pressZoom_;
     clickGap_ = button.clickGap_;
     bright_ = button.bright_;
 }
 
 void Button::copyChildren(const Node& from, bool handlers) {
     Node::copyChildren(from, handlers);
-    const auto& button = static_cast<const Button&>(from);
-    title_ = dynamic_cast<Text*>(WidgetParts::twin(from, button.title_.get(), *this));
-    if (!title_) return;
-    if (button.zoomNow_ != 1) title_->setScale(button.titleScale_.x, button.titleScale_.y);  // copied while pressed
+    const Node* title = static_cast<const Button&>(from).title_.get();
+    title_ = dynamic_cast<Text*>(WidgetParts::twin(from, title, *this));
 }

@@ -68,8 +68,8 @@ public:
     void setTitle(const std::string& text);
     void setBright(bool on);  // the look alone: grey, or the disabled picture; it still takes touches
     bool bright() const { return bright_; }
-    void setPressZoom(double by) { zoom_ = by; }  // 0.1: picture and title a tenth larger while pressed; 0: none
-    double zoomNow() const { return zoomNow_; }   // the scale of the moment, each tick
+    void setPressZoom(double by) { pressZoom_ = by; }  // 0.1: a tenth larger while pressed, with all children; 0: none
+    double zoomNow() const { return zoom(); }
     void setClickGap(int millis) { clickGap_ = millis; }  // clicks sooner after the last accepted one are dropped
     void setSize(Size s) override;
     void setGlobalOrder(int order) override;
@@ -90,8 +90,7 @@ private:
 
     FrameRef normal_, pressed_, disabled_;
     Weak<Text> title_;
-    Vec2 titleScale_{1, 1};  // without the zoom
-    double zoom_, zoomNow_ = 1;
+    double pressZoom_;
     int clickGap_ = 0;
     int64_t lastClick_ = 0;  // in milliseconds; 0: none yet
     bool bright_ = true, down_ = false;
