@@ -80,7 +80,6 @@ inline Json VIPConfigInfo;       // the VIP level and its privileges, from the s
 inline std::string publicParam;  // the release check's reply, as it came. A secret: never logged
 inline std::string appcqid;
 inline bool isVisitor = false;
-inline bool inTeam = false;  // kept by the team roster
 inline Json showVipEntrance;
 inline double heart_delay_time = 0;  // of the last heartbeat, in milliseconds
 

@@ -49,11 +49,11 @@ Table<PlainRow> skinClient("skinClient"), pendantClient("pendantClient"), deathE
     giftData("giftData"), loginNotice("loginNotice"), SocketError("SocketError"), vipRebirth("vipRebirth"),
     soulSnakeChange("soulSnakeChange"), soulSnakeScale("soulSnakeScale"), pictureFrame("pictureFrame"),
     talkTitle("talkTitle"), Language("Language"), map("map"), hd_rank("hd_rank"), potential("potential"),
-    skinTheme("skinTheme");
+    skinTheme("skinTheme"), skin(""), modelChg(""), props(""), killFB(""), deathEChange(""), buff("");
 Json setting;
 
 void load() {
-    for (TableBase* table : TableBase::all()) table->fill(read(table->file));
+    for (TableBase* table : TableBase::all()) table->fill(table->file.empty() ? Json() : read(table->file));
     setting = read("setting");
 }
 }  // namespace GD

@@ -14,7 +14,7 @@
 
 class TableBase {
 public:
-    explicit TableBase(const char* file);  // joins the list of all tables
+    explicit TableBase(const char* file);  // joins the list of all tables; "": only servers fill it
     virtual ~TableBase() = default;
     virtual void fill(const Json& rows) = 0;  // replaces the rows
     const std::string file;
@@ -81,6 +81,7 @@ void load();  // reads every table; a missing or malformed file is reported and 
 extern Table<Item> items;
 extern Table<ItemIconRule> itemConfig;
 extern Table<PlainRow> skinClient, pendantClient, deathEnergy, giftData, loginNotice, SocketError, vipRebirth,
-    soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme;
+    soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme, skin,
+    modelChg, props, killFB, deathEChange, buff;
 extern Json setting;  // one record
 }  // namespace GD

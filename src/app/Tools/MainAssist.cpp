@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "src/app/Net/SocketClient.h"
+#include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
@@ -31,9 +32,9 @@ void gameConnected() {
 }
 
 void leftDevour() {
-    if (PD::inTeam) {
+    if (PD::teamInfo.isInTeam) {
         SocketClient::sendData({.key = Messages::LeaveTeam,
-                                .value = {{"gameModel", "devour"}, {"accid", PD::user.accid}},
+                                .value = {{"gameModel", PD::form_team_model::devour}, {"accid", PD::user.accid}},
                                 .tip = "[黑洞]请求离开房间",
                                 .noLoad = true});
     }

@@ -47,8 +47,8 @@ struct LoginParameters {
     std::string phoneType = "com.Quendel.morvane";  // the package id of the running build
     bool isOpenShopPanel = false, isOpenEdenPartPanel = false, isFinishPanelToHall = false, isFirstToHall = true;
     bool newAI = false;
-    std::string new_AI = "0";
-    int divide_ratio = 50;
+    Json new_AI = "0";         // "0" none, "2" all, anything else splits the accounts
+    double divide_ratio = 50;  // ... so many in a hundred
     int defaultPicFrameId = 41000;
     std::string defaultHeadId = "/avatar/1.png";  // on the resource host
     bool openChat = true;

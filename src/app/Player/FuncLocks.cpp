@@ -1,0 +1,91 @@
+#include "src/app/Player/FuncLocks.h"
+
+#include <map>
+
+#include "engine/scene/Events.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+using Func = PD::funcEnums;
+using State = PD::funcLockStateEnums;
+using Notify = PD::funcLockNotifyEnums;
+constexpr int kFuncs = Func::CLASSICS;
+
+std::map<int, PD::FuncLock> locks;
+PD::Topic topic([] { locks.clear(); });
+
+const PD::FuncLock* lockOf(int id) {
+    auto found = locks.find(id);
+    return found == locks.end() ? nullptr : &found->second;
+}
+
+// The last step of the black-hole guide is rewarded; its screen waits for the reward.
+void tellServer(int id, int state) {
+    Machine::requestMsg("guide_set_status", {{"moduleId", id}, {"status", state}},
+                        [id, state](Reply reply) {
+                            if (id == Func::DEVOUR && state == State::End && reply.ok())
+                                Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, reply.data());
+                        },
+                        {.withAnimi = false});
+}
+}  // namespace
+
+namespace PD {
+void initLockData(const Json& unlockInfo) {
+    locks.clear();
+    for (int id = 1; id <= kFuncs; ++id) locks[id] = {};
+    if (!unlockInfo["totalUnlock"].flag()) {
+        const Json& list = unlockInfo["unlockList"];
+        for (int i = int(list.size()) - 1; i >= 0; --i) {  // the first of equal ids holds
+            const Json& row = list[i];
+            const int id = int(row["id"].integer());
+            if (id < 1 || id > kFuncs) continue;
+            locks[id] = {int(row["state"].integer(State::End)), row["desc"].text(), int(row["unlockType"].integer(1))};
+        }
+    }
+    AM::printLog(unlockInfo, "initLockData");
+}
+
+void setFuncState(int id, int state, const FuncChange& change) {
+    const bool known = lockOf(id);
+    FuncLock& lock = locks[id];
+    if (change.tip) lock.lockTip = *change.tip;
+    if (change.unlockType) lock.unlockType = *change.unlockType;
+    if (known && lock.lockState == state) return;
+    lock.lockState = state;
+    const std::string told = " " + std::to_string(id) + " -> " + std::to_string(state);
+    if (change.notify & Notify::NotifyServer) {
+        AM::printLog("通知服务器功能锁状态" + told);
+        tellServer(id, state);
+    }
+    if (change.notify & Notify::NotifyClient) {
+        AM::printLog("通知客户端功能锁状态" + told);
+        Events::dispatch(TM::UPDATE_FUNC_LOCK_STATE, id);
+    }
+}
+
+void notifyFuncState() {
+    for (int id = 1; id <= kFuncs; ++id) Events::dispatch(TM::UPDATE_FUNC_LOCK_STATE, id);
+}
+
+int getFuncState(int id) {
+    const FuncLock* lock = lockOf(id);
+    return lock ? lock->lockState : int(State::End);
+}
+
+std::string getFuncLockTip(int id) {
+    const FuncLock* lock = lockOf(id);
+    return lock ? lock->lockTip : "";
+}
+
+std::vector<int> getAllFuncUnlockIds() {
+    std::vector<int> ids;
+    for (const auto& [id, lock] : locks) {
+        if (lock.lockState < State::End) ids.push_back(id);
+    }
+    return ids;
+}
+}  // namespace PD

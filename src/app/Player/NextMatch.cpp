@@ -1,0 +1,97 @@
+#include "src/app/Player/NextMatch.h"
+
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+
+namespace {
+PD::Topic topic([] {
+    PD::map = Json::object();
+    PD::endlessSettle_AD = PD::surviveSettle_AD = PD::bigFightSettle_AD = PD::bapingSettle_AD = {};
+});
+}  // namespace
+
+void SettleAd::offer(const Json& rows) {
+    if (rows.size() > 0) dataAD = rows;
+}
+
+void SettleAd::choose(int mold) {
+    if (dataAD.size() == 0) return;
+    const Json& row = *(mold == 1 && dataAD.size() > 1 ? ++dataAD.begin() : dataAD.begin());
+    time = row["time"].number();
+    interval = int(row["interval"].integer());
+    daily_limit = int(row["daily_limit"].integer());
+    close_wallpaper = int(row["close_wallpaper"].integer());
+    new_no_ad = int(row["new_no_ad"].integer());
+}
+
+FightGear::FightGear(const Json& row)
+    : gear(int(row["gear"].integer())),
+      target(int(row["target"].integer())),
+      rewardLimit(int(row["rewardLimit"].integer())),
+      reward(row["reward"]),
+      levelConfig(row["levelConfig"]),
+      aiAutoAddConf(row["aiAutoAddConf"]),
+      adExtraReward(row["adExtraReward"]),
+      uiCloud(row["uiCloud"]),
+      settleAd(row["settleAd"].number() == 1) {}
+
+namespace PD {
+void setMap(std::optional<int64_t> mapID) {
+    if (mapID) map.set("mapID", *mapID);
+}
+
+void setMapData() {
+    const PlainRow* row = map.has("mapID") ? GD::map[map["mapID"].integer()] : nullptr;
+    if (!row) return;
+    for (const auto& [field, value] : row->json.members()) map.set(field, value);
+    Json size = Json::list();
+    for (const auto& side : AM::splitStrI(map["mapSize"].text())) size.push(side.value_or(0));
+    map.set("mapSize", size);
+    AM::printLog(map, "setMapData");
+}
+
+void setUserList(const Json& players) {
+    if (players.given()) userList = players;
+}
+
+void setGameConfig(const Json& reply) {
+    const Json& settings = reply["data"]["settings"];
+    const std::pair<const char*, Table<PlainRow>*> tables[] = {
+        {"skin", &GD::skin},   {"modelChange", &GD::modelChg}, {"map", &GD::map},
+        {"props", &GD::props}, {"killFeedback", &GD::killFB},  {"deathEnergyChange", &GD::deathEChange},
+        {"buff", &GD::buff}};
+    for (auto [list, table] : tables) {
+        if (settings.has(list)) table->fill(settings[list]);  // else the rows that we have still hold
+    }
+}
+
+void mergeGameThemeAdd(const Json& addList) {
+    Json merged = Json::list();
+    auto add = [&merged](const Json& row) {
+        for (int i = 0; i < int(merged.size()); ++i) {
+            if (merged[i]["id"].text() != row["id"].text()) continue;
+            merged.item(i).set("val", merged[i]["val"].number() + row["val"].number());
+            return;
+        }
+        merged.push(row);
+    };
+    for (const Json& row : gameThemeAdd) add(row);
+    for (const Json& row : addList) add(row);
+    gameThemeAdd = merged;
+}
+
+void setBigFightConf(const Json& rows) {
+    big_fight.clear();
+    big_fight_RewardLimit = 0;
+    for (const Json& row : rows) {
+        FightGear gear(row);
+        big_fight_RewardLimit = gear.rewardLimit;
+        big_fight.insert_or_assign(gear.gear, std::move(gear));
+    }
+}
+
+bool getIsGuided_hd() { return !user.guideHd_open || getFuncState(funcEnums::DEVOUR) >= funcLockStateEnums::End; }
+}  // namespace PD

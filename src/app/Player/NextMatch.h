@@ -1,0 +1,56 @@
+#pragma once
+// PD: what the next match will be, handed from screen to screen: its map and players, what the player carries into it,
+// when its results screen may show an advert, and the difficulties of the melee mode.
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/io/Json.h"
+
+// The full-screen advert after a match of one mode.
+struct SettleAd {
+    Json dataAD;  // one or two rows to choose from
+    double time = 0;
+    int interval = 0, daily_limit = 0;
+    int close_wallpaper = 0;  // endless mode only
+    int new_no_ad = 0;        // a new player's first matches without one
+
+    void offer(const Json& rows);  // an empty or absent list changes nothing
+    void choose(int mold);         // 1: the second row, if there is one
+};
+
+struct FightGear {  // a difficulty of the melee mode
+    explicit FightGear(const Json& row);
+    int gear, target, rewardLimit;
+    Json reward, levelConfig, aiAutoAddConf, adExtraReward, uiCloud;
+    bool settleAd;
+};
+
+namespace PD {
+// --- Room and map. `map` holds `mapID` and, after setMapData, the fields of that map's row, `mapSize` as two numbers.
+inline Json map = Json::object(), userList = Json::list();
+void setMap(std::optional<int64_t> mapID);
+void setMapData();
+void setUserList(const Json& players);
+void setGameConfig(const Json& reply);  // the tables for room matches, from the server
+
+// --- Carried into the next match. The hall's request before a match replaces or clears them.
+inline std::optional<int64_t> gameTryOutSkinId;  // a skin on trial
+inline Json gamePotentialAdd, gameThemeAdd;      // lists of `id` and `val`
+inline Json gameSkinAdd, gamemMatchId;
+inline int gameHelmetNum = 0, gameFireBallNum = 0, gameBombNum = 0;
+inline bool forceEnterSurverGuide = false;  // the player asked for the survival tutorial
+inline int enterSurverGuideState = 0;       // 1: the first survival match runs it; 2: the one that was asked for
+void mergeGameThemeAdd(const Json& addList);
+
+// --- Modes
+inline SettleAd endlessSettle_AD, surviveSettle_AD, bigFightSettle_AD, bapingSettle_AD;
+inline std::map<int, FightGear> big_fight;
+inline int big_fight_RewardLimit = 0;  // rewards of the melee mode a day
+void setBigFightConf(const Json& rows);
+constexpr bool isOpenDldModel() { return true; }  // the melee mode
+bool getIsGuided_hd();                            // the black-hole guide is over, or switched off
+}  // namespace PD

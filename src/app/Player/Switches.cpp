@@ -1,0 +1,39 @@
+#include "src/app/Player/Switches.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kOpen = 1;
+
+Json shareRow(const char* name, const char* type) {
+    return {{"background", SET::host + PM.defaultHeadId}, {"name", name}, {"type", type}, {"status", "1"}};
+}
+
+PD::Topic topic([] {
+    PD::shareOpen = PD::addStarOpen = PD::showExchangeCodeBtn = true;
+    PD::zhanbuActiveOpen = PD::newUserBagOpen = PD::oneRecharge = PD::isReviveCard = false;
+    PD::day7AdvInterval = 0;
+    PD::mode_share = Json::list(
+        {shareRow("无尽模式", "1"), shareRow("大乱斗", "22"), shareRow("霸屏管道", "23"), shareRow("生存模式", "3")});
+    PD::concernWXData = {};
+    PD::moreGameData = {};
+});
+}  // namespace
+
+void PD::setMoreGameData(Json data) {
+    if (data.isObject()) data.set("show_status", data["show_status"].number());
+    if (data["show_status"].number() == kOpen) {
+        for (int i = 0; i < int(data["games"].size()); ++i) {
+            Json& game = data.put("games").item(i);
+            game.set("show_type", game["show_type"].number());
+            if (!game["icon"].text().empty()) AM::loadImage(nullptr, game["icon"].text());  // into the cache
+        }
+    }
+    moreGameData = std::move(data);
+    Events::dispatch(TM::UPDATE_MORE_GAME_DOOR);
+}
