@@ -14,6 +14,7 @@ constexpr double kWay = 0.02;  // seconds of the game that a message takes to th
 constexpr size_t kMostNotes = 10000;
 
 // The ports that the server in process answers to. Nothing listens there; they only tell the connections apart.
+constexpr int kServerPort = 9700;  // of `snake-server`, unless told otherwise
 constexpr int kHttpPort = 7000, kGamePort = 7001, kChatPort = 7002, kFightPort = 7003;
 
 class LocalWire : public Wire {
@@ -83,7 +84,7 @@ struct House::Body {
     }
     void serveInProcess();
     WireMaker wires();
-    std::string serverAddress();
+    Address address() const;
     void answer(const HttpRequest& request, std::function<void(HttpReply)> done);
 };
 
@@ -122,10 +123,14 @@ WireMaker House::Body::wires() {
     };
 }
 
-std::string House::Body::serverAddress() {
-    if (!options.server.empty()) return "http://" + options.server;
+House::Address House::Body::address() const {
+    if (!options.server.empty()) {
+        size_t colon = options.server.rfind(':');
+        int port = colon == std::string::npos ? kServerPort : std::atoi(options.server.c_str() + colon + 1);
+        return {options.server.substr(0, colon), port, port + 1, port + 2};
+    }
     const ServerOptions& own = near ? near->options() : network->options();
-    return "http://" + own.host + ":" + std::to_string(own.httpPort);
+    return {own.host, own.httpPort, own.gamePort, own.chatPort};
 }
 
 House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(options))) {
@@ -139,7 +144,8 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
 
     PhoneOptions about;
     about.platform = all.options.platform;
-    about.server = all.serverAddress();
+    const Address server = all.address();
+    about.server = "http://" + server.host + ":" + std::to_string(server.http);
     about.pages = !all.options.engine.headless;
     all.phone = std::make_unique<DesktopShell>(about);
     all.phone->observer = [this](std::string line) { note(std::move(line)); };
@@ -152,6 +158,7 @@ House::~House() {
     useNative(nullptr);
 }
 
+House::Address House::address() const { return body_->address(); }
 Engine& House::engine() { return body_->engine; }
 DesktopShell& House::phone() { return *body_->phone; }
 DesktopNative& House::nativeLayer() { return *body_->native; }

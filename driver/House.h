@@ -27,6 +27,12 @@ public:
     ~House();
 
     Engine& engine();
+    // Where the game's servers are. Those elsewhere take the ports one after the other, as `snake-server` does.
+    struct Address {
+        std::string host;
+        int http = 0, game = 0, chat = 0;
+    };
+    Address address() const;
     // Runs `fn` on the local server, wherever that lives; false when the server is elsewhere.
     bool server(const std::function<void(LocalServer&)>& fn);
     DesktopShell& phone();

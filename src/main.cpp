@@ -13,9 +13,7 @@
 #include "driver/Monkey.h"
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
-#include "engine/scene/Stage.h"
-#include "src/app/Tools/Panels.h"
-#include "src/app/views/MainScene.h"
+#include "src/Game.h"
 
 namespace {
 constexpr const char* kTour = SNAKE_HOME "/tests/plays/main-road.play";
@@ -96,24 +94,6 @@ Options read(int count, char** words) {
     return options;
 }
 
-bool openPanel(const std::string& name, const std::string& para) {
-    if (MainScene::root()) return Panels::open(name, Json::parse(para));
-    Ref<BaseGame> panel = Panels::create(name, Json::parse(para));
-    if (panel) Stage::scene()->addChild(panel);
-    return panel;
-}
-
-void start(House& house) {
-    house.game.state = [] { return std::string(MainScene::stateName(MainScene::status)); };
-    house.game.open = openPanel;
-    auto scene = make<Node>();
-    scene->setAnchor({0, 0});
-    scene->setSize(Stage::size());
-    Stage::run(scene);
-    openPanel("Gallery", "{}");
-    house.engine().tick(1);
-}
-
 // Lines from the keyboard or a pipe; the window lives on while none has come.
 bool nextTyped(Engine& engine, std::string& line) {
     static bool terminal = isatty(STDIN_FILENO);
@@ -148,7 +128,7 @@ int letMonkeyPlay(const Options& options, const std::string& file) {
         HouseOptions fresh = options.house;
         fresh.engine.seed = seed;
         House house(fresh);
-        start(house);
+        startGame(house);
         std::ofstream lines(file);
         lines << kSeedLine << seed << std::endl;
         Monkey monkey(house, seed);
@@ -216,6 +196,6 @@ int main(int count, char** words) {
         refuse("--server: other players live in real time, so this needs a window");
     }
     House house(options.house);
-    start(house);
+    startGame(house);
     return options.play.empty() ? house.engine().run() : playScript(house, options.play);
 }

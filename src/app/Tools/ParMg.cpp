@@ -5,8 +5,8 @@ constexpr const char* kSubChannel = "qlvcpps1";  // inside the base package, wit
 constexpr int kSubChannelAdId = 11;
 }  // namespace
 
-const std::vector<Channel>& Parameters::channels() {
-    static const std::vector<Channel> all = {
+const std::vector<SalesChannel>& Parameters::channels() {
+    static const std::vector<SalesChannel> all = {
         {"androidbase", "com.Quendel.morvane", 2, false},
         {"ios", "ios", 1, false},
         {"huawei", "com.Quendel.morvane.huawei", 2, true},
@@ -25,8 +25,8 @@ const std::vector<Channel>& Parameters::channels() {
     return all;
 }
 
-const Channel* Parameters::channel(const std::string& package) {
-    for (const Channel& one : channels()) {
+const SalesChannel* Parameters::channel(const std::string& package) {
+    for (const SalesChannel& one : channels()) {
         if (one.package == package) return &one;
     }
     return nullptr;
@@ -34,7 +34,7 @@ const Channel* Parameters::channel(const std::string& package) {
 
 const std::string& Parameters::package(const std::string& key) {
     static const std::string none;
-    for (const Channel& one : channels()) {
+    for (const SalesChannel& one : channels()) {
         if (one.key == key) return one.package;
     }
     return none;
@@ -42,6 +42,6 @@ const std::string& Parameters::package(const std::string& key) {
 
 int Parameters::adId(const std::string& appcqid) const {
     if (onChannel("androidbase") && appcqid == kSubChannel) return kSubChannelAdId;
-    const Channel* own = channel(phoneType);
+    const SalesChannel* own = channel(phoneType);
     return own ? own->adId : channels().front().adId;
 }

@@ -22,7 +22,7 @@ enum FightMode : int {
     fightMode_devour = 11,  // black hole
 };
 
-struct Channel {
+struct SalesChannel {
     std::string key, package;
     int adId = 0;
     bool noRealName = false;  // its shell verifies the player's identity itself
@@ -86,9 +86,9 @@ struct RunParameters {
 struct Parameters : LoginParameters, RunParameters {
     void init() { static_cast<LoginParameters&>(*this) = {}; }
 
-    static const std::vector<Channel>& channels();
-    static const Channel* channel(const std::string& package);  // null for one that is not ours
-    static const std::string& package(const std::string& key);  // "youyi"
+    static const std::vector<SalesChannel>& channels();
+    static const SalesChannel* channel(const std::string& package);  // null for one that is not ours
+    static const std::string& package(const std::string& key);       // "youyi"
     bool onChannel(const std::string& key) const { return phoneType == package(key); }
     int adId(const std::string& appcqid) const;  // of the running build
 };

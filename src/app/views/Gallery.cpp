@@ -37,10 +37,9 @@ void Gallery::onEnter() {
         if (key == keyLeft) turn(-1);
         if (key == keyDown) turn(10);
         if (key == keyUp) turn(-10);
-        if (key == keyBack && parent()->children().size() > 1) close();
+        if (key == keyBack) close();
     });
     show(layout_);
-    if (parent()->children().size() == 1) sayPage();  // a script that opened it wants the page alone
 }
 
 void Gallery::turn(int by) {

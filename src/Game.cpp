@@ -1,0 +1,62 @@
+#include "src/Game.h"
+
+#include <set>
+
+#include "engine/base/Guard.h"
+#include "engine/io/Files.h"
+#include "engine/scene/Stage.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/NativeBridge.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/ReqMg.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr const char* kLocalSettings = "local.json";  // a developer's own, in the user's folder
+
+// What an earlier game of this process has left.
+void startAfresh() {
+    PM = {};
+    SocketClient::isConnecting = SocketChatClient::isConnecting = SocketFightClient::isConnecting = false;
+    Machine::init();
+}
+
+// The server hears of each failure once: one that comes back every tick would drown it.
+void reportFailures() {
+    setFailureHandler([told = std::set<std::string>()](const std::string& where, const std::string& what) mutable {
+        if (told.insert(where + what).second) Machine::getScriptLog(what, where);
+    });
+}
+
+void showRoot() {
+    auto scene = make<Node>();
+    scene->setName("Scene");
+    scene->setAnchor({0, 0});
+    scene->setSize(Stage::size());
+    auto root = make<MainScene>();
+    root->setSize(Stage::size());
+    scene->addChild(root);
+    Stage::run(scene);
+}
+}  // namespace
+
+void startGame(House& house) {
+    startAfresh();
+    GD::load();
+    ReqMg::load();
+    const House::Address server = house.address();
+    SET::useServer(server.host, server.http, server.game, server.chat);
+    SET::loadLocal(Files::writablePath() + kLocalSettings);
+    bindNativeBridge();
+    reportFailures();
+    house.game.state = [] { return std::string(MainScene::stateName(MainScene::status)); };
+    house.game.open = [](const std::string& panel, const std::string& para) {
+        return Panels::open(panel, Json::parse(para)) != nullptr;
+    };
+    showRoot();
+    house.engine().tick(1);
+}
