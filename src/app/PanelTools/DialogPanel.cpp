@@ -32,7 +32,11 @@ public:
                                                   "common/dialogSmall.csb",
                                                   "common/dialog_1.csb"};
         load(layouts[para_.showType]);
-        if (Node* touch = maybe("touch"); touch && para_.alpha) touch->setOpacity(*para_.alpha);
+        if (auto* dim = node<Panel>("touch"); dim && para_.alpha) {
+            Color colour = dim->fill();
+            colour.a = uint8_t(std::clamp(*para_.alpha, 0, 255));
+            dim->setFill(colour);
+        }
         build();
         AM::nodeAction(maybe("bg"));
         AM::setGlobalOrder(this, para_.order.value_or(TM::tier::popup));

@@ -10,19 +10,27 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
+// How the overlay comes: requests that answer soon show nothing but a screen that takes no touch.
+enum Kind { patient, dimmed, login, toHall };
+constexpr double kPatience = 2, kLoginPatience = 0.5;
+constexpr int kDim = 155, kDimToHall = 100;
+
 // One overlay, shared by all that wait, with the number of those that do.
 class Overlay {
 public:
-    Overlay(const char* layout, const char* spinner, int defaultType)
-        : layout_(layout), spinner_(spinner), defaultType_(defaultType) {}
+    Overlay(const char* layout, const char* spinner, Kind usual) : layout_(layout), spinner_(spinner), usual_(usual) {}
 
     bool show(const LoadPara& para) {
-        Node* parent = para.node ? para.node : MainScene::root();
+        Node* root = MainScene::root();
+        Node* parent = para.node ? para.node : root;
         if (!parent) return false;
-        if (!there(panel_)) build(parent, para);
+        if (root_.get() != root) root_ = root, open_ = 0;  // the game was started afresh
+        if (!there(panel_)) build(parent, para);           // the first one, or the old one went with its parent
         if (!there(panel_)) return false;
+        say(para.content);
         panel_->setVisible(true);
-        apply(para.type.value_or(defaultType_), para.order.value_or(TM::tier::loadjz));
+        apply(para.type.value_or(usual_));
+        AM::setGlobalOrder(panel_.get(), para.order.value_or(TM::tier::loadjz));
         ++open_;
         return true;
     }
@@ -36,63 +44,70 @@ public:
 
 private:
     void build(Node* parent, const LoadPara& para) {
-        open_ = 0;
         Node* panel = AM::addAction(parent, {}, layout_, {.loop = true});
         if (!panel) return;
         panel->setName(layout_);
         panel->setOrder(para.order.value_or(TM::tier::loadjz));
         AM::setScreen(panel);
-        panel_ = Weak<Node>(panel);
         Node* bg = AM::getNode(panel, "bg");
-        if (!bg) return;
+        Node* touch = AM::getNode(panel, "touch");
+        auto* tip = dynamic_cast<Text*>(AM::getNode(bg, "tip"));
+        if (!bg || !touch || !tip) return panel->remove();
         if (para.posy) bg->setY(*para.posy);
-        if (auto* tip = dynamic_cast<Text*>(AM::getNode(bg, "tip")); tip && !para.content.empty())
-            tip->setText(para.content);
         if (Skeleton* spinner = AM::addSpine(bg, spinner_)) spinner->setOrder(-1);
+        panel_ = panel, touch_ = touch, bg_ = bg, tip_ = tip;
+        usualText_ = tip->text();
     }
 
-    void apply(int type, int order) {
-        Node* touch = AM::getNode(panel_.get(), "touch");
-        Node* bg = AM::getNode(panel_.get(), "bg");
-        if (!touch || !bg) return;
-        touch->setTouchEnabled(true);  // nothing below it takes a touch while it is shown
-        auto later = [&](double seconds, int dim) {
-            bg->stopActions();
-            bg->setVisible(false);
-            bg->run(Act::sequence({Act::wait(seconds), Act::show(), Act::call([touch, dim] {
-                                       if (dim) touch->setOpacity(dim);
-                                   })}));
-        };
-        switch (type) {
-            case 0:
-                touch->setOpacity(0), later(2, 0);
+    // A text stays until the next one, or until nobody waits any more.
+    void say(const std::string& content) {
+        if (!content.empty()) tip_->setText(content);
+        else if (open_ == 0) tip_->setText(usualText_);
+    }
+
+    void apply(int kind) {
+        touch_->setTouchEnabled(true);  // nothing below it takes a touch while it is shown
+        switch (kind) {
+            case patient:
+                touch_->setOpacity(0);
+                showBox(kPatience);
                 break;
-            case 1:
-                touch->setOpacity(155);
+            case dimmed:
+                touch_->setOpacity(kDim);
                 break;
-            case 2:
-                later(0.5, 155);
+            case login:
+                showBox(kLoginPatience, kDim);
                 break;
-            case 3:
-                if (defaultType_ != 0) break;
-                touch->setOpacity(100);
-                bg->stopActions();
-                bg->setVisible(true);
+            case toHall:
+                if (usual_ != patient) break;  // adverts do not know it
+                touch_->setOpacity(kDimToHall);
+                bg_->stopActions();
+                bg_->setVisible(true);
                 break;
             default:
                 break;
         }
-        AM::setGlobalOrder(panel_.get(), order);
+    }
+
+    void showBox(double seconds, std::optional<int> dim = {}) {
+        bg_->stopActions();  // what an earlier one had in mind
+        bg_->setVisible(false);
+        bg_->run(Act::sequence({Act::wait(seconds), Act::show(), Act::call([this, dim] {
+                                    if (dim) touch_->setOpacity(*dim);
+                                })}));
     }
 
     const char* layout_;
     const char* spinner_;
-    int defaultType_, open_ = 0;
-    Weak<Node> panel_;
+    Kind usual_;
+    int open_ = 0;
+    std::string usualText_;
+    Weak<Node> root_, panel_, touch_, bg_;
+    Weak<Text> tip_;
 };
 
-Overlay plain("common/load.csb", "spine/loading/loading", 0);
-Overlay advert("common/load2.csb", "spine/loading/ggloading", 1);
+Overlay plain("common/load.csb", "spine/loading/loading", patient);
+Overlay advert("common/load2.csb", "spine/loading/ggloading", dimmed);
 constexpr double kAdvertWaits = 10;
 }  // namespace
 

@@ -1,0 +1,67 @@
+#include "src/app/Panel/UseDiamondDialog.h"
+
+#include "engine/text/RichText.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr double kWidth = 600, kFont = 30;
+constexpr Color kInk{0, 0, 0};
+
+// The day and the account for which a choice holds. Choices of earlier versions have none: they hold for today.
+std::string stampKey(const std::string& key) { return key + "_for"; }
+std::string today() { return AM::isSameDay({}).second + "_" + PD::user.accid; }
+
+bool silent(const std::string& key) {
+    if (AM::getLocalData(key, "0") != "1") return false;
+    std::string stamp = AM::getLocalData(stampKey(key));
+    if (stamp.empty()) AM::saveLocalData(stampKey(key), today());
+    return stamp.empty() || stamp == today();
+}
+void remember(const std::string& key, bool silent) {
+    AM::saveLocalData(key, silent ? "1" : "0");
+    AM::saveLocalData(stampKey(key), today());
+}
+}  // namespace
+
+void UseDiamondDialog::onEnter() {
+    load("common/UseDiamondDialog.csb");
+    AM::nodeAction(node("bg"));
+    setVisible("Node_demo", false);
+    auto* box = node<CheckBox>("CheckBox_1");
+    box->setTicked(para_.isSelect);
+    box->onChange([](bool) { AM::playSound(TM::CLICK_BUT); });
+    onTap("closeBtn", [this] {
+        if (para_.funcClose) para_.funcClose();
+        close();
+    });
+    onTap("Button_confirm", [this, box] {
+        if (para_.func) para_.func(box->ticked());
+        close();
+    });
+    Node* place = node("Node_richtext");
+    place->removeChildren();
+    auto* text = place->add<RichText>();
+    text->setAnchor({0, 1});
+    text->setBox({kWidth, 0});
+    text->setAlign(Align::centre);
+    text->setDefaults(kFont, kInk, "font/TTDaYuanJ.ttf");
+    text->setMarkup(markup_);
+}
+
+namespace UseDiamond {
+void ask(const std::string& key, const std::string& markup, std::function<void()> pay) {
+    if (silent(key)) return pay();
+    auto agreed = [key, pay](bool ticked) {
+        remember(key, ticked);
+        pay();
+    };
+    if (Node* root = MainScene::root()) {
+        root->addChild(make<UseDiamondDialog>(markup, UseDiamondPara{.func = agreed}), TM::tier::popup);
+    }
+}
+}  // namespace UseDiamond

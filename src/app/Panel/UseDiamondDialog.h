@@ -1,0 +1,27 @@
+#pragma once
+// Asks before diamonds are spent, with a box for not being asked again that day. The dialog itself remembers nothing;
+// `UseDiamond::ask` does, for one purpose of one account.
+
+#include "src/app/PanelTools/BaseGame.h"
+
+struct UseDiamondPara {
+    bool isSelect = false;  // the box is ticked at first
+    std::function<void(bool ticked)> func;
+    std::function<void()> funcClose;
+};
+
+class UseDiamondDialog : public BaseGame {
+public:
+    UseDiamondDialog(std::string markup, UseDiamondPara para) : markup_(std::move(markup)), para_(std::move(para)) {}
+    void onEnter() override;
+
+private:
+    std::string markup_;
+    UseDiamondPara para_;
+};
+
+namespace UseDiamond {
+// `pay` runs once the player has agreed, or at once on the rest of a day for which the box was ticked. `key` names the
+// purpose in the device's storage.
+void ask(const std::string& key, const std::string& markup, std::function<void()> pay);
+}  // namespace UseDiamond
