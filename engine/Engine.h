@@ -11,7 +11,7 @@ struct EngineOptions {
     int width = 1334, height = 750;  // the window, in pixels
     bool headless = false;           // no window, drawing into memory, the clock moves with the ticks
     bool silent = false;
-    std::string title = "蛇蛇大作战";
+    std::string title = "Morvane";
     std::vector<std::string> searchPaths{"res"};
     std::string writablePath;       // "" : a folder of the user's
     std::string player;             // a second player on this machine: a folder of their own below the user's

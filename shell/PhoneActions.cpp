@@ -88,7 +88,7 @@ PhoneAction rating() {
     constexpr int kLater = 3;
     PhoneAction rating{.success = {{"status", 1}}, .refusal = {{"status", kLater}}, .leaves = true};
     rating.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
-        phone.pages.choose("喜欢蛇蛇大作战吗？", "您的好评是我们前进的动力", {"五星好评", "提点意见", "以后再说"},
+        phone.pages.choose("喜欢Morvane吗？", "您的好评是我们前进的动力", {"五星好评", "提点意见", "以后再说"},
                            [=](int choice) {
                                answer({{"status", choice < 0 ? kLater : choice + 1}});
                            });
@@ -108,7 +108,7 @@ PhoneAction permission() {
     permission.ask = [refusal = permission.refusal](Body& phone, const Json& params, Answer answer,
                                                     std::function<void()> succeed) {
         bool voice = params["permissions"].text().find("RECORD_AUDIO") != std::string::npos;
-        phone.pages.choose("权限申请", voice ? "允许“蛇蛇大作战”录音吗？" : "允许“蛇蛇大作战”读取照片吗？",
+        phone.pages.choose("权限申请", voice ? "允许“Morvane”录音吗？" : "允许“Morvane”读取照片吗？",
                            {"允许", "拒绝"}, [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
     };
     return permission;
@@ -122,7 +122,7 @@ PhoneAction tracking() {
     };
     tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, Answer answer,
                                                 std::function<void()> succeed) {
-        phone.pages.choose("允许跟踪", "允许“蛇蛇大作战”为您提供更合适的广告吗？", {"允许", "要求不跟踪"},
+        phone.pages.choose("允许跟踪", "允许“Morvane”为您提供更合适的广告吗？", {"允许", "要求不跟踪"},
                            [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
     };
     return tracking;
