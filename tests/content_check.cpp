@@ -99,7 +99,7 @@ private:
         for (const Literal& literal : call.literals) {
             if (literal.member == "actionName" && layout)
                 expect(Timelines::clip(layout->text, literal.text), &literal, "clip");
-            if (literal.member == "playName" && animation)
+            if ((literal.member == "playName" || literal.member == "thenLoop") && animation)
                 expect(hasClip(animation->text, literal.text), &literal, "clip");
         }
     }

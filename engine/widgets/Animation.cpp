@@ -33,6 +33,10 @@ std::string sharedPicture(const std::string& name) {
     return numbered && Pictures::declared(name.substr(0, digits)) ? name.substr(0, digits) : std::string();
 }
 
+bool seenIn(const Animation::Part& part, const Animation::Clip* clip) {
+    return part.only.empty() || (clip && std::find(part.only.begin(), part.only.end(), clip->name) != part.only.end());
+}
+
 struct Reader {
     const std::string& path;
     void wrong(const std::string& what) const { Log::warn(path + ": " + what); }
@@ -55,6 +59,8 @@ struct Reader {
         part.delay = json["delay"].number();
         part.additive = json["blend"].text() == "add";
         part.motions = motions(words(json["motion"].text()));
+        part.also = motions(words(json["also"].text()));
+        for (const Json& clip : json["only"]) part.only.push_back(clip.text());
         return part;
     }
 
@@ -65,7 +71,7 @@ struct Reader {
             wrong("clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
             return {};
         }
-        return {frames / kFramesPerSecond, motions({parts.begin() + 1, parts.end()})};
+        return {frames / kFramesPerSecond, motions({parts.begin() + 1, parts.end()}), name};
     }
 };
 
@@ -123,12 +129,14 @@ void Animation::draw(Canvas& canvas, const Look& look, const Clip* clip, double 
     const DrawState rest = canvas.state();
     for (size_t i = 0; i < parts.size(); ++i) {
         const Part& part = parts[i];
-        if (!look[i]) continue;
+        if (!look[i] || !seenIn(part, clip)) continue;
         Size size = part.size == Size{} ? look[i]->size : part.size;
         Pose pose;
-        for (Motion motion : clip && part.motions.empty() ? clip->motions : part.motions) {
-            pose += clip ? motion(seconds - part.delay, clip->seconds) : motion(0, 1);
-        }
+        auto add = [&](const Motions& motions) {
+            for (Motion motion : motions) pose += clip ? motion(seconds - part.delay, clip->seconds) : motion(0, 1);
+        };
+        add(clip && part.motions.empty() ? clip->motions : part.motions);
+        add(part.also);
         if (pose.opacity <= 0 || pose.scale.x == 0 || pose.scale.y == 0) continue;
 
         double pivot = pose.pivot * size.height, angle = pose.turn * kPi / 180;

@@ -31,14 +31,17 @@ struct Animation {
     struct Part {
         std::string picture, emoji;
         Vec2 at;
-        Size size;         // none: the picture's own
-        double delay = 0;  // seconds behind the others, for waves
-        Motions motions;   // its own, in place of the clip's
+        Size size;                      // none: the picture's own
+        double delay = 0;               // seconds behind the others, for waves
+        Motions motions;                // its own, in place of the clip's
+        Motions also;                   // added to the clip's
+        std::vector<std::string> only;  // the clips in which it is seen; none: all
         bool additive = false;
     };
     struct Clip {
         double seconds = 0;
         Motions motions;
+        std::string name;
     };
     using Look = std::vector<FrameRef>;  // the pictures of the parts; whoever shows them holds them
 

@@ -1,5 +1,6 @@
 #pragma once
-// The reward popups. A reward row is a kind (TM::HEART_COIN ... TM::FAMILY_COIN) and what belongs to it.
+// The reward popups. A reward row is a kind (TM::HEART_COIN ... TM::FAMILY_COIN) and what belongs to it. They only
+// show: whoever calls has credited the player already.
 
 #include <functional>
 #include <optional>
@@ -15,19 +16,23 @@ using RewardRow = Json;  // a list: the kind, then ids and counts
 struct RewardPara {
     Node* node = nullptr;  // default: the root view
     std::optional<int> order;
-    int frame = 1;  // 3: the grid
+    int frame = 1;  // 3: the grid. Else one skin after the other on a stage, then coins and diamonds
     std::function<void()> callback;
     std::string tipStr;
-    Json settleData;
+    Json settleData;  // of a single endless match: the family that the player could join
     struct Button {
         std::string text;
         std::function<void()> callback;
     };
     std::optional<Button> addBtnData;
-    bool hasChest = false, gotoFaimily = false;
+    bool hasChest = false;
+    bool gotoFaimily = false;  // when the player leaves it, the family's screens open
 };
 
 namespace RewardMg {
 void showReward(std::vector<RewardRow> rows, RewardPara para = {});
+// One new skin on a stage, to be used at once if the player likes, and the rest of the reward in a grid below it.
+// `okCb` runs when the player has confirmed, or with the outcome when the server has answered to "use".
+void showNewSkin(std::vector<RewardRow> rows, std::function<void(std::optional<bool> used)> okCb = {});
 void clear();
 }  // namespace RewardMg

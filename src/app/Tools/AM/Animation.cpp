@@ -61,8 +61,9 @@ Skeleton* addSpine(Node* parentNode, const std::string& spine, SpinePara para) {
 void playSpine(Skeleton* skeleton, SpinePara para) {
     if (!skeleton) return;
     skeleton->setTimeScale(1);
-    skeleton->play(para.playName.empty() ? "animation0" : para.playName, para.loop);
+    skeleton->play(para.playName.empty() ? "animation0" : para.playName, para.loop && para.thenLoop.empty());
     skeleton->advance(para.startFrame * kFrame);
+    if (!para.thenLoop.empty()) skeleton->queue(para.thenLoop, true);
     if (para.loop) return skeleton->onEnd({});
     skeleton->onEnd([skeleton, func = std::move(para.func), leaves = para.autoRemove](const std::string&) {
         Ref<Skeleton> hold(skeleton);

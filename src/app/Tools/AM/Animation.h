@@ -22,6 +22,7 @@ struct SpinePara {
     std::optional<Vec2> pos;  // default: the middle of the parent
     bool loop = true, autoRemove = false;
     std::function<void()> func;  // at the end of a one-shot
+    std::string thenLoop;        // a clip that follows the first one and goes on for ever
     bool donotPlay = false;      // a still pose until played
     int startFrame = 0;
 };

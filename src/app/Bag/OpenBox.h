@@ -1,0 +1,12 @@
+#pragma once
+// BD: opening chests.
+
+#include <functional>
+
+#include "src/app/Tools/Machine.h"
+
+namespace BD {
+// `choice`: the contents of a self-selected chest as JSON text; an empty object for all others. A refusal is shown to
+// the player, and `opened` is not called. It is called in every scene state, since the reply holds goods.
+void reqOpenBox(int64_t boxId, int64_t count, Json choice, std::function<void(const Reply&)> opened);
+}  // namespace BD
