@@ -1,0 +1,127 @@
+#include "src/app/Player/Login.h"
+
+#include <map>
+
+#include "engine/base/Guard.h"
+#include "engine/base/Log.h"
+#include "src/app/Tools/Machine.h"
+
+namespace {
+constexpr const char* kFirstPage = R"({"page":1,"fans_type":0,"offset":0})";
+
+// The parts in their order. Those with a link are requests: as long as no feature takes them, they are sent all the
+// same.
+struct Step {
+    const char* name;
+    const char* link = nullptr;
+    const char* params = "{}";
+};
+constexpr Step kSteps[] = {
+    {"gold"},
+    {"diamonds"},
+    {"fightSkin"},
+    {"killFightSkin"},
+    {"is_new"},
+    {"guideRewardSkin"},
+    {"guideBlackHoleReward"},
+    {"dressInfo"},
+    {"picFrameId"},
+    {"canAutoShowPop"},
+    {"freeModifyName"},
+    {"freeModifySex"},
+    {"nickname"},
+    {"figure_url"},
+    {"location"},
+    {"timestamp"},
+    {"sex"},
+    {"age"},
+    {"popupConfig"},
+    {"pendantInuseId"},
+    {"kill_audio"},
+    {"fir_gift_switch"},
+    {"matchStage"},
+    {"match_shield"},
+    {"levelConfig"},
+    {"rankAward"},
+    {"real_name"},
+    {"dress_lv"},
+    {"show_vip_entrance"},
+    {"vip_expire_popup"},
+    {"vip_surplus_time"},
+    {"carnival"},
+    {"mold"},
+    {"packet"},
+    {"mail_tips"},
+    {"manghe_main", "manghe_main"},
+    {"friendAttentionList", "friendAttentionList", kFirstPage},
+    {"friendFansList", "friendFansList", kFirstPage},
+    {"teamFriendsList", "teamFriendsList", R"({"page":1,"fans_type":0,"offset":0,"isBlackHole":0})"},
+    {"skinThemeList", "skinThemeList"},
+    {"suitAddition", "suitAddition"},
+    {"divination_page", "divination_page"},
+    {"mail_index", "mail_index"},
+    {"watchAdTimes"},
+    {"fightLog"},  // those of matches that could not be sent yet
+    {"food"},
+    {"special_user"},
+    {"loginMarks"},
+    {"evaluate"},
+    {"unlock_info"},
+    {"headBoxList", "headBoxList"},
+    {"head_portrait_list", "head_portrait_list"},
+    {"giftList", "giftList"},
+    {"shop", "colorful_list"},
+    {"passShop", "shopList", R"({"showId":5})"},
+    {"redEnvelopes"},  // the chat, with what it may send
+    {"redEnvelopeShop", "shopList", R"({"showId":4})"},
+    {"carnivalSeason"},
+    {"temporaryActivities"},
+    {"activityProps"},
+    {"propPriceConfig"},
+    {"charmLev"},
+    {"charm_value"},
+    {"passCheckConfig"},
+    {"txz_levelreward_list", "txz_levelreward_list"},
+    {"snake_feed_index", "snake_feed_index"},
+    {"snake_feed_lv_reward_list", "snake_feed_lv_reward_list"},
+    {"autoPopPanel"},
+    {"special_gift_bag", "special_gift_bag"},
+    {"act_show_props"},
+    {"gong"},
+    {"luckLottery"},
+    {"new_bag_status"},
+    {"requestConfig"},  // the road to the servers goes on
+    {"blackHoleRank"},
+    {"track_authorized"},
+    {"fight_list", "fight_list"},
+    {"familyId"},
+    {"familyLastSeason"},
+};
+
+using Takers = std::vector<void (*)(const Json&)>;
+std::map<std::string_view, Takers>& parts() {
+    static std::map<std::string_view, Takers> all;
+    return all;
+}
+
+void checkNames() {
+    for (const auto& [name, takers] : parts()) {
+        bool known = std::any_of(std::begin(kSteps), std::end(kSteps), [&](const Step& s) { return s.name == name; });
+        if (!known) Log::warnOnce(name, "no login brings " + std::string(name));
+    }
+}
+}  // namespace
+
+namespace PD {
+LoginPart::LoginPart(const char* name, void (*take)(const Json& data)) { parts()[name].push_back(take); }
+
+void takeLogin(const Json& data) {
+    checkNames();
+    for (const Step& step : kSteps) {
+        const Takers& takers = parts()[step.name];
+        for (auto take : takers) guarded(step.name, [&] { take(data); });
+        if (takers.empty() && step.link)
+            Machine::requestMsg(step.link, Json::parse(step.params), {}, {.withAnimi = false});
+    }
+}
+}  // namespace PD
