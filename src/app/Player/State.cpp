@@ -10,6 +10,8 @@ std::string timesKey() { return "watch_ad_times_" + PD::user.accid; }
 
 PD::Topic topic([] {
     PD::todayWatchAd = {};
+    PD::actCoinPicture.clear();
+    PD::actCoinName.clear();
     PD::bagGiftData.clear();
 });
 }  // namespace

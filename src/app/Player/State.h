@@ -12,5 +12,7 @@ inline WatchedAds todayWatchAd;
 void loadWatchAdTimes();
 void addWatchAdTime();
 
+inline std::string actCoinPicture, actCoinName;  // the coin of the current activity: its picture's address, its name
+
 inline std::vector<Json> bagGiftData;  // gifts in the bag; `surplus_time`: the seconds left
 }  // namespace PD

@@ -45,9 +45,14 @@ std::string getPropAttributeType(int id, const Json& num);
 
 enum class Preview { none, still, animated };
 struct SnakePara {
-    Node* parent = nullptr;
+    Node* parent = nullptr;  // what it held before goes
     int64_t skinID = 0;
-    Json more;  // pendantID, scale, swing ... as single screens set them
+    Vec2 pos;  // of the head
+    double scale = 1, countScale = 1.2, headScale = 1;
+    int minBodyCount = 3;
+    bool stop = false;            // a still picture
+    bool swingStateLoop = false;  // skeletal segments change their clip every two seconds
+    int64_t pendantID = 0;
 };
 Preview showSnake(SnakePara para);
 void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir = {});
