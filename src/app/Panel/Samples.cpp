@@ -61,14 +61,14 @@ LoadPara loadPara(const Json& para) {
     return {.content = para["content"].text(), .type = maybe<int>(para["type"]), .posy = maybe<double>(para["posy"])};
 }
 // {"remove": true} takes one away again.
-Panels::Entry load("Load", opens([](const Json& para) {
-                       if (para["remove"].flag()) LoadMg::removeLoad(para["all"].flag());
-                       else LoadMg::showLoad(loadPara(para));
-                   }));
-Panels::Entry load2("Load2", opens([](const Json& para) {
-                        if (para["remove"].flag()) LoadMg2::removeLoad(para["all"].flag());
-                        else LoadMg2::showLoad(loadPara(para));
-                    }));
+Panels::Entry overlay("Load", opens([](const Json& para) {
+                          if (para["remove"].flag()) LoadMg::removeLoad(para["all"].flag());
+                          else LoadMg::showLoad(loadPara(para));
+                      }));
+Panels::Entry overlay2("Load2", opens([](const Json& para) {
+                           if (para["remove"].flag()) LoadMg2::removeLoad(para["all"].flag());
+                           else LoadMg2::showLoad(loadPara(para));
+                       }));
 
 Panels::Entry tip("Tip", opens([](const Json& para) {
                       TipMg::showTip(para["content"].text(), {.posx = maybe<double>(para["posx"]),
