@@ -81,8 +81,8 @@ private:
         // The answer counts only where the question was asked.
         answer(
             "btn_qd",
-            [func = para_.func, state = MainScene::status] {
-                if (func && MainScene::status == state) func();
+            [func = para_.func, state = MainScene::status, any = para_.anyState] {
+                if (func && (any || MainScene::status == state)) func();
             },
             true);
         answer("btn_close", {}, true);

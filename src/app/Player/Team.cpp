@@ -26,9 +26,9 @@ TeamUser::TeamUser(const Json& record)
       picFrameId(int(Json::parse(extraInfo)["picFrameId"].integer(PM.defaultPicFrameId))) {}
 
 namespace PD {
-void setTeamInfo(std::optional<std::string> ownerId, const Json& teamId) {
+void setTeamInfo(const std::string& ownerId, const Json& teamId) {
     teamInfo.isInTeam = true;
-    if (ownerId) teamInfo.teamOwner = *ownerId;
+    if (!ownerId.empty()) teamInfo.teamOwner = ownerId;
     if (teamId.given()) teamInfo.teamId = teamId;
 }
 

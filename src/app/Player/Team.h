@@ -3,7 +3,6 @@
 // anew on UPDATE_TEAM_INFO.
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -34,7 +33,7 @@ inline const std::string rank = "rank", devour = "devour";
 }
 
 // Marks the player as in a team; what is not given stays.
-void setTeamInfo(std::optional<std::string> ownerId = {}, const Json& teamId = {});
+void setTeamInfo(const std::string& ownerId = {}, const Json& teamId = {});
 void leaveTeam();
 // A member who is there already goes to the end with the new record; with `donnotReplace` it keeps its place, and no
 // event tells.

@@ -43,7 +43,7 @@ struct User {
 
     bool newPlayer = false, oldPlayer = false, fromLogin = false;
     bool guideHd_open = false, hasNewFans = false, hasShareReward = false, canAutoShowPop = true, mailTip = false;
-    int realName_popup = 0;
+    std::optional<int> realName_popup;  // absent until the server's switches have come
     double topScoreInDJ = 0, topScoreInSC = 0;
     int endlessPlayCount = 0, teamTotalMatchTimes = 0;
 

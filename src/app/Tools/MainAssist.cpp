@@ -2,13 +2,21 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <vector>
 
+#include "engine/base/Log.h"
+#include "engine/scene/Events.h"
+#include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/MainAssistHandlers.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 struct Connected {
@@ -19,10 +27,54 @@ std::vector<Connected>& connected() {
     static std::vector<Connected> all;
     return all;
 }
+
+std::map<std::string, void (*)()>& services() {
+    static std::map<std::string, void (*)()> all;
+    return all;
+}
+std::set<std::string> listening;
+
 std::map<int, std::string> errors;  // by message id, until that message's next reply
+
+void loadServiceListenMsg() {
+    listening.clear();
+    for (const auto& [name, listenMsg] : services()) {
+        try {
+            listenMsg();
+            listening.insert(name);
+        } catch (const std::exception& error) {  // the others listen all the same
+            Log::warn("load service error = " + std::string(error.what()) + ", path = " + name);
+        }
+    }
+}
 }  // namespace
 
+void hear(std::initializer_list<MessageHandler> handlers) {
+    for (const MessageHandler& one : handlers) {
+        Events::listen(MainScene::root(), TM::getID(one.message), [one](const Event& event) {
+            const Json body = Json::parse(event.value.text());
+            if (!body.exists()) return Log::warn("message " + std::to_string(one.message) + " cannot be read");
+            if (one.note) AM::printLog(body, one.note);
+            one.handle(body);
+        });
+    }
+}
+
 namespace MainAssist {
+void listenMsg() {
+    loadServiceListenMsg();
+    hearLogin();
+    hearErrors();
+    hearTeams();
+    hearTimeAway();
+    hearSwitches();
+    hearChat();
+    hearFightServer();
+}
+
+Service::Service(const char* name, void (*listenMsg)()) { services()[name] = listenMsg; }
+bool hasService(const std::string& name) { return listening.contains(name); }
+
 OnGameConnected::OnGameConnected(int order, void (*fn)()) { connected().push_back({order, fn}); }
 
 void gameConnected() {
@@ -38,7 +90,7 @@ void leftDevour() {
                                 .tip = "[黑洞]请求离开房间",
                                 .noLoad = true});
     }
-    Panels::open("DevourPanel", {{"deserter", true}});
+    Panels::open("DevourPanel", {{"isEscapee", true}});
 }
 
 void setRequestError(int messageId, const std::string& text) { errors[messageId] = text; }

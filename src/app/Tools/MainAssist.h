@@ -5,7 +5,7 @@
 #include <string>
 
 namespace MainAssist {
-void listenMsg();   // binds the handlers to the root view, once a run
+void listenMsg();   // loads the services and binds all handlers to the root view, once a run
 void loginSpine();  // fills the cache of the login animation, at the first call of the run
 
 // Countdowns on the root view; calling again starts them afresh.
@@ -16,7 +16,15 @@ void checkBagGiftLeftTime();
 
 // The fight server's login: first the map configuration where the mode needs one.
 void GetDevourConf();
-void listenFightServer();
+
+// What a feature hears from the game server for the whole run, whatever screen is open: it binds its messages to the
+// root view in `listenMsg`. A feature names its service once, beside its code:
+//
+//     static MainAssist::Service family("FamilyService", [] { hearTheFamily(); });
+struct Service {
+    Service(const char* name, void (*listenMsg)());
+};
+bool hasService(const std::string& name);  // and it listens
 
 // Runs at each connection of the game server, the first one and every reconnect: what a service must ask for afresh.
 // Low `order` first.

@@ -3,16 +3,15 @@
 #include <algorithm>
 
 #include "engine/io/Files.h"
-#include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Download.h"
-#include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/FightOverlay.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/MainAssistHandlers.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
@@ -69,9 +68,7 @@ void fetchMap(const Json& room, int tries) {
         });
 }
 
-void loggedIn(const Event& event) {
-    const Json room = Json::parse(event.value.text());
-    AM::printLog(room, "战斗登录响应");
+void loggedIn(const Json& room) {
     SocketFightClient::startHeartPing();
     const Json &version = room["mapversion"], &map = room["mapid"];
     PM.devMapId = map.text();
@@ -87,9 +84,7 @@ void loggedIn(const Event& event) {
     fetchMap(room, kMapTries);
 }
 
-void configured(const Event& event) {
-    const Json reply = Json::parse(event.value.text());
-    AM::printLog(reply, "请求战斗配置表");
+void configured(const Json& reply) {
     PM.fight_DevConf[int(reply["getType"].integer())] = true;
     MainAssist::GetDevourConf();
 }
@@ -106,9 +101,8 @@ void GetDevourConf() {
     }
     login();
 }
-
-void listenFightServer() {
-    Events::listen(MainScene::root(), TM::getID(Messages::GetDataInfo), configured);
-    Events::listen(MainScene::root(), TM::getID(Messages::CrossLogin), loggedIn);
-}
 }  // namespace MainAssist
+
+void hearFightServer() {
+    hear({{Messages::GetDataInfo, configured, "请求战斗配置表"}, {Messages::CrossLogin, loggedIn, "战斗登录响应"}});
+}

@@ -13,6 +13,7 @@
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Permission.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/FightLog.h"
 #include "src/app/Tools/FightOverlay.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Languages.h"
@@ -21,7 +22,6 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/ProtobufUtils.h"
-#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -239,10 +239,8 @@ std::string onNativeQueryText(int key, const std::string& value) {
 
 void onNativeNet(int key, int messageId, const std::string& text) {
     if (key != Key::netResponse) return;
-    if (SET::saveLogToFile && SET::saveLogSpecial == 0) {
-        native().call(NativeCommand::recordLog, "收到消息 : 消息ID " + std::to_string(messageId) + " 总长度 " +
-                                                    std::to_string(text.size()) + " ");
-    }
+    FightLog::recordFileLog("收到消息 : 消息ID " + std::to_string(messageId) + " 总长度 " +
+                            std::to_string(text.size()) + " ");
     Events::dispatch(TM::getID(messageId), text);
     MainAssist::deleteRequestError(messageId);
     if (!unasked(messageId)) SocketOverlay::answered();

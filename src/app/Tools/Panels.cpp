@@ -28,15 +28,16 @@ Ref<BaseGame> create(const std::string& name, const Json& para) {
     return panel;
 }
 
+Node* layer() {
+    Node* hall = MainScene::panel(MainScene::hall);
+    Node* own = hall ? hall->child("popPanel") : nullptr;  // may be absent
+    return own ? own : MainScene::root();
+}
+
 BaseGame* open(const std::string& name, const Json& para) {
     Ref<BaseGame> panel = create(name, para);
-    Node* parent = MainScene::root();
-    if (!panel || !parent) return nullptr;
-    // The hall keeps a layer for what opens over it.
-    if (Node* hall = MainScene::panel(MainScene::hall)) {
-        if (Node* layer = hall->child("popPanel")) parent = layer;  // may be absent
-    }
-    parent->addChild(panel);
+    if (!panel || !layer()) return nullptr;
+    layer()->addChild(panel);
     return panel;
 }
 

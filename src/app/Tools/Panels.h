@@ -21,7 +21,8 @@ struct Entry {
 bool has(const std::string& name);
 Ref<BaseGame> create(const std::string& name,
                      const Json& para = {});  // null for a name that is not there yet; the log says so
-// Over the hall: into its pop-up layer; elsewhere onto the root view. Null as above.
+Node* layer();                                // where pop-ups stand: the hall's layer for them, elsewhere the root view
+// Into that layer. Null as above.
 BaseGame* open(const std::string& name, const Json& para = {});
 std::vector<std::string> names();
 }  // namespace Panels

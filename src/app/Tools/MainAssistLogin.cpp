@@ -1,0 +1,98 @@
+// The game server's login reply, which comes after each connection, and where it leads; heartbeats; system notices.
+
+#include "engine/scene/Events.h"
+#include "native/NativeLayer.h"
+#include "src/app/Net/Handlers.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Notice.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/MainAssistHandlers.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr double kHallOpens = 0.1;
+constexpr int kMatchesUnknown = 300;  // team matches played, for an account whose record cannot be read
+constexpr int kAtOnce = 3;            // the loading overlay
+enum Notice { everybody = 1, listed = 2, comesOnline = 2 };
+
+// A player with a gong has it struck for everybody.
+void announce() {
+    const User::Gong& gong = PD::user.gongData;
+    if (gong.id <= 0 || !gong.show) return;
+    AM::sendNoticeMsg(
+        everybody, {},
+        {{"type", comesOnline}, {"data", {{"noticeId", gong.id}, {"name", PD::user.nick}, {"accid", PD::user.accid}}}});
+}
+
+void toHall() {
+    const bool overlay = LoadMg::showLoad({.content = LG::ljfwq, .type = kAtOnce});
+    MainScene::root()->after(kHallOpens, [overlay] {
+        if (MainScene::status == MainScene::login) MainScene::gotoScene(MainScene::hall);
+        if (overlay) LoadMg::removeLoad();
+        announce();
+    });
+}
+
+void toFirstMatch() {
+    PM.fightMode = fightMode_dj;
+    MainScene::gotoScene(MainScene::skip);
+    announce();
+}
+
+void store(const Json& reply) {
+    PD::setRoomID(reply["roomId"].integer());
+    if (reply["mode"].given()) PD::setMode(int(reply["mode"].integer()));
+    PD::leaveTeam();
+    PD::setMatchState(int(reply["state"].integer()));
+    const Json known = Json::parse(native().reSaveJsonData(reply["jsonStr"].text()));
+    PD::user.teamTotalMatchTimes = int(known.at("data.extraInfo.totalMatchTimes").integer(kMatchesUnknown));
+}
+
+void loggedIn(const Event& event) {
+    const Json reply = Json::parse(event.value.text());
+    if (!reply.isObject()) {  // nobody is logged in: begin again, as after a loss
+        SocketClient::disConnect();
+        return resetConnect();
+    }
+    AM::printLog(reply, "登录响应");
+    store(reply);
+    SocketClient::startHeartPing();
+    switch (MainScene::status) {
+        case MainScene::login:
+            return PD::user.oldPlayer || PD::user.realName_popup == 0 ? toHall() : toFirstMatch();
+        case MainScene::hall:
+            PM.intoGroup = false;
+            return AM::realNameCallBack();
+        default:
+            return;  // a running match goes on through the fight server
+    }
+}
+
+void measured(const Json& delay) {
+    PD::heart_delay_time = delay.number();
+    Events::dispatch(TM::UPDATE_WIFI, PD::heart_delay_time);
+}
+
+void gameHeartbeat(const Json& delay) {
+    if (MainScene::status != MainScene::fight) measured(delay);
+}
+
+void noticed(const Json& notice) {
+    const int64_t type = notice["type"].integer();
+    if (type == everybody || type == listed) AM::addNoticeMsg(Json::parse(notice["msg"].text()));
+}
+}  // namespace
+
+void hearLogin() {
+    hear({{Messages::HeartBeat, gameHeartbeat}, {Messages::HeartBeat2, measured}, {Messages::SendSysMsg, noticed}});
+    Events::listen(MainScene::root(), TM::getID(Messages::ChatHeartbeat),
+                   [](const Event&) { SocketChatClient::stopDelay(); });
+    Events::listen(MainScene::root(), TM::getID(Messages::LoginIn), loggedIn);
+}

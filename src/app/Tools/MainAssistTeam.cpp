@@ -1,0 +1,97 @@
+// Team messages of the game server: they keep the roster current whatever screen is open, and open what an invitation
+// leads to.
+
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/MainAssistHandlers.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+enum Banner { refusal = 2, expelled = 3 };
+
+std::string modelOf(const Json& message) { return message["gameModel"].text(PD::form_team_model::rank); }
+
+void invitationSent(const Json&) { TipMg::showTip(LG::inviteSuccess); }
+
+void invited(const Json& message) {
+    if (PD::getFuncState(PD::funcEnums::GameTeam) < PD::funcLockStateEnums::FirstIn)
+        return AM::printLog("由于组队模式没有开启，忽略此消息");
+    if (MainScene::status != MainScene::hall) return;
+    Json inviter = message["invitationUser"];
+    inviter.set("picFrameId", TeamUser(inviter).picFrameId);
+    Ref<BaseGame> question =
+        Panels::create("GroupInvitePanel",
+                       {{"invitationUser", inviter}, {"teamId", message["teamId"]}, {"gameModel", modelOf(message)}});
+    if (question) MainScene::root()->addChild(question, TM::tier::popup);
+}
+
+void takeTeam(const Json& message) {
+    PD::setTeamInfo(message["ownerId"].text(), message["teamId"]);
+    for (const Json& one : message["teamUsers"]) PD::addTeamUser(TeamUser(one));
+}
+
+// This player has accepted: all that covers the hall goes, and the team's room opens.
+void accepted(const Json& message) {
+    const std::string model = modelOf(message);
+    Events::dispatch(TM::UPDATE_REMOVE_USERINFO, model);
+    if (MainScene::status != MainScene::hall) MainScene::gotoScene(MainScene::hall);
+    Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+    if (model == PD::form_team_model::devour) {
+        takeTeam(message);
+        Panels::open("DevourPanel", {{"backTeam", 1}});
+    } else if (Panels::layer()->child("GroupPanel") || Panels::open("GroupPanel")) {  // may be absent
+        takeTeam(message);
+    }
+}
+
+void invitationAnswered(const Json& message) {
+    if (message["isAgree"].flag()) return accepted(message);
+    const std::string who = message.at("teamUsers.0.nickname").text();
+    TipMg::showGroupTip({{"type", refusal}, {"nickName", who.empty() ? LG::otherSide : who}});
+}
+
+void joined(const Json& message) {
+    if (!message["isAgree"].flag()) return;
+    if (!PD::teamInfo.isInTeam) PD::setTeamInfo(PD::user.accid, message["teamId"]);
+    PD::addTeamUser(TeamUser(message["beInvitiedUser"]));
+}
+
+void left(const Json& message) {
+    const std::string who = message["accid"].text();
+    if (who.empty() || (!PD::teamInfo.isInTeam && who == PD::user.accid)) return;
+    PD::setTeamInfo(message["ownerId"].text());
+    PD::removeTeamUser(who);
+}
+
+void kickedOut(const Json& message) {
+    if (!message["success"].flag()) return;
+    const std::string who = message["accid"].text();
+    if (who != PD::user.accid) return PD::removeTeamUser(who);
+    TipMg::showGroupTip({{"type", expelled}});
+    PD::leaveTeam();
+    Events::dispatch(TM::UPDATE_TEAM_KICKOUT);
+}
+
+void isReady(const Json& message) {
+    PD::updateTeamUserReadyState(message["accid"].text(), true);
+    Events::dispatch(TM::UPDATE_TEAM_INFO);
+}
+}  // namespace
+
+void hearTeams() {
+    hear({{Messages::Invitation, invitationSent},
+          {Messages::BeInvitation, invited},
+          {Messages::InvitedOperation, invitationAnswered, "team -->>> InvitedOperation = 1023 -->>>>"},
+          {Messages::JoinTeam, joined, "team -->>> JoinTeam = 1020 -->>>>"},
+          {Messages::LeaveTeam, left, "收到离开队伍的信息"},
+          {Messages::Kickout, kickedOut},
+          {Messages::UpdateTeamUserState, isReady}});
+}

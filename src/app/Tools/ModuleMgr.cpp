@@ -1,0 +1,39 @@
+#include "src/app/Tools/ModuleMgr.h"
+
+#include <map>
+
+#include "src/app/Tools/Panels.h"
+
+namespace {
+using Modules = std::map<int, std::string>;
+const Modules kOfTheServer{{ModuleId::ApplyFamilyPanel, "FamilyZdyJoinPanel"},
+                           {ModuleId::FamilyEnterPanel, "FamilyZdyEnterPanel"}};
+Modules modules = kOfTheServer;
+}  // namespace
+
+namespace ModuleMgr {
+void init() { modules = kOfTheServer; }
+void registModule(int moduleId, const std::string& panel) { modules[moduleId] = panel; }
+
+OpenModule isAddPanelModule(int moduleId) {
+    if (moduleId == ModuleId::MainHall) return {.open = true};
+    const Node* layer = Panels::layer();
+    if (!layer) return {};
+    for (const Ref<Node>& child : layer->children()) {
+        auto* panel = dynamic_cast<BaseGame*>(child.get());
+        if (panel && panel->moduleId() == moduleId) return {.open = true, .popupUniqId = panel->popupUniqId()};
+    }
+    return {};
+}
+
+void tryOpenModule(int moduleId, const Json& popupUniqId, const Json& param) {
+    auto found = modules.find(moduleId);
+    Node* layer = Panels::layer();
+    if (found == modules.end() || !layer) return;
+    Ref<BaseGame> panel = Panels::create(found->second, param);
+    if (!panel) return;
+    panel->setModuleId(moduleId);
+    panel->setPopupUniqId(popupUniqId);
+    layer->addChild(panel, 0);
+}
+}  // namespace ModuleMgr
