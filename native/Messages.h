@@ -13,14 +13,15 @@ enum : int {
     ChangeUserParams = 1005,
 
     // game: teams and matching
-    JoinTeam = 1020, LeaveTeam, Invitation, InvitedOperation, Kickout, UpdateTeamUserState,
-    BeInvitation = 1026, CreateTeam, StartMatch, CancelMatch, MatchSuccess,
+    Matching = 1010, CancleMatching = 1012,
+    JoinTeam = 1020, LeaveTeam, Invitation, InvitedOperation, Kickout, UpdateTeamUserState, BeInvitation,
 
     // game: rooms and matches
-    JoInRoom = 1040, CreateRoom, LeaveRoom, BattleStartSingle, BattleSettleSingle, BattleResurrection, BattleSettle,
+    CreateRoom = 1100, JoInRoom = 2001,
+    BattleStartSingle = 1040, BattleSettleSingle, BattleResurrection, BattleSettle,
 
     // game: what the server tells of itself
-    CONF_SETTING = 1100, PAGE_SWITCH, POPUP_LIST, POPUP_ACK, GAME_PUSH_POPUP, RED_DOT_LIST, RED_DOT_OP, GAME_PUSH_RED_DOT,
+    CONF_SETTING = 1110, PAGE_SWITCH, POPUP_LIST, POPUP_ACK, GAME_PUSH_POPUP, RED_DOT_LIST, RED_DOT_OP, GAME_PUSH_RED_DOT,
     GAME_PUSH_INVENTORY_CHG, RAW_BIZ_REQ, RAW_BIZ_PUSH,
     SendSysMsg = 1302,
 

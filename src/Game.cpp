@@ -21,7 +21,9 @@ constexpr const char* kLocalSettings = "local.json";  // a developer's own, in t
 // What an earlier game of this process has left.
 void startAfresh() {
     PM = {};
-    SocketClient::isConnecting = SocketChatClient::isConnecting = SocketFightClient::isConnecting = false;
+    SocketClient::disConnect();
+    SocketChatClient::disConnect();
+    SocketFightClient::disConnect();
     Machine::init();
 }
 

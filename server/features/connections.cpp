@@ -1,6 +1,7 @@
 // The logins of the three sockets, and what a player is told who is in no room and no match.
 
 #include "native/Messages.h"
+#include "server/features/Teams.h"
 #include "server/LocalServer.h"
 #include "server/Requests.h"
 
@@ -16,9 +17,24 @@ ordered channelsOf(const ordered& account) {
     return {"area_1", "server_1_1", "friend_0", family.empty() ? "family_0" : "group_" + family};
 }
 
+// A notice of one player to all who are there, or to some.
+void relay(Call& call) {
+    enum { everybody = 1 };
+    std::vector<std::string> receivers;
+    if (call.params.value("type", 0) == everybody) receivers = call.server.players();
+    else if (call.params.contains("accid") && call.params["accid"].is_array())
+        for (const ordered& one : call.params["accid"])
+            receivers.push_back(one.is_string() ? one.get<std::string>() : one.dump());
+    for (const std::string& one : receivers) call.push(one, Messages::SendSysMsg, call.params);
+}
+
 Feature connections("connections", [](Replies& on) {
     on.newAccount([](ordered& account) { account["progress"] = {{"teamMatches", 0}}; });
-    on.message(Messages::LoginIn, [](Call& call) { call.answer(Messages::LoginIn, gameLogin(call)); });
+    on.message(Messages::LoginIn, [](Call& call) {
+        leaveTeam(call);  // one who comes back is in none
+        call.answer(Messages::LoginIn, gameLogin(call));
+    });
+    on.message(Messages::SendSysMsg, relay);
     on.message(Messages::LoginInChat, [](Call& call) {
         call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
     });

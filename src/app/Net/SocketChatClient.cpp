@@ -42,7 +42,10 @@ void connect() {
 }
 
 void sendData(SocketMessage message) { Connection::send(message); }
-void disConnect() { wire.close(); }
+void disConnect() {
+    stopDelay();
+    wire.close();
+}
 bool checkSocket() { return wire.alive(); }
 void startHeartPing() { wire.startBeat(startDelay); }
 void stopHeartPing() { wire.stopBeat(); }

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "engine/scene/Events.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Machine.h"
@@ -16,6 +17,7 @@ constexpr int kFuncs = Func::CLASSICS;
 
 std::map<int, PD::FuncLock> locks;
 PD::Topic topic([] { locks.clear(); });
+PD::LoginPart unlockInfo("unlock_info", [](const Json& data) { PD::initLockData(data["unlock_info"]); });
 
 const PD::FuncLock* lockOf(int id) {
     auto found = locks.find(id);

@@ -1,6 +1,7 @@
 #include "src/app/Player/NextMatch.h"
 
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Text.h"
@@ -10,6 +11,10 @@ namespace {
 PD::Topic topic([] {
     PD::map = Json::object();
     PD::endlessSettle_AD = PD::surviveSettle_AD = PD::bigFightSettle_AD = PD::bapingSettle_AD = {};
+});
+PD::LoginPart mold("mold", [](const Json& data) {
+    for (SettleAd* ad : {&PD::endlessSettle_AD, &PD::surviveSettle_AD, &PD::bigFightSettle_AD, &PD::bapingSettle_AD})
+        ad->choose(int(data["mold"].integer()));
 });
 }  // namespace
 

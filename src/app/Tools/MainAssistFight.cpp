@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/io/Files.h"
+#include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/DialogPanel.h"
@@ -104,5 +105,10 @@ void GetDevourConf() {
 }  // namespace MainAssist
 
 void hearFightServer() {
+    // Its connection belongs to one match; the next one has a server of its own.
+    Events::listen(MainScene::root(), TM::SCENE_LEFT, [](const Event&) {
+        if (MainScene::status != MainScene::skip && MainScene::status != MainScene::fight)
+            SocketFightClient::disConnect();
+    });
     hear({{Messages::GetDataInfo, configured, "请求战斗配置表"}, {Messages::CrossLogin, loggedIn, "战斗登录响应"}});
 }

@@ -8,6 +8,7 @@
 #include "native/NativeLayer.h"
 #include "src/app/Net/Connection.h"
 #include "src/app/Net/Handlers.h"
+#include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
@@ -115,12 +116,21 @@ void voice(const std::string& value) {
     }
 }
 
+// Notices for the fight overlay; outside the fight state there is none.
+template <void (FightOverlay::*act)(const std::string&)>
+void toFight(const std::string& value) {
+    if (FightOverlay* fight = FightOverlay::current()) (fight->*act)(value);
+}
+
+// A room's server has nothing more to say, and would be called back for ever once it hangs up.
+void matchOver(const std::string& result) {
+    SocketFightClient::disConnect();
+    toFight<&FightOverlay::showFinish>(result);
+}
+
 void leaveDevour(const std::string& value) {
     const Json& isTimeOver = Json::parse(value)["isTimeOver"];
-    if (!isTimeOver.isNumber() || isTimeOver.integer() != 0) {
-        if (FightOverlay* fight = FightOverlay::current()) fight->showFinish(value);
-        return;
-    }
+    if (!isTimeOver.isNumber() || isTimeOver.integer() != 0) return matchOver(value);
     MainScene::switchLater(MainScene::hall);
     later(MainScene::root(), 0, [] { MainAssist::leftDevour(); });
 }
@@ -143,17 +153,11 @@ void skipDevourGuide(const std::string&) {
     if (question && MainScene::root()) MainScene::root()->addChild(question, TM::tier::popup);
 }
 
-// Notices for the fight overlay, and whether they count only in the fight state.
-template <void (FightOverlay::*act)(const std::string&)>
-void toFight(const std::string& value) {
-    if (FightOverlay* fight = FightOverlay::current()) (fight->*act)(value);
-}
-
 using Notice = void (*)(const std::string&);
 const std::unordered_map<int, Notice>& notices() {
     static const std::unordered_map<int, Notice> all = {
         {Key::showFuHuo, toFight<&FightOverlay::showFuHuo>},
-        {Key::showFinish, toFight<&FightOverlay::showFinish>},
+        {Key::showFinish, matchOver},
         {Key::gameLog, toFight<&FightOverlay::sendNativeGameLog>},
         {Key::playerGuide, toFight<&FightOverlay::doGuideLogic>},
         {Key::guideFuhuo, toFight<&FightOverlay::doGuideFuhuo>},

@@ -134,6 +134,7 @@ inline bool R_BUTTONSTATE = true;
 inline const std::string ClosePanel = "ClosePanel";
 inline const std::string GET_PLAYER_INFO_SUCCESS = "GET_PLAYER_INFO_SUCCESS";
 inline const std::string LOGIN_AGAIN = "LOGIN_AGAIN";  // the login screen that is open starts over
+inline const std::string SCENE_LEFT = "SCENE_LEFT";    // the old state's panel is gone, the new one is not there yet
 inline const std::string SEND_GIFT_SUCCESS = "SEND_GIFT_SUCCESS";
 inline const std::string UDPATE_POPS = "UDPATE_POPS";
 inline const std::string UPDATE_ACTCENTER = "UPDATE_ACTCENTER";

@@ -4,6 +4,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/scene/Action.h"
+#include "engine/scene/Events.h"
+#include "src/app/Tools/TagMg.h"
 
 namespace {
 constexpr int kStates = MainScene::mini + 1;
@@ -41,6 +43,7 @@ void MainScene::gotoScene(State to) {
     if (!theRoot || to == status || to <= none || to >= kStates) return;
     State from = std::exchange(status, to);  // both panels see the new state
     if (Ref<Node> old = std::exchange(panels[size_t(from)], nullptr)) old->remove();
+    Events::dispatch(TM::SCENE_LEFT);
     if (status != to || panels[size_t(to)]) return;  // the old panel's exit went somewhere else
     Maker make = makers()[size_t(to)];
     if (!make) {

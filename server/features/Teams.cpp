@@ -1,0 +1,148 @@
+// Teams of players: invitations, joining, leaving, kicking, and who is back in the team's room. Each member's record
+// holds the team's id, its owner, and what the others see of the member.
+
+#include "server/features/Teams.h"
+
+#include <algorithm>
+
+#include "native/Messages.h"
+#include "server/LocalServer.h"
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+enum Complaint { busy = 25, full = 28, refusedLately = 29, tooMany = 30 };
+constexpr int64_t kBetweenInvitations = 15'000;
+constexpr size_t kRankSeats = 5, kDevourSeats = 8;
+
+// Their members are asked for by the team's id, in the order of joining.
+std::vector<std::string> membersOf(LocalServer& server, const std::string& team) {
+    std::vector<std::pair<int64_t, std::string>> found;
+    for (const std::string& accid : server.players()) {
+        const ordered& record = server.account(accid);
+        if (record.contains("team") && textOf(record["team"], "id") == team)
+            found.emplace_back(numberOf(record["team"], "joined"), accid);
+    }
+    std::sort(found.begin(), found.end());
+    std::vector<std::string> members;
+    for (auto& [joined, accid] : found) members.push_back(accid);
+    return members;
+}
+
+std::string teamOf(const ordered& account) { return account.contains("team") ? textOf(account["team"], "id") : ""; }
+
+void tell(Call& call, const std::vector<std::string>& members, int message, const ordered& body) {
+    for (const std::string& one : members) call.push(one, message, body);
+}
+
+void complain(Call& call, int code, int about) {
+    call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", ""}, {"cmdIndex", about}});
+}
+
+void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner,
+          const ordered& user) {
+    call.server.account(accid)["team"] = {
+        {"id", team}, {"owner", owner}, {"joined", call.server.now()}, {"user", user}};
+}
+
+// The inviter founds the team; it is real once somebody joins.
+void invite(Call& call) {
+    const std::string guest = textOf(call.params, "accid"), model = textOf(call.params, "gameModel");
+    if (!call.server.online(guest) || guest == call.accid) return complain(call, busy, Messages::Invitation);
+    ordered& guests = call.server.account(guest)["invitations"][call.accid];
+    const int64_t now = call.server.now();
+    if (now < numberOf(guests, "shield")) return complain(call, refusedLately, Messages::Invitation);
+    if (guests.contains("at") && now - numberOf(guests, "at") < kBetweenInvitations)
+        return complain(call, tooMany, Messages::Invitation);
+    std::string team = teamOf(call.account);
+    const size_t seats = model == "devour" ? kDevourSeats : kRankSeats;
+    if (!team.empty() && membersOf(call.server, team).size() >= seats)
+        return complain(call, full, Messages::Invitation);
+    if (team.empty()) team = "t" + call.accid + "_" + std::to_string(now);
+    const ordered& inviter = call.params["invitationUser"];
+    guests = {{"at", now}, {"team", team}, {"user", inviter}};
+    call.answer(Messages::Invitation, {{"teamId", team}, {"invitationUser", inviter}});
+    call.push(guest, Messages::BeInvitation, {{"teamId", team}, {"gameModel", model}, {"invitationUser", inviter}});
+}
+
+// Who invited the caller to this team; "" when nobody did.
+std::string inviterOf(const Call& call, const std::string& team) {
+    if (!call.account.contains("invitations")) return "";
+    for (auto& [accid, invitation] : call.account["invitations"].items()) {
+        if (!team.empty() && textOf(invitation, "team") == team) return accid;
+    }
+    return "";
+}
+
+void answerInvitation(Call& call) {
+    const std::string team = textOf(call.params, "teamId"), inviter = inviterOf(call, team);
+    if (inviter.empty()) return;
+    ordered& invitation = call.account["invitations"][inviter];
+    const ordered self = call.params.value("beInvitiedUser", ordered::object());
+    if (!call.params.value("isAgree", false)) {
+        invitation = {{"shield", call.server.now() + numberOf(call.params, "seconds") * 1000}};
+        return call.push(inviter, Messages::InvitedOperation,
+                         {{"isAgree", false}, {"teamUsers", ordered::array({self})}});
+    }
+    const ordered host = invitation["user"];
+    call.account["invitations"].erase(inviter);
+    leaveTeam(call);
+    std::vector<std::string> members = membersOf(call.server, team);
+    if (members.empty()) {
+        join(call, inviter, team, inviter, host);
+        members = {inviter};
+    }
+    const std::string owner = textOf(call.server.account(members[0])["team"], "owner");
+    join(call, call.accid, team, owner, self);
+    tell(call, members, Messages::JoinTeam, {{"isAgree", true}, {"teamId", team}, {"beInvitiedUser", self}});
+    ordered users = ordered::array();
+    for (const std::string& one : members) users.push_back(call.server.account(one)["team"]["user"]);
+    users.push_back(self);
+    call.answer(Messages::InvitedOperation, {{"isAgree", true},
+                                             {"gameModel", textOf(call.params, "gameModel")},
+                                             {"ownerId", owner},
+                                             {"teamId", team},
+                                             {"teamUsers", users}});
+}
+
+// When the owner goes, the longest member follows.
+void remove(Call& call, const std::string& accid, int message, ordered told) {
+    const std::string team = teamOf(call.server.account(accid));
+    const std::vector<std::string> all = membersOf(call.server, team);
+    call.server.account(accid).erase("team");
+    std::vector<std::string> left = membersOf(call.server, team);
+    std::string owner = left.empty() ? "" : textOf(call.server.account(left[0])["team"], "owner");
+    if (owner == accid) owner = left[0];
+    for (const std::string& one : left) call.server.account(one)["team"]["owner"] = owner;
+    told["accid"] = accid;
+    told["ownerId"] = owner;
+    tell(call, all, message, told);
+}
+
+void kick(Call& call) {
+    const std::string who = textOf(call.params, "accid"), team = teamOf(call.account);
+    const bool owner = !team.empty() && textOf(call.account["team"], "owner") == call.accid;
+    const std::vector<std::string> members = membersOf(call.server, team);
+    if (owner && who != call.accid && std::find(members.begin(), members.end(), who) != members.end())
+        return remove(call, who, Messages::Kickout, {{"success", true}});
+    call.answer(Messages::Kickout, {{"success", false}, {"accid", who}});
+}
+
+Feature teams("teams", [](Replies& on) {
+    on.message(Messages::Invitation, invite);
+    on.message(Messages::InvitedOperation, answerInvitation);
+    on.message(Messages::Kickout, kick);
+    on.message(Messages::LeaveTeam, [](Call& call) {
+        if (teamOf(call.account).empty()) call.answer(Messages::LeaveTeam, {{"accid", call.accid}, {"ownerId", ""}});
+        leaveTeam(call);
+    });
+    on.message(Messages::UpdateTeamUserState, [](Call& call) {
+        if (const std::string team = teamOf(call.account); !team.empty())
+            tell(call, membersOf(call.server, team), Messages::UpdateTeamUserState, {{"accid", call.accid}});
+    });
+});
+}  // namespace
+
+void leaveTeam(Call& call) {
+    if (!teamOf(call.account).empty()) remove(call, call.accid, Messages::LeaveTeam, ordered::object());
+}
