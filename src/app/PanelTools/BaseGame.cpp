@@ -1,24 +1,18 @@
 #include "src/app/PanelTools/BaseGame.h"
 
 #include "engine/base/Clock.h"
-#include "engine/base/Log.h"
 #include "engine/Engine.h"
 #include "engine/input/Touch.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
-#include "engine/text/LetterText.h"
-#include "engine/text/Text.h"
-#include "engine/widgets/Widgets.h"
 #include "shell/PhoneShell.h"
 #include "src/app/PanelTools/DialogPanel.h"
-#include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 
-BaseGame::BaseGame(BackKey backKey) : backKey_(backKey) {
+BaseGame::BaseGame(BackKey backKey) : ByName(this), backKey_(backKey) {
     setAnchor({0, 0});
     setSize(Stage::size());
     onKey([this](int key, bool down) {
@@ -49,45 +43,8 @@ Node* BaseGame::load(const std::string& layout) {
     if (!view_) view_ = make<Node>();  // a broken layout leaves an empty screen, which can still be left
     AM::setScreen(view_);
     addChild(view_);
+    lookBelow(view_);
     return view_;
-}
-
-Node* BaseGame::node(std::string_view name) const {
-    Node* found = maybe(name);
-    if (!found) {
-        std::string key = this->name() + ": no node " + std::string(name);
-        Log::warnOnce(key, key);
-    }
-    return found;
-}
-
-Node* BaseGame::maybe(std::string_view name) const {
-    return AM::getNode(view_ ? view_.get() : const_cast<BaseGame*>(this), name);
-}
-
-void BaseGame::setText(std::string_view name, const std::string& text) {
-    Node* found = node(name);
-    if (auto* plain = dynamic_cast<Text*>(found)) plain->setText(text);
-    else if (auto* letters = dynamic_cast<LetterText*>(found)) letters->setText(text);
-    else if (auto* button = dynamic_cast<Button*>(found)) button->setTitle(text);
-}
-
-void BaseGame::setPicture(std::string_view name, const std::string& picture) {
-    if (auto* image = node<Image>(name)) image->setPicture(picture);
-}
-
-void BaseGame::setVisible(std::string_view name, bool on) {
-    if (Node* found = node(name)) found->setVisible(on);
-}
-
-void BaseGame::onTap(std::string_view name, std::function<void()> fn, double gap) {
-    Node* found = node(name);
-    if (!found) return;
-    found->onClick([fn = std::move(fn), gap] {
-        if (gap > 0 && !AM::getButtonState(gap)) return;
-        AM::playSound(TM::CLICK_BUT);
-        fn();
-    });
 }
 
 void BaseGame::listen(const std::string& key, std::function<void()> fn) {

@@ -15,11 +15,12 @@
 #include "engine/io/Json.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Node.h"
+#include "src/ui_extends/ByName.h"
 
 class Text;
 class Image;
 
-class BaseGame : public Node {
+class BaseGame : public Node, protected ByName {
 public:
     // What the back key does. Most screens ignore it; some ask whether to leave the game.
     enum class BackKey : uint8_t { ignored, asksToExit };
@@ -32,6 +33,7 @@ public:
     const Json& popupUniqId() const { return popupUniqId_; }
     void setPopupUniqId(Json id) { popupUniqId_ = std::move(id); }
 
+    using Node::setVisible;
     void close() { remove(); }
     virtual void keyPressed();
     virtual bool keyReleased(bool isSup = false);  // true for the first base release since the last press
@@ -43,21 +45,7 @@ protected:
     Node* load(const std::string& layout);
     Node* view() const { return view_; }
 
-    // By name, as Node::find; a node that the layout lacks is reported once, and nothing happens.
-    Node* node(std::string_view name) const;
-    template <class T>
-    T* node(std::string_view name) const {
-        return dynamic_cast<T*>(node(name));
-    }
-    Node* maybe(std::string_view name) const;  // one that only some layouts have
-    void setText(std::string_view name, const std::string& text);
-    void setPicture(std::string_view name, const std::string& picture);
-    void setVisible(std::string_view name, bool on);
-    using Node::setVisible;
-
-    // Plays the click sound, then calls. `gap`: seconds in which further taps anywhere on guarded buttons are dropped;
-    // 0: unguarded.
-    void onTap(std::string_view name, std::function<void()> fn, double gap = 0);
+    using ByName::setVisible;
     void listen(const std::string& key, std::function<void()> fn);
     void listen(const std::string& key, std::function<void(const Event&)> fn);
 

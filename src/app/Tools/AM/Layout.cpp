@@ -91,6 +91,12 @@ void setPos(Node* node, Vec2 gaps, Vec2 offset) {
     node->setPosition(node->position() + Vec2{gaps.x * gap.width + offset.x, gaps.y * gap.height + offset.y});
 }
 
+void setCorner(Node* node, Vec2 at) {
+    if (!node) return;
+    const Rect box = node->box();
+    node->setPosition(node->position() + at - Vec2{box.x, box.y});
+}
+
 void fitBg(Node* node) {
     if (!node || node->width() <= 0 || node->height() <= 0) return;
     node->setScale(std::max(Stage::size().width / node->width(), Stage::size().height / node->height()));

@@ -1,0 +1,41 @@
+#pragma once
+// Reaches what a layout holds by the names it gives there. Panels and the cells of lists are one; for any other node:
+//
+//     ByName(row).setText("title", mail.title);
+//
+// A name that the layout lacks is reported once, and nothing happens.
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "engine/scene/Node.h"
+
+class ByName {
+public:
+    explicit ByName(Node* root) : root_(root) {}
+
+    Node* node(std::string_view name) const;
+    template <class T>
+    T* node(std::string_view name) const {
+        return dynamic_cast<T*>(node(name));
+    }
+    Node* maybe(std::string_view name) const;  // one that only some layouts have
+    template <class T>
+    T* maybe(std::string_view name) const {
+        return dynamic_cast<T*>(maybe(name));
+    }
+
+    void setText(std::string_view name, const std::string& text) const;
+    void setPicture(std::string_view name, const std::string& picture) const;
+    void setVisible(std::string_view name, bool on) const;
+    // Plays the click sound, then calls. `gap`: seconds in which further taps anywhere on guarded buttons are dropped;
+    // 0: unguarded.
+    void onTap(std::string_view name, std::function<void()> fn, double gap = 0) const;
+
+protected:
+    void lookBelow(Node* root) { root_ = root; }
+
+private:
+    Node* root_;
+};

@@ -1,0 +1,139 @@
+#include "src/ui_extends/ListOf.h"
+
+#include "engine/base/Clock.h"
+#include "engine/layout/Layouts.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/TableViewFactory.h"
+
+namespace {
+constexpr double kPulled = 1;     // points past the end
+constexpr double kAsksAgain = 1;  // seconds
+}  // namespace
+
+struct RecordList::Body {
+    ListPara para;
+    Fill fill;
+    std::function<void(int)> clicked;
+    Ref<Node> sample;
+    Vec2 inset;  // of the look in its cell
+    Weak<TableViewEx> list;
+    Weak<Node> empty;
+    int chosen = -1;
+    double asked = 0;  // when the next page was asked for
+
+    Ref<TableViewCellBase> newCell() const {
+        auto cell = make<TableViewCellBase>();
+        cell->setLook(para.layout.empty() ? sample->clone() : Layouts::load(para.layout), inset);
+        return cell;
+    }
+
+    void fillCell(const std::shared_ptr<Body>& self, TableViewCellBase& cell, int index) const {
+        cell.idx = index;
+        if (clicked || para.chooses) cell.children().front()->onClick([self, &cell] { self->tapped(cell.idx); });
+        fill(cell, index);
+        mark(cell);
+    }
+
+    void mark(const TableViewCellBase& cell) const {
+        if (Node* mark = para.chooses ? cell.maybe("chosen") : nullptr) mark->setVisible(cell.idx == chosen);
+    }
+
+    void tapped(int index) {
+        AM::playSound(TM::CLICK_BUT);
+        if (para.chooses) choose(index);
+        if (clicked) clicked(index);
+    }
+
+    void choose(int index) {
+        chosen = index;
+        if (!list) return;
+        for (const Ref<TableCell>& row : list->table().cells()) {
+            if (para.columns == 1) markIn(row);
+            else for (const Ref<Node>& cell : row->children()) markIn(cell);
+        }
+        TableViewCellBase* row = index < 0 ? nullptr : list->getCellAtIndex(index / para.columns);
+        if (row) list->showWhole(*row);
+    }
+    void markIn(const Node* node) const {
+        if (auto* cell = dynamic_cast<const TableViewCellBase*>(node)) mark(*cell);
+    }
+
+    void scrolled(TableView& table) {
+        bool past = para.isVertical ? table.offset().y > kPulled
+                                    : table.offset().x < table.width() - table.innerSize().width - kPulled;
+        if (!past || Clock::running() < asked + kAsksAgain) return;
+        asked = Clock::running();
+        table.after(0, para.pastEnd);  // it may show other records
+    }
+
+    TableViewPara tablePara();
+};
+
+// Measures such that the cells stand in the middle of the host, with gaps between them only.
+TableViewPara RecordList::Body::tablePara() {
+    const Size cell = sample->size(), room = para.host->size();
+    const Vec2 gap = para.gap;
+    TableViewPara table{.host = para.host, .isVertical = para.isVertical};
+    table.firstCellPadding = para.first;
+    table.lastCellPadding = para.last;
+    if (para.isVertical) {
+        double width = para.columns * (cell.width + gap.x);
+        inset = {std::max(0.0, room.width - width + gap.x) / 2, 0};
+        table.cellSize = {width, cell.height + gap.y};
+        table.firstCellPadding -= gap.y;
+    } else {
+        inset = {0, std::max(0.0, room.height - cell.height) / 2};
+        table.cellSize = {cell.width + gap.x, room.height};
+        table.lastCellPadding -= gap.x;
+    }
+    return table;
+}
+
+RecordList::RecordList() : body_(std::make_shared<Body>()) {}
+TableViewEx* RecordList::list() const { return body_->list.get(); }
+int RecordList::chosen() const { return body_->chosen; }
+void RecordList::choose(int index) { body_->choose(index); }
+void RecordList::whenClicked(std::function<void(int)> fn) { body_->clicked = std::move(fn); }
+
+void RecordList::refresh() {
+    if (list()) list()->refreshCells();
+}
+
+void RecordList::build(ListPara para, Fill fill) {
+    Node* host = para.host;
+    if (!host) return;  // whoever looked for it has said so
+    Body& body = *body_;
+    if (!para.layout.empty()) body.sample = Layouts::load(para.layout);
+    else body.sample = host->children().empty() ? nullptr : host->children().front();
+    if (!body.sample) return;
+    para.columns = para.isVertical ? std::max(1, para.columns) : 1;
+    body.empty = para.empty;
+    body.fill = std::move(fill);
+    body.para = std::move(para);
+    body.chosen = -1;
+
+    TableViewPara table = body.tablePara();
+    table.cell = [self = body_](int) { return self->newCell(); };
+    table.fill = [self = body_](TableViewCellBase& cell, int index) { self->fillCell(self, cell, index); };
+    if (body.para.pastEnd) table.onScrollViewScroll = [self = body_](TableView& view) { self->scrolled(view); };
+    Ref<TableViewEx> made = TableViewFactory::createMultiCol(std::move(table), body.para.columns);
+    made->table().setBar(body.para.isVertical);
+    body.list = made;
+}
+
+// What is on top stays there, also when more records follow below.
+void RecordList::show(int count, UpdatePara para) {
+    TableViewEx* view = list();
+    if (!view) return;
+    if (body_->empty) body_->empty->setVisible(count == 0);
+    body_->asked = -kAsksAgain;
+    if (!para.jumpTo && body_->para.isVertical && view->getCellNum() > 0) {
+        double above = view->getContentOffset().y - view->getMinOffsetY();
+        para.finishCb = [above, then = std::move(para.finishCb)](TableViewEx& list) {
+            list.setContentOffset({0, list.getMinOffsetY() + above});
+            if (then) then(list);
+        };
+    }
+    view->updateData(count, std::move(para));
+}

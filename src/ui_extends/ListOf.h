@@ -1,0 +1,74 @@
+#pragma once
+// The usual list: these records, each in such a layout, filled so.
+//
+//     ListOf<Mail> mails;                       // a member of the screen
+//
+//     mails.build({.host = node("list"), .layout = "mail/row.csb", .gap = {0, 8}}, [this](auto& cell, const Mail& mail) {
+//         cell.setText("title", mail.title);
+//         cell.onTap("btn_claim", [this, id = mail.id] { claim(id); });
+//     });
+//     mails.onClick([this](const Mail& mail, int index) { read(mail); });
+//     mails.show(std::move(found));             // again at each change: what is in view stays there
+//
+// Only the cells in view exist, so a list may be long, and a cell is filled again and again: a fill sets all that differs.
+
+#include "src/ui_extends/TableViewEx.h"
+
+struct ListPara {
+    Node* host = nullptr;  // the list fills it and replaces what stands in it
+    std::string layout;    // of one cell; without it the first thing in the host is the sample
+    int columns = 1;
+    bool isVertical = true;
+    Vec2 gap;              // between cells
+    double first = 0, last = 0;  // space before the first and after the last one
+    bool chooses = false;        // a tap chooses the cell, which shows its node "chosen"
+    Node* empty = nullptr;       // shown while there is nothing to list
+    std::function<void()> pastEnd;  // pulled past its last row, or not filled by its rows: time for the next page
+};
+
+// What ListOf does whatever it lists. A handle: copies stand for the same list, which lives as long as its host.
+class RecordList {
+public:
+    RecordList();
+    TableViewEx* list() const;  // null before `build`
+    void refresh();             // fills the cells in view again
+    void choose(int index);     // -1: none. Calls nobody
+    int chosen() const;
+
+protected:
+    using Fill = std::function<void(TableViewCellBase& cell, int index)>;
+    void build(ListPara para, Fill fill);
+    void whenClicked(std::function<void(int index)> fn);
+    void show(int count, UpdatePara para);
+
+private:
+    struct Body;
+    std::shared_ptr<Body> body_;
+};
+
+template <class T>
+class ListOf : public RecordList {
+public:
+    void build(ListPara para, std::function<void(TableViewCellBase& cell, const T& record)> fill) {
+        RecordList::build(std::move(para), [rows = rows_, fill = std::move(fill)](TableViewCellBase& cell, int index) {
+            if (size_t(index) >= rows->size()) return;
+            T record = (*rows)[size_t(index)];  // its own: the fill may show other records
+            fill(cell, record);
+        });
+    }
+    void onClick(std::function<void(const T& record, int index)> fn) {
+        whenClicked([rows = rows_, fn = std::move(fn)](int index) {
+            if (size_t(index) >= rows->size()) return;
+            T record = (*rows)[size_t(index)];
+            fn(record, index);
+        });
+    }
+    void show(std::vector<T> records, UpdatePara para = {}) {
+        *rows_ = std::move(records);
+        RecordList::show(int(rows_->size()), std::move(para));
+    }
+    std::vector<T>& records() { return *rows_; }  // after a change: `refresh`, or `show` when their number has changed
+
+private:
+    std::shared_ptr<std::vector<T>> rows_ = std::make_shared<std::vector<T>>();
+};
