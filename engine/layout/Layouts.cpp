@@ -280,11 +280,7 @@ void resize(Node& node, Size size) {
     if (auto* text = dynamic_cast<Text*>(&node)) return text->setBox(size);
     if (auto* rich = dynamic_cast<RichText*>(&node)) return rich->setBox(size);
     auto* image = dynamic_cast<Image*>(&node);
-    if (image && image->frame() && (size.width == 0) != (size.height == 0)) {
-        const Size natural = image->frame()->size;
-        if (size.width == 0) size.width = natural.width * size.height / natural.height;
-        else size.height = natural.height * size.width / natural.width;
-    }
+    if (image && (size.width == 0) != (size.height == 0)) return image->keepShape(size);
     node.setSize(size);
 }
 

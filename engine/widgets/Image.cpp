@@ -30,6 +30,7 @@ void Image::setPicture(FrameRef frame) {
     frame_ = std::move(frame);
     shown_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
     if (frame_ && !sized_) Node::setSize(frame_->size);
+    if (follows_ != Size{}) keepShape(follows_);
 }
 
 void Image::setMask(const std::string& picture) {
@@ -39,11 +40,22 @@ void Image::setMask(const std::string& picture) {
 
 void Image::setSize(Size s) {
     sized_ = true;
+    follows_ = {};
     Node::setSize(s);
+}
+
+void Image::keepShape(Size s) {
+    Size natural = frame_ ? frame_->size : Size{};
+    Size whole = s;
+    if (s.width == 0 && natural.height > 0) whole.width = natural.width * s.height / natural.height;
+    if (s.height == 0 && natural.width > 0) whole.height = natural.height * s.width / natural.width;
+    setSize(whole);
+    follows_ = s;
 }
 
 void Image::useNaturalSize() {
     sized_ = false;
+    follows_ = {};
     if (frame_) Node::setSize(frame_->size);
 }
 
@@ -69,6 +81,6 @@ void Image::copyLook(const Node& from, bool handlers) {
     picture_ = image.picture_;
     frame_ = image.frame_, mask_ = image.mask_, shown_ = image.shown_;
     middle_ = image.middle_;
-    sliced_ = image.sliced_, sized_ = image.sized_, flipX_ = image.flipX_, flipY_ = image.flipY_;
+    sliced_ = image.sliced_, sized_ = image.sized_, follows_ = image.follows_, flipX_ = image.flipX_, flipY_ = image.flipY_;
     additive_ = image.additive_;
 }

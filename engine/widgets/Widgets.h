@@ -37,6 +37,7 @@ public:
     void setPicture(FrameRef frame);
     const FrameRef& frame() const { return frame_; }
     void setSize(Size s) override;
+    void keepShape(Size s);  // one side of it is 0 and follows the other by the picture's proportions, whatever is shown
     void useNaturalSize();
     void setSliced(Rect middle);  // the part that stretches; empty, as at first: the frame's own declaration
     void setStretched() { sliced_ = false; }
@@ -53,6 +54,7 @@ private:
     std::string picture_;
     FrameRef frame_, mask_, shown_;  // shown: the frame cut to the mask
     Rect middle_;
+    Size follows_;  // as kept in shape
     bool sliced_ = true, sized_ = false, flipX_ = false, flipY_ = false, additive_ = false;
 };
 

@@ -316,13 +316,11 @@ void TableViewEx::buildSlider() {
     const SliderParams& look = *para_.sliderParams;
     auto slider = make<Slider>();
     slider->setPictures(look.bgImg, look.img);
-    double track = slider->width(), thick = slider->height(), x = width() - thick / 2 - look.gap;
-    if (track <= 0) return;
-    double thumb = std::min(track, height() * height() / table_->innerSize().height);  // as if the track kept its length
-    double stretch = height() / track;
+    double thick = slider->height(), x = width() - thick / 2 - look.gap;
+    double share = std::min(1.0, height() / table_->innerSize().height);  // of the content that is in view
     slider->setSize({height(), thick});
-    slider->setThumbSize({thumb * stretch, slider->thumb()->height()});
-    slider->setMinimum(int(thumb / track * 50));
+    slider->setThumbSize({share * height(), slider->thumb()->height()});
+    slider->setMinimum(int(share * 50));  // there the thumb touches the end of the track
     slider->setRotation(kQuarterTurn);
     slider->setPosition({x, height() / 2});
     slider->setTouchEnabled(false);

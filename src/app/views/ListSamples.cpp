@@ -45,7 +45,7 @@ public:
                                               {.cellDataList = {{.title = "任务"}, {.title = "背包"}, {.title = "排行"}},
                                                .selectIndex = tab_,
                                                .onChangeTab = [this](int idx, bool) { showPage(idx); }});
-        onTap("btn_open", [this] { openPrize(); });
+        onTap("btn_open", [this] { waitForPrize(); });
         waitForPrize();
     }
 
@@ -113,9 +113,13 @@ private:
         auto* open = node<Button>("btn_open");
         ButtonEx::setEnabledEx(open, false);
         startCountDown(node<Text>("time"), PD::getServerTime() / 1000 + kRefreshSeconds,
-                       {.callback = [open] { ButtonEx::setEnabledEx(open, true); }, .strFormat = "%s 后可打开"});
+                       {.callback =
+                            [this, open] {
+                                ButtonEx::setEnabledEx(open, true);
+                                setText("time", "可以打开了");
+                            },
+                        .strFormat = "%s 后可打开"});
     }
-    void openPrize() { waitForPrize(); }
 
     int tab_, place_ = 0;
     ListOf<Task> tasks_;

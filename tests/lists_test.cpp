@@ -1,0 +1,480 @@
+// The game's lists, played by finger: what is in view, what is chosen, and where a list stands after an update.
+#include <gmock/gmock.h>
+
+#include "engine/io/Files.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/ScrollViewBase.h"
+#include "src/ui_extends/TableViewFactory.h"
+#include "tests/on_stage.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+constexpr Size kView{300, 400}, kCell{300, 100};
+
+class Lists : public OnStage {
+protected:
+    // Tells what happens to it, and takes a tap anywhere.
+    struct Cell : TableViewCellBase {
+        explicit Cell(std::vector<std::string>& told) : told(told) {
+            look->setAnchor({0, 0});
+            look->setSize({80, 80});
+            look->onClick([this] { dispatchCellClickEvent(); });
+        }
+        void setSelected(bool on, bool isFirst) override { tell(on ? isFirst ? "first on" : "on" : "off"); }
+        void onCellClicked(bool isFirstSelect) override { tell(isFirstSelect ? "first click" : "click"); }
+        void tell(const char* what) { told.push_back(std::to_string(idx) + " " + what); }
+        std::vector<std::string>& told;
+        Node* look = add<Node>();
+    };
+
+    Lists() {
+        Files::setSearchPaths({"res"});
+        PM.isPlayEffect = false;
+        host = root->add<Panel>(kView);
+        host->setAnchor({0, 0});
+    }
+    TableViewPara para() {
+        return {.host = host,
+                .cellSize = kCell,
+                .cell = [this](int) { return ++made, make<Cell>(told); },
+                .fill = [](TableViewCellBase& cell, int index) { cell.idx = index; }};
+    }
+    Ref<TableViewEx> list(TableViewPara para) {
+        Ref<TableViewEx> made = TableViewFactory::create(std::move(para));
+        told.clear();
+        return made;
+    }
+    Ref<TableViewEx> listOf(int cells) {
+        Ref<TableViewEx> made = list(para());
+        made->updateData(cells);
+        told.clear();
+        return made;
+    }
+    void drag(Vec2 from, Vec2 by) {
+        down(from);
+        for (int i = 1; i <= 10; ++i) move(from + by * (i / 10.0));
+        ticks(10);  // at rest before it lets go: no fling
+        up(from + by);
+    }
+    // The indices in view and the height of each cell's look in the view.
+    static std::string view(TableViewEx& list) {
+        std::string all;
+        for (const Ref<TableCell>& cell : list.table().cells()) {
+            all += std::to_string(cell->index()) + "@" +
+                   std::to_string(int(cell->children().front()->worldPoint({0, 0}).y)) + " ";
+        }
+        return all;
+    }
+
+    Panel* host = nullptr;
+    std::vector<std::string> told;
+    int made = 0;
+};
+}  // namespace
+
+TEST_F(Lists, FillsItsHostAndMakesTheCellsInViewOnly) {
+    host->add<Node>();
+    Ref<TableViewEx> list = listOf(50);
+    EXPECT_EQ(host->children().size(), 1u);
+    EXPECT_EQ(view(*list), "0@300 1@200 2@100 3@0 ");
+    drag({150, 50}, {0, 250});
+    EXPECT_EQ(view(*list), "2@350 3@250 4@150 5@50 6@-50 ");
+    for (int i = 0; i < 20; ++i) drag({150, 50}, {0, 300});
+    EXPECT_LE(made, 6);
+}
+
+TEST_F(Lists, ExtraSpaceLiesOutsideTheCells) {
+    struct Case {
+        int cells;
+        std::string view;
+        double firstHeight;
+    };
+    for (const Case& c : {Case{3, "0@290 1@190 2@90 ", 110}, Case{1, "0@290 ", 115}}) {
+        TableViewPara padded = para();
+        padded.firstCellPadding = 10, padded.lastCellPadding = 5;
+        Ref<TableViewEx> list = TableViewFactory::create(padded);
+        list->updateData(c.cells);
+        EXPECT_EQ(view(*list), c.view);
+        EXPECT_EQ(list->getCellHeight(0), c.firstHeight);
+        EXPECT_EQ(list->getContentOffset().y, list->getMinOffsetY());
+        list->setContentOffset({0, 0});  // too short to move
+        EXPECT_EQ(view(*list), c.view);
+    }
+}
+
+TEST_F(Lists, ClicksItsTargetOnceByItself) {
+    Ref<TableViewEx> list = this->list(para());
+    list->updateData(0);
+    EXPECT_THAT(told, IsEmpty());
+    list->updateData(20, {.jumpTo = 2});
+    EXPECT_THAT(told, ElementsAre("2 first on", "2 first click"));
+    told.clear();
+    list->updateData(20, {.jumpTo = 7});
+    EXPECT_THAT(told, testing::Not(testing::Contains("7 first click")));
+    EXPECT_EQ(list->getSelectCellIdx(), 2);
+}
+
+TEST_F(Lists, StaysWhereItIsUnlessItIsToldToJump) {
+    Ref<TableViewEx> list = listOf(20);  // from -1600 to 0
+    list->setContentOffset({0, -500});
+    struct Case {
+        int cells;
+        UpdatePara para;
+        double offset;
+    };
+    for (const Case& c : {Case{20, {}, -500}, Case{20, {.jumpTo = 3}, -1300}, Case{20, {.jumpTo = 5, .keepPosition = true}, -1300},
+                          Case{20, {.jumpTo = 5, .focusOnSelected = true}, -1250}, Case{20, {.jumpTo = 19}, 0},
+                          Case{20, {.jumpTo = 99}, -1600}, Case{6, {}, -200}, Case{2, {}, 200}}) {
+        list->updateData(c.cells, c.para);
+        EXPECT_EQ(list->getContentOffset().y, c.offset) << c.cells << " " << c.para.jumpTo.value_or(-1);
+    }
+    TableViewPara unclicked = para();
+    unclicked.ignoreClickSelectCell = true;
+    list = this->list(unclicked);
+    list->updateData(20, {.jumpTo = 4});
+    EXPECT_THAT(told, IsEmpty());
+    list->updateData(20);
+    EXPECT_EQ(list->getContentOffset().y, -1600);
+}
+
+TEST_F(Lists, CellsComeInOneAfterTheOther) {
+    Ref<TableViewEx> list = listOf(20);
+    std::vector<std::string> done;
+    auto update = [&](const std::string& name, UpdatePara para) {
+        para.withAnimation = true;
+        para.finishCb = [&done, name](TableViewEx&) { done.push_back(name); };
+        list->updateData(20, para);
+    };
+    auto* first = list->getCellAtIndex(0);
+    auto* last = list->getCellAtIndex(3);
+    update("dropped", {.jumpTo = 0});
+    EXPECT_FALSE(first->visible());
+    ticks(4);
+    EXPECT_TRUE(first->visible());
+    EXPECT_FALSE(last->visible());
+    EXPECT_LT(first->x(), 0);
+    drag({150, 50}, {0, 300});  // takes no touches yet
+    EXPECT_EQ(list->getContentOffset().y, -1600);
+
+    update("second", {.jumpTo = 0});
+    ticks(60);
+    EXPECT_THAT(done, ElementsAre("second"));
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(list->getCellAtIndex(i)->position(), (Vec2{0, 1900.0 - 100 * i}));
+    drag({150, 50}, {0, 300});
+    EXPECT_EQ(list->getContentOffset().y, -1300);
+
+    list->updateData(0, {.withAnimation = true, .finishCb = [&](TableViewEx&) { done.push_back("empty"); }});
+    EXPECT_EQ(done.size(), 1u);
+    ticks(1);
+    EXPECT_THAT(done, ElementsAre("second", "empty"));
+}
+
+TEST_F(Lists, ATapChoosesACellAndShowsAllOfIt) {
+    Ref<TableViewEx> list = listOf(20);
+    list->setContentOffset({0, -1550});
+    told.clear();
+    tap({40, 20});  // cell 4 sticks out below
+    EXPECT_THAT(told, ElementsAre("0 off", "4 on", "4 click"));
+    ticks(13);
+    EXPECT_EQ(list->getContentOffset().y, -1500);
+    EXPECT_EQ(list->getCellAtIndex(4)->worldPoint({0, 0}).y, 0);
+    told.clear();
+    tap({40, 20});  // the same again
+    EXPECT_THAT(told, IsEmpty());
+    list->forceClickCell(4);
+    EXPECT_THAT(told, ElementsAre("4 first on", "4 click"));
+    list->forceClickCell(15);  // out of view
+    EXPECT_EQ(list->getSelectCellIdx(), 4);
+}
+
+TEST_F(Lists, ACellThatIsUsedAgainDoesNotLookChosen) {
+    Ref<TableViewEx> list = listOf(20);
+    list->setContentOffset({0, 0});
+    EXPECT_THAT(told, ElementsAre(testing::EndsWith(" off")));
+    told.clear();
+    list->setContentOffset({0, -1600});
+    EXPECT_THAT(told, ElementsAre("0 on"));
+}
+
+TEST_F(Lists, TellsWhereTheFingerLetGo) {
+    TableViewPara listening = para();
+    std::vector<double> ends;
+    listening.onScrollViewScrollFinish = [&](TableView&, Vec2 at) { ends.push_back(at.y); };
+    Ref<TableViewEx> list = this->list(listening);
+    list->updateData(5, {.jumpTo = 4});
+    drag({150, 50}, {0, 200});
+    ticks(120);
+    EXPECT_EQ(list->getContentOffset().y, 0);  // it has sprung back
+    ASSERT_EQ(ends.size(), 1u);
+    EXPECT_GT(ends[0], 1);
+}
+
+TEST_F(Lists, ASidewaysListKeepsToItsRange) {
+    TableViewPara sideways = para();
+    sideways.isVertical = false;
+    sideways.cellSize = {80, 400};
+    Ref<TableViewEx> list = this->list(sideways);
+    list->updateData(10, {.jumpTo = 2});  // from -500 to 0
+    EXPECT_EQ(list->getContentOffset().x, -160);
+    list->setContentOffsetX_Range(-200.4, 0);
+    EXPECT_EQ(list->getMinContentOffsetX(), -200);
+    drag({280, 200}, {-250, 0});
+    EXPECT_EQ(list->getContentOffset().x, -200);
+}
+
+TEST_F(Lists, AnUpdateFromWithinACellWaitsForIt) {
+    Ref<TableViewEx> list;
+    TableViewPara busy = para();
+    busy.cell = [&](int) {
+        return make<TableViewCellBase>([&](TableViewCellBase&, bool) { list->updateData(3); });
+    };
+    list = this->list(busy);
+    list->updateData(20);
+    EXPECT_EQ(list->getCellNum(), 20);
+    ticks(1);
+    EXPECT_EQ(list->getCellNum(), 3);
+    EXPECT_EQ(list->table().cells().size(), 3u);
+}
+
+TEST_F(Lists, ABarOfPicturesFollowsTheList) {
+    TableViewPara barred = para();
+    barred.sliderParams = SliderParams{.bgImg = "kit/slider", .img = "kit/slider-thumb", .gap = 4};
+    Ref<TableViewEx> list = this->list(barred);
+    list->updateData(16);
+    auto* slider = dynamic_cast<Slider*>(host->children().back().get());
+    ASSERT_TRUE(slider);
+    EXPECT_EQ(slider->percent(), 12);  // a quarter is in view: half of that
+    drag({150, 50}, {0, 300});
+    EXPECT_EQ(slider->percent(), 25);
+    list->setContentOffset({0, 0});
+    EXPECT_EQ(slider->percent(), 88);
+}
+
+TEST_F(Lists, RowsOfSeveralCells) {
+    host->setSize({820, 400});
+    std::vector<std::string> clicks;
+    TableViewPara grid = para();
+    grid.cellSize = {820, 100}, grid.rowLastCellPadding = 20;
+    grid.cell = [&](int) {
+        auto cell = make<TableViewCellBase>(
+            [&](TableViewCellBase& cell, bool first) { clicks.push_back(std::to_string(cell.idx) + (first ? "!" : "")); });
+        cell->setSize({200, 100});
+        cell->onClick([cell = cell.get()] {
+            EXPECT_FALSE(cell->dispatchCellClickEvent());
+            cell->onCellClicked(false);
+        });
+        return cell;
+    };
+    Ref<TableViewEx> list = TableViewFactory::createMultiCol(grid, 4);
+    auto shown = [&](int row) {
+        std::string all;
+        for (const Ref<Node>& cell : list->getCellAtIndex(row)->children()) {
+            if (cell->visible()) all += std::to_string(static_cast<TableViewCellBase&>(*cell).idx) + "@" +
+                                        std::to_string(int(cell->x())) + " ";
+        }
+        return all;
+    };
+    list->updateData(10);
+    EXPECT_EQ(list->getCellNum(), 3);
+    EXPECT_EQ(shown(1), "4@0 5@200 6@400 7@600 ");
+    EXPECT_EQ(shown(2), "8@0 9@200 ");
+    list->updateData(12);
+    EXPECT_EQ(shown(2), "8@0 9@200 10@400 11@600 ");
+    tap({500, 250});
+    EXPECT_THAT(clicks, ElementsAre("6"));
+    list->updateData(0);
+    EXPECT_EQ(list->getCellNum(), 0);
+}
+
+TEST_F(Lists, RefusesWhatCannotBeAList) {
+    auto message = [](const std::function<void()>& fn) -> std::string {
+        try {
+            fn();
+        } catch (const std::exception& e) {
+            return e.what();
+        }
+        return "";
+    };
+    TableViewPara bare = para();
+    bare.fill = {};
+    EXPECT_EQ(message([&] { TableViewFactory::create(bare); }), "Invalid param");
+    bare = para();
+    bare.cellSize.width = 0;
+    EXPECT_EQ(message([&] { TableViewFactory::create(bare); }), "Invalid param");
+    EXPECT_EQ(message([&] { TableViewFactory::createMultiCol(para(), 0); }), "invalid param createMultiCol col:0");
+    EXPECT_FALSE(make<TableViewCellBase>()->dispatchCellClickEvent());
+}
+
+// --- Lists of records
+
+namespace {
+class Records : public Lists {
+protected:
+    Records() {
+        auto* sample = host->add<Panel>(Size{90, 90});
+        sample->add<Node>()->setName("chosen");
+    }
+    void build(ListPara para) {
+        para.host = host;
+        list.build(std::move(para), [this](auto& cell, const std::string& name) {
+            cell.setName(name);
+            ++fills;
+        });
+    }
+    std::vector<std::string> names(int count) {
+        std::vector<std::string> all;
+        for (int i = 0; i < count; ++i) all.push_back("r" + std::to_string(i));
+        return all;
+    }
+    std::string marked() {
+        std::string all;
+        for (const std::string& name : names(200)) {
+            Node* cell = host->find(name);
+            if (cell && cell->visible() && cell->find("chosen")->visible()) all += name + " ";
+        }
+        return all;
+    }
+
+    ListOf<std::string> list;
+    int fills = 0;
+};
+}  // namespace
+
+TEST_F(Records, StandInTheMiddleWithGapsBetweenThem) {
+    build({.columns = 3, .gap = {10, 20}});
+    list.show(names(7));
+    auto corner = [&](const char* name) { return host->find(name)->children().front()->worldPoint({0, 0}); };
+    EXPECT_EQ(corner("r0"), (Vec2{5, 310}));
+    EXPECT_EQ(corner("r2"), (Vec2{205, 310}));
+    EXPECT_EQ(corner("r3"), (Vec2{5, 200}));
+}
+
+TEST_F(Records, MoreRecordsBelowMoveNothingInView) {
+    build({});
+    list.show(names(10));
+    drag({150, 50}, {0, 250});
+    Vec2 before = host->find("r4")->worldPoint({0, 0});
+    list.show(names(40));
+    EXPECT_EQ(host->find("r4")->worldPoint({0, 0}), before);
+    fills = 0;
+    list.records()[4] = "changed";
+    list.refresh();
+    EXPECT_EQ(host->find("changed")->worldPoint({0, 0}), before);
+    EXPECT_LE(fills, 6);
+}
+
+TEST_F(Records, ATapTellsTheRecordAndMarksIt) {
+    std::vector<std::string> tapped;
+    build({.columns = 3, .chooses = true});
+    list.onClick([&](const std::string& name, int index) { tapped.push_back(name + "=" + std::to_string(index)); });
+    list.show(names(100));
+    EXPECT_EQ(marked(), "");
+    tap({150, 260});
+    EXPECT_THAT(tapped, ElementsAre("r4=4"));
+    EXPECT_EQ(marked(), "r4 ");
+    list.list()->setContentOffset({0, 0});
+    EXPECT_EQ(marked(), "");
+    list.choose(99);
+    EXPECT_EQ(marked(), "r99 ");
+    drag({150, 260}, {0, 60});  // a drag is no tap
+    EXPECT_EQ(tapped.size(), 1u);
+}
+
+TEST_F(Records, AskForTheNextPageWhenThereIsRoom) {
+    int pages = 1;
+    Node* empty = root->add<Node>();
+    build({.empty = empty, .pastEnd = [&] {
+               if (++pages <= 3) list.show(names(3 * pages));
+           }});
+    list.show({});
+    EXPECT_TRUE(empty->visible());
+    list.show(names(3));
+    EXPECT_FALSE(empty->visible());
+    ticks(5);
+    EXPECT_EQ(pages, 2);  // six fill the view
+    list.list()->setContentOffset({0, 0});
+    ticks(5);
+    EXPECT_EQ(pages, 2);
+    drag({150, 50}, {0, 200});
+    ticks(60);
+    EXPECT_EQ(pages, 3);  // once a pull
+    EXPECT_EQ(list.list()->getCellNum(), 9);
+}
+
+// --- Lists that come page by page
+
+namespace {
+class Pages : public Lists {
+protected:
+    using List = ScrollViewBase<int>;
+    Ref<List> pages(PagesPara para) {
+        return List::create(host, para,
+                            {.getDataFunc =
+                                 [this](auto callback) {
+                                     ++asked;
+                                     if (answers) callback(std::vector<int>(size_t(pageSize), asked));
+                                     else late = callback;
+                                 },
+                             .createCell = [] { return make<Node>(); },
+                             .updateCell = [this](Node& cell, int) { cell.setSize(kCell), ++fills; }});
+    }
+    int asked = 0, pageSize = 5, fills = 0;
+    bool answers = true;
+    std::function<void(std::vector<int>)> late;
+};
+}  // namespace
+
+TEST_F(Pages, LayCellsOutInLines) {
+    host->setSize({400, 300});
+    pageSize = 7;
+    Ref<List> list = pages({.cellSize = {100, 50}, .row = 3});
+    EXPECT_TRUE(list->isEmptyList());
+    list->start();
+    EXPECT_EQ(list->innerSize(), (Size{400, 300}));
+    Node* fifth = list->content()->child(5);
+    EXPECT_EQ((Vec2{fifth->box().x, fifth->box().y}), (Vec2{110, 188}));
+    list->clean();
+    EXPECT_TRUE(list->isEmptyList());
+    EXPECT_EQ(list->content()->children().size(), 0u);
+}
+
+TEST_F(Pages, ALaterPageComesIntoView) {
+    struct Case {
+        int row, items;
+        double offset;
+    };
+    // 50 points of what was there; never beyond the content; two items show the very end
+    for (const Case& c : {Case{1, 5, 50 - 500}, Case{3, 30, 50 - 1000}, Case{1, 2, 0}}) {
+        host = root->add<Panel>(kView);
+        pageSize = c.items;
+        Ref<List> list = pages({.cellSize = kCell, .row = c.row});
+        list->start();
+        list->start();
+        ticks(2);
+        EXPECT_EQ(list->offset().y, c.offset) << c.row << " " << c.items;
+        list->remove();
+    }
+}
+
+TEST_F(Pages, TheNextPageFollowsByItself) {
+    Ref<List> list = pages({.cellSize = kCell, .autoGetNextData = true});
+    list->start();
+    ticks(10);
+    EXPECT_EQ(asked, 2);  // one more in advance
+    EXPECT_EQ(list->items().size(), 5u);
+    drag({150, 50}, {0, 300});
+    EXPECT_EQ(list->items().size(), 10u);
+
+    answers = false;
+    for (int i = 0; i < 6; ++i) drag({150, 50}, {0, 300}), ticks(40);
+    int before = asked;
+    drag({150, 50}, {0, 300});  // an answer is still out: no second question
+    EXPECT_EQ(asked, before);
+    list->remove();
+    late({1, 2, 3});  // nobody is there to show them
+    EXPECT_EQ(list->items().size() % 5, 0u);
+}
