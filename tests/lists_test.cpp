@@ -126,9 +126,10 @@ TEST_F(Lists, StaysWhereItIsUnlessItIsToldToJump) {
         UpdatePara para;
         double offset;
     };
-    for (const Case& c : {Case{20, {}, -500}, Case{20, {.jumpTo = 3}, -1300}, Case{20, {.jumpTo = 5, .keepPosition = true}, -1300},
-                          Case{20, {.jumpTo = 5, .focusOnSelected = true}, -1250}, Case{20, {.jumpTo = 19}, 0},
-                          Case{20, {.jumpTo = 99}, -1600}, Case{6, {}, -200}, Case{2, {}, 200}}) {
+    for (const Case& c :
+         {Case{20, {}, -500}, Case{20, {.jumpTo = 3}, -1300}, Case{20, {.jumpTo = 5, .keepPosition = true}, -1300},
+          Case{20, {.jumpTo = 5, .focusOnSelected = true}, -1250}, Case{20, {.jumpTo = 19}, 0},
+          Case{20, {.jumpTo = 99}, -1600}, Case{6, {}, -200}, Case{2, {}, 200}}) {
         list->updateData(c.cells, c.para);
         EXPECT_EQ(list->getContentOffset().y, c.offset) << c.cells << " " << c.para.jumpTo.value_or(-1);
     }
@@ -229,9 +230,7 @@ TEST_F(Lists, ASidewaysListKeepsToItsRange) {
 TEST_F(Lists, AnUpdateFromWithinACellWaitsForIt) {
     Ref<TableViewEx> list;
     TableViewPara busy = para();
-    busy.cell = [&](int) {
-        return make<TableViewCellBase>([&](TableViewCellBase&, bool) { list->updateData(3); });
-    };
+    busy.cell = [&](int) { return make<TableViewCellBase>([&](TableViewCellBase&, bool) { list->updateData(3); }); };
     list = this->list(busy);
     list->updateData(20);
     EXPECT_EQ(list->getCellNum(), 20);
@@ -260,8 +259,9 @@ TEST_F(Lists, RowsOfSeveralCells) {
     TableViewPara grid = para();
     grid.cellSize = {820, 100}, grid.rowLastCellPadding = 20;
     grid.cell = [&](int) {
-        auto cell = make<TableViewCellBase>(
-            [&](TableViewCellBase& cell, bool first) { clicks.push_back(std::to_string(cell.idx) + (first ? "!" : "")); });
+        auto cell = make<TableViewCellBase>([&](TableViewCellBase& cell, bool first) {
+            clicks.push_back(std::to_string(cell.idx) + (first ? "!" : ""));
+        });
         cell->setSize({200, 100});
         cell->onClick([cell = cell.get()] {
             EXPECT_FALSE(cell->dispatchCellClickEvent());
@@ -273,8 +273,9 @@ TEST_F(Lists, RowsOfSeveralCells) {
     auto shown = [&](int row) {
         std::string all;
         for (const Ref<Node>& cell : list->getCellAtIndex(row)->children()) {
-            if (cell->visible()) all += std::to_string(static_cast<TableViewCellBase&>(*cell).idx) + "@" +
-                                        std::to_string(int(cell->x())) + " ";
+            if (cell->visible())
+                all += std::to_string(static_cast<TableViewCellBase&>(*cell).idx) + "@" +
+                       std::to_string(int(cell->x())) + " ";
         }
         return all;
     };

@@ -26,7 +26,9 @@ protected:
     TabPara column(int count) {
         TabPara para{.rootPanel = panel, .tabCellCsb = "common/Tab105.csb", .cellSize = kTab, .isVertical = true};
         for (int i = 0; i < count; ++i) para.cellDataList.push_back({.title = std::string(1, char('A' + i))});
-        para.onChangeTab = [this](int idx, bool isFirst) { told.push_back(std::to_string(idx) + (isFirst ? " first" : "")); };
+        para.onChangeTab = [this](int idx, bool isFirst) {
+            told.push_back(std::to_string(idx) + (isFirst ? " first" : ""));
+        };
         return para;
     }
     Ref<TabButtons> build(TabPara para) { return TabButtonsHelper::createTabButtons(std::move(para)); }
@@ -75,7 +77,8 @@ TEST_F(Tabs, AtFirst) {
              Case{"red point ignored", [&](TabPara& para) { red(para), para.isSetSelectIndex = true; }, {"1 first"}, 1},
              Case{"locked ones left out",
                   [](TabPara& para) { para.cellDataList[0].lock = para.notShowLockCell = true, para.selectIndex = 9; },
-                  {"2 first"}, 2},
+                  {"2 first"},
+                  2},
          }) {
         TabPara para = column(4);
         c.change(para);
@@ -170,9 +173,10 @@ TEST_F(Tabs, TitlesAreSetInShape) {
         bool upright, space;
         const char* title;
     };
-    for (const Case& c : {Case{{.title = "皮肤"}, false, true, "皮 肤"}, Case{{.title = "皮肤"}, false, false, "皮肤"},
-                          Case{{.title = "排行榜"}, false, true, "排行榜"}, Case{{.title = "排行榜"}, true, true, "排\n行\n榜"},
-                          Case{{.title = "第12天", .isStringAndNumber = true}, true, true, "12\n第\n天"}}) {
+    for (const Case& c :
+         {Case{{.title = "皮肤"}, false, true, "皮 肤"}, Case{{.title = "皮肤"}, false, false, "皮肤"},
+          Case{{.title = "排行榜"}, false, true, "排行榜"}, Case{{.title = "排行榜"}, true, true, "排\n行\n榜"},
+          Case{{.title = "第12天", .isStringAndNumber = true}, true, true, "12\n第\n天"}}) {
         TabPara para = column(0);
         para.cellDataList = {c.tab};
         para.alighTextByVertical = c.upright, para.autoInsertSpace = c.space;

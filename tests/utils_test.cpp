@@ -75,9 +75,10 @@ TEST(FileUtils, KnowsPaths) {
     struct Case {
         const char *path, *plain, *base, *folder;
     };
-    for (const Case& c : {Case{"a/b/c.txt", "a/b/c", "c", "a/b/"}, Case{"c.tar.gz", "c.tar", "c.tar", ""},
-                          Case{"a.b/c", "a", "c", "a.b/"}, Case{"a/b", "a/b", "b", "a/b"}, Case{"/x.txt", "/x", "x", "/"},
-                          Case{"a/../", "a/.", "", "a/"}, Case{"a/./", "a/", "", "a/"}, Case{"", "", "", ""}}) {
+    for (const Case& c :
+         {Case{"a/b/c.txt", "a/b/c", "c", "a/b/"}, Case{"c.tar.gz", "c.tar", "c.tar", ""},
+          Case{"a.b/c", "a", "c", "a.b/"}, Case{"a/b", "a/b", "b", "a/b"}, Case{"/x.txt", "/x", "x", "/"},
+          Case{"a/../", "a/.", "", "a/"}, Case{"a/./", "a/", "", "a/"}, Case{"", "", "", ""}}) {
         EXPECT_EQ(FileUtils::removeFileSuffix(c.path), c.plain);
         EXPECT_EQ(FileUtils::getFileBaseName(c.path), c.base);
         EXPECT_EQ(FileUtils::getFileDirectory(c.path), c.folder);
@@ -113,7 +114,8 @@ TEST_F(Utils, ACountdownStepsAndEnds) {
         return SchedulerUtils::newCountdown(
             {.totalTime = total,
              .interval = interval,
-             .stepFun = [&](double, double remain, const std::string&) { told.push_back(std::to_string(remain).substr(0, 3)); },
+             .stepFun = [&](double, double remain,
+                            const std::string&) { told.push_back(std::to_string(remain).substr(0, 3)); },
              .stepOverFun = [&](const std::string& key) { told.push_back("over " + key); },
              .key = "k"});
     };
@@ -135,16 +137,14 @@ TEST_F(Utils, ATextCountsDown) {
         CountDownPara para;
         const char *now, *aSecondLater;
     };
-    for (const Case& c : {Case{125, {}, "02:05", "02:04"},
-                          Case{kHour, {}, "01:00:00", "59:59"},
-                          Case{125, {.strFormat = "(%s)"}, "(02:05)", "(02:04)"},
-                          Case{10, {.showWithNumber = true}, "10", "9"},
-                          Case{125, {.formatType = 2}, "2分5秒", "2分4秒"},
-                          Case{kDay + kHour + 60, {.formatType = 2}, "1天1时", "1天1时"},
-                          Case{kDay + kHour + 60, {.formatType = 1}, "1时1分", "1时0分"},
-                          Case{125, {.formatType = 3}, "2分", "2分"},
-                          Case{125, {.formatType = 2, .notSimple = true}, "00:02:05", "00:02:04"},
-                          Case{-5, {.formatType = 2}, "0秒", "0秒"}}) {
+    for (const Case& c :
+         {Case{125, {}, "02:05", "02:04"}, Case{kHour, {}, "01:00:00", "59:59"},
+          Case{125, {.strFormat = "(%s)"}, "(02:05)", "(02:04)"}, Case{10, {.showWithNumber = true}, "10", "9"},
+          Case{125, {.formatType = 2}, "2分5秒", "2分4秒"},
+          Case{kDay + kHour + 60, {.formatType = 2}, "1天1时", "1天1时"},
+          Case{kDay + kHour + 60, {.formatType = 1}, "1时1分", "1时0分"}, Case{125, {.formatType = 3}, "2分", "2分"},
+          Case{125, {.formatType = 2, .notSimple = true}, "00:02:05", "00:02:04"},
+          Case{-5, {.formatType = 2}, "0秒", "0秒"}}) {
         auto* text = root->add<Text>();
         startCountDown(text, PD::getServerTime() / 1000 + c.left, c.para);
         ticks(2);
@@ -158,7 +158,8 @@ TEST_F(Utils, ATextCountsDown) {
 TEST_F(Utils, ACountdownOfATextEndsOnceOrIsReplaced) {
     auto* text = root->add<Text>();
     auto start = [&](const char* name, int seconds) {
-        startCountDown(text, PD::getServerTime() / 1000 + seconds, {.callback = [this, name] { told.push_back(name); }});
+        startCountDown(text, PD::getServerTime() / 1000 + seconds,
+                       {.callback = [this, name] { told.push_back(name); }});
     };
     start("replaced", 0);
     start("first", 2);

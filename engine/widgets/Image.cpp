@@ -81,6 +81,7 @@ void Image::copyLook(const Node& from, bool handlers) {
     picture_ = image.picture_;
     frame_ = image.frame_, mask_ = image.mask_, shown_ = image.shown_;
     middle_ = image.middle_;
-    sliced_ = image.sliced_, sized_ = image.sized_, follows_ = image.follows_, flipX_ = image.flipX_, flipY_ = image.flipY_;
+    sliced_ = image.sliced_, sized_ = image.sized_, follows_ = image.follows_, flipX_ = image.flipX_,
+    flipY_ = image.flipY_;
     additive_ = image.additive_;
 }

@@ -37,7 +37,8 @@ public:
     void setPicture(FrameRef frame);
     const FrameRef& frame() const { return frame_; }
     void setSize(Size s) override;
-    void keepShape(Size s);  // one side of it is 0 and follows the other by the picture's proportions, whatever is shown
+    void keepShape(
+        Size s);  // one side of it is 0 and follows the other by the picture's proportions, whatever is shown
     void useNaturalSize();
     void setSliced(Rect middle);  // the part that stretches; empty, as at first: the frame's own declaration
     void setStretched() { sliced_ = false; }

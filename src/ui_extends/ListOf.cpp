@@ -50,7 +50,8 @@ struct RecordList::Body {
         if (!list) return;
         for (const Ref<TableCell>& row : list->table().cells()) {
             if (para.columns == 1) markIn(row);
-            else for (const Ref<Node>& cell : row->children()) markIn(cell);
+            else
+                for (const Ref<Node>& cell : row->children()) markIn(cell);
         }
         TableViewCellBase* row = index < 0 ? nullptr : list->getCellAtIndex(index / para.columns);
         if (row) list->showWhole(*row);

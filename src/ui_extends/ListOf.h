@@ -3,14 +3,16 @@
 //
 //     ListOf<Mail> mails;                       // a member of the screen
 //
-//     mails.build({.host = node("list"), .layout = "mail/row.csb", .gap = {0, 8}}, [this](auto& cell, const Mail& mail) {
+//     mails.build({.host = node("list"), .layout = "mail/row.csb", .gap = {0, 8}}, [this](auto& cell, const Mail& mail)
+//     {
 //         cell.setText("title", mail.title);
 //         cell.onTap("btn_claim", [this, id = mail.id] { claim(id); });
 //     });
 //     mails.onClick([this](const Mail& mail, int index) { read(mail); });
 //     mails.show(std::move(found));             // again at each change: what is in view stays there
 //
-// Only the cells in view exist, so a list may be long, and a cell is filled again and again: a fill sets all that differs.
+// Only the cells in view exist, so a list may be long, and a cell is filled again and again: a fill sets all that
+// differs.
 
 #include "src/ui_extends/TableViewEx.h"
 
@@ -19,10 +21,10 @@ struct ListPara {
     std::string layout;    // of one cell; without it the first thing in the host is the sample
     int columns = 1;
     bool isVertical = true;
-    Vec2 gap;              // between cells
-    double first = 0, last = 0;  // space before the first and after the last one
-    bool chooses = false;        // a tap chooses the cell, which shows its node "chosen"
-    Node* empty = nullptr;       // shown while there is nothing to list
+    Vec2 gap;                       // between cells
+    double first = 0, last = 0;     // space before the first and after the last one
+    bool chooses = false;           // a tap chooses the cell, which shows its node "chosen"
+    Node* empty = nullptr;          // shown while there is nothing to list
     std::function<void()> pastEnd;  // pulled past its last row, or not filled by its rows: time for the next page
 };
 

@@ -12,7 +12,7 @@
 
 struct PagesPara {
     Size cellSize;
-    int row = 1;  // cells side by side
+    int row = 1;                                // cells side by side
     double row_sub_width = 10, subHeight = 10;  // between them, and between lines
     double height_add = 0;                      // space below the last line
     bool autohideBar = true;                    // no bar while all is in view

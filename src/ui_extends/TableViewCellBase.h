@@ -1,6 +1,6 @@
 #pragma once
-// A cell of a TableViewEx. It knows what it shows and the list that made it, and passes a click on. What stands in it is
-// reached by name, like a panel's nodes.
+// A cell of a TableViewEx. It knows what it shows and the list that made it, and passes a click on. What stands in it
+// is reached by name, like a panel's nodes.
 
 #include <functional>
 #include <optional>

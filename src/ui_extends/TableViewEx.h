@@ -23,7 +23,7 @@ struct TableViewPara {
     bool removeParentChilds = true;  // false: that stays
     Size size;                       // without a host
     Size cellSize;
-    std::function<Ref<TableViewCellBase>(int index)> cell;        // a new one, when none can be used again
+    std::function<Ref<TableViewCellBase>(int index)> cell;  // a new one, when none can be used again
     std::function<void(TableViewCellBase& cell, int index)> fill;
     std::function<Size(int index)> onCellSizeForTable;  // a side of 0: as `cellSize`
     std::function<void(TableView&)> onScrollViewScroll;

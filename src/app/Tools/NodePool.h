@@ -1,5 +1,6 @@
 #pragma once
-// Nodes that are used again. A pool is a hidden node that holds them; a node's actions and its tick end when it goes in or out.
+// Nodes that are used again. A pool is a hidden node that holds them; a node's actions and its tick end when it goes in
+// or out.
 
 #include "engine/scene/Node.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 // Time that belongs to no node: an entry outlives the screen that made it, so whoever starts a repeating one keeps its
-// handle and ends it, and a callback that touches a node wraps itself in `alive`. What belongs to a node runs on the node
-// (Node::every, Node::after).
+// handle and ends it, and a callback that touches a node wraps itself in `alive`. What belongs to a node runs on the
+// node (Node::every, Node::after).
 
 #include <functional>
 #include <string>

@@ -73,7 +73,8 @@ int TabButtons::firstChoice() const {
     const std::vector<TabData>& tabs = tab_.cellDataList;
     int choice = tab_.selectIndex;
     if (tab_.autoSelectIndexByRedPoint && !tab_.isSetSelectIndex) {
-        auto red = std::find_if(tabs.begin(), tabs.end(), [](const TabData& tab) { return tab.redPoint && tab.redPoint(); });
+        auto red =
+            std::find_if(tabs.begin(), tabs.end(), [](const TabData& tab) { return tab.redPoint && tab.redPoint(); });
         if (red != tabs.end()) choice = int(red - tabs.begin());
     }
     return std::min(choice, int(tabs.size()) - 1);
@@ -208,11 +209,9 @@ void TabButtons::playEffect(const TableViewCellBase& cell, bool selected) {
     Node* place = tab_.tabEffectName.empty() ? nullptr : cell.maybe("Node_effect");
     if (!place) return;
     place->removeChildren();
-    Skeleton* effect = AM::addSpine(place, tab_.tabEffectName,
-                                    {.playName = selected ? "show" : "hide",
-                                     .pos = tab_.tabEffectOffset,
-                                     .loop = false,
-                                     .autoRemove = true});
+    Skeleton* effect = AM::addSpine(
+        place, tab_.tabEffectName,
+        {.playName = selected ? "show" : "hide", .pos = tab_.tabEffectOffset, .loop = false, .autoRemove = true});
     if (effect) effect->setRotation(tab_.tabEffectRotation);
 }
 
@@ -280,7 +279,8 @@ void clearPanel(Node& panel) {
 }  // namespace
 
 Ref<TabButtons> TabButtonsHelper::createTabButtons(TabPara para) {
-    if (para.selectHeight > 0 && para.selectHeight == para.cellSize.height) throw std::invalid_argument("invalid param");
+    if (para.selectHeight > 0 && para.selectHeight == para.cellSize.height)
+        throw std::invalid_argument("invalid param");
     if (!para.rootPanel) return nullptr;
     if (para.selectHeight > 0 && !para.scrollEnable) para.scrollEnable = false;
     Ref<Node> button = para.tabCell ? para.tabCell->find(kButton) : nullptr;

@@ -1,8 +1,8 @@
 #pragma once
 // A row or column of tabs, one of them chosen. What a tab looks like is a layout with a button "Button_template"; the
 // bar finds its other parts by name, where there are any: Text_title, Text_title_2 to _4, Image_add, Image_lock,
-// Image_corner, Image_tab_icon, Image_select, Image_separator, Node_richtext, Node_effect. The button's picture for being
-// disabled is that of the chosen tab. A red point (Image_red_point) is hidden, and its owner's business.
+// Image_corner, Image_tab_icon, Image_select, Image_separator, Node_richtext, Node_effect. The button's picture for
+// being disabled is that of the chosen tab. A red point (Image_red_point) is hidden, and its owner's business.
 //
 //     TabButtonsHelper::updateCommonTabList(node("Tab105List"), {
 //         .cellDataList = {{.title = "皮肤"}, {.title = "道具"}},
@@ -39,11 +39,11 @@ struct TabPara {
     Size cellSize;
     std::vector<TabData> cellDataList;
 
-    int selectIndex = 0;  // negative: none
-    bool autoSelectIndexByRedPoint = false;  // the first tab with a red point
-    bool isSetSelectIndex = false;           // `selectIndex` all the same
-    std::function<void(int idx, bool isFirst)> onChangeTab;  // isFirst: the bar was built, no finger chose
-    std::function<void(TableViewCellBase& cell, int idx)> onUpdateTab;   // at the end of each fill
+    int selectIndex = 0;                                                // negative: none
+    bool autoSelectIndexByRedPoint = false;                             // the first tab with a red point
+    bool isSetSelectIndex = false;                                      // `selectIndex` all the same
+    std::function<void(int idx, bool isFirst)> onChangeTab;             // isFirst: the bar was built, no finger chose
+    std::function<void(TableViewCellBase& cell, int idx)> onUpdateTab;  // at the end of each fill
     std::function<void(TableViewCellBase& cell, int place)> onCellReload;  // for every cell, before each rebuild
 
     bool canClickSelectedItem = false;  // a click on the chosen tab folds all, the next unfolds
@@ -79,7 +79,7 @@ class TabButtons : public TableViewEx {
 public:
     explicit TabButtons(TabPara para, Ref<Node> button);
     std::vector<TabData>& cellDataList() { return tab_.cellDataList; }  // after a change: `reload`
-    void reload(UpdatePara para = {});                                 // keeps the place and the chosen index
+    void reload(UpdatePara para = {});                                  // keeps the place and the chosen index
     int selectIndex() const { return selectIndex_; }
 
 private:
@@ -104,8 +104,8 @@ private:
 namespace TabButtonsHelper {
 // The bar lives in `rootPanel`, where it takes the place of an earlier one.
 Ref<TabButtons> createTabButtons(TabPara para);
-// In a common tab list: a layout with "Panel_TabButtons", whose samples tell what the tabs look like and where they stand.
-// Two samples "Tab105_550_551_1" and "..._2" mean cells of common/Tab105.csb, colour 550 for the chosen title, 551 for the
-// others.
+// In a common tab list: a layout with "Panel_TabButtons", whose samples tell what the tabs look like and where they
+// stand. Two samples "Tab105_550_551_1" and "..._2" mean cells of common/Tab105.csb, colour 550 for the chosen title,
+// 551 for the others.
 Ref<TabButtons> updateCommonTabList(Node* node, TabPara para);
 }  // namespace TabButtonsHelper

@@ -11,7 +11,9 @@ namespace {
 using Byte = unsigned char;
 using Chars = std::vector<std::string>;
 
-bool isDigit(const std::string& character) { return character.size() == 1 && character[0] >= '0' && character[0] <= '9'; }
+bool isDigit(const std::string& character) {
+    return character.size() == 1 && character[0] >= '0' && character[0] <= '9';
+}
 bool continues(Byte byte) { return byte >= 0x80 && byte < 0xC0; }
 
 std::string joined(const Chars& characters, size_t from, size_t to, const std::string& between = {}) {

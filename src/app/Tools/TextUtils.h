@@ -24,17 +24,18 @@ std::string getFixLenString(const std::string& text, int length = 4, FixType fix
 // One character a line. `isStringAndNumber`: its digits stay together, on a line of their own above.
 std::string joinWithBr(const std::string& text, bool isStringAndNumber = false);
 
-std::string getNumberPrefix(const std::string& text);                              // what stands before the first digit
-std::pair<std::string, std::string> getStringAndNumber(const std::string& text);   // its other characters, its digits
-std::pair<std::string, std::string> spliteFirstChar(const std::string& text);      // the first one, the rest
-std::string getShortName(const std::string& text);                                 // up to 5, else 4 and "..."
+std::string getNumberPrefix(const std::string& text);                             // what stands before the first digit
+std::pair<std::string, std::string> getStringAndNumber(const std::string& text);  // its other characters, its digits
+std::pair<std::string, std::string> spliteFirstChar(const std::string& text);     // the first one, the rest
+std::string getShortName(const std::string& text);                                // up to 5, else 4 and "..."
 std::string getShortNameEx(const std::string& text, int limit);
 std::string autoAddLineToName(const std::string& text, int count = 4);  // a line break behind every so many
 std::string showStar(const std::string& text);                          // *** for a hidden text
 
-bool checkChinese(const std::string& text);          // no plain letters or digits in it
-std::string filterInput(const std::string& text);    // keeps letters, digits, Chinese and a few signs
-std::string filterInputAndNumber(const std::string& text);  // the same without digits, but with accented letters and "."
+bool checkChinese(const std::string& text);        // no plain letters or digits in it
+std::string filterInput(const std::string& text);  // keeps letters, digits, Chinese and a few signs
+std::string filterInputAndNumber(
+    const std::string& text);  // the same without digits, but with accented letters and "."
 struct SplitStr {
     std::vector<std::string> characters;  // of the filtered text
     std::string filtered, text;

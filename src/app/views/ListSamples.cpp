@@ -41,10 +41,10 @@ public:
         buildTasks();
         buildBag();
         buildRanking();
-        TabButtonsHelper::updateCommonTabList(node("Tab105List"),
-                                              {.cellDataList = {{.title = "任务"}, {.title = "背包"}, {.title = "排行"}},
-                                               .selectIndex = tab_,
-                                               .onChangeTab = [this](int idx, bool) { showPage(idx); }});
+        TabButtonsHelper::updateCommonTabList(
+            node("Tab105List"), {.cellDataList = {{.title = "任务"}, {.title = "背包"}, {.title = "排行"}},
+                                 .selectIndex = tab_,
+                                 .onChangeTab = [this](int idx, bool) { showPage(idx); }});
         onTap("btn_open", [this] { waitForPrize(); });
         waitForPrize();
     }
@@ -83,24 +83,25 @@ private:
     }
 
     void buildRanking() {
-        auto players = ScrollViewBase<int>::create(
-            node("ranking"), {.cellSize = {720, 96}, .autoGetNextData = true},
-            {.getDataFunc =
-                 [this](auto callback) {
-                     after(0.3, [this, callback] {
-                         std::vector<int> places;
-                         for (int i = 0; i < kPlayersAPage && place_ < kPlayers; ++i) places.push_back(++place_);
-                         callback(places);
-                     });
-                 },
-             .createCell = [] { return Layouts::load("kit/list-row"); },
-             .updateCell =
-                 [](Node& cell, int place) {
-                     ByName row(&cell);
-                     row.setText("rank", std::to_string(place));
-                     row.setText("name", "小蛇 " + std::to_string(place) + " 号");
-                     row.setText("value", std::to_string(10000 - place * 37));
-                 }});
+        auto players =
+            ScrollViewBase<int>::create(node("ranking"), {.cellSize = {720, 96}, .autoGetNextData = true},
+                                        {.getDataFunc =
+                                             [this](auto callback) {
+                                                 after(0.3, [this, callback] {
+                                                     std::vector<int> places;
+                                                     for (int i = 0; i < kPlayersAPage && place_ < kPlayers; ++i)
+                                                         places.push_back(++place_);
+                                                     callback(places);
+                                                 });
+                                             },
+                                         .createCell = [] { return Layouts::load("kit/list-row"); },
+                                         .updateCell =
+                                             [](Node& cell, int place) {
+                                                 ByName row(&cell);
+                                                 row.setText("rank", std::to_string(place));
+                                                 row.setText("name", "小蛇 " + std::to_string(place) + " 号");
+                                                 row.setText("value", std::to_string(10000 - place * 37));
+                                             }});
         players->start();
     }
 
@@ -126,6 +127,5 @@ private:
     ListOf<Item> bag_;
 };
 
-Panels::Entry samples("ListSamples",
-                      [](const Json& para) { return make<ListSamples>(int(para["tab"].integer())); });
+Panels::Entry samples("ListSamples", [](const Json& para) { return make<ListSamples>(int(para["tab"].integer())); });
 }  // namespace

@@ -17,7 +17,7 @@ Vec2 setSize(Node* node, int ptype = 0,
              Vec2 offset = {});  // 0: the visible area; gives the two factors by which it grew
 void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});
 void setPos(Node* node, Vec2 gaps, Vec2 offset = {});  // (1, 1): to the right and upper edge; (-1, -1): left and lower
-void setCorner(Node* node, Vec2 at);  // its lower left corner stands there, whatever its anchor
+void setCorner(Node* node, Vec2 at);                   // its lower left corner stands there, whatever its anchor
 void fitBg(Node* node);
 void setGlobalOrder(Node* node, int order);  // of every node below it, too: above all else on the screen
 Size getDisplaySize();
