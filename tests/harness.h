@@ -6,6 +6,8 @@
 #include <sstream>
 
 #include "driver/Driver.h"
+#include "engine/base/Clock.h"
+#include "src/app/views/MainScene.h"
 #include "src/Game.h"
 
 struct PlayedGame {
@@ -30,4 +32,23 @@ private:
         options.engine.headless = true;
         return options;
     }
+};
+
+// Screens on their own: the game runs, but its root view is empty, and a test opens what it needs.
+class ScreenTest : public testing::Test, protected PlayedGame {
+protected:
+    ScreenTest() {
+        start();
+        root = MainScene::root();
+        root->removeChildren();
+        root->stopActions();
+        MainScene::status = MainScene::hall;
+        house.sent();
+    }
+
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    void ticks(int count) { driver.wait(double(count) / Clock::kTicksPerSecond); }
+    bool there(const std::string& name) { return root->find(name) != nullptr; }
+
+    Node* root = nullptr;
 };

@@ -12,7 +12,9 @@ struct UseDiamondPara {
 
 class UseDiamondDialog : public BaseGame {
 public:
-    UseDiamondDialog(std::string markup, UseDiamondPara para) : markup_(std::move(markup)), para_(std::move(para)) {}
+    UseDiamondDialog(std::string markup, UseDiamondPara para) : markup_(std::move(markup)), para_(std::move(para)) {
+        setName("UseDiamondDialog");
+    }
     void onEnter() override;
 
 private:

@@ -18,7 +18,8 @@ constexpr int kDim = 155, kDimToHall = 100;
 // One overlay, shared by all that wait, with the number of those that do.
 class Overlay {
 public:
-    Overlay(const char* layout, const char* spinner, Kind usual) : layout_(layout), spinner_(spinner), usual_(usual) {}
+    Overlay(const char* name, const char* layout, const char* spinner, Kind usual)
+        : name_(name), layout_(layout), spinner_(spinner), usual_(usual) {}
 
     bool show(const LoadPara& para) {
         Node* root = MainScene::root();
@@ -46,7 +47,7 @@ private:
     void build(Node* parent, const LoadPara& para) {
         Node* panel = AM::addAction(parent, {}, layout_, {.loop = true});
         if (!panel) return;
-        panel->setName(layout_);
+        panel->setName(name_);
         panel->setOrder(para.order.value_or(TM::tier::loadjz));
         AM::setScreen(panel);
         Node* bg = AM::getNode(panel, "bg");
@@ -97,6 +98,7 @@ private:
                                 })}));
     }
 
+    const char* name_;
     const char* layout_;
     const char* spinner_;
     Kind usual_;
@@ -106,8 +108,8 @@ private:
     Weak<Text> tip_;
 };
 
-Overlay plain("common/load.csb", "spine/loading/loading", patient);
-Overlay advert("common/load2.csb", "spine/loading/ggloading", dimmed);
+Overlay plain("LoadPanel", "common/load.csb", "spine/loading/loading", patient);
+Overlay advert("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
 constexpr double kAdvertWaits = 10;
 }  // namespace
 

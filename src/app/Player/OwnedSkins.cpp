@@ -9,7 +9,10 @@
 namespace {
 constexpr int64_t kBaseSkin = 1;
 
-PD::Topic topic([] { PD::skinDatas.clear(); });
+PD::Topic topic([] {
+    PD::skinDatas.clear();
+    PD::lockShinId = 0;
+});
 
 PD::LoginPart parts[] = {
     {"fightSkin",

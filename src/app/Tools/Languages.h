@@ -79,6 +79,18 @@ inline constexpr Words serverDataLoadFailed = "数据加载失败，请稍后再
 inline constexpr Words resourceIsLoading = "资源加载中，请稍候";
 inline constexpr Words ge = "个";
 
+// What skins add in a match, by id. The kinds of value: 1 as it is, 2 percent, 3 hundredths of a percent, 4
+// milliseconds.
+struct Attribute {
+    int id;
+    Words name;
+    int kind;
+};
+inline constexpr Attribute propAttribute[] = {{0, "装扮值", 1},   {1, "初始长度", 1},     {2, "长度加成", 3},
+                                              {3, "金币加成", 3}, {4, "击杀加成", 3},     {5, "加速消耗减少", 3},
+                                              {6, "吸收范围", 2}, {7, "无敌时间", 4},     {8, "复活长度", 3},
+                                              {9, "护盾时间", 4}, {10, "生存积分加成", 3}};
+
 namespace limiteStr {
 inline constexpr Words AlbumTitle = "申请相册权限";
 inline constexpr Words AlbumContent =

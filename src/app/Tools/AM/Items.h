@@ -41,7 +41,8 @@ struct CommonItem {
 void updateCommonItem(Node* node, CommonItem data);
 void setItemDataSimple(Node* item, int64_t id, const Json& num);
 Color getQualityColor(int quality);
-std::string getPropAttributeType(int id, const Json& num);
+std::string getPropAttributeName(int id);                   // "初始长度"; empty for an unknown one
+std::string getPropAttributeType(int id, const Json& num);  // what it adds: "+1.5%"
 
 enum class Preview { none, still, animated };
 struct SnakePara {

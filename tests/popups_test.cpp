@@ -1,0 +1,407 @@
+// The common popups, played by finger: dialogs, loading overlays, toasts, finger guides, the question before diamonds.
+#include "engine/input/Touch.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Panel/UseDiamondDialog.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/WifiNode.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/harness.h"
+
+namespace {
+constexpr double kPopIn = 0.5;
+
+class PopupsTest : public ScreenTest {
+protected:
+    PopupsTest() {
+        AM::ELAdd(root, TM::UPDATE_HIDEFEEDAD,
+                  [this](const Event& event) { note(event.value.text() == "true" ? "cover" : "uncover"); });
+    }
+    void note(const std::string& what) { heard += (heard.empty() ? "" : " ") + what; }
+    std::function<void()> says(const char* what) {
+        return [this, what] { note(what); };
+    }
+    DialogPara dialog(int kind) {
+        return {
+            .showType = kind, .func = says("func"), .func2 = says("func2"), .func3 = says("func3"), .showClose = true};
+    }
+    // Something on the screen below, which counts its taps.
+    Panel* button(Vec2 at, int& taps) {
+        auto* made = root->add<Panel>(Size{100, 100});
+        made->setPosition(at);
+        made->onClick([&taps] { ++taps; });
+        return made;
+    }
+
+    std::string heard;
+};
+
+TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
+    PM.basePackage = true;
+    struct Case {
+        int kind;
+        const char *button, *heard;
+    };
+    for (auto [kind, button, expected] : {Case{1, "btn_qd", "cover func uncover"},
+                                          {1, "btn_close", "cover uncover"},
+                                          {2, "btn_qd", "cover func uncover"},
+                                          {3, "btn_login", "func"},
+                                          {3, "btn_connect", "func2"},
+                                          {4, "Button_confirm", "func"},
+                                          {4, "Button_cancel", "func2"},
+                                          {4, "Button_close", "func3"},
+                                          {5, "btn_delsure", "func"},
+                                          {5, "btn_delcancel", "func2"},
+                                          {6, "btn_close", "cover uncover"},
+                                          {7, "Button_confirm", "func"},
+                                          {7, "Button_cancel", "func2"},
+                                          {42, "btn_qd", "cover func uncover"}}) {
+        SCOPED_TRACE(std::to_string(kind) + " " + button);
+        heard.clear();
+        DialogMg::showDialog("text", dialog(kind));
+        driver.wait(kPopIn);
+        driver.key("back");  // never closes one
+        tap(button);
+        EXPECT_EQ(heard, expected);
+        EXPECT_FALSE(there("DialogPanel"));
+    }
+}
+
+TEST_F(PopupsTest, AnAnswerCountsOnlyWhereItWasAsked) {
+    for (auto [kind, button, expected] :
+         {std::tuple{1, "btn_qd", "cover uncover"}, {2, "btn_qd", "cover uncover"}, {4, "Button_confirm", "func"}}) {
+        heard.clear();
+        DialogMg::showDialog("text", dialog(kind));
+        driver.wait(kPopIn);
+        MainScene::status = MainScene::fight;
+        tap(button);
+        EXPECT_EQ(heard, expected);
+        MainScene::status = MainScene::hall;
+    }
+}
+
+TEST_F(PopupsTest, TheNetworkDialogGoesWhenTheNetworkIsBack) {
+    DialogMg::showDialog("", dialog(3));
+    DialogMg::showDialog("", dialog(1));
+    driver.wait(kPopIn);
+    Node* connect = root->find("btn_connect");
+    EXPECT_FALSE(root->find("btn_login")->visible());  // without a login of its own there is nowhere to go back to
+    EXPECT_EQ(connect->x(), connect->parent()->width() / 2);
+    heard.clear();
+    AM::ELDis(TM::UPDATE_REMOVE_DIALOGWIFI);
+    EXPECT_EQ(heard, "");
+    EXPECT_FALSE(there("btn_connect"));
+    EXPECT_TRUE(there("btn_qd"));
+}
+
+TEST_F(PopupsTest, OneBackPressAsksOnceWhetherToLeave) {
+    class Screen : public BaseGame {
+    public:
+        Screen() : BaseGame(BackKey::asksToExit) {}
+    };
+    auto exitDialogs = [this] {
+        return std::count_if(root->children().begin(), root->children().end(),
+                             [](const Ref<Node>& child) { return child->name() == "DialogPanel"; });
+    };
+    root->add<BaseGame>();
+    driver.key("back");
+    EXPECT_EQ(exitDialogs(), 0);
+    root->add<Screen>(), root->add<Screen>();
+    driver.key("back");
+    EXPECT_EQ(exitDialogs(), 1);
+    EXPECT_EQ(PM.keyboardIndex, 2);
+    driver.key("back");
+    EXPECT_EQ(exitDialogs(), 2);
+}
+
+TEST_F(PopupsTest, ScreensHearHowLongTheAppWasAway) {
+    class Screen : public BaseGame {
+    public:
+        using BaseGame::onBackground, BaseGame::onForeground;
+    };
+    std::vector<int64_t> away;
+    auto* screen = root->add<Screen>();
+    screen->onForeground([&](int64_t seconds) { away.push_back(seconds); });
+    AM::ELDis("APP_ENTER_FOREGROUND_EVENT");  // it was opened while the app was away
+    driver.background(90);
+    EXPECT_EQ(away, (std::vector<int64_t>{0, 90}));
+}
+
+// --- Loading overlays
+
+class OverlayTest : public PopupsTest {
+protected:
+    Node* overlay(const char* name = "LoadPanel") { return root->child(name); }
+    bool shown(const char* name = "LoadPanel") { return overlay(name) && overlay(name)->visible(); }
+    bool spins() { return overlay()->find("bg")->visible(); }
+    int dim() { return overlay()->find("touch")->opacity(); }
+};
+
+TEST_F(OverlayTest, HidesWhenNobodyWaitsAnyMore) {
+    int taps = 0;
+    button({200, 200}, taps);
+    LoadMg::showLoad(), LoadMg::showLoad();
+    driver.tapAt({200, 200});
+    LoadMg::removeLoad();
+    EXPECT_TRUE(shown());
+    LoadMg::removeLoad(), LoadMg::removeLoad();
+    EXPECT_FALSE(shown());
+    driver.tapAt({200, 200});
+    EXPECT_EQ(taps, 1);  // the first one was kept from it
+
+    LoadMg::showLoad(), LoadMg::showLoad(), LoadMg::showLoad();
+    LoadMg::removeLoad(true);
+    EXPECT_FALSE(shown());
+    PM.forceNoShowNet = true;
+    EXPECT_FALSE(LoadMg::showLoad());
+    EXPECT_FALSE(shown());
+}
+
+TEST_F(OverlayTest, ComesInFourWays) {
+    LoadMg::showLoad({.type = 0});
+    driver.wait(1.9);
+    EXPECT_FALSE(spins());
+    driver.wait(0.2);
+    EXPECT_TRUE(spins());
+    EXPECT_EQ(dim(), 0);
+
+    LoadMg::showLoad({.type = 2});
+    EXPECT_FALSE(spins());
+    EXPECT_EQ(dim(), 0);
+    driver.wait(0.6);
+    EXPECT_TRUE(spins());
+    EXPECT_EQ(dim(), 155);
+
+    LoadMg::showLoad({.type = 0});  // what it had in mind is forgotten ...
+    LoadMg::showLoad({.type = 3});  // ... by the next one
+    EXPECT_TRUE(spins());
+    EXPECT_EQ(dim(), 100);
+    LoadMg::showLoad({.type = 0});
+    LoadMg::showLoad({.type = 1});  // this one leaves the spinner alone
+    EXPECT_FALSE(spins());
+    EXPECT_EQ(dim(), 155);
+    driver.wait(2.1);
+    EXPECT_TRUE(spins());
+}
+
+TEST_F(OverlayTest, SaysWhatTheLastOneSaid) {
+    auto text = [this] { return driver.text("LoadPanel"); };
+    LoadMg::showLoad({.content = "正在连接", .type = 3});
+    LoadMg::showLoad({.type = 3});
+    EXPECT_EQ(text(), "正在连接");
+    LoadMg::removeLoad(true);
+    LoadMg::showLoad({.type = 3});
+    EXPECT_EQ(text(), "加载中...");
+}
+
+TEST_F(OverlayTest, ThoseForAdvertsCloseAfterTenSeconds) {
+    LoadMg2::showLoad();
+    driver.wait(5);
+    LoadMg2::showLoad();
+    driver.wait(1);
+    LoadMg2::removeLoad();
+    driver.wait(3.9);
+    EXPECT_TRUE(shown("LoadPanel2"));
+    driver.wait(0.2);
+    EXPECT_FALSE(shown("LoadPanel2"));
+}
+
+TEST_F(OverlayTest, IsBuiltAgainAfterItsParentHasGone) {
+    Node* screen = root->add<Node>();
+    LoadMg::showLoad({.node = screen});
+    screen->remove();
+    LoadMg::showLoad();
+    LoadMg::removeLoad();
+    EXPECT_TRUE(shown());  // the first one still waits
+    LoadMg::removeLoad();
+    EXPECT_FALSE(shown());
+}
+
+TEST_F(PopupsTest, AToastIsAsWideAsItsTextAndGoesByItself) {
+    TipMg::showTip("");
+    EXPECT_EQ(root->find("TipPanel/bg")->size(), (Size{342, 64}));
+    root->removeChildren();
+    TipMg::showTip("您的今日免费抽取次数已经用完，请明日再来", {.delaytime = 2});
+    Node* box = root->find("TipPanel/bg");
+    EXPECT_EQ(box->width(), box->find("content")->width() + 100);
+    driver.wait(2.8);
+    EXPECT_TRUE(there("TipPanel"));
+    driver.wait(0.15);
+    EXPECT_FALSE(there("TipPanel"));
+}
+
+// --- Finger guides
+
+enum class Closes { no, nextFrame, afterAMoment };
+
+struct GuideCase {
+    bool force, hasTarget;
+    const char* tapped;  // "target", "elsewhere" or the notice's own button
+    int target, elsewhere;
+    Closes closes;
+    bool inWidget;
+};
+
+class GuideTest : public PopupsTest, public testing::WithParamInterface<GuideCase> {};
+
+TEST_P(GuideTest, TakesOrPassesTheTouch) {
+    const GuideCase& now = GetParam();
+    constexpr Vec2 kTarget{300, 300}, kElsewhere{900, 600};
+    int target = 0, elsewhere = 0, closed = 0;
+    bool inWidget = false;
+    Node* real = button(kTarget, target);
+    button(kElsewhere, elsewhere);
+    GuidePara para{.parent = root, .forceGuide = now.force, .pos = kTarget, .closeCallback = [&](bool in) {
+                       ++closed;
+                       inWidget = in;
+                   }};
+    if (now.hasTarget) para.createWidget = [&] { return real->clone(now.force); };
+    AM::createGuide(std::move(para));
+    ticks(1);
+
+    const std::string name = now.tapped;
+    Node* exit = root->find("Button_exit");
+    const Vec2 point = name == "target"      ? kTarget
+                       : name == "elsewhere" ? kElsewhere
+                                             : exit->worldPoint({exit->width() / 2, exit->height() / 2});
+    driver.touch(point, TouchPhase::began);
+    const bool atOnce = closed;
+    driver.touch(point, TouchPhase::ended);
+    ticks(2);
+    const bool soon = closed;
+    driver.wait(0.2);
+    EXPECT_FALSE(atOnce && now.force);  // a forced one waits for the whole tap
+    EXPECT_EQ(soon, now.closes == Closes::nextFrame);
+    EXPECT_EQ(closed, now.closes == Closes::no ? 0 : 1);
+    EXPECT_EQ(there("GameGuidePanel"), now.closes == Closes::no);
+    EXPECT_EQ(inWidget, now.inWidget);
+    EXPECT_EQ(target, now.target);
+    EXPECT_EQ(elsewhere, now.elsewhere);
+}
+
+INSTANTIATE_TEST_SUITE_P(Touches, GuideTest,
+                         testing::Values(GuideCase{true, true, "target", 1, 0, Closes::nextFrame, true},
+                                         GuideCase{true, true, "elsewhere", 0, 0, Closes::no, false},
+                                         GuideCase{false, true, "target", 1, 0, Closes::nextFrame, true},
+                                         GuideCase{false, true, "elsewhere", 0, 1, Closes::afterAMoment, false},
+                                         GuideCase{true, false, "Button_exit", 0, 0, Closes::nextFrame, true},
+                                         GuideCase{true, false, "elsewhere", 0, 0, Closes::no, false},
+                                         GuideCase{false, false, "Button_exit", 0, 0, Closes::nextFrame, true},
+                                         GuideCase{false, false, "elsewhere", 0, 1, Closes::afterAMoment, false}),
+                         [](const auto& info) {
+                             const GuideCase& now = info.param;
+                             return std::string(now.force ? "Forced" : "Free") + (now.hasTarget ? "" : "Notice") + "_" +
+                                    now.tapped;
+                         });
+
+TEST_F(PopupsTest, AGuideTurnsTheScreenDimStepByStep) {
+    AM::createGuide({.parent = root, .showFade = true});
+    Node* dim = root->find("GameGuidePanel")->find("touch");
+    ticks(20);
+    EXPECT_EQ(dim->opacity(), 200);
+    ticks(1);
+    EXPECT_EQ(dim->opacity(), 204);
+    root->removeChildren();
+    AM::createGuide({.parent = root, .alphaBg = true, .alphaBgNum = 70});
+    EXPECT_EQ(root->find("GameGuidePanel")->find("touch")->opacity(), 70);
+}
+
+TEST_F(PopupsTest, AGuideFollowsDragsAndEndsByCode) {
+    std::vector<Vec2> drag;
+    int closed = 0;
+    auto add = [&](Vec2 point) { drag.push_back(point); };
+    GameGuidePanel* guide = AM::createGuide({.parent = root,
+                                             .forceGuide = true,
+                                             .createWidget = [] { return make<Node>(); },
+                                             .closeCallback = [&](bool) { ++closed; },
+                                             .dragOnTouchBegan = add,
+                                             .dragOnTouchMoved = add,
+                                             .dragOnTouchEnded = add});
+    driver.touch(Vec2{500, 500}, TouchPhase::began);
+    driver.touch(Vec2{600, 500}, TouchPhase::moved);
+    driver.touch(Vec2{600, 500}, TouchPhase::ended);
+    EXPECT_EQ(drag, (std::vector<Vec2>{{500, 500}, {600, 500}, {600, 500}}));
+    guide->removeSelf(true);
+    guide->removeSelf(true);
+    EXPECT_EQ(closed, 1);
+}
+
+// --- Diamonds
+
+class UseDiamondTest : public PopupsTest {
+protected:
+    // True: the player was asked.
+    bool asks() {
+        UseDiamond::ask("accept", "100", says("pay"));
+        return there("UseDiamondDialog");
+    }
+    void confirm(bool ticked) {
+        driver.wait(kPopIn);
+        if (ticked) tap("CheckBox_1");
+        tap("Button_confirm");
+    }
+};
+
+TEST_F(UseDiamondTest, AsksAgainOnTheNextDayAndForAnotherAccount) {
+    EXPECT_EQ(play("clock \"2026-12-22 20:00:00\""), "");
+    PD::user.accid = "7";
+    EXPECT_TRUE(asks());
+    confirm(false);
+    EXPECT_TRUE(asks());
+    driver.wait(kPopIn);
+    tap("closeBtn");
+    EXPECT_EQ(heard, "pay");
+
+    EXPECT_TRUE(asks());
+    confirm(true);
+    EXPECT_FALSE(asks());
+    EXPECT_EQ(heard, "pay pay pay");
+    PD::user.accid = "8";
+    EXPECT_TRUE(asks());
+    root->removeChildren();
+    PD::user.accid = "7";
+    EXPECT_FALSE(asks());
+    EXPECT_EQ(play("clock \"2026-12-23 00:00:01\""), "");
+    EXPECT_TRUE(asks());
+}
+
+TEST_F(UseDiamondTest, AnOldChoiceWithoutADayHoldsForToday) {
+    EXPECT_EQ(play("clock \"2026-12-22 20:00:00\""), "");
+    AM::saveLocalData("accept", "1");
+    EXPECT_FALSE(asks());
+    EXPECT_FALSE(asks());
+    EXPECT_EQ(play("clock \"2026-12-23 20:00:00\""), "");
+    EXPECT_TRUE(asks());
+}
+
+TEST_F(PopupsTest, TheConnectionIsShownInThreeGrades) {
+    Node* holder = root->add<Node>();
+    Node* place = holder->add<Node>();
+    place->setPosition({30, 40});
+    PD::heart_delay_time = 0;
+    Ref<WifiNode> wifi = WifiNode::create({.node = place, .showTime = true});
+    EXPECT_EQ(holder->children().size(), 1u);
+    EXPECT_EQ(wifi->position(), (Vec2{30, 40}));
+    struct Case {
+        double delay;
+        const char* text;
+        Color colour;
+    };
+    for (auto [delay, text, colour] : {Case{49.9, "49ms", {0, 255, 0}},
+                                       {50, "50ms", {255, 255, 0}},
+                                       {100, "100ms", {255, 255, 0}},
+                                       {100.5, "100ms", {255, 0, 0}}}) {
+        PD::heart_delay_time = delay;
+        AM::ELDis(TM::UPDATE_WIFI, delay);
+        auto* time = wifi->find<Text>("txtnode");
+        EXPECT_EQ(time->text(), text);
+        EXPECT_EQ(time->style().color, colour) << delay;
+    }
+}
+}  // namespace
