@@ -45,11 +45,12 @@ ItemIconRule::ItemIconRule(const Json& row, int64_t)
 namespace GD {
 Table<Item> items("items");
 Table<ItemIconRule> itemConfig("itemConfig");
-Table<PlainRow> skinClient("skinClient"), pendantClient("pendantClient"), deathEnergy("deathEnergy"),
-    giftData("giftData"), loginNotice("loginNotice"), SocketError("SocketError"), vipRebirth("vipRebirth"),
-    soulSnakeChange("soulSnakeChange"), soulSnakeScale("soulSnakeScale"), pictureFrame("pictureFrame"),
-    talkTitle("talkTitle"), Language("Language"), map("map"), hd_rank("hd_rank"), potential("potential"),
-    skinTheme("skinTheme"), skin(""), modelChg(""), props(""), killFB(""), deathEChange(""), buff("");
+Table<PlainRow> skinClient("skinClient"), pendantClient("pendantClient"), giftAnimi("giftAnimi"),
+    deathEnergy("deathEnergy"), giftData("giftData"), loginNotice("loginNotice"), SocketError("SocketError"),
+    vipRebirth("vipRebirth"), soulSnakeChange("soulSnakeChange"), soulSnakeScale("soulSnakeScale"),
+    pictureFrame("pictureFrame"), talkTitle("talkTitle"), Language("Language"), map("map"), hd_rank("hd_rank"),
+    potential("potential"), skinTheme("skinTheme"), skin(""), modelChg(""), props(""), killFB(""), deathEChange(""),
+    buff("");
 Json setting;
 
 void load() {

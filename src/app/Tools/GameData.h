@@ -80,8 +80,8 @@ void load();  // reads every table; a missing or malformed file is reported and 
 
 extern Table<Item> items;
 extern Table<ItemIconRule> itemConfig;
-extern Table<PlainRow> skinClient, pendantClient, deathEnergy, giftData, loginNotice, SocketError, vipRebirth,
-    soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme, skin,
-    modelChg, props, killFB, deathEChange, buff;
+extern Table<PlainRow> skinClient, pendantClient, giftAnimi, deathEnergy, giftData, loginNotice, SocketError,
+    vipRebirth, soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme,
+    skin, modelChg, props, killFB, deathEChange, buff;
 extern Json setting;  // one record
 }  // namespace GD

@@ -112,6 +112,21 @@ inline constexpr Words fwqycLJFM = "网络连接失败，请检查网络后重�
 inline constexpr Words fwqycSB = "获取服务器失败，请重试";
 }  // namespace loginTip
 
+// Gift banners: who - gives - whom - so many.
+namespace playGiftTip {
+inline constexpr Words gives = "赠送给";
+inline constexpr Words pieces = "个";
+inline constexpr Words cheer = "，快来围观！";
+}  // namespace playGiftTip
+
+namespace userinfoTip {
+inline constexpr Words fasongLW = "发送礼物通知";
+inline constexpr Words ninxiang = "向您";
+inline constexpr Words zengsongle = "赠送了";
+inline constexpr Words ge = "个";
+inline constexpr Words shouhuzhiTS = "，守护值提升";
+}  // namespace userinfoTip
+
 namespace palyerDataTip {
 inline constexpr Words wan = "万";
 inline constexpr Words yi = "亿";

@@ -1,33 +1,23 @@
 #pragma once
-// Small things of the library that stand alone: the click guard, folders, feature requests.
+// Small things of the library that stand alone: the click guard, texts in files, ad marks.
 
 #include <functional>
+#include <optional>
 #include <string>
 
-#include "engine/io/Json.h"
-
 class Node;
-class ScrollView;
 
 namespace AM {
 bool getButtonState(double time = 0.5);  // true: the tap may go ahead, and others are dropped for so long
 
+// Below the writable path. Missing folders are made on the way; a failed write leaves the old file.
 bool createDirs(const std::string& dirPath);
 void removeDirs(const std::string& dirPath);
 bool writeStringToFile(const std::string& content, const std::string& dirPath, const std::string& fileName);
-bool readStringFromFile(const std::string& dirPath, const std::string& fileName, std::string& text);
+std::optional<std::string> readStringFromFile(const std::string& dirPath,
+                                              const std::string& fileName);  // "" for a missing file
 
-using Answer = std::function<void(const Json& reply)>;
-void endlessUseSYSkin(int trial, Answer callback);
-void surviveUseSYSkin(int trial, Answer callback);
-void getHappyCoinIncomeList(int curPage, Answer callback);
-void getHappyCoinExpenditureList(int curPage, Answer callback);
-void getHappyUndoneList(int curPage, Answer callback);
-void getHappyDoneList(int curPage, Answer callback);
-void getLimitedSkinLotteryData(Answer callback = {});
-void getSoulSnakeData(Answer callback = {});
-void getSoulSnakeLevelAwardData(Answer callback = {});
-void setGuideState(int type);
-void checkAdState(Node* icon, std::function<void()> callback, std::function<void()> callback1 = {});
-bool checkBtnCanClick(ScrollView* tableView, Node* btn);
+// The ad mark of a button: VIP players see that they need none (`vip`), all others the mark (`others`).
+void checkAdState(Node* icon, std::function<void(Node*)> vip = {}, std::function<void()> others = {});
+bool checkBtnCanClick(Node* list, Node* btn);  // false for one that is scrolled out of its list
 }  // namespace AM

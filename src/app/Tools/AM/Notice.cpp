@@ -1,0 +1,237 @@
+#include "src/app/Tools/AM/Notice.h"
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Notices.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+enum NoticeType { gift = 1, online };
+enum Tags { giftBanner = 10001, onlineBanner };
+constexpr Color kNameColor{255, 234, 97};
+constexpr double kTextSize = 26, kFade = 0.5, kHold = 2, kScrollSpeed = 50;
+constexpr double kOnlineHold = 3, kOnlineMove = 0.2;
+
+PD::Topic queues([] { PD::giftTipMsgQueue = PD::onlineMsgQueue = {}; });
+
+// Appears, stays, and goes; then `end`.
+Ref<Action> fadeThrough(double hold, std::function<void()> end = {}) {
+    return Act::sequence({Act::fadeIn(kFade), Act::wait(hold), Act::fadeOut(kFade), Act::call(std::move(end))});
+}
+
+// The line that runs through a gift's banner.
+class GiftLine {
+public:
+    explicit GiftLine(Node* window) : window_(window) {}
+
+    void addText(const std::string& text) { place(make<Text>(text, kTextSize)); }
+    void addName(const std::string& nick, const std::string& accid) {
+        auto name = make<Text>(nick, kTextSize, kNameColor);
+        name->setOutline(kNameColor, 2);
+        // One answer a name: the page that it opens covers the banner.
+        name->onClick([name = name.get(), accid] {
+            name->setTouchEnabled(false);
+            AM::openUserInfoPanel(accid);
+        });
+        place(name);
+    }
+    void addPicture(const std::string& picture) { place(make<Image>(picture)); }
+
+    double overhang() const { return std::max(0.0, width_ - window_->width()); }
+    void start(double hold) const {
+        const double overhang = this->overhang();
+        for (const Ref<Node>& item : window_->children()) {
+            item->setOpacity(0);
+            item->run(fadeThrough(hold));
+            if (overhang > 0)
+                item->run(Act::sequence({Act::wait(kHold), Act::moveBy(overhang / kScrollSpeed, {-overhang, 0})}));
+        }
+    }
+
+private:
+    void place(Ref<Node> item) {
+        item->setAnchor({0, 0.5});
+        item->setPosition({width_, window_->height() / 2});
+        width_ += item->width();
+        window_->addChild(item);
+    }
+    Node* window_;
+    double width_ = 0;
+};
+
+void playEffect(const std::string& effect, std::function<void()> end = {}) {
+    AM::addSpine(MainScene::root(), effect,
+                 {.pos = Stage::centre(), .loop = false, .autoRemove = true, .func = std::move(end)});
+}
+
+void playBanner(const Json& data, const Json& row, const std::function<void()>& callback) {
+    const std::string id = data["giftId"].text();
+    Skeleton* banner = AM::addSpine(MainScene::root(), row["animiPath"].text(),
+                                    {.playName = row["littleName"].text(), .pos = Vec2{350, 100}});
+    if (!banner) return callback();
+    banner->setTag(giftBanner);
+    banner->setOrder(TM::tier::tip);
+
+    auto background = make<Image>("spine/userinfo/gift/giftAdd/tipbg_" + id + ".png");
+    background->setTouchEnabled(true);
+    banner->addChild(background, -1);
+    const Json& rect = row["noticeRect"];
+    auto* window = background->add<Panel>(Size{rect[2].number(), rect[3].number()});
+    window->setClips(true);
+    window->setAnchor({0, 0});
+    window->setPosition({rect[0].number(), (background->height() - window->height()) / 2 + rect[1].number()});
+
+    GiftLine line(window);
+    line.addName(data["senderNick"].text(), data["senderAccid"].text());
+    line.addText(LG::playGiftTip::gives);
+    line.addName(data["receiveNick"].text(), data["receiveAccid"].text());
+    line.addText(data["giftNum"].text() + LG::playGiftTip::pieces);
+    line.addPicture("spine/userinfo/gift/giftAdd/text_" + id + ".png");
+    line.addText(LG::playGiftTip::cheer);
+
+    const double hold = kHold + line.overhang() / kScrollSpeed;
+    line.start(hold);
+    background->setOpacity(0);
+    background->run(fadeThrough(hold));
+    banner->setOpacity(0);
+    banner->run(fadeThrough(hold, [banner, callback] {
+        banner->remove();
+        callback();
+    }));
+}
+
+void tellGift(const Json& data, const PlainRow& row) {
+    double num = data["giftNum"].number();
+    TipMg::showTip(data["senderNick"].text() + LG::userinfoTip::ninxiang + LG::userinfoTip::zengsongle +
+                       Json(num).text() + LG::userinfoTip::ge + row["name"].text() + LG::userinfoTip::shouhuzhiTS +
+                       Json(row["guard"].number() * num).text() + "！",
+                   {.posy = 200});
+}
+
+using Player = void (*)(const Json&, std::function<void()>);
+
+// Takes notices off a queue until one plays; those that show nothing are passed over without waiting.
+void playNext(PD::NoticeQueue& queue, Player play) {
+    while (MainScene::panel(MainScene::hall) && !queue.isPlaying && !queue.data.empty()) {
+        const Json record = queue.data.front();
+        queue.data.pop_front();
+        queue.isPlaying = true;
+        auto inCall = std::make_shared<bool>(true);
+        play(record["data"], [&queue, play, inCall] {
+            queue.isPlaying = false;
+            if (!*inCall) playNext(queue, play);
+        });
+        *inCall = false;
+    }
+}
+
+void removeBanner(int tag) {
+    if (Node* banner = MainScene::root() ? MainScene::root()->child(tag) : nullptr) banner->remove();
+}
+}  // namespace
+
+namespace AM {
+void sendNoticeMsg(int type, const std::vector<std::string>& accids, const Json& msg) {
+    constexpr int kListed = 2;
+    if (type == kListed && accids.empty()) return;
+    SocketClient::sendData(
+        {.key = Messages::SendSysMsg,
+         .value = {{"type", type}, {"accid", Json(accids)}, {"msg", msg.exists() ? msg.dump() : "{}"}},
+         .tip = LG::userinfoTip::fasongLW,
+         .noLoad = true});
+}
+
+void addNoticeMsg(const Json& record) {
+    if (record.has("giftId")) {
+        PD::giftTipMsgQueue.data.push_back({{"type", int(gift)}, {"data", record}});
+        return showNextGiftNotice();
+    }
+    if (record["type"].integer() == gift) {
+        PD::giftTipMsgQueue.data.push_back(record);
+        return showNextGiftNotice();
+    }
+    if (record["type"].integer() != online || !MainScene::panel(MainScene::hall)) return;
+    PD::onlineMsgQueue.data.push_back(record);
+    showNextOnlineNotice();
+}
+
+void showNextGiftNotice() { playNext(PD::giftTipMsgQueue, playGiftTip); }
+void showNextOnlineNotice() { playNext(PD::onlineMsgQueue, playPlayerOnLineTip); }
+
+void playGiftTip(const Json& data, std::function<void()> callback) {
+    const int64_t id = data["giftId"].integer();
+    const PlainRow *row = GD::giftData[id], *banner = GD::giftAnimi[id];
+    const int64_t kind = row ? (*row)["playType"].integer() : 0;
+    if ((kind == 4 || kind == 5) && banner) {
+        playBanner(data, banner->json, callback);
+        if (kind == 5 && data["senderAccid"].text() != PD::user.accid) {
+            Skeleton* effect = addSpine(MainScene::root(), (*row)["effect"].text(),
+                                        {.pos = Stage::centre(), .loop = false, .autoRemove = true});
+            if (effect) effect->setOrder(TM::tier::reward);
+        }
+    } else if (kind == 2 || kind == 3) {
+        playEffect((*row)["effect"].text(), callback);
+        tellGift(data, *row);
+    } else {
+        callback();
+    }
+}
+
+void playPlayerOnLineTip(const Json& data, std::function<void()> callback) {
+    const PlainRow* row = GD::loginNotice[data["noticeId"].integer()];
+    Ref<Node> banner = row ? Layouts::load("loginNotice/loginNotice.csb") : nullptr;
+    Node* bg = getNode(banner, "Image_bg");
+    if (!bg) return callback();
+    const Vec2 rest = Stage::centre() + Vec2{-280, 270};
+    banner->setPosition(rest + Vec2{100, 0});
+    banner->setOpacity(0);
+    banner->setTag(onlineBanner);
+    MainScene::root()->addChild(banner, TM::tier::tip);
+
+    auto picture = [&banner](const char* name, const std::string& frame) {
+        if (auto* image = dynamic_cast<Image*>(getNode(banner, name))) image->setPicture(frame + ".png");
+    };
+    picture("Image_bg", "ln_bgType_" + (*row)["bgType"].text());
+    picture("Image_title", "ln_title_type_" + data["noticeId"].text());
+    picture("Image_lv", "ln_lvType_" + (*row)["bgType"].text());
+    picture("Image_action", "ln_actionType_" + (*row)["type"].text());
+    if (auto* name = dynamic_cast<Text*>(getNode(banner, "Text_name"))) name->setText(fmtStrByte(data["name"].text()));
+    sortChildren(bg, {.anchor = 0});
+    bg->onClick([bg, accid = data["accid"].text()] {
+        bg->setTouchEnabled(false);
+        openUserInfoPanel(accid);
+    });
+
+    banner->run(
+        Act::sequence({Act::together({Act::fadeIn(kOnlineMove), Act::moveTo(kOnlineMove, rest)}), Act::call([bg] {
+                           addSpine(bg, "spine/loginNotice/bobao_hengtiao",
+                                    {.pos = Vec2{bg->width() / 2 - 32, bg->height() / 2}, .loop = false});
+                       }),
+                       Act::wait(kOnlineHold), Act::moveBy(kOnlineMove, {-bg->width() - rest.x, 0}),
+                       Act::call([banner = banner.get(), callback] {
+                           banner->remove();
+                           callback();
+                       })}));
+}
+
+void clearShowMsg() {
+    PD::giftTipMsgQueue.isPlaying = false;
+    removeBanner(giftBanner);
+    PD::onlineMsgQueue = {};
+    removeBanner(onlineBanner);
+}
+}  // namespace AM
