@@ -114,6 +114,7 @@ TEST_F(LayoutTest, MistakesAreToldWithTheirLineAndTheRestIsBuilt) {
         {"<node rotate='1O'/>", "test.xml:2: rotate=\"1O\" should be a number"},
         {"<node visible='yes'/>", "test.xml:2: visible=\"yes\" should be true or false"},
         {"<node tint='red'/>", "test.xml:2: tint=\"red\" should be a colour"},
+        {"<node name='title '/>", "test.xml:2: name=\"title \" should be a name without blanks"},
         {"<use layout='nowhere'/>", "test.xml:2: there is no layout \"nowhere\""},
         {"<use layout='part' colour='x'/>", "test.xml:2: <use> knows no attribute colour"},
         {"<use layout='loop'/>", "loop.xml:2: layout loop includes itself"},

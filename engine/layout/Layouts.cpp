@@ -234,7 +234,11 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
         node.setScale(scale[0], scale[1]);
     }
 
-    if (a.has("name")) node.setName(a.text("name"));
+    if (const auto* name = a.find("name")) {
+        // Nobody would find it, nor see why.
+        if (name->value.front() == ' ' || name->value.back() == ' ') a.wrong(*name, "a name without blanks around it");
+        node.setName(name->value);
+    }
     node.setTag(int(a.number("tag")));
     node.setRotation(a.number("rotate"));
     node.setOpacity(int(a.number("opacity", node.opacity())));

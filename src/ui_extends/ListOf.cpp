@@ -9,6 +9,7 @@
 namespace {
 constexpr double kPulled = 1;     // points past the end
 constexpr double kAsksAgain = 1;  // seconds
+const std::string kCell = "cell_";  // and its index: the name of a look that has none, for play scripts
 }  // namespace
 
 struct RecordList::Body {
@@ -24,13 +25,17 @@ struct RecordList::Body {
 
     Ref<TableViewCellBase> newCell() const {
         auto cell = make<TableViewCellBase>();
-        cell->setLook(para.layout.empty() ? sample->clone() : Layouts::load(para.layout), inset);
+        Ref<Node> look = para.layout.empty() ? sample->clone() : Layouts::load(para.layout);
+        look->setVisible(true);
+        cell->setLook(look, inset);
         return cell;
     }
 
     void fillCell(const std::shared_ptr<Body>& self, TableViewCellBase& cell, int index) const {
         cell.idx = index;
-        if (clicked || para.chooses) cell.children().front()->onClick([self, &cell] { self->tapped(cell.idx); });
+        Node* look = cell.children().front();
+        if (look->name().empty() || look->name().starts_with(kCell)) look->setName(kCell + std::to_string(index));
+        if (clicked || para.chooses) look->onClick([self, &cell] { self->tapped(cell.idx); });
         fill(cell, index);
         mark(cell);
     }
@@ -105,9 +110,11 @@ void RecordList::build(ListPara para, Fill fill) {
     Node* host = para.host;
     if (!host) return;  // whoever looked for it has said so
     Body& body = *body_;
-    if (!para.layout.empty()) body.sample = Layouts::load(para.layout);
+    if (para.sample) body.sample = para.sample;
+    else if (!para.layout.empty()) body.sample = Layouts::load(para.layout);
     else body.sample = host->children().empty() ? nullptr : host->children().front();
     if (!body.sample) return;
+    if (para.sample) para.sample->setVisible(false);
     para.columns = para.isVertical ? std::max(1, para.columns) : 1;
     body.empty = para.empty;
     body.fill = std::move(fill);

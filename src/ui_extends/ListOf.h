@@ -18,7 +18,8 @@
 
 struct ListPara {
     Node* host = nullptr;  // the list fills it and replaces what stands in it
-    std::string layout;    // of one cell; without it the first thing in the host is the sample
+    std::string layout;      // of one cell, or
+    Node* sample = nullptr;  // a node that they are copies of; without one it is the first thing in the host
     int columns = 1;
     bool isVertical = true;
     Vec2 gap;                       // between cells
