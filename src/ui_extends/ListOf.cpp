@@ -7,8 +7,8 @@
 #include "src/ui_extends/TableViewFactory.h"
 
 namespace {
-constexpr double kPulled = 1;     // points past the end
-constexpr double kAsksAgain = 1;  // seconds
+constexpr double kPulled = 1;       // points past the end
+constexpr double kAsksAgain = 1;    // seconds
 const std::string kCell = "cell_";  // and its index: the name of a look that has none, for play scripts
 }  // namespace
 

@@ -17,7 +17,7 @@
 #include "src/ui_extends/TableViewEx.h"
 
 struct ListPara {
-    Node* host = nullptr;  // the list fills it and replaces what stands in it
+    Node* host = nullptr;    // the list fills it and replaces what stands in it
     std::string layout;      // of one cell, or
     Node* sample = nullptr;  // a node that they are copies of; without one it is the first thing in the host
     int columns = 1;

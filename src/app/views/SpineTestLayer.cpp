@@ -18,6 +18,8 @@ constexpr const char* kFolder = "animations/";
 
 class SpineTestLayer : public BaseGame {
 public:
+    SpineTestLayer() : BaseGame(BackKey::asksToExit) {}
+
     void onEnter() override {
         load("test/SpineTestLayer.csb");
         onTap("ButtonClose", [this] { close(); });
@@ -69,7 +71,8 @@ private:
         std::set<std::string> found;  // in a pack and in the game alike
         for (const std::string& folder : Files::searchPaths()) {
             for (const std::string& file : FileUtils::listFilesRecursively(folder + kFolder + "spine")) {
-                std::string name = FileUtils::removeFileSuffix(file.substr(folder.size() + std::string(kFolder).size()));
+                std::string name =
+                    FileUtils::removeFileSuffix(file.substr(folder.size() + std::string(kFolder).size()));
                 if (name.find(wanted) != name.npos) found.insert(name);
             }
         }
