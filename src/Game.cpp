@@ -27,6 +27,14 @@ void startAfresh() {
     Machine::init();
 }
 
+// Whom the desktop kind plays as at a server of our own.
+SET::TestUser ownAccount() {
+    const Json sample = Json::parse(ReqMg::getPlatformCallData("checkIsRelease")->defaultDatas);
+    return {.accid = sample["ttaccid"].text(),
+            .lt = sample["login_token"].text(),
+            .invitecode = sample["invitecode"].text()};
+}
+
 // The server hears of each failure once: one that comes back every tick would drown it.
 void reportFailures() {
     setFailureHandler([told = std::set<std::string>()](const std::string& where, const std::string& what) mutable {
@@ -48,10 +56,12 @@ void showRoot() {
 
 void startGame(House& house) {
     startAfresh();
+    SET::SHOW_LOG = !house.engine().options().headless;  // there a script's own lines are what one wants to read
     GD::load();
     ReqMg::load();
     const House::Address server = house.address();
     SET::useServer(server.host, server.http, server.game, server.chat);
+    SET::testUserData = ownAccount();
     SET::loadLocal(Files::writablePath() + kLocalSettings);
     bindNativeBridge();
     reportFailures();

@@ -13,7 +13,6 @@
 #include "driver/Monkey.h"
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
-#include "src/app/views/MainScene.h"
 #include "src/Game.h"
 
 namespace {
@@ -95,12 +94,6 @@ Options read(int count, char** words) {
     return options;
 }
 
-void start(House& house) {
-    startGame(house);
-    if (!MainScene::panel())
-        house.game.open("Gallery", "{}");  // no screen of its own to begin with: all pages can be looked at
-}
-
 // Lines from the keyboard or a pipe; the window lives on while none has come.
 bool nextTyped(Engine& engine, std::string& line) {
     static bool terminal = isatty(STDIN_FILENO);
@@ -135,7 +128,7 @@ int letMonkeyPlay(const Options& options, const std::string& file) {
         HouseOptions fresh = options.house;
         fresh.engine.seed = seed;
         House house(fresh);
-        start(house);
+        startGame(house);
         std::ofstream lines(file);
         lines << kSeedLine << seed << std::endl;
         Monkey monkey(house, seed);
@@ -203,6 +196,6 @@ int main(int count, char** words) {
         refuse("--server: other players live in real time, so this needs a window");
     }
     House house(options.house);
-    start(house);
+    startGame(house);
     return options.play.empty() ? house.engine().run() : playScript(house, options.play);
 }

@@ -125,6 +125,7 @@ inline constexpr Words ninxiang = "向您";
 inline constexpr Words zengsongle = "赠送了";
 inline constexpr Words ge = "个";
 inline constexpr Words shouhuzhiTS = "，守护值提升";
+inline constexpr Words xiugaiTX = "修改头像";
 }  // namespace userinfoTip
 
 namespace palyerDataTip {

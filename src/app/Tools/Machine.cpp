@@ -11,6 +11,7 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
@@ -93,6 +94,7 @@ void answered(FlightRef flight, const std::string& text) {
 
 // The desktop kind has no shell: the test servers are asked directly, or the table answers.
 void sendFromDesktop(FlightRef flight, const std::string& envelope) {
+    if (flight->link == "logout") AM::loginAgain();  // as a phone does after it
     if (!SET::testUserData.isTest || flight->row.url.empty()) return answered(flight, flight->row.defaultDatas);
     Json params = ReqMg::getPublicParameter();
     for (const auto& [key, value] : flight->params.members()) params.set(key, value);
@@ -224,9 +226,9 @@ void multipleTouchEnabled(bool on) {
 
 bool IsAndroid() { return shell().platform() == Platform::android; }
 
-void errorLog(const std::string& message, const std::string& type, const std::string& subtype, const Json& content) {
-    Json report = {{"type", type.empty() ? kErrorCode : type},
-                   {"subtype", subtype.empty() ? "scriptexception" : subtype},
+void errorLog(const std::string& message, const Json& type, const Json& subtype, const Json& content) {
+    Json report = {{"type", type.exists() ? type : kErrorCode},
+                   {"subtype", subtype.exists() ? subtype : "scriptexception"},
                    {"message", message},
                    {"code", kErrorCode},
                    {"content", content.exists() ? content : Json("")},

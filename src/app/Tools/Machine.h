@@ -52,7 +52,6 @@ void uploadDot(const std::string& actentryid, const std::string& entrytype = {},
                const std::string& subactid = {}, const std::string& materialid = {}, const std::string& ptype = {});
 void multipleTouchEnabled(bool on);
 bool IsAndroid();
-void errorLog(const std::string& message, const std::string& type = {}, const std::string& subtype = {},
-              const Json& content = {});
+void errorLog(const std::string& message, const Json& type = {}, const Json& subtype = {}, const Json& content = {});
 void getScriptLog(const std::string& log, const std::string& tag = {});
 }  // namespace Machine

@@ -7,6 +7,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
+#include "engine/widgets/Skeleton.h"
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -82,6 +83,8 @@ void gameConnected() {
     std::stable_sort(all.begin(), all.end(), [](const Connected& a, const Connected& b) { return a.order < b.order; });
     for (const Connected& one : all) one.fn();
 }
+
+void loginSpine() { Skeleton::preload("spine/login/login"); }
 
 void leftDevour() {
     if (PD::teamInfo.isInTeam) {

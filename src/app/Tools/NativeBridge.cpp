@@ -24,6 +24,7 @@
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/ProtobufUtils.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/ToolsMain/MainConfig.h"
 
 namespace {
 using Key = TM::NativeEventKey;
@@ -265,5 +266,5 @@ void bindNativeBridge() {
                    .onNativeQueryText = onNativeQueryText,
                    .onNativeNet = onNativeNet,
                    .onNativeNetBuffer = onNativeNetBuffer,
-                   .onNativePack = {}});
+                   .onNativePack = MainConfig::onNativePack});
 }

@@ -81,6 +81,7 @@ struct RunParameters {
     std::map<int, bool> fight_DevConf = {{23, false}};  // fetched for the current match?
     int resetConnectNum = 0;                            // counted losses of the game socket
     std::string devMapId, mapConfUrl;
+    bool commonFuncOpen = false;  // the phone's notices are heard
 };
 
 struct Parameters : LoginParameters, RunParameters {

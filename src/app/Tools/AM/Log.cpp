@@ -23,6 +23,9 @@ std::vector<std::string> stringData;
 
 bool isTable(const Json& value) { return value.kind() == Json::Kind::list || value.kind() == Json::Kind::object; }
 
+// Line by line a secret and its name would come apart, so tables are masked as a whole.
+Json masked(const Json& table) { return Json::parse(Log::masked(table.dump())); }
+
 std::string keyOf(const Json& table, size_t index) {
     return table.isObject() && index < table.members().size() ? table.members()[index].first
                                                               : std::to_string(index + 1);
@@ -68,7 +71,7 @@ void printLog(const Json& msg, const std::string& tip) {
         return Log::info(msg.given() || msg.isBool() ? getTime() + "\t" + msg.text(msg.dump()) : msg.dump());
     Log::info("");
     if (!tip.empty()) Log::info(tip);
-    printEntries(msg, "");
+    printEntries(masked(msg), "");
     Log::info("");
 }
 
@@ -77,12 +80,12 @@ void pelkLog(const std::vector<Json>& values) {
     if (values.size() == 2 && isTable(values[0])) {
         if (values[0]["type"].integer() == 1) printLong(valueText(values[1]));
     } else if (values.size() == 2) {
-        if (isTable(values[1])) printTable(values[1], 0, values[0].text() + " = ");
+        if (isTable(values[1])) printTable(masked(values[1]), 0, values[0].text() + " = ");
         else Log::info(prefix() + values[0].text() + " : " + valueText(values[1]));
     } else {
         for (const Json& value : values) {
             if (!value.exists()) break;
-            if (isTable(value)) printTable(value, 0, "");
+            if (isTable(value)) printTable(masked(value), 0, "");
             else Log::info(prefix() + valueText(value));
         }
     }

@@ -1,0 +1,339 @@
+#include "src/app/Panel/login/LoginPanel.h"
+
+#include "engine/base/Log.h"
+#include "engine/draw/Pictures.h"
+#include "engine/io/Files.h"
+#include "engine/text/Text.h"
+#include "native/NativeLayer.h"
+#include "shell/PhoneShell.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/login/Texts.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/AgePanel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/CloudConfig.h"
+#include "src/app/Tools/AM/CommonFunc.h"
+#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/FightConfig.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Reports.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/Tracking.h"
+#include "src/app/Tools/FightLog.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/ModuleMgr.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/ToolsMain/MainConfig.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr double kBegins = 0.1, kUserOnDesktop = 0.2, kLogoutFollows = 3;
+constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
+constexpr int kOkOnly = 2;        // the dialog's kind
+constexpr int kNoAnswer = -1;     // the phone's own code: the server was not reached
+constexpr int kPage = 1000009;
+constexpr int kGiftBanner = 10001, kOnlineBanner = 10002;
+constexpr const char* kSheetHolder = "foreverImageNode";
+constexpr const char* kTestAccount = "test_accid.txt";
+
+MainScene::StatePanel login(MainScene::login, [] {
+    MainAssist::loginSpine();
+    return Ref<Node>(make<LoginPanel>());
+});
+
+// The road goes on in the middle of what the login brings.
+PD::LoginPart config("requestConfig", [](const Json&) {
+    if (LoginPanel* panel = LoginPanel::open()) panel->requestConfig();
+    Machine::uploadDot(GPD::ID(1000011), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+});
+
+bool desktop() { return shell().platform() == Platform::windows; }
+bool testAccount() { return desktop() && SET::testUserData.isTest; }
+const char* asSwitch(bool on) { return on ? "1" : "0"; }
+
+void readTestAccount() {
+    if (!testAccount()) return;
+    auto text = Files::read(kTestAccount);
+    if (!text) return;
+    std::vector<std::string> parts = AM::splitStr(*text, "#");
+    parts.resize(3);
+    SET::testUserData.accid = parts[0];
+    SET::testUserData.lt = parts[1];
+    SET::testUserData.invitecode = parts[2];
+}
+
+// The phone lets the player choose an account, and then tells to log in.
+void logOut() { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); }
+
+// Windows that were open over the last account's screens.
+void removeUnusedPanel() {
+    MainScene* root = MainScene::root();
+    for (const char* name : {"GroupInvitePanel", "VipFreeAdPanel", "UserInfoPanel", "KillSkinGet", "ChatPanel",
+                             "GroupTipPanel", "ShopPanel"}) {
+        if (Node* panel = root->child(name)) panel->remove();
+    }
+    for (int banner : {kGiftBanner, kOnlineBanner}) {
+        if (Node* shown = root->child(banner)) shown->remove();
+    }
+}
+
+void takeSettings(const Json& known) {
+    PM.userReleaseLink = !known["isDebug"].flag();
+    PM.gameLeftOrRight = int(known["gameLeftOrRight"].integer());
+    PM.isPlayVibrate = known["isPlayVibrate"].flag();
+    PM.isGameLength = known["isGameLength"].flag(PM.isGameLength);
+    PM.isPlayMusic = known["isPlayMusic"].flag();
+    native().call(NativeCommand::setMusic, asSwitch(PM.isPlayMusic));
+    PM.isPlayEffect = known["isPlayEffect"].flag();
+    native().call(NativeCommand::setEffect, asSwitch(PM.isPlayEffect));
+    PM.redpacketFeedbackStatus = known["red_packet_feedback_status"].flag(PM.redpacketFeedbackStatus);
+}
+
+void takeChannel(const Json& known) {
+    const std::string package = known["pkgname"].text();
+    if (shell().platform() == Platform::ios) PM.phoneType = Parameters::package("ios");
+    else if (Parameters::channel(package)) PM.phoneType = package;
+    PM.basePackage = PM.onChannel("androidbase") || PM.onChannel("ios");
+    PM.isColor = PM.onChannel("androidbase") || PM.onChannel("tiktok");
+    PM.advOpen = true;
+    if (PM.basePackage && !known["hideScreenRecord"].flag()) PM.lupingOpen = true;
+}
+
+const std::string& getUrl() {
+    constexpr int kNewestGateway = 171;
+    const size_t pair = MainConfig::gameVersionServer >= kNewestGateway ? 2 : MainConfig::gameVersionNew ? 1 : 0;
+    return SET::gateway[pair * 2 + (PM.userReleaseLink ? 1 : 0)];
+}
+
+std::string gatewayFault(const Json& reply) {
+    if (reply["code"].integer() == 1) return LG::loginTip::fwqycSB;
+    if (reply["code"].integer() == 2) return LG::loginTip::fwqycLJFM;
+    if (reply.has("status")) return LG::loginTip::fwqycCWM + reply["status"].text();
+    return LG::loginTip::fwqyc;
+}
+
+ServerPort portOf(const Json& server) { return {server["ip"].text(), int(server["port"].integer())}; }
+
+void reportServer(AM::ConnectReport which, const ServerPort& server, const std::string& gateway) {
+    AM::reportConnectSocketInfo(which, {{"ip", server.ip}, {"port", server.port}, {"gateway", gateway}}, false);
+}
+}  // namespace
+
+LoginPanel* LoginPanel::open() { return dynamic_cast<LoginPanel*>(MainScene::panel(MainScene::login)); }
+
+void LoginPanel::onEnter() {
+    readTestAccount();
+    listen(TM::UPDATE_USERINFO, [this](const Event& reply) { takeUser(reply.value.text()); });
+    listen(TM::UPDATE_ResetconnectGame, [this] {
+        if (wait_ == Wait::gateway) return;  // both connections may ask at once
+        AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
+                                    {{"userReleaseLink", PM.userReleaseLink}, {"status", "end"}});
+        connectGame();
+    });
+    listen(TM::LOGIN_AGAIN, [this] {
+        ++tries_;
+        initLogin();
+        requestLogin();
+    });
+    initLogin();
+    showLogin();
+}
+
+// Nothing of the last account is left.
+void LoginPanel::initLogin() {
+    PM.init();
+    PD::init();
+    PMG::init();
+    ModuleMgr::init();
+    AM::clearTestLog();
+    Machine::uploadDot(GPD::ID(kPage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+    removeUnusedPanel();
+}
+
+void LoginPanel::showLogin() {
+    load("login/login.csb");
+    setVisible("bg/logo", !MainConfig::IsHideLogo);
+    AM::setSize(node("imgbg"), 4);
+    AM::addSpine(node("node_ani"), "spine/login/login", {.pos = Vec2{}});
+    AM::addAgePanel(this);
+    if (MainScene::root()->child(kSheetHolder)) return requestLogin();
+    Node* holder = MainScene::root()->add<Node>();
+    holder->setName(kSheetHolder);
+    holder->setVisible(false);
+    loadForeverImage(0);
+}
+
+// One after the other, so that the screen keeps moving. They stay for the whole run.
+void LoginPanel::loadForeverImage(size_t from) {
+    if (from >= SET::loadForeverImage.size()) return requestLogin();
+    const std::string& sheet = SET::loadForeverImage[from];
+    AM::printLog("load image " + sheet);
+    if (Files::exists(sheet + ".plist")) {
+        Pictures::loadSheet(sheet);
+        Pictures::holdSheet(sheet, 1);
+    }
+    after(0, [this, from] { loadForeverImage(from + 1); });
+}
+
+// --- Who plays
+
+void LoginPanel::requestLogin() {
+    waitFor(Wait::release, LG::loginStatus::account, &LoginPanel::requestLogin);
+    cancel(start_);
+    start_ = after(kBegins, [this] { checkIsRelease(); });
+}
+
+void LoginPanel::checkIsRelease() {
+    AM::getCloudControlSwitchData();
+    AM::getTrackAuthorizedStatus();
+    Machine::requestMsg("checkIsRelease", {}, ofThisTry([this](const Reply& release) { takeRelease(release); }),
+                        {.withAnimi = false});
+}
+
+void LoginPanel::takeRelease(const Reply& release) {
+    if (wait_ != Wait::release) return;
+    PD::setPublicParam(native().reSaveJsonData(release.text));
+    const Json& known = release.json;
+    PD::setAppcqid(known["appcqid"].text());
+    const std::string accid = testAccount() ? SET::testUserData.accid : known["ttaccid"].text();
+    if (testAccount()) AM::getBigFightBasicConfData();
+    if (!accid.empty()) PD::setAccid(accid);
+    takeSettings(known);
+    AM::getBigFightBasicConfData();
+    takeChannel(known);
+    AM::regCommonFunc();
+    if (accid.empty()) return nobodyPlays();
+    PD::isVisitor = known["isVisitor"].flag();
+    AM::setNewAI();
+    FightLog::recordFilePath(desktop() ? Files::writablePath() + "logs/" : known["externalFilesDirectory"].text());
+    waitFor(Wait::user, LG::loginStatus::player, &LoginPanel::requestLogin);
+    if (desktop()) after(kUserOnDesktop, ofThisTry([this] { requestUser(); }));
+    else requestUser();
+}
+
+// The phone tells when somebody has logged in.
+void LoginPanel::nobodyPlays() {
+    Log::info("accid为空");
+    waitFor(Wait::nothing, LG::loginStatus::nobody, nullptr);
+    onClick(logOut);
+    setTouchEnabled(true);
+    if (shell().platform() != Platform::ios) return;
+    TipMg::showTip(LG::loginStatus::noAccid);
+    logOut();
+}
+
+void LoginPanel::requestUser() {
+    Machine::requestMsg("userInfo", {},
+                        ofThisTry([](const Reply& reply) { Events::dispatch(TM::UPDATE_USERINFO, reply.text); }),
+                        {.withAnimi = false});
+}
+
+void LoginPanel::takeUser(const std::string& text) {
+    if (wait_ != Wait::user) return;
+    const Reply reply(text);
+    const int64_t code = reply["code"].integer(kNoAnswer);
+    if (code == 0 && reply.data().size() > 0) return PD::takeLogin(reply.data());
+    if (code == 0 || code == kNoAnswer) return tryAgain(reply["message"].text(), &LoginPanel::requestLogin);
+    refused(reply.message());
+}
+
+// The server does not want this account: the player may choose another.
+void LoginPanel::refused(const std::string& message) {
+    PM.autoConnect = false;
+    SocketClient::disConnect();
+    SocketChatClient::disConnect();
+    waitFor(Wait::nothing, "", nullptr);
+    ask(message, [this] {
+        waitFor(Wait::nothing, LG::loginStatus::logout, &LoginPanel::requestLogin);
+        after(kLogoutFollows, ofThisTry(logOut));
+    });
+}
+
+// --- The servers
+
+void LoginPanel::requestConfig() {
+    if (!PM.fight["fight_aiData_dj_old"].empty()) return connectGame();  // since an earlier login
+    waitFor(Wait::config, LG::loginStatus::config, &LoginPanel::requestConfig);
+    AM::reqAiConfig(ofThisTry([this] { requestMeleeConfig(); }),
+                    ofThisTry([this](const std::string& why) { tryAgain(why, &LoginPanel::requestConfig); }));
+}
+
+void LoginPanel::requestMeleeConfig() {
+    waitFor(Wait::config, LG::loginStatus::config, &LoginPanel::requestMeleeConfig);
+    AM::reqBigFight_config("", ofThisTry([this] { connectGame(); }), ofThisTry([this](const std::string& why) {
+                               tryAgain(why, &LoginPanel::requestMeleeConfig);
+                           }));
+}
+
+void LoginPanel::connectGame() {
+    PM.autoConnect = true;
+    waitFor(Wait::gateway, LG::loginStatus::gateway, &LoginPanel::connectGame);
+    const std::string url = getUrl();
+    Log::info("serverUrl = " + url);
+    AM::requestHttp(url, ofThisTry([this, url](const std::string& text) { takeServers(url, text); }), "POST",
+                    "accid=" + PD::user.accid + "&publicParams=" + PD::publicParam);
+}
+
+void LoginPanel::takeServers(const std::string& url, const std::string& text) {
+    if (wait_ != Wait::gateway) return;
+    const Json reply = Json::parse(text);
+    AM::printLog(reply, "gateway");
+    const ServerPort game = portOf(reply["data"]), chat = portOf(reply["data"]["chat"]);
+    const bool found = reply["code"].integer(kNoAnswer) == 0 && game.known() && chat.known();
+    if (!found) return tryAgain(gatewayFault(reply), &LoginPanel::connectGame);
+    PM.serverPort = game;
+    PM.serverPortChat = chat;
+    reportServer(AM::ConnectReport::game, game, url);
+    reportServer(AM::ConnectReport::chat, chat, url);
+    waitForServers();
+    SocketClient::connect();
+    SocketChatClient::connect();
+}
+
+// The connection comes back by itself after a loss, and asks the player about it. What is left is a server that is
+// connected and does not answer.
+void LoginPanel::waitForServers() {
+    waitFor(Wait::servers, LG::loginStatus::servers, nullptr);
+    limit_ = after(kPatience, [this] {
+        if (!SocketClient::checkSocket()) return waitForServers();
+        SocketClient::disConnect();
+        SocketChatClient::disConnect();
+        tryAgain("", &LoginPanel::connectGame);
+    });
+}
+
+// --- Waiting, and what follows when it was in vain
+
+void LoginPanel::waitFor(Wait what, const char* status, Step again) {
+    wait_ = what;
+    setTouchEnabled(false);
+    if (::there(question_)) question_->remove();
+    if (Text* line = dynamic_cast<Text*>(maybe("status"))) line->setText(status);
+    cancel(limit_);
+    limit_ = again ? after(kPatience, [this, again] { tryAgain("", again); }) : 0;
+}
+
+void LoginPanel::tryAgain(const std::string& why, Step again) {
+    ask(why.empty() ? LG::loginTip::fwqyc : why, [this, again] {
+        ++tries_;  // what an earlier one still brings is late
+        after(0, [this, again] { (this->*again)(); });
+    });
+}
+
+void LoginPanel::ask(const std::string& what, std::function<void()> confirmed) {
+    cancel(limit_);
+    LoadMg::removeLoad(true);  // it would lie over the question
+    if (::there(question_)) question_->remove();
+    question_ = Weak<Node>(DialogMg::showDialog(what, {.showType = kOkOnly, .func = alive(this, confirmed)}));
+}

@@ -1,0 +1,17 @@
+#include "src/app/Tools/AM/AgePanel.h"
+
+#include "engine/layout/Layouts.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/Machine.h"
+
+void AM::addAgePanel(Node* parent) {
+    Ref<Node> badge = Layouts::load("common/agePanel.csb");
+    if (!badge) return;
+    setScreen(badge);
+    parent->addChild(badge, 1);
+    Node* button = getNode(badge, "Button_age");
+    if (!button) return;
+    const Size gap = getGapSize();  // keeps its distance from the corner on every screen
+    button->setPosition(button->position() + Vec2{gap.width, gap.height});
+    button->onClick([] { Machine::requestMsg("openAgeBox"); });
+}

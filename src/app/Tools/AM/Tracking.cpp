@@ -1,0 +1,48 @@
+#include "src/app/Tools/AM/Tracking.h"
+
+#include "engine/scene/Events.h"
+#include "shell/PhoneShell.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kGranted = 200;
+
+bool asked() { return shell().platform() != Platform::android; }
+
+PD::LoginPart offer("track_authorized", [](const Json&) {
+    AM::reqTrackAuthorizedData();
+    AM::reqAuditTrackAuthorizedData();
+});
+}  // namespace
+
+namespace AM {
+void getTrackAuthorizedStatus() {
+    if (!asked()) return;
+    Machine::requestMsg("get_track_authorized_status", {},
+                        [](const Reply& reply) {
+                            PM.tracking.trackingStatus = reply["status"].integer() == kGranted;
+                            Events::dispatch(TM::UPDATE_TRACK_STATUS);
+                        },
+                        {.withAnimi = false});
+}
+
+void reqTrackAuthorizedData() {
+    if (!asked() || !PM.tracking.trackingAuthorizedStatus) return;
+    Machine::requestMsg("track_authorized", {},
+                        [](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            PM.tracking.trackingAuthorizedReward = reply.data()["receiveRewarded"].flag();
+                            PM.tracking.trackingRequestData = reply.data();
+                        },
+                        {.withAnimi = false});
+}
+
+void reqAuditTrackAuthorizedData() {
+    if (asked() && PM.tracking.audit_trackingAuthorizedStatus)
+        Machine::requestMsg("advertisingTrackingCloudControl", {}, {}, {.withAnimi = false});
+}
+}  // namespace AM

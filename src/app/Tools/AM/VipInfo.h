@@ -1,0 +1,11 @@
+#pragma once
+
+namespace AM {
+// Asks for the player's VIP level. After a payment it asks again until the recharge total has grown, as often as
+// PD::reqVIPConfigCount says: the server takes its time.
+void reqvvipInfo();
+}  // namespace AM
+
+namespace PD {
+inline int reqVIPConfigCount = 5;
+}

@@ -1,0 +1,232 @@
+// The login road: from the phone's account to connected servers, and what the player can do when a step fails.
+
+#include <gmock/gmock.h>
+
+#include "engine/scene/Stage.h"
+#include "native/Messages.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/views/MainScene.h"
+#include "tests/harness.h"
+
+namespace {
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+using What = Script::What;
+
+constexpr const char* kGateway = "getGameServer";
+
+struct Login : testing::Test {
+    PlayedGame game;
+    void start() {
+        game.start();
+        ASSERT_TRUE(game.reach("hall"));
+    }
+    std::vector<std::string> links() {
+        std::vector<std::string> found;
+        for (const std::string& line : game.house.sent()) {
+            if (line.rfind("link ", 0) == 0) found.push_back(line.substr(5, line.find(' ', 5) - 5));
+        }
+        return found;
+    }
+};
+
+TEST_F(Login, AFreshAccountWalksIntoTheHall) {
+    game.start();
+    std::string states;
+    for (std::string last; last != "hall" && states.size() < 100; game.driver.wait(0.02)) {
+        if (game.house.state() != last) states += (last = game.house.state()) + " ";
+    }
+    EXPECT_EQ(states, "welcome login hall ");
+    EXPECT_EQ(PD::user.accid, "100001");
+    EXPECT_EQ(PD::user.coin, 20000);
+    EXPECT_EQ(PD::user.nick, "小蛇0001");
+    EXPECT_TRUE(PD::user.oldPlayer);
+    EXPECT_TRUE(PM.basePackage && PM.isColor && PM.advOpen && PM.lupingOpen && PM.userReleaseLink);
+}
+
+TEST_F(Login, AllThatFollowsTheRecordLeavesAtOnceAndInOrder) {
+    start();
+    std::vector<std::string> sent = links();
+    auto at = [&](const char* link) { return std::find(sent.begin(), sent.end(), link) - sent.begin(); };
+    const char* order[] = {"cloudControlSwitch", "userInfo",        "manghe_main",   "friendAttentionList",
+                           "mail_index",         "headBoxList",     "colorful_list", "shopList",
+                           "special_gift_bag",   "fight_ai_config", "fight_list",    "bigFight_config"};
+    for (size_t i = 1; i < std::size(order); ++i) EXPECT_LT(at(order[i - 1]), at(order[i])) << order[i];
+    EXPECT_LT(at("log_match"), ptrdiff_t(sent.size()));
+}
+
+// Each step, with each way to fail: the player reads of it, and one tap goes on once the fault is over.
+TEST(LoginFaults, EachCanBeLeft) {
+    const ordered refusal{{"code", 7}, {"message", "账号异常"}}, nonsense{{"code", 0}, {"data", false}};
+    const std::pair<std::string, Script> faults[] = {
+        {"checkIsRelease", {.what = What::drop}},
+        {"userInfo", {.what = What::fail}},
+        {"userInfo", {.what = What::drop}},
+        {"userInfo", {.what = What::reply, .body = nonsense}},
+        {"userInfo", {.what = What::reply, .body = refusal}},
+        {"fight_ai_config", {.what = What::reply, .body = refusal}},
+        {"fight_ai_config", {.what = What::drop}},
+        {"bigFight_config", {.what = What::fail}},
+        {kGateway, {.what = What::fail}},
+        {kGateway, {.what = What::drop}},
+        {kGateway, {.what = What::reply, .body = nonsense}},
+        {kGateway, {.what = What::reply, .body = {{"code", 1}}}},
+        {"#1001", {.what = What::drop}},
+    };
+    for (const auto& [link, fault] : faults) {
+        SCOPED_TRACE(link + " " + std::to_string(int(fault.what)) + " " + fault.body.dump());
+        PlayedGame one;
+        one.start();
+        ASSERT_TRUE(one.reach("login"));
+        one.house.script(link, fault);
+        ASSERT_TRUE(one.driver.waitFor("btn_qd", 45));
+        EXPECT_EQ(one.house.state(), "login");
+        one.house.clearScripts();
+        ASSERT_TRUE(one.driver.tap("btn_qd")) << one.driver.why();
+        EXPECT_TRUE(one.reach("hall"));
+        EXPECT_FALSE(one.driver.shown("DialogPanel"));
+    }
+}
+
+TEST_F(Login, ALateAnswerIsTakenOnce) {
+    game.start();
+    ASSERT_TRUE(game.reach("login"));
+    game.house.script("userInfo", {.what = What::delay, .seconds = 12, .times = 1});
+    ASSERT_TRUE(game.reach("hall"));
+    std::vector<std::string> sent = links();
+    EXPECT_EQ(std::count(sent.begin(), sent.end(), "userInfo"), 1);
+    EXPECT_EQ(std::count(sent.begin(), sent.end(), "mail_index"), 1);
+}
+
+TEST_F(Login, TheGatewaysFaultIsNamed) {
+    game.start();
+    ASSERT_TRUE(game.reach("login"));
+    const std::pair<ordered, const char*> faults[] = {
+        {{{"code", 1}}, "获取服务器失败*"}, {{{"code", 2}}, "网络连接失败*"}, {{{"code", 9}}, "服务器开小差了*"}};
+    for (const auto& [reply, words] : faults) {
+        game.house.script(kGateway, {.what = What::reply, .body = reply, .times = 1});
+        ASSERT_TRUE(game.driver.waitFor("btn_qd"));
+        EXPECT_EQ(game.play(std::string("expect text DialogPanel *") + words), "");
+        if (reply["code"] != 9) game.driver.tap("btn_qd");
+    }
+}
+
+TEST_F(Login, WithoutAnAccountTheScreenAsksForOne) {
+    game.start();
+    game.house.script("checkIsRelease", {.what = What::reply, .body = {{"pkgname", ""}}});
+    ASSERT_TRUE(game.reach("login"));
+    EXPECT_EQ(game.play("expect text status *点击屏幕登录"), "");
+    game.house.clearScripts();
+    game.driver.tapAt(Stage::centre());
+    EXPECT_TRUE(game.reach("hall"));
+}
+
+TEST_F(Login, ASecondLoginStartsCleanAndSkipsWhatTheRunHas) {
+    start();
+    game.house.sent();
+    PD::setCoin(5);
+    PM.fightMode = fightMode_team;
+    game.house.phone().setVisitor(true);
+    ASSERT_EQ(game.play("push login {}"), "");
+    ASSERT_TRUE(game.reach("login"));
+    ASSERT_TRUE(game.reach("hall"));
+    std::vector<std::string> sent = links();
+    EXPECT_THAT(sent, Contains("userInfo"));
+    EXPECT_THAT(sent, Not(Contains("fight_ai_config")));
+    EXPECT_EQ(PD::user.coin, 20000);
+    EXPECT_EQ(PM.fightMode, fightMode_no);
+    EXPECT_TRUE(PD::isVisitor);
+}
+
+TEST(LoginKinds, EachKindReachesTheHall) {
+    for (Platform kind : {Platform::ios, Platform::windows}) {
+        SCOPED_TRACE(int(kind));
+        PlayedGame game({.platform = kind});
+        game.start();
+        ASSERT_TRUE(game.reach("hall"));
+        EXPECT_EQ(PM.onChannel("ios"), kind == Platform::ios);
+        EXPECT_TRUE(PM.basePackage);
+        Machine::requestMsg("logout");  // leads back to the login, whoever plays the phone
+        EXPECT_TRUE(game.reach("login"));
+        EXPECT_TRUE(game.reach("hall"));
+    }
+}
+
+TEST(LoginKinds, ASalesChannelIsKnownByItsPackage) {
+    PlayedGame game;
+    game.house.phone().options().package = "com.Quendel.morvaneyy";
+    game.start();
+    ASSERT_TRUE(game.reach("login"));
+    EXPECT_FALSE(game.driver.shown("logo"));
+    ASSERT_TRUE(game.reach("hall"));
+    EXPECT_TRUE(PM.onChannel("youyi"));
+    EXPECT_FALSE(PM.basePackage || PM.isColor || PM.lupingOpen);
+}
+
+TEST_F(Login, ThePhonesNotices) {
+    start();
+    game.driver.wait(1);
+    game.house.sent();
+    game.playAll({R"(push updateAccount {"nickname": "", "figureurl": "http://a/b.png"})",
+                  R"(expect sent game 1005 {"headUrl":"http://a/b.png"})", R"(push updatePolling {})",
+                  "expect sent link cloudControlSwitch",
+                  R"(push ecpmLevel {"gametype": "vidfh", "biddingprice": "12", "adtype": "3"})",
+                  R"(expect sent link save_ad_value*"biddingPrice":"12","adType":3)", R"(push vad 7)",
+                  R"(expect sent native 15002 {"data":7})", R"(push networkChange {})", "expect sent native 12002",
+                  "expect sent native 12001", R"(push bindAccount {"isVisitor": true})",
+                  R"(push pushJumpInfo {"page": 3})", R"(expect sent link errorlog*"type":100,"subtype":100)",
+                  R"(push nobodyKnows {})"});
+    EXPECT_TRUE(PD::isVisitor);
+    EXPECT_EQ(PD::user.headUrl, "http://a/b.png");
+    EXPECT_EQ(PD::user.nick, "小蛇0001");
+}
+
+TEST_F(Login, AGuestBindsAnAccountAndThePurchaseFollows) {
+    start();
+    std::vector<int64_t> results;
+    PMG::doLastPay();  // nothing to repeat
+    PMG::pay({}, [&](const Reply&) { results.push_back(99); });
+    game.house.phone().setVisitor(true);
+    PMG::pay({.id = 1, .name = "钻石", .price = "6"},
+             [&](const Reply& reply) { results.push_back(reply["result"].integer(7)); });
+    game.driver.wait(1);
+    EXPECT_THAT(results, testing::ElementsAre(-2, 0));
+    EXPECT_TRUE(game.house.takeSent("link vvipInfo"));
+}
+
+TEST_F(Login, APaymentIsBookedWhateverTheScreen) {
+    start();
+    int paid = 0;
+    game.house.script("pay", {.what = What::delay, .seconds = 3});
+    PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paid += reply.done(); });
+    MainScene::gotoScene(MainScene::skip);
+    game.driver.wait(5);
+    EXPECT_EQ(paid, 1);
+    PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paid += reply.done(); });
+    PMG::init();  // another login, which brings its own wallet
+    game.driver.wait(5);
+    EXPECT_EQ(paid, 1);
+}
+
+TEST_F(Login, HowToPayIsAskedOnTheBasePackageOnly) {
+    start();
+    std::string chosen;
+    PMG::PayTypes types{.channel = [&] { chosen += "channel "; },
+                        .closed = [&] { chosen += "closed "; },
+                        .weChat = [&] { chosen += "weChat "; },
+                        .blue = [&] { chosen += "blue "; }};
+    for (const char* button : {"GreenBtn", "BlueBtn", "close2"}) {
+        PMG::openPayTypeCsb(MainScene::root(), Stage::centre(), types);
+        game.driver.wait(1);
+        ASSERT_TRUE(game.driver.tap(button)) << game.driver.why();
+        EXPECT_FALSE(game.driver.shown(button));
+    }
+    PM.phoneType = Parameters::package("huawei");
+    PMG::openPayTypeCsb(MainScene::root(), Stage::centre(), types);
+    EXPECT_EQ(chosen, "weChat blue closed channel ");
+}
+}  // namespace
