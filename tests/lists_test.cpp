@@ -321,7 +321,7 @@ protected:
     }
     void build(ListPara para) {
         para.host = host;
-        list.build(std::move(para), [this](auto& cell, const std::string& name) {
+        list.build(std::move(para), [this](ListCell& cell, const std::string& name) {
             cell.setName(name);
             ++fills;
         });

@@ -227,6 +227,10 @@ TEST_F(Widgets, APictureKeepsTheSizeThatWasSet) {
     picture.setSize({10, 10});
     picture.setPicture("kit/close");
     EXPECT_EQ(picture.size(), (Size{10, 10}));
+    picture.keepShape({0, 124});
+    EXPECT_EQ(picture.size(), (Size{2 * natural.width, 124}));
+    picture.setPicture("kit/plus");  // a square
+    EXPECT_EQ(picture.size(), (Size{124, 124}));
     picture.useNaturalSize();
-    EXPECT_EQ(picture.size(), natural);
+    EXPECT_EQ(picture.size(), (Size{34, 34}));
 }

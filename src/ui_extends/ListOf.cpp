@@ -23,15 +23,15 @@ struct RecordList::Body {
     int chosen = -1;
     double asked = 0;  // when the next page was asked for
 
-    Ref<TableViewCellBase> newCell() const {
-        auto cell = make<TableViewCellBase>();
+    Ref<ListCell> newCell() const {
+        auto cell = make<ListCell>();
         Ref<Node> look = para.layout.empty() ? sample->clone() : Layouts::load(para.layout);
         look->setVisible(true);
         cell->setLook(look, inset);
         return cell;
     }
 
-    void fillCell(const std::shared_ptr<Body>& self, TableViewCellBase& cell, int index) const {
+    void fillCell(const std::shared_ptr<Body>& self, ListCell& cell, int index) const {
         cell.idx = index;
         Node* look = cell.children().front();
         if (look->name().empty() || look->name().starts_with(kCell)) look->setName(kCell + std::to_string(index));
@@ -40,7 +40,7 @@ struct RecordList::Body {
         mark(cell);
     }
 
-    void mark(const TableViewCellBase& cell) const {
+    void mark(const ListCell& cell) const {
         if (Node* mark = para.chooses ? cell.maybe("chosen") : nullptr) mark->setVisible(cell.idx == chosen);
     }
 
@@ -58,11 +58,11 @@ struct RecordList::Body {
             else
                 for (const Ref<Node>& cell : row->children()) markIn(cell);
         }
-        TableViewCellBase* row = index < 0 ? nullptr : list->getCellAtIndex(index / para.columns);
+        ListCell* row = index < 0 ? nullptr : list->getCellAtIndex(index / para.columns);
         if (row) list->showWhole(*row);
     }
     void markIn(const Node* node) const {
-        if (auto* cell = dynamic_cast<const TableViewCellBase*>(node)) mark(*cell);
+        if (auto* cell = dynamic_cast<const ListCell*>(node)) mark(*cell);
     }
 
     void scrolled(TableView& table) {
@@ -123,7 +123,7 @@ void RecordList::build(ListPara para, Fill fill) {
 
     TableViewPara table = body.tablePara();
     table.cell = [self = body_](int) { return self->newCell(); };
-    table.fill = [self = body_](TableViewCellBase& cell, int index) { self->fillCell(self, cell, index); };
+    table.fill = [self = body_](ListCell& cell, int index) { self->fillCell(self, cell, index); };
     if (body.para.pastEnd) table.onScrollViewScroll = [self = body_](TableView& view) { self->scrolled(view); };
     Ref<TableViewEx> made = TableViewFactory::createMultiCol(std::move(table), body.para.columns);
     made->table().setBar(body.para.isVertical);

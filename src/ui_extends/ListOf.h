@@ -1,20 +1,21 @@
 #pragma once
 // The usual list: these records, each in such a layout, filled so.
 //
-//     ListOf<Mail> mails;                       // a member of the screen
+//     ListOf<Mail> mails;  // a member of the screen
 //
-//     mails.build({.host = node("list"), .layout = "mail/row.csb", .gap = {0, 8}}, [this](auto& cell, const Mail& mail)
-//     {
+//     mails.build({.host = node("list"), .layout = "mail/row.csb"}, [this](ListCell& cell, const Mail& mail) {
 //         cell.setText("title", mail.title);
 //         cell.onTap("btn_claim", [this, id = mail.id] { claim(id); });
 //     });
 //     mails.onClick([this](const Mail& mail, int index) { read(mail); });
-//     mails.show(std::move(found));             // again at each change: what is in view stays there
+//     mails.show(std::move(found));  // again at each change: what is in view stays there
 //
 // Only the cells in view exist, so a list may be long, and a cell is filled again and again: a fill sets all that
-// differs.
+// differs. In play scripts the third cell is "cell_2", unless its layout has a name of its own.
 
 #include "src/ui_extends/TableViewEx.h"
+
+using ListCell = TableViewCellBase;
 
 struct ListPara {
     Node* host = nullptr;    // the list fills it and replaces what stands in it
@@ -39,7 +40,7 @@ public:
     int chosen() const;
 
 protected:
-    using Fill = std::function<void(TableViewCellBase& cell, int index)>;
+    using Fill = std::function<void(ListCell& cell, int index)>;
     void build(ListPara para, Fill fill);
     void whenClicked(std::function<void(int index)> fn);
     void show(int count, UpdatePara para);
@@ -52,8 +53,8 @@ private:
 template <class T>
 class ListOf : public RecordList {
 public:
-    void build(ListPara para, std::function<void(TableViewCellBase& cell, const T& record)> fill) {
-        RecordList::build(std::move(para), [rows = rows_, fill = std::move(fill)](TableViewCellBase& cell, int index) {
+    void build(ListPara para, std::function<void(ListCell& cell, const T& record)> fill) {
+        RecordList::build(std::move(para), [rows = rows_, fill = std::move(fill)](ListCell& cell, int index) {
             if (size_t(index) >= rows->size()) return;
             T record = (*rows)[size_t(index)];  // its own: the fill may show other records
             fill(cell, record);

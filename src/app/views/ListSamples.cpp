@@ -57,7 +57,7 @@ private:
     }
 
     void buildTasks() {
-        tasks_.build({.host = node("tasks"), .gap = {0, 10}}, [this](auto& cell, const Task& task) {
+        tasks_.build({.host = node("tasks"), .gap = {0, 10}}, [this](ListCell& cell, const Task& task) {
             cell.setText("title", "连续登录 " + std::to_string(task.days) + " 天");
             cell.setVisible("btn_claim", !task.done);
             cell.setVisible("done", task.done);
@@ -71,7 +71,7 @@ private:
 
     void buildBag() {
         bag_.build({.host = node("bag"), .columns = 6, .gap = {16, 16}, .first = 4, .last = 4, .chooses = true},
-                   [](auto& cell, const Item& item) { showItem(cell, item); });
+                   [](ListCell& cell, const Item& item) { showItem(cell, item); });
         bag_.onClick([this](const Item& item, int) { showPrize(item); });
         const char* icons[] = {"🎁", "💎", "🔑", "🍬", "👑", "🎟️", "🪙", "🐍"};
         const char* names[] = {"礼包", "钻石", "钥匙", "糖果", "皇冠", "门票", "金币", "小蛇"};

@@ -38,9 +38,9 @@ private:
     void buildList(ListOf<std::string>& list, const char* host, const std::string& shown,
                    std::function<void(const std::string&)> tapped) {
         list.build({.host = node(host), .sample = node("item"), .gap = {0, 2}},
-                   [&shown](auto& cell, const std::string& name) {
+                   [&shown](ListCell& cell, const std::string& name) {
                        cell.setText("Text_name", FileUtils::getFileBaseName(name));
-                       cell.template node<Text>("Text_name")->setColor(name == shown ? kShown : kName);
+                       cell.node<Text>("Text_name")->setColor(name == shown ? kShown : kName);
                    });
         list.onClick([&list, tapped = std::move(tapped)](const std::string& name, int) {
             tapped(name);
