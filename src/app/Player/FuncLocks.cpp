@@ -3,10 +3,13 @@
 #include <map>
 
 #include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -91,3 +94,23 @@ std::vector<int> getAllFuncUnlockIds() {
     return ids;
 }
 }  // namespace PD
+
+void AM::checkFuncLockState(bool notifyPop) {
+    std::string ids;
+    for (int id : PD::getAllFuncUnlockIds()) ids += (ids.empty() ? "" : ",") + std::to_string(id);
+    if (ids.empty()) return;
+    Machine::requestMsg("guide_unlock_status", {{"moduleIds", ids}},
+                        [notifyPop](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            for (const Json& row : reply.data()["unlockList"]) {
+                                PD::setFuncState(int(row["id"].integer()), int(row["state"].integer()),
+                                                 {.tip = PD::given::text(row["desc"]), .notify = Notify::NotifyClient});
+                            }
+                            if (notifyPop) showNextPop();
+                        },
+                        {.withAnimi = false});
+}
+
+void AM::showNextPop() {
+    if (!PM.isOpenLuckXunbao) Events::dispatch(TM::UDPATE_POPS);
+}

@@ -69,3 +69,9 @@ int getFuncState(int id);                // `End` for a feature without a lock
 std::string getFuncLockTip(int id);      // empty without one
 std::vector<int> getAllFuncUnlockIds();  // the features that are not open for good
 }  // namespace PD
+
+namespace AM {
+// Asks the server what has been unlocked meanwhile. `notifyPop`: the hall's next pop-up follows.
+void checkFuncLockState(bool notifyPop = false);
+void showNextPop();  // the hall opens the next window that waits
+}  // namespace AM

@@ -9,7 +9,8 @@
 
 namespace {
 PD::Topic topic([] {
-    PD::map = Json::object();
+    PD::map = PD::dldChangedData = PD::bapingData = Json::object();
+    PD::fightAgain = false;
     PD::endlessSettle_AD = PD::surviveSettle_AD = PD::bigFightSettle_AD = PD::bapingSettle_AD = {};
 });
 PD::LoginPart mold("mold", [](const Json& data) {

@@ -46,11 +46,19 @@ inline bool forceEnterSurverGuide = false;  // the player asked for the survival
 inline int enterSurverGuideState = 0;       // 1: the first survival match runs it; 2: the one that was asked for
 void mergeGameThemeAdd(const Json& addList);
 
+// What the offer of a trial skin before a match calls the modes.
+namespace model_before {
+inline const std::string fight = "fight", bigFight = "bigFight", pipeline = "pipeline";
+}
+
 // --- Modes
 inline SettleAd endlessSettle_AD, surviveSettle_AD, bigFightSettle_AD, bapingSettle_AD;
 inline std::map<int, FightGear> big_fight;
 inline int big_fight_RewardLimit = 0;  // rewards of the melee mode a day
 void setBigFightConf(const Json& rows);
+inline Json dldChangedData = Json::object();      // the melee challenge: `difficulty`, `roomId`, `aiIds` ...
+inline Json bapingData = Json::object();          // the running pipeline match, with its `roomId`
+inline bool fightAgain = false;                   // the player goes on from the results screen
 constexpr bool isOpenDldModel() { return true; }  // the melee mode
 bool getIsGuided_hd();                            // the black-hole guide is over, or switched off
 }  // namespace PD

@@ -11,6 +11,7 @@ constexpr int64_t kBaseSkin = 1;
 
 PD::Topic topic([] {
     PD::skinDatas.clear();
+    PD::defaultSKinData = {};
     PD::lockShinId = 0;
 });
 

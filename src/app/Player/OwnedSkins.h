@@ -22,8 +22,12 @@ void setSkinDatas(int64_t id, const Json& record);
 void addSkinList(const Json& list, const std::string& log);  // rows of the skin list; the others stay
 void requestSkinDatas(const std::string& log = "init");      // the whole list afresh
 
+inline void clearSkinDatas() { skinDatas.clear(); }
+
 struct skinType {
     enum : int { permanent = 1, limit, not_exist };
 };
 int getSkinIsLimit(int64_t id);
+
+inline Json defaultSKinData;  // the own skins as the profile lists them: `skins`, `ni_skins`; absent until loaded
 }  // namespace PD

@@ -1,6 +1,9 @@
 #include "src/app/Player/State.h"
 
+#include <algorithm>
+
 #include "engine/base/Clock.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 
@@ -10,10 +13,15 @@ std::string timesKey() { return "watch_ad_times_" + PD::user.accid; }
 
 PD::Topic topic([] {
     PD::todayWatchAd = {};
-    PD::actCoinPicture.clear();
-    PD::actCoinName.clear();
     PD::bagGiftData.clear();
+    PD::propPriceConfig.clear();
+    PD::endlessFuhuoData = PD::bigFightFuhuoData = PD::bapingFuhuoData = PD::devour_resurrection_data = {};
 });
+
+PD::LoginPart parts[] = {
+    {"watchAdTimes", [](const Json&) { PD::loadWatchAdTimes(); }},
+    {"propPriceConfig", [](const Json& data) { PD::setPropPriceConfig(data["propPriceConfig"]); }},
+};
 }  // namespace
 
 namespace PD {
@@ -29,4 +37,18 @@ void addWatchAdTime() {
     AM::saveLocalData(dayKey(), today);
     AM::saveLocalData(timesKey(), todayWatchAd.times);
 }
+
+void setPropPriceConfig(const Json& list) {
+    if (!list.given()) return;
+    propPriceConfig.clear();
+    for (const Json& row : list)
+        propPriceConfig.push_back({row["id"].integer(), int(row["type"].integer()), row["val"].number()});
+}
+
+std::optional<PropPrice> getPropPriceConfig(int64_t id) {
+    auto found = std::ranges::find(propPriceConfig, id, &PropPrice::id);
+    return found == propPriceConfig.end() ? std::nullopt : std::optional(*found);
+}
+
+void setDevourRevive(const Json& data) { devour_resurrection_data = data; }
 }  // namespace PD

@@ -1,5 +1,9 @@
 #pragma once
-// PD: feature state of the player that the core counts: watched ads, gifts that run out.
+// PD: what the core counts for the player: watched ads, gifts that run out, what a prop or a further life costs.
+
+#include <cstdint>
+#include <optional>
+#include <vector>
 
 #include "engine/io/Json.h"
 
@@ -12,7 +16,19 @@ inline WatchedAds todayWatchAd;
 void loadWatchAdTimes();
 void addWatchAdTime();
 
-inline std::string actCoinPicture, actCoinName;  // the coin of the current activity: its picture's address, its name
-
 inline std::vector<Json> bagGiftData;  // gifts in the bag; `surplus_time`: the seconds left
+
+// Props that are bought where they are used.
+struct PropPrice {
+    int64_t id = 0;
+    int type = 0;  // paid in 1 diamonds, 2 gold
+    double val = 0;
+};
+inline std::vector<PropPrice> propPriceConfig;
+void setPropPriceConfig(const Json& list);
+std::optional<PropPrice> getPropPriceConfig(int64_t id);
+
+// What a further life costs, by mode, as the server told before the match.
+inline Json endlessFuhuoData, bigFightFuhuoData, bapingFuhuoData, devour_resurrection_data;
+void setDevourRevive(const Json& data);
 }  // namespace PD

@@ -182,6 +182,13 @@ void setGuideSkin(int64_t skin) { user.guideSkin = skin; }
 void setGuideReward_hd(const Json& data) { user.guideReward_hd = data; }
 void setDressInfo(const Json& dressInfo) { user.dressInfo = dressInfo; }
 
+void setPendantID(std::optional<int64_t> id) {
+    if (!id) return;
+    user.pendantID = *id;
+    Events::dispatch(TM::UPDATE_PENDANT);
+}
+void setKillEffectType(int kind) { user.killEffectType = kind == 0 ? 1 : kind; }
+
 // --- Room, match and routing state
 
 void setRoomID(std::optional<int64_t> roomId) { user.roomId = roomId.value_or(0); }
@@ -193,6 +200,19 @@ void setOldPlayerState(bool isOld) { user.oldPlayer = isOld; }
 void setCanAutoShowPop(bool canShow) { user.canAutoShowPop = canShow; }
 void setPublicParam(const std::string& param) { publicParam = param; }
 void setAppcqid(const std::string& id) { appcqid = id; }
+void setTeamTotalMatchTimes(int times) { user.teamTotalMatchTimes = times; }
+
+void updateInviteData(const Json& shield) {
+    user.unReceiveInvited = shield["all"].number() == 1;
+    user.unReceiveUnFriendInvited = shield["no_friend"].number() == 1;
+}
+
+void updateGongData(const Json& gong) {
+    if (!gong.given()) user.gongData = {};
+    user.gongData.id = int(gong["id"].integer());
+    if (gong["surplusTime"].exists()) user.gongData.surplusTime = gong["surplusTime"].integer();
+    if (gong["show"].exists()) user.gongData.show = gong["show"].flag();
+}
 
 // --- VIP time
 

@@ -54,7 +54,7 @@ struct User {
     std::vector<double> charmLev;
     struct Gong {
         int id = 0;
-        int64_t surplusTime = 0;
+        int64_t surplusTime = -1;
         bool show = false;
     } gongData;
     bool unReceiveInvited = false, unReceiveUnFriendInvited = false;
@@ -117,6 +117,8 @@ void setSkinLevel(std::optional<int> skinLevel);
 void setGuideSkin(int64_t skin);
 void setGuideReward_hd(const Json& data);
 void setDressInfo(const Json& dressInfo);
+void setPendantID(std::optional<int64_t> id);  // 0: takes it off
+void setKillEffectType(int kind);              // of the kill sounds; 0 means the first
 
 void setRoomID(std::optional<int64_t> roomId);
 void setMode(std::optional<int> mode);
@@ -127,11 +129,15 @@ void setOldPlayerState(bool isOld);
 void setCanAutoShowPop(bool canShow);
 void setPublicParam(const std::string& param);
 void setAppcqid(const std::string& appcqid);
+void setTeamTotalMatchTimes(int times);
+void updateInviteData(const Json& shield);  // which team invitations are refused; absent: none
+void updateGongData(const Json& gong);      // the gong that announces the player; absent: none
 void setVipTime(int64_t time, bool add = false);
 
 // Server time.
 void setServerTime(int64_t millis);
 int64_t getServerTime();  // milliseconds
+int64_t getServerTime_Sec();
 
 // Each topic of PD names what it sets back at a login.
 struct Topic {

@@ -1,8 +1,8 @@
 // How a login fills the player's record.
 
 #include "engine/base/Clock.h"
+#include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
-#include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/MainAssist.h"
@@ -11,16 +11,7 @@
 namespace {
 using PD::LoginPart;
 using PD::user;
-
-// The setters leave alone what is not given.
-PD::Count count(const Json& value) { return value.given() ? PD::Count(value.number()) : std::nullopt; }
-std::optional<int64_t> id(const Json& value) { return value.given() ? std::optional(value.integer()) : std::nullopt; }
-std::optional<int> number(const Json& value) {
-    return value.given() ? std::optional(int(value.integer())) : std::nullopt;
-}
-std::optional<std::string> text(const Json& value) {
-    return value.given() ? std::optional(value.text()) : std::nullopt;
-}
+namespace given = PD::given;
 
 // Which of the two VIP popups the hall opens today.
 void markVipPopup(const Json& data) {
@@ -39,10 +30,10 @@ void takeCharmLevels(const Json& levels) {
 }
 
 LoginPart parts[] = {
-    {"gold", [](const Json& data) { PD::setCoin(count(data["gold"])); }},
-    {"diamonds", [](const Json& data) { PD::setDiamond(count(data["diamonds"])); }},
-    {"fightSkin", [](const Json& data) { PD::setSkinID(id(data["fightSkin"])); }},
-    {"killFightSkin", [](const Json& data) { PD::setFightSkinId(id(data["killFightSkin"])); }},
+    {"gold", [](const Json& data) { PD::setCoin(given::number(data["gold"])); }},
+    {"diamonds", [](const Json& data) { PD::setDiamond(given::number(data["diamonds"])); }},
+    {"fightSkin", [](const Json& data) { PD::setSkinID(given::id(data["fightSkin"])); }},
+    {"killFightSkin", [](const Json& data) { PD::setFightSkinId(given::id(data["killFightSkin"])); }},
     {"is_new",
      [](const Json& data) {
          PD::setnewPlayerState(data["is_new"].flag());
@@ -52,7 +43,7 @@ LoginPart parts[] = {
     {"guideBlackHoleReward", [](const Json& data) { PD::setGuideReward_hd(data["guideBlackHoleReward"]); }},
     {"dressInfo", [](const Json& data) { PD::setDressInfo(data["dressInfo"]); }},
     {"picFrameId",
-     [](const Json& data) { PD::setHeadBox(number(data["picFrameId"]), data["picFrameTime"].integer()); }},
+     [](const Json& data) { PD::setHeadBox(given::integer(data["picFrameId"]), data["picFrameTime"].integer()); }},
     {"canAutoShowPop", [](const Json& data) { PD::setCanAutoShowPop(!data["is_new"].flag()); }},
     {"freeModifyName",
      [](const Json& data) {
@@ -60,33 +51,39 @@ LoginPart parts[] = {
      }},
     {"freeModifySex",
      [](const Json& data) { PD::setModifySexData(data["freeModifySex"].flag(), data["modifySexCostDia"].number()); }},
-    {"nickname", [](const Json& data) { PD::setNick(text(data["nickname"])); }},
+    {"nickname", [](const Json& data) { PD::setNick(given::text(data["nickname"])); }},
     {"figure_url",
-     [](const Json& data) { PD::setHeadUrl(text(data["figure_url"]), data["figure_url_time"].integer()); }},
+     [](const Json& data) { PD::setHeadUrl(given::text(data["figure_url"]), data["figure_url_time"].integer()); }},
     {"location",
      [](const Json& data) {
          const Json& place = data["location"];
-         if (place.given()) PD::setProvinceAndCity(text(place["province"]), text(place["city"]));
+         if (place.given()) PD::setProvinceAndCity(given::text(place["province"]), given::text(place["city"]));
      }},
     // What ran out while the player was away ends by the server's clock.
     {"timestamp",
      [](const Json& data) {
-         PD::setServerTime(data["timestamp"].integer());
+         if (data["timestamp"].given()) PD::setServerTime(data["timestamp"].integer());
          MainAssist::checkHeadBoxLeftTime();
          MainAssist::checkHeadTime();
      }},
-    {"sex", [](const Json& data) { PD::setSex(number(data["sex"])); }},
-    {"age", [](const Json& data) { PD::setAge(number(data["age"])); }},
+    {"sex", [](const Json& data) { PD::setSex(given::integer(data["sex"])); }},
+    {"age", [](const Json& data) { PD::setAge(given::integer(data["age"])); }},
+    {"pendantInuseId", [](const Json& data) { PD::setPendantID(given::id(data["pendantInuseId"])); }},
+    {"kill_audio",
+     [](const Json& data) {
+         if (data["kill_audio"].given()) PD::setKillEffectType(int(data["kill_audio"]["type"].integer()));
+     }},
+    {"match_shield", [](const Json& data) { PD::updateInviteData(data["match_shield"]); }},
     {"show_vip_entrance", [](const Json& data) { PD::showVipEntrance = data["show_vip_entrance"]; }},
     {"vip_expire_popup", markVipPopup},
     {"vip_surplus_time", [](const Json& data) { PD::setVipTime(data["vip_surplus_time"].integer()); }},
     {"packet", [](const Json& data) { PD::setPacket(data["packet"]); }},
-    {"mail_tips", [](const Json& data) { PD::setHaveNewMail(data["mail_tips"].flag()); }},
-    {"watchAdTimes", [](const Json&) { PD::loadWatchAdTimes(); }},
+    {"mail_tips", [](const Json& data) { PD::setHaveNewMail(data["mail_tips"].given()); }},
     {"special_user", [](const Json& data) { PM.specialAdvSkip = data["special_user"].integer() == 1; }},
     {"loginMarks", [](const Json&) { user.fromLogin = PM.isFirstToHall = true; }},
     {"charmLev", [](const Json& data) { takeCharmLevels(data["charmLev"]); }},
-    {"charm_value", [](const Json& data) { PD::setCharm(count(data["charm_value"])); }},
+    {"charm_value", [](const Json& data) { PD::setCharm(given::number(data["charm_value"])); }},
+    {"gong", [](const Json& data) { PD::updateGongData(data["gong"]); }},
     {"familyLastSeason", [](const Json& data) { user.familyLastSeason = data["familyLastSeason"].flag(); }},
 };
 }  // namespace

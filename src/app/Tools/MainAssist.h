@@ -18,7 +18,7 @@ void checkBagGiftLeftTime();
 void GetDevourConf();
 
 // What a feature hears from the game server for the whole run, whatever screen is open: it binds its messages to the
-// root view in `listenMsg`. A feature names its service once, beside its code:
+// root view in `listenMsg` (Hear.h). A feature names its service once, beside its code:
 //
 //     static MainAssist::Service family("FamilyService", [] { hearTheFamily(); });
 struct Service {

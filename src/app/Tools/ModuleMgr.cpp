@@ -26,14 +26,15 @@ OpenModule isAddPanelModule(int moduleId) {
     return {};
 }
 
-void tryOpenModule(int moduleId, const Json& popupUniqId, const Json& param) {
+BaseGame* tryOpenModule(int moduleId, const Json& popupUniqId, const Json& param) {
     auto found = modules.find(moduleId);
     Node* layer = Panels::layer();
-    if (found == modules.end() || !layer) return;
+    if (found == modules.end() || !layer) return nullptr;
     Ref<BaseGame> panel = Panels::create(found->second, param);
-    if (!panel) return;
+    if (!panel) return nullptr;
     panel->setModuleId(moduleId);
     panel->setPopupUniqId(popupUniqId);
     layer->addChild(panel, 0);
+    return panel;
 }
 }  // namespace ModuleMgr

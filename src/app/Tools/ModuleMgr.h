@@ -5,6 +5,8 @@
 
 #include "engine/io/Json.h"
 
+class BaseGame;
+
 struct ModuleId {
     enum : int {
         MainHall = 1,
@@ -24,5 +26,5 @@ struct OpenModule {
     Json popupUniqId;  // what the pop-up queue calls it; -1: it did not come from there
 };
 OpenModule isAddPanelModule(int moduleId);
-void tryOpenModule(int moduleId, const Json& popupUniqId, const Json& param = {});  // nothing for an unknown id
+BaseGame* tryOpenModule(int moduleId, const Json& popupUniqId, const Json& param = {});  // null for an unknown id
 }  // namespace ModuleMgr

@@ -132,6 +132,7 @@ inline bool R_BUTTONSTATE = true;
 
 // --- Event keys of the application
 inline const std::string ClosePanel = "ClosePanel";
+inline const std::string GET_COMMON_MSG = "GET_COMMON_MSG";
 inline const std::string GET_PLAYER_INFO_SUCCESS = "GET_PLAYER_INFO_SUCCESS";
 inline const std::string LOGIN_AGAIN = "LOGIN_AGAIN";  // the login screen that is open starts over
 inline const std::string SCENE_LEFT = "SCENE_LEFT";    // the old state's panel is gone, the new one is not there yet

@@ -1,0 +1,110 @@
+#include "src/app/Panel/popup/PopupService.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/Hear.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/ModuleMgr.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+using PopupService::model;
+constexpr int kPopped = 1;  // what the server is told
+
+// The windows that make up a scene: one of them must be open.
+bool sceneIsOpen(int sceneId) {
+    switch (sceneId) {
+        case PopScene::Main:
+            return ModuleMgr::isAddPanelModule(ModuleId::MainHall).open;
+        case PopScene::Result:
+            return ModuleMgr::isAddPanelModule(ModuleId::EndlessResultPanel).open ||
+                   ModuleMgr::isAddPanelModule(ModuleId::NewEndlessResultPanel).open;
+        default:
+            return false;
+    }
+}
+
+void add(const Json& record) {
+    PopupEvent event(record);
+    model.popPanelEventSet[event.sceneId].push_back(std::move(event));
+}
+
+void acknowledge(const PopupEvent& event) {
+    SocketClient::sendData({.key = Messages::POPUP_ACK,
+                            .value = {{"id", event.id}, {"popupUniqId", event.popupUniqId}, {"ackType", kPopped}},
+                            .tip = "弹窗确认"});
+}
+
+// Once it has closed, the next one follows, unless the screen below has gone with it.
+void followWith(BaseGame* panel) {
+    if (!panel) return;
+    panel->whenExited([below = Weak<Node>(panel->parent())] {
+        if (there(below)) below->after(0, [] { PopupService::checkAllScenePopPanel(true); });
+    });
+}
+
+void listed(const Json& message) {
+    model.popPanelEventSet.clear();
+    for (const Json& record : message["events"]) add(record);
+    model.isFirstPopList = false;
+    PopupService::checkAllScenePopPanel();
+}
+
+void pushed(const Json& record) {
+    add(record);
+    PopupService::checkPopPanel(int(record["sceneId"].integer()));
+}
+
+MainAssist::Service service("PopupService", [] {
+    model = {};
+    hear({{Messages::POPUP_LIST, listed, "弹窗列表"},
+          {Messages::GAME_PUSH_POPUP, pushed, "弹窗推送"},
+          {Messages::POPUP_ACK, [](const Json&) {}, "弹窗确认响应"},
+          {Messages::PAGE_SWITCH, [](const Json&) {}, "页面切换响应"}});
+    Events::listen(MainScene::root(), "APP_ENTER_BACKGROUND_EVENT", [](const Event&) { model.isFirstPopList = true; });
+});
+}  // namespace
+
+PopupEvent::PopupEvent(const Json& record)
+    : sceneId(int(record["sceneId"].integer())),
+      moduleId(int(record["moduleId"].integer())),
+      id(record["id"]),
+      popupUniqId(record["popupUniqId"]) {}
+
+void PopupModel::checkResultToMain() {
+    if (std::exchange(isResultToMain, false)) PopupService::c2sPopupPageSwitch();
+}
+
+namespace PopupService {
+void c2sPopupList() {
+    SocketClient::sendData(
+        {.key = Messages::POPUP_LIST, .value = {{"isFirst", model.isFirstPopList}}, .tip = "请求弹窗列表"});
+}
+
+void c2sPopupPageSwitch(const Json& clkId) {
+    Json message = Json::object();
+    if (clkId.exists()) message.set("clkId", clkId);
+    SocketClient::sendData({.key = Messages::PAGE_SWITCH, .value = message, .tip = "页面切换"});
+}
+
+void checkAllScenePopPanel(bool isCloseCheck) {
+    for (int scene : {PopScene::Main, PopScene::Result}) {
+        if (scene != PopScene::Main || !model.fightAgainNoPop) checkPopPanel(scene, isCloseCheck);
+    }
+}
+
+void checkPopPanel(int sceneId, bool isCloseCheck) {
+    if (!sceneIsOpen(sceneId)) return;
+    std::deque<PopupEvent>& events = model.popPanelEventSet[sceneId];
+    if (isCloseCheck && !events.empty() && events.front().isOpened) events.pop_front();
+    if (events.empty() || events.front().isOpened) return;
+    events.front().isOpened = true;
+    const PopupEvent event = events.front();  // what opens may change the queue
+    const ModuleMgr::OpenModule there = ModuleMgr::isAddPanelModule(event.moduleId);
+    if (there.open && there.popupUniqId == event.popupUniqId) return;  // the server knows of this one
+    if (!there.open) followWith(ModuleMgr::tryOpenModule(event.moduleId, event.popupUniqId));
+    acknowledge(event);
+}
+}  // namespace PopupService

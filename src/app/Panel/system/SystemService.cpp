@@ -1,0 +1,70 @@
+#include "src/app/Panel/system/SystemService.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Hear.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kLast = 40;  // once connected, after the bag, the family and the red dots
+
+ItemShopTab tabOf(const Json& row) {
+    ItemShopTab tab{row["tagName"].text(), row["shopType"], {}};
+    for (const Json& coin : row["coinTypes"]) tab.coinTypes.push_back(coin.integer());
+    return tab;
+}
+
+void takePlayers(const Json& answer) {
+    const Json& players = answer["userInfos"];
+    if (!players.exists()) return;
+    for (const Json& card : players) ChatHistory::updateChatPlayerInfo(ChatPlayer(card));
+    Events::dispatch(TM::GET_PLAYER_INFO_SUCCESS);
+}
+
+void businessAnswer(const Json& message) {
+    if (message["biz"].text() == SystemService::BizId::COMMON_QUERY_USER)
+        takePlayers(Json::parse(message["body"].text()));
+    Events::dispatch(TM::GET_COMMON_MSG, message);
+}
+
+MainAssist::Service service("SystemService", [] {
+    SystemService::model = {};
+    hear({{Messages::CONF_SETTING, [](const Json& message) { SystemService::model.decodeFamilySystemConfig(message); },
+           "系统配置"},
+          {Messages::RAW_BIZ_REQ, businessAnswer, "通用业务响应"},
+          {Messages::RAW_BIZ_PUSH, [](const Json& message) { Events::dispatch(TM::GET_COMMON_MSG, message); },
+           "通用业务推送"}});
+});
+MainAssist::OnGameConnected connected(kLast, SystemService::c2sSystemConfig);
+}  // namespace
+
+void SystemModel::decodeFamilySystemConfig(const Json& message) {
+    const Json& family = message["familyConfig"];
+    if (!family.given()) return AM::printLog("云控配置错误");
+    createCostItemVo_ = ItemVO::decodeList(family["createCost"]);
+    nameLimit_ = int(family["nameLimit"].integer());
+    noticeLimit_ = int(family["noticeLimit"].integer());
+    maxFamilyLevel_ = int(family["maxFamilyLevel"].integer());
+    keyValueMap_ = message["others"];
+    itemShopTabs_.clear();
+    for (const Json& row : message["itemShopTabs"]) itemShopTabs_.push_back(tabOf(row));
+}
+
+std::optional<std::string> SystemModel::getValue(const std::string& key) const {
+    for (const Json& row : keyValueMap_) {
+        if (row["key"].text() == key) return row["value"].text();
+    }
+    return {};
+}
+
+namespace SystemService {
+void c2sSystemConfig() { SocketClient::sendData({.key = Messages::CONF_SETTING, .tip = "请求系统配置"}); }
+
+void c2sSendCommonMsg(const std::string& biz, const std::string& body) {
+    SocketClient::sendData(
+        {.key = Messages::RAW_BIZ_REQ, .value = {{"biz", biz}, {"body", body}}, .tip = "通用业务请求"});
+}
+}  // namespace SystemService

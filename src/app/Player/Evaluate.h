@@ -1,0 +1,46 @@
+#pragma once
+// PD: when the player is asked to rate the game in the store, and what that brings.
+
+#include <cstdint>
+#include <set>
+#include <string>
+
+#include "engine/io/Json.h"
+
+struct EvaluateData {
+    EvaluateData() = default;  // until the server has told
+    explicit EvaluateData(const Json& data);
+    int show = 1;
+    int prop_num = 5, trigger_num = 0;  // prompts left, today and in all
+    // Each trigger with its switch, and a condition of its own.
+    int recharge_switch = 1;
+    std::set<int> recharge_param{1, 2, 3, 4, 5, 6, 7};
+    int ni_switch = 1;
+    int skin_switch = 1, skin_param = 2;
+    int endless_switch = 1, endless_param = 0;
+    int code_switch = 1, code_param = 0;
+    int64_t comment_reward = 100, five_star_gift = 200;  // items
+    std::string praise_link, feedback_link;
+    int praise_type = 0;
+};
+
+namespace PD {
+struct evaluateType {
+    enum : int {
+        recharge1 = 1,   // diamonds
+        recharge2,       // the first recharge
+        recharge3,       // the newcomer's pack
+        recharge4,       // the king season pass
+        recharge5,       // the month card
+        recharge6,       // the week card
+        nichang = 1001,  // a themed skin was activated or awakened
+        skin,            // a skin was activated for good
+        endless,
+        code,  // a streamer's code
+    };
+};
+
+inline EvaluateData evaluateData;
+inline bool evaluate_from_code = false;  // a streamer's code brought the prompt
+void setEvaluateData(const Json& data);
+}  // namespace PD

@@ -1,0 +1,43 @@
+#include "src/app/Player/HallState.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+PD::Topic topic([] {
+    PD::day7Icon = PD::moonActIcon = {};
+    PD::switches = {};
+    PD::state = {};
+    PD::skinTips = {};
+    PD::socialAchievementTips = PD::friendRelationApplyTips = false;
+    PD::pigOpenState = {};
+    PD::WJRankRewad = {};
+    PD::limitedSkinLotteryOpenState = 0;
+    PD::lengthActData = PD::specialGiftBagData = {};
+    PD::newBagStatusOpen = false;
+});
+
+PD::LoginPart parts[] = {
+    {"fir_gift_switch",
+     [](const Json& data) {
+         if (data["fir_gift_switch"].exists()) PD::switches.first_rechange = data["fir_gift_switch"].flag();
+     }},
+    {"food", [](const Json& data) { PD::updatePigOpenState(data["food"]); }},
+    {"new_bag_status", [](const Json& data) { PD::newBagStatusOpen = data["new_bag_status"].flag(); }},
+};
+}  // namespace
+
+namespace PD {
+void updatePigOpenState(const Json& food) {
+    if (!food.given()) return;
+    pigOpenState = {
+        .status = int(food["status"].integer()), .startTime = food["start"].text(), .endTime = food["end"].text()};
+    if (pigOpenState.status == PigOpenState::ended) Events::dispatch(TM::UPDATE_PIG_ACTIVE_CLOSE);
+}
+
+void updatePigOpenState(PigOpenState::Status status) { updatePigOpenState(Json{{"status", int(status)}}); }
+
+void setLengthActData(const Json& data) { lengthActData = data.given() ? data : Json(); }
+}  // namespace PD

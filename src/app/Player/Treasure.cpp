@@ -1,0 +1,34 @@
+#include "src/app/Player/Treasure.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+PD::Topic topic([] { PD::treasureData = {}; });
+}
+
+void PD::setTreasureBaseData(const Json& list) {
+    if (list.size() == 0) return;
+    const bool first = !treasureData.baseData.exists();
+    const Json base = treasureData.baseData = *list.begin();
+    if (first) AM::getTreasureData();
+    Events::dispatch(TM::UPDATE_XUNBAO_OPEN_STATE);
+    Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE,
+                     base["treasureSurplus"].number() > 0 || base["reward"].number() > 0);
+}
+
+void AM::getTreasureData(std::function<void()> callback) {
+    const Json& base = PD::treasureData.baseData;
+    if (!base.exists()) return;
+    const bool asked = bool(callback);
+    Machine::requestMsg("treasure_index", {{"actId", base["activity_id"]}},
+                        [callback = std::move(callback)](const Reply& reply) {
+                            if (reply.ok()) PD::treasureData.data = reply.data();
+                            if (!callback) return;
+                            reply.ok() ? callback() : TipMg::showTip(reply.message());
+                        },
+                        {.withAnimi = asked, .forceCallBack = true});
+}
