@@ -28,22 +28,26 @@ void showTip(const std::string& content, TipPara para) {
     panel->setName("TipPanel");
     AM::setScreen(panel);
     Node* bg = AM::getNode(panel, "bg");
-    auto* label = dynamic_cast<Text*>(AM::getNode(bg, "content"));
-    if (!bg || !label) return;
-    label->setText(content);
-    const double width = std::max(kLeastWidth, label->width() + kMargins);
-    bg->setSize({width, kHeight});
-    label->setX(width / 2);
+    if (!bg) return;
     if (para.posy) bg->setY(*para.posy);
     if (para.posx) bg->setX(*para.posx);
 
     const int order = para.order.value_or(TM::tier::tip);
     AM::setGlobalOrder(panel, order);
     parent->addChild(panel, order);
+    floatAway(panel, bg, content, para.delaytime, para.delaytime + 0.4);
+}
+
+void floatAway(Node* panel, Node* bg, const std::string& content, double stays, double fadesAfter) {
+    if (auto* label = dynamic_cast<Text*>(AM::getNode(bg, "content"))) {
+        label->setText(content);
+        bg->setSize({std::max(kLeastWidth, label->width() + kMargins), kHeight});
+        Layouts::refresh(*bg);
+    }
     bg->setScale(0.4);
-    bg->run(Act::sequence({popIn(), Act::wait(para.delaytime), Act::moveBy(kRiseTime, {0, kRise}),
-                           Act::call([panel = panel.get()] { panel->remove(); })}));
-    bg->run(Act::sequence({Act::wait(para.delaytime + 0.4), Act::fadeTo(0.4, 20)}));
+    bg->run(Act::sequence(
+        {popIn(), Act::wait(stays), Act::moveBy(kRiseTime, {0, kRise}), Act::call([panel] { panel->remove(); })}));
+    bg->run(Act::sequence({Act::wait(fadesAfter), Act::fadeTo(0.4, 20)}));
 }
 
 void showGroupTip(const Json& record) {

@@ -1,0 +1,29 @@
+#include "src/app/Panel/group/GroupTipPanel.h"
+
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+enum Kind { line = 1, refusal, sentAway };
+constexpr double kStays = 3, kFadesAfter = 1.4;
+
+Panels::Entry entry("GroupTipPanel", [](const Json& notice) { return make<GroupTipPanel>(notice); });
+}  // namespace
+
+void GroupTipPanel::onEnter() {
+    load("group/csb/groupTipPanel.csb");
+    const int kind = std::clamp(int(notice_["type"].integer()), int(line), int(sentAway));
+    for (int other : {line, refusal, sentAway}) {
+        if (other != kind) node("tip_" + std::to_string(other))->remove();
+    }
+    if (kind == sentAway) {
+        AM::nodeAction(node("tip_3"));
+        return onTap("Button_know", [this] { close(); });
+    }
+    node("touch")->remove();
+    const std::string said =
+        kind == line ? notice_["tip"].text() : notice_["nickName"].text() + LG::cancelInviteWithTip;
+    TipMg::floatAway(this, node("tip_" + std::to_string(kind)), said, kStays, kFadesAfter);
+}
