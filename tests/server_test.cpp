@@ -11,6 +11,7 @@
 #include "server/Money.h"
 #include "server/Requests.h"
 #include "tests/disk.h"
+#include "tests/line.h"
 
 namespace {
 using testing::Contains;
@@ -49,10 +50,6 @@ struct Ground {
     }
 };
 
-ordered identity(const std::string& accid, const std::string& token = {}) {
-    return {{"ttaccid", accid}, {"login_token", token.empty() ? "token of " + accid : token}};
-}
-
 WebAnswer ask(LocalServer& server, const std::string& method, const std::string& target, const std::string& body = {}) {
     WebAnswer answer{0, "", ""};
     server.web(method, target, body, [&](WebAnswer given) { answer = std::move(given); });
@@ -64,41 +61,6 @@ ordered link(LocalServer& server, const std::string& name, ordered params = orde
     params["publicParams"] = who;
     return parseJson(ask(server, "POST", "/link/" + name, params.dump()).body);
 }
-
-// One client on a socket.
-struct Line {
-    LocalServer& server;
-    int number;
-    bool cut = false;
-    std::vector<std::pair<int, ordered>> heard;
-    FrameReader frames;
-
-    Line(LocalServer& to, Channel channel) : server(to) {
-        number = server.open(
-            channel,
-            [this](std::string bytes) {
-                frames.add(bytes);
-                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
-                    heard.emplace_back(frame.id, parseJson(frame.body));
-            },
-            [this] { cut = true; });
-    }
-    ~Line() { server.closed(number); }
-    void send(int id, const ordered& body = ordered::object()) {
-        server.receive(number, writeFrame(id, 0, body.dump()));
-    }
-    void logIn(const std::string& accid, const std::string& token = {}) {
-        ordered list = ordered::array();
-        ordered known = identity(accid, token);
-        for (auto& [name, info] : known.items()) list.push_back({{"name", name}, {"info", info}});
-        send(Messages::LoginIn, {{"accId", accid}, {"parameter", list}});
-    }
-    std::vector<int> ids() const {
-        std::vector<int> ids;
-        for (auto& [id, body] : heard) ids.push_back(id);
-        return ids;
-    }
-};
 
 struct Folder {
     std::filesystem::path path = std::filesystem::temp_directory_path() / ("server_test_" + std::to_string(getpid()));

@@ -1,0 +1,50 @@
+#pragma once
+// Another player, as the server sees one.
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "native/Messages.h"
+#include "server/Frames.h"
+#include "server/LocalServer.h"
+#include "server/Requests.h"
+
+inline ordered identity(const std::string& accid, const std::string& token = {}) {
+    return {{"ttaccid", accid}, {"login_token", token.empty() ? "token of " + accid : token}};
+}
+
+// One client on a socket, without a game around it.
+struct Line {
+    LocalServer& server;
+    int number;
+    bool cut = false;
+    std::vector<std::pair<int, ordered>> heard;
+    FrameReader frames;
+
+    Line(LocalServer& to, Channel channel) : server(to) {
+        number = server.open(
+            channel,
+            [this](std::string bytes) {
+                frames.add(bytes);
+                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
+                    heard.emplace_back(frame.id, parseJson(frame.body));
+            },
+            [this] { cut = true; });
+    }
+    ~Line() { server.closed(number); }
+    void send(int id, const ordered& body = ordered::object()) {
+        server.receive(number, writeFrame(id, 0, body.dump()));
+    }
+    void logIn(const std::string& accid, const std::string& token = {}) {
+        ordered list = ordered::array();
+        ordered known = identity(accid, token);
+        for (auto& [name, info] : known.items()) list.push_back({{"name", name}, {"info", info}});
+        send(Messages::LoginIn, {{"accId", accid}, {"parameter", list}});
+    }
+    std::vector<int> ids() const {
+        std::vector<int> ids;
+        for (auto& [id, body] : heard) ids.push_back(id);
+        return ids;
+    }
+};

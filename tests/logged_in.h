@@ -1,0 +1,52 @@
+#pragma once
+// A player who has logged in and is connected to all servers.
+
+#include "native/Messages.h"
+#include "native/NativeLayer.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/views/MainScene.h"
+#include "tests/harness.h"
+
+class LoggedIn : public testing::Test, protected PlayedGame {
+protected:
+    LoggedIn() {
+        start();
+        MainAssist::listenMsg();
+        PD::init();
+        PD::setAccid("100001");
+        PD::setPublicParam(R"({"ttaccid":"100001","login_token":"mine"})");
+        PD::user.oldPlayer = true;
+        PM.basePackage = true;
+        const House::Address at = house.address();
+        PM.serverPort = {at.host, at.game};
+        PM.serverPortChat = {at.host, at.chat};
+        MainScene::gotoScene(MainScene::login);
+        SocketClient::connect();
+        SocketChatClient::connect();
+        EXPECT_TRUE(reach("hall"));
+        driver.wait(1);
+        house.sent();
+    }
+
+    bool overlay() { return driver.shown("common/load.csb"); }
+    bool connected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
+    void tell(int message, const ordered& body) {  // by the game server
+        house.server([&](LocalServer& server) { server.push(message, body); });
+        driver.wait(0.1);
+    }
+    void tellChat(int message, const ordered& body) {
+        house.server([&](LocalServer& server) { server.tell(Channel::chat, PD::user.accid, message, body); });
+        driver.wait(0.1);
+    }
+    void drop(Channel channel) {
+        house.server([&](LocalServer& server) { server.drop(channel); });
+    }
+    int sentTimes(const std::string& pattern) {
+        int times = 0;
+        while (house.takeSent(pattern)) ++times;
+        return times;
+    }
+};

@@ -1,0 +1,163 @@
+// What the player's data keeps for teams and for the next match: roster, function locks, adverts, difficulties.
+
+#include <gmock/gmock.h>
+
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/harness.h"
+
+using testing::ElementsAre;
+
+namespace {
+class MatchEntry : public ScreenTest {
+protected:
+    MatchEntry() {
+        PD::init();
+        PD::setAccid("me");
+        for (const std::string& key : {TM::UPDATE_TEAM_INFO, TM::UPDATE_FUNC_LOCK_STATE}) {
+            Events::listen(root, key, [this](const Event& event) { heard.push_back(event.value.text("-")); });
+        }
+    }
+    static TeamUser user(const std::string& accid, const std::string& nickname = {}) {
+        return TeamUser(Json{{"accid", accid}, {"nickname", nickname}});
+    }
+    static std::string roster() {
+        std::string all;
+        for (const TeamUser& one : PD::teamInfo.users) all += one.accid + one.nickname + (one.ready ? " " : "? ");
+        return all;
+    }
+    std::vector<std::string> heard;
+};
+
+TEST_F(MatchEntry, TheRosterFollowsJoiningAndLeaving) {
+    PD::addTeamUser(user("me"), true);
+    PD::setTeamInfo("me", 7);
+    PD::addTeamUser(user("b"));
+    PD::addTeamUser(user("c"));
+    EXPECT_EQ(heard.size(), 3u);
+    PD::addTeamUser(user("b", "B"), true);  // keeps its place, and nobody is told
+    EXPECT_EQ(roster(), "me bB c ");
+    EXPECT_EQ(heard.size(), 3u);
+    PD::addTeamUser(user("me", "M"));
+    EXPECT_EQ(roster(), "bB c meM ");
+
+    PD::clearTeamReadyState();
+    EXPECT_EQ(roster(), "bB? c? meM ");
+    PD::updateTeamUserReadyState("c", true);
+    PD::removeTeamUser("b");
+    PD::removeTeamUser("nobody");
+    EXPECT_EQ(roster(), "c meM ");
+    PD::setTeamInfo();
+    EXPECT_EQ(PD::teamInfo.teamOwner, "me");
+    EXPECT_EQ(PD::teamInfo.teamId, Json(7));
+    heard.clear();
+    PD::removeTeamUser("me");
+    EXPECT_EQ(heard.size(), 1u);
+    EXPECT_EQ(roster(), "");
+    EXPECT_FALSE(PD::teamInfo.isInTeam);
+    EXPECT_EQ(PD::teamInfo.teamOwner, "");
+}
+
+TEST_F(MatchEntry, MembersShowTheirFrames) {
+    const int usual = TeamUser(Json{{"accid", "a"}}).picFrameId;
+    struct Case {
+        const char* extraInfo;
+        int frame;
+    };
+    for (Case c : {Case{R"({"picFrameId":41007})", 41007}, {R"({"picFrameId":"41008"})", 41008}, {"", usual}, {"{", usual}})
+        EXPECT_EQ(TeamUser(Json{{"extraInfo", c.extraInfo}}).picFrameId, c.frame) << c.extraInfo;
+    EXPECT_GT(usual, 0);
+    PD::user.pendantID = 0;
+    EXPECT_FALSE(Json::parse(PD::getSelfExtraInfo()).has("pendant_id"));
+    PD::user.pendantID = 5;
+    EXPECT_EQ(Json::parse(PD::getSelfExtraInfo())["pendant_id"].integer(), 5);
+}
+
+TEST_F(MatchEntry, FeaturesOpenOneByOne) {
+    using Func = PD::funcEnums;
+    using State = PD::funcLockStateEnums;
+    EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::End);  // nothing is known yet
+    PD::initLockData({});
+    EXPECT_THAT(PD::getAllFuncUnlockIds(), ElementsAre());
+    PD::initLockData(Json::parse(R"({"totalUnlock":false,"unlockList":[{"id":2,"state":0,"desc":"五级开启"},
+                                     {"id":27,"state":"1"},{"id":2,"state":3},{"id":900,"state":0}]})"));
+    EXPECT_THAT(PD::getAllFuncUnlockIds(), ElementsAre(2, 27));
+    EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::Locked);
+    EXPECT_EQ(PD::getFuncLockTip(Func::GameTeam), "五级开启");
+    EXPECT_THAT(heard, ElementsAre());
+    house.sent();
+
+    struct Case {
+        int notify;
+        bool server, client;
+    };
+    using Notify = PD::funcLockNotifyEnums;
+    int state = State::Locked;
+    for (Case c : {Case{Notify::NotifyAll, true, true},
+                   {Notify::NotifyClient, false, true},
+                   {Notify::NotifyServer, true, false},
+                   {Notify::DonotNotify, false, false}}) {
+        heard.clear();
+        PD::setFuncState(Func::GameTeam, ++state, {.notify = c.notify});
+        PD::setFuncState(Func::GameTeam, state, {.tip = "等一等", .notify = c.notify});  // no change
+        EXPECT_EQ(house.takeSent("guide_set_status*\"moduleId\":2,\"status\":" + std::to_string(state)), c.server);
+        EXPECT_FALSE(house.takeSent("guide_set_status"));
+        EXPECT_EQ(heard.size(), c.client ? 1u : 0u);
+    }
+    EXPECT_EQ(PD::getFuncLockTip(Func::GameTeam), "等一等");
+}
+
+TEST_F(MatchEntry, AdvertsAfterAMatchAreChosenAtTheLogin) {
+    struct Case {
+        const char* rows;
+        int mold;
+        double time;
+    };
+    for (Case c : {Case{R"([{"time":"60","interval":3},{"time":90}])", 0, 60},
+                   {R"([{"time":"60"},{"time":90}])", 1, 90},
+                   {R"([{"time":"60"}])", 1, 60},
+                   {R"({"1":{"time":"70"}})", 0, 70},
+                   {"[]", 0, 0},
+                   {"false", 1, 0}}) {
+        PD::init();
+        PD::endlessSettle_AD.offer(Json::parse(c.rows));
+        PD::endlessSettle_AD.offer({});
+        PD::takeLogin({{"mold", c.mold}});
+        EXPECT_EQ(PD::endlessSettle_AD.time, c.time) << c.rows;
+        EXPECT_EQ(PD::endlessSettle_AD.new_no_ad, 0);
+    }
+}
+
+TEST_F(MatchEntry, ServersReplaceTheTablesOfRoomMatches) {
+    PD::setGameConfig(Json::parse(R"({"data":{"settings":{
+        "map":[{"id":5,"name":"湖","mapSize":"6000,4000"},{"id":5,"name":"海","mapSize":"6000,5000"}],"buff":[{"id":1}]}}})"));
+    EXPECT_EQ(GD::buff.size(), 1u);
+    PD::setMap(5);
+    PD::setMap({});
+    PD::setMapData();
+    EXPECT_EQ(PD::map["name"].text(), "海");
+    EXPECT_EQ(PD::map["mapSize"].dump(), "[6000,5000]");
+    PD::setMap(77);  // no such row: the fields stay
+    PD::setMapData();
+    EXPECT_EQ(PD::map["name"].text(), "海");
+    PD::setGameConfig({});
+    EXPECT_TRUE(GD::map[5]);
+
+    PD::gameThemeAdd = Json::parse(R"([{"id":1,"val":5},{"id":2,"val":1}])");
+    PD::mergeGameThemeAdd(Json::parse(R"([{"id":"1","val":"2"},{"id":3,"val":4}])"));
+    EXPECT_EQ(PD::gameThemeAdd.dump(), R"([{"id":1,"val":7},{"id":2,"val":1},{"id":3,"val":4}])");
+
+    PD::setBigFightConf(Json::parse(R"([{"gear":"1","target":30,"rewardLimit":5,"settleAd":"1"},{"gear":2,"settleAd":0}])"));
+    EXPECT_EQ(PD::big_fight.at(1).target, 30);
+    EXPECT_TRUE(PD::big_fight.at(1).settleAd);
+    EXPECT_FALSE(PD::big_fight.at(2).settleAd);
+    PD::setBigFightConf({});
+    EXPECT_TRUE(PD::big_fight.empty());
+    EXPECT_EQ(PD::big_fight_RewardLimit, 0);
+}
+}  // namespace
