@@ -1,16 +1,28 @@
 #include "src/app/Net/Connection.h"
 
+#include <array>
+
 #include "engine/base/Log.h"
+#include "native/Messages.h"
 #include "native/NativeLayer.h"
-#include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
 constexpr double kBeat = 5, kComeBack = 2;
-int overlays = 0;
+
+using Connections = std::array<Connection*, Connection::fight + 1>;
+Connections& connections() {
+    static Connections all{};
+    return all;
+}
 }  // namespace
+
+Connection::Connection(Kind kind, ConnectionNames names, bool& isConnecting)
+    : names_(names), isConnecting_(isConnecting) {
+    connections()[kind] = this;
+}
 
 bool Connection::alive() const { return native().call(names_.check, "").flag(); }
 
@@ -28,13 +40,14 @@ void Connection::open(const std::string& ip, int port) {
 
 void Connection::close() {
     cancelComeBack();
+    dropOverlays();
     isConnecting_ = false;
     native().call(names_.disconnect, "");
 }
 
 void Connection::send(const SocketMessage& message) {
     if (!message.tip.empty()) AM::printLog({{"key", message.key}, {"value", message.value}}, message.tip);
-    if (!message.noLoad && LoadMg::showLoad()) SocketOverlay::shown();
+    if (!message.noLoad && alive()) showOverlay();
     const Json& body = message.value;
     native().call(message.key, !body.exists() ? "" : body.isText() ? body.text() : body.dump());
 }
@@ -72,13 +85,27 @@ void Connection::cancelComeBack() {
     back_ = 0;
 }
 
-void SocketOverlay::shown() { ++overlays; }
-void SocketOverlay::answered() {
-    if (overlays == 0) return;
-    --overlays;
+// --- The loading overlay
+
+void Connection::showOverlay(const LoadPara& para) {
+    if (LoadMg::showLoad(para)) ++overlays_;
+}
+
+void Connection::dropOverlays() {
+    for (; overlays_ > 0; --overlays_) LoadMg::removeLoad();
+}
+
+void Connection::answered(int messageId) {
+    const Kind kind = Messages::onChat(messageId) ? chat : Messages::onFight(messageId) ? fight : game;
+    Connection* from = connections()[kind];
+    if (!from || from->overlays_ == 0) return;
+    --from->overlays_;
     LoadMg::removeLoad();
 }
-void SocketOverlay::forget() {
-    overlays = 0;
+
+void Connection::dropAllOverlays() {
+    for (Connection* one : connections()) {
+        if (one) one->overlays_ = 0;
+    }
     LoadMg::removeLoad(true);
 }

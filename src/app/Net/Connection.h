@@ -5,6 +5,7 @@
 #include <string>
 
 #include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/LoadPanel.h"
 
 struct ConnectionNames {
     int connect, disconnect, check, heartbeat;         // ids
@@ -13,14 +14,20 @@ struct ConnectionNames {
 
 class Connection {
 public:
-    Connection(ConnectionNames names, bool& isConnecting) : names_(names), isConnecting_(isConnecting) {}
+    enum Kind { game, chat, fight };
+    Connection(Kind kind, ConnectionNames names, bool& isConnecting);
 
     bool alive() const;
     bool mayConnect();  // neither connected nor connecting; says so in the log otherwise
     void open(const std::string& ip, int port);
     void close();  // also ends a reconnect that is due, and lets the next connect through
 
-    static void send(const SocketMessage& message);
+    // Messages show the loading overlay until they are answered, or until no answer can come any more.
+    void send(const SocketMessage& message);
+    void showOverlay(const LoadPara& para = {});
+    void dropOverlays();
+    static void answered(int messageId);
+    static void dropAllOverlays();  // a new connection closes every overlay, also those of others
 
     void startBeat(void (*afterBeat)() = nullptr);
     void stopBeat();
@@ -31,12 +38,5 @@ public:
 private:
     ConnectionNames names_;
     bool& isConnecting_;
-    int beat_ = 0, back_ = 0;
+    int beat_ = 0, back_ = 0, overlays_ = 0;
 };
-
-// Overlays shown for socket messages: each reply takes one away, and none that other requests have shown.
-namespace SocketOverlay {
-void shown();
-void answered();
-void forget();  // a new connection closes them all
-}  // namespace SocketOverlay

@@ -14,7 +14,8 @@
 namespace {
 constexpr double kPatience = 4;
 
-Connection wire({NativeCommand::connectChatSocket, NativeCommand::disChatConnect, NativeCommand::checkChatSocket,
+Connection wire(Connection::chat,
+                {NativeCommand::connectChatSocket, NativeCommand::disChatConnect, NativeCommand::checkChatSocket,
                  Messages::ChatHeartbeat, "[socket chat] 已经连接了，忽略再次连接",
                  "[socket chat] 正在连接中，请稍后···", "停止聊天心跳包"},
                 SocketChatClient::isConnecting);
@@ -41,7 +42,7 @@ void connect() {
                                                           {"userReleaseLink", PM.userReleaseLink}});
 }
 
-void sendData(SocketMessage message) { Connection::send(message); }
+void sendData(SocketMessage message) { wire.send(message); }
 void disConnect() {
     stopDelay();
     wire.close();
@@ -68,7 +69,7 @@ void stopDelay() {
 }  // namespace SocketChatClient
 
 void connectChatSuccess() {
-    SocketOverlay::forget();
+    Connection::dropAllOverlays();
     SocketChatClient::isConnecting = false;
     const bool test = shell().platform() == Platform::windows && SET::testUserData.isTest;
     SocketChatClient::sendData({.key = Messages::LoginInChat,
@@ -84,6 +85,7 @@ void connectChatSuccess() {
 }
 
 void resetChatConnect() {
+    wire.dropOverlays();
     if (!PM.autoConnect) return;
     SocketChatClient::isConnecting = false;
     wire.comeBack(SocketChatClient::connect);

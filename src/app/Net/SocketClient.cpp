@@ -4,6 +4,7 @@
 #include "shell/PhoneShell.h"
 #include "src/app/Net/Connection.h"
 #include "src/app/Net/Handlers.h"
+#include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/Player/User.h"
@@ -21,7 +22,8 @@ namespace {
 constexpr int kSilentLosses = 2;  // the next counted loss asks the player
 constexpr const char* kVersion = "1.1.1";
 
-Connection wire({NativeCommand::connectSocket, NativeCommand::disConnect, NativeCommand::checkSocket,
+Connection wire(Connection::game,
+                {NativeCommand::connectSocket, NativeCommand::disConnect, NativeCommand::checkSocket,
                  Messages::HeartBeat, "socket 已经连接了，忽略再次连接", "socket 正在连接中，请稍后···", "停止心跳包"},
                 SocketClient::isConnecting);
 
@@ -49,10 +51,16 @@ Json namedParameters(const Json& parameters) {
 }
 
 void askPlayer() {
-    LoadMg::removeLoad(true);
-    DialogMg::showDialog("", {.showType = 3,
-                              .func = [] { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); },
-                              .func2 = [] { SocketClient::connect(); }});
+    Connection::dropAllOverlays();
+    BaseGame* dialog =
+        DialogMg::showDialog("", {.showType = 3,
+                                  .func = [] { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); },
+                                  .func2 = [] { SocketClient::connect(); }});
+    // Screens may take it away without an answer.
+    if (dialog)
+        dialog->whenExited([] {
+            if (!SocketClient::isConnecting) wire.comeBack(SocketClient::connect);
+        });
 }
 
 void connectAgain() {
@@ -72,7 +80,7 @@ void connect() {
         return Events::dispatch(TM::UPDATE_ResetconnectGame);
     }
     if (!wire.mayConnect()) return;
-    LoadMg::showLoad({.content = LG::ljfwq, .type = MainScene::status == MainScene::login ? 2 : 1});
+    wire.showOverlay({.content = LG::ljfwq, .type = MainScene::status == MainScene::login ? 2 : 1});
     if (desktop) {
         const SET::Server& chosen = SET::server[size_t(SET::serverSel - 1)];
         return wire.open(chosen.ip, chosen.port);
@@ -84,7 +92,7 @@ void connect() {
                                                           {"userReleaseLink", PM.userReleaseLink}});
 }
 
-void sendData(SocketMessage message) { Connection::send(message); }
+void sendData(SocketMessage message) { wire.send(message); }
 void disConnect() {
     wire.stopBeat();
     wire.close();
@@ -95,7 +103,7 @@ void stopHeartPing() { wire.stopBeat(); }
 }  // namespace SocketClient
 
 void connectSuccess() {
-    SocketOverlay::forget();
+    Connection::dropAllOverlays();
     SocketClient::isConnecting = false;
     const Json parameters = testAccount() ? ReqMg::getPublicParameter() : Json::parse(PD::publicParam);
     Json login = {{"appTypeId", std::to_string(SET::apptypeid)},
@@ -110,6 +118,7 @@ void connectSuccess() {
 }
 
 void resetConnect() {
+    wire.dropOverlays();
     if (!PM.autoConnect) return;
     SocketClient::isConnecting = false;
     wire.comeBack(connectAgain);

@@ -9,7 +9,8 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-Connection wire({NativeCommand::connectFightSocket, NativeCommand::disFightConnect, NativeCommand::checkFightSocket,
+Connection wire(Connection::fight,
+                {NativeCommand::connectFightSocket, NativeCommand::disFightConnect, NativeCommand::checkFightSocket,
                  Messages::HeartBeat2, "[socket fight] 已经连接了，忽略再次连接",
                  "[socket fight] 正在连接中，请稍后···", "停止心跳包"},
                 SocketFightClient::isConnecting);
@@ -25,7 +26,7 @@ void connect() {
     AM::reportConnectSocketInfo(AM::ConnectReport::fight, {{"ip", server.ip}, {"port", server.port}});
 }
 
-void sendData(SocketMessage message) { Connection::send(message); }
+void sendData(SocketMessage message) { wire.send(message); }
 void disConnect() { wire.close(); }
 bool checkSocket() { return wire.alive(); }
 void startHeartPing() { wire.startBeat(); }
@@ -37,6 +38,7 @@ void connectFightSuccess() {
 }
 
 void resetFightConnect() {
+    wire.dropOverlays();
     if (!PM.autoConnect) return;
     SocketFightClient::isConnecting = false;
     wire.comeBack(SocketFightClient::connect);

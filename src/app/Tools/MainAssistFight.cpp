@@ -51,6 +51,11 @@ void rejoin(const Json& room) {
     }
 }
 
+int askedFor = 0;  // the type of the configuration that is on its way
+int logins = 0;    // a map may arrive when the player is in another match already
+
+bool playing() { return MainScene::status == MainScene::skip || MainScene::status == MainScene::fight; }
+
 void enterRoom(const Json& room) {
     if (MainScene::status == MainScene::skip) MainScene::gotoScene(MainScene::fight);
     else if (MainScene::status == MainScene::fight) rejoin(room);
@@ -60,16 +65,17 @@ void fetchMap(const Json& room, int tries) {
     const std::string version = room["mapversion"].text(), file = "map" + room["mapid"].text() + ".json";
     AM::loadFile(
         SET::host + "/app/resource/" + version + "/" + file, "resource/" + version + "/", file,
-        [room](bool present) {
-            if (present) enterRoom(room);
+        [room, mine = logins](bool present) {
+            if (present && mine == logins) enterRoom(room);
         },
-        [room, tries] {
-            if (tries > 1) return fetchMap(room, tries - 1);
-            if (MainScene::status == MainScene::skip) backToHall(kNoMap);
+        [room, tries, mine = logins] {
+            if (mine != logins || !playing()) return;
+            tries > 1 ? fetchMap(room, tries - 1) : backToHall(kNoMap);
         });
 }
 
 void loggedIn(const Json& room) {
+    ++logins;
     SocketFightClient::startHeartPing();
     const Json &version = room["mapversion"], &map = room["mapid"];
     PM.devMapId = map.text();
@@ -78,7 +84,7 @@ void loggedIn(const Json& room) {
     const std::string id = map.text();
     const bool whole = !id.empty() && std::all_of(id.begin(), id.end(), [](char c) { return c >= '0' && c <= '9'; });
     if (!Files::plainName(version.text()) || !whole) {
-        if (MainScene::status == MainScene::skip) backToHall(kNoMap);
+        if (playing()) backToHall(kNoMap);
         return;
     }
     PM.mapConfUrl = version.text() + "/map" + map.text() + ".json";
@@ -86,7 +92,8 @@ void loggedIn(const Json& room) {
 }
 
 void configured(const Json& reply) {
-    PM.fight_DevConf[int(reply["getType"].integer())] = true;
+    const int type = int(reply["getType"].integer());
+    PM.fight_DevConf[PM.fight_DevConf.contains(type) ? type : askedFor] = true;
     MainAssist::GetDevourConf();
 }
 }  // namespace
@@ -96,6 +103,7 @@ void GetDevourConf() {
     if (PM.fightMode == fightMode_devour) {
         for (const auto& [type, arrived] : PM.fight_DevConf) {
             if (arrived) continue;
+            askedFor = type;
             return SocketFightClient::sendData(
                 {.key = Messages::GetDataInfo, .value = {{"getType", type}}, .tip = "请求黑洞地图配置"});
         }
@@ -107,8 +115,7 @@ void GetDevourConf() {
 void hearFightServer() {
     // Its connection belongs to one match; the next one has a server of its own.
     Events::listen(MainScene::root(), TM::SCENE_LEFT, [](const Event&) {
-        if (MainScene::status != MainScene::skip && MainScene::status != MainScene::fight)
-            SocketFightClient::disConnect();
+        if (!playing()) SocketFightClient::disConnect();
     });
     hear({{Messages::GetDataInfo, configured, "请求战斗配置表"}, {Messages::CrossLogin, loggedIn, "战斗登录响应"}});
 }

@@ -248,7 +248,7 @@ void onNativeNet(int key, int messageId, const std::string& text) {
                             std::to_string(text.size()) + " ");
     Events::dispatch(TM::getID(messageId), text);
     MainAssist::deleteRequestError(messageId);
-    if (!unasked(messageId)) SocketOverlay::answered();
+    if (!unasked(messageId)) Connection::answered(messageId);
 }
 
 void onNativeNetBuffer(int messageId, const std::string& bytes) {
