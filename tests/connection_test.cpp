@@ -48,8 +48,7 @@ TEST_F(Connections, SomeScreensWantToHearNothingOfLosses) {
         *quiet = true;
         for (int loss = 0; loss < 4; ++loss) {
             drop(Channel::game);
-            driver.wait(2.04);  // connecting again
-            EXPECT_EQ(overlay(), quiet != &PM.forceNoShowNet);
+            EXPECT_EQ(driver.waitUntil([&] { return overlay(); }, 2.5), quiet != &PM.forceNoShowNet);
             driver.wait(1);
             EXPECT_TRUE(connected());
             EXPECT_FALSE(driver.shown(kNetworkDialog));
@@ -96,11 +95,11 @@ TEST_F(Connections, TheChatIsConnectedAnewWhenItsHeartStops) {
 
 TEST_F(Connections, AConnectIsNeverDoneTwiceAtOnce) {
     SocketClient::connect();  // it is connected
-    EXPECT_EQ(sentTimes("native 12001"), 0);
+    EXPECT_EQ(sent()["native 12001"], 0);
     SocketClient::disConnect();
     SocketClient::connect();
     SocketClient::connect();
-    EXPECT_EQ(sentTimes("native 12001"), 1);
+    EXPECT_EQ(sent()["native 12001"], 1);
     driver.wait(1);
     EXPECT_TRUE(connected());
     EXPECT_FALSE(overlay());
@@ -108,12 +107,13 @@ TEST_F(Connections, AConnectIsNeverDoneTwiceAtOnce) {
 
 TEST_F(Connections, HeartbeatsRunWhileConnected) {
     driver.wait(15.5);
-    EXPECT_EQ(sentTimes("game 1 "), 3);
-    EXPECT_EQ(sentTimes("chat 3007"), 3);
+    auto beats = sent();
+    EXPECT_EQ(beats["game 1"], 3);
+    EXPECT_EQ(beats["chat 3007"], 3);
     EXPECT_GT(PD::heart_delay_time, 0);
     SocketClient::disConnect();
     driver.wait(11);
-    EXPECT_EQ(sentTimes("game 1 "), 0);
+    EXPECT_EQ(sent()["game 1"], 0);
 }
 
 TEST_F(Connections, TheLoginSaysWhoPlays) {

@@ -5,7 +5,9 @@
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/views/MainScene.h"
 #include "tests/harness.h"
@@ -14,10 +16,12 @@ class LoggedIn : public testing::Test, protected PlayedGame {
 protected:
     LoggedIn() {
         start();
+        SET::SHOW_LOG = false;
         MainAssist::listenMsg();
         PD::init();
         PD::setAccid("100001");
-        PD::setPublicParam(R"({"ttaccid":"100001","login_token":"mine"})");
+        Machine::requestMsg("checkIsRelease", {}, [](Reply known) { PD::setPublicParam(known.text); });
+        driver.wait(0.5);
         PD::user.oldPlayer = true;
         PM.basePackage = true;
         const House::Address at = house.address();
@@ -31,7 +35,7 @@ protected:
         house.sent();
     }
 
-    bool overlay() { return driver.shown("common/load.csb"); }
+    bool overlay() { return driver.shown("LoadPanel"); }
     bool connected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
     void tell(int message, const ordered& body) {  // by the game server
         house.server([&](LocalServer& server) { server.push(message, body); });
@@ -44,9 +48,10 @@ protected:
     void drop(Channel channel) {
         house.server([&](LocalServer& server) { server.drop(channel); });
     }
-    int sentTimes(const std::string& pattern) {
-        int times = 0;
-        while (house.takeSent(pattern)) ++times;
+    // How often each thing left the game since that was last asked: "game 1001", "native 12001", "link userInfo".
+    std::map<std::string, int> sent() {
+        std::map<std::string, int> times;
+        for (const std::string& line : house.sent()) ++times[line.substr(0, line.find(' ', line.find(' ') + 1))];
         return times;
     }
 };

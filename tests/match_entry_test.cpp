@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/scene/Events.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/NextMatch.h"

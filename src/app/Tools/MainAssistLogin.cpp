@@ -8,6 +8,7 @@
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Notice.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/MainAssistHandlers.h"
@@ -19,18 +20,30 @@ namespace {
 constexpr double kHallOpens = 0.1;
 constexpr int kMatchesUnknown = 300;  // team matches played, for an account whose record cannot be read
 constexpr int kAtOnce = 3;            // the loading overlay
+enum Notice { everybody = 1, listed = 2, comesOnline = 2 };
+
+// A player with a gong has it struck for everybody.
+void announce() {
+    const User::Gong& gong = PD::user.gongData;
+    if (gong.id <= 0 || !gong.show) return;
+    AM::sendNoticeMsg(
+        everybody, {},
+        {{"type", comesOnline}, {"data", {{"noticeId", gong.id}, {"name", PD::user.nick}, {"accid", PD::user.accid}}}});
+}
 
 void toHall() {
     const bool overlay = LoadMg::showLoad({.content = LG::ljfwq, .type = kAtOnce});
     MainScene::root()->after(kHallOpens, [overlay] {
         if (MainScene::status == MainScene::login) MainScene::gotoScene(MainScene::hall);
         if (overlay) LoadMg::removeLoad();
+        announce();
     });
 }
 
 void toFirstMatch() {
     PM.fightMode = fightMode_dj;
     MainScene::gotoScene(MainScene::skip);
+    announce();
 }
 
 void store(const Json& reply) {
@@ -70,10 +83,15 @@ void measured(const Json& delay) {
 void gameHeartbeat(const Json& delay) {
     if (MainScene::status != MainScene::fight) measured(delay);
 }
+
+void noticed(const Json& notice) {
+    const int64_t type = notice["type"].integer();
+    if (type == everybody || type == listed) AM::addNoticeMsg(Json::parse(notice["msg"].text()));
+}
 }  // namespace
 
 void hearLogin() {
-    hear({{Messages::HeartBeat, gameHeartbeat}, {Messages::HeartBeat2, measured}});
+    hear({{Messages::HeartBeat, gameHeartbeat}, {Messages::HeartBeat2, measured}, {Messages::SendSysMsg, noticed}});
     Events::listen(MainScene::root(), TM::getID(Messages::ChatHeartbeat),
                    [](const Event&) { SocketChatClient::stopDelay(); });
     Events::listen(MainScene::root(), TM::getID(Messages::LoginIn), loggedIn);
