@@ -5,9 +5,6 @@
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/MainAssist.h"
-#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/views/MainScene.h"
 #include "tests/harness.h"
@@ -16,20 +13,6 @@ class LoggedIn : public testing::Test, protected PlayedGame {
 protected:
     LoggedIn() {
         start();
-        SET::SHOW_LOG = false;
-        MainAssist::listenMsg();
-        PD::init();
-        PD::setAccid("100001");
-        Machine::requestMsg("checkIsRelease", {}, [](Reply known) { PD::setPublicParam(known.text); });
-        driver.wait(0.5);
-        PD::user.oldPlayer = true;
-        PM.basePackage = true;
-        const House::Address at = house.address();
-        PM.serverPort = {at.host, at.game};
-        PM.serverPortChat = {at.host, at.chat};
-        MainScene::gotoScene(MainScene::login);
-        SocketClient::connect();
-        SocketChatClient::connect();
         EXPECT_TRUE(reach("hall"));
         driver.wait(1);
         house.sent();
