@@ -78,7 +78,9 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
         if ((*game).*which) guarded("native notice", [&] { ((*game).*which)(args...); });
     }
 
-    void event(int key, const std::string& value) { tell(&NativeCallbacks::onNativeEvent, key, value); }
+    void event(int key, const std::string& value) {
+        tell(key == downloadFileInfo ? &NativeCallbacks::onNativePack : &NativeCallbacks::onNativeEvent, key, value);
+    }
 
     void message(int id, Messages::Body kind, const std::string& body) {
         if (kind == Messages::Body::protocolBuffer) tell(&NativeCallbacks::onNativeNetBuffer, id, body);
@@ -91,8 +93,7 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
 
     void downloadPack(const Json& order) {
         Packs::download(order, [look = weak_from_this()](const Json& notice) {
-            if (const auto body = look.lock())
-                body->tell(&NativeCallbacks::onNativePack, downloadFileInfo, notice.dump());
+            if (const auto body = look.lock()) body->event(downloadFileInfo, notice.dump());
         });
     }
 

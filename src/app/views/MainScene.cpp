@@ -5,10 +5,12 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
+#include "src/app/Tools/ProtobufUtils.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
 constexpr int kStates = MainScene::mini + 1;
+constexpr double kSchemaWaits = 2;  // reading it takes a while, which the first screens need not feel
 MainScene* theRoot = nullptr;
 
 using Maker = Ref<Node> (*)();
@@ -37,7 +39,12 @@ MainScene::~MainScene() {
 
 MainScene* MainScene::root() { return theRoot; }
 
-void MainScene::onEnter() { gotoScene(welcome); }
+void MainScene::onEnter() {
+    gotoScene(welcome);
+    after(kSchemaWaits, [] {
+        if (status != welcome) ProtobufUtils::importProtocol();  // a pack may still bring another
+    });
+}
 
 void MainScene::gotoScene(State to) {
     if (!theRoot || to == status || to <= none || to >= kStates) return;

@@ -253,7 +253,7 @@ void LoginPanel::refused(const std::string& message) {
     PM.autoConnect = false;
     SocketClient::disConnect();
     SocketChatClient::disConnect();
-    waitFor(Wait::nothing, "", nullptr);
+    waitFor(Wait::nothing, LG::loginStatus::refused, nullptr);
     ask(message, [this] {
         waitFor(Wait::nothing, LG::loginStatus::logout, &LoginPanel::requestLogin);
         after(kLogoutFollows, ofThisTry(logOut));

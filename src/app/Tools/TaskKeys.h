@@ -1,0 +1,30 @@
+#pragma once
+// The keys by which task lists find the screen that a task's button opens, as the servers send them; and how the values
+// of attributes are written.
+
+// clang-format off
+namespace TaskKeys {
+using Keys = const char* const[];  // counted from 1
+
+inline constexpr Keys taskJumpKey{  // the seven days' event
+    "", "endless_score", "endless_play", "lottery_num", "task_reward", "sign_reward", "kill_snake", "team_match", "double_settle",
+    "snake_len", "double_sign", "ten_lottery"};
+inline constexpr Keys HCTaskJumpKey{  // the food farm; one ends in a blank
+    "", "pig_finish_task", "pig_enter_game", "pig_compose_food ", "pig_buy_food", "pig_lottery_num", "pig_quicken", "pig_compose_all",
+    "pig_adv_num", "pig_endless_len", "pig_endless_len"};
+
+struct ZQTaskJumpType {  // the mid-autumn event
+    enum : int { officialAccount = 1, endless, endlessRevive, manghe, loginDays, food, edenPark, endlessDouble, signDouble, recharge };
+};
+struct commonJumpType {  // the season pass and later lists
+    enum : int {
+        endlessRank = 1, surviveRank, dressRank, charmRank, guardRank, endlessLength, surviveScore, endlessDouble, surviveDouble,
+        endlessRevive, surviveRevive, team, manghe, edenPark, teamMvp, melee, homePage, friends, adventure, recharge, skinHouse
+    };
+};
+}  // namespace TaskKeys
+
+struct valueType {  // plain, in percent, in ten-thousandths, or not at all
+    enum : int { Normal = 1, Percent, TenThousand, Nothing };
+};
+// clang-format on
