@@ -164,7 +164,7 @@ void LoginPanel::initLogin() {
 void LoginPanel::showLogin() {
     load("login/login.csb");
     setVisible("bg/logo", !MainConfig::IsHideLogo);
-    AM::setSize(node("imgbg"), 4);
+    AM::setSizeRefresh(node("imgbg"), 4);
     AM::addSpine(node("node_ani"), "spine/login/login", {.pos = Vec2{}});
     AM::addAgePanel(this);
     if (MainScene::root()->child(kSheetHolder)) return requestLogin();

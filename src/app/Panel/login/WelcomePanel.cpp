@@ -39,7 +39,7 @@ void WelcomePanel::show(const Reply& release) {
     MainConfig::userReleaseLink = !release["isDebug"].flag();
     MainConfig::addZipPath(MainConfig::gamezip);
     load("welcome/welcome.csb");
-    AM::setSize(node("imgbg"), 4);
+    AM::setSizeRefresh(node("imgbg"), 4);
     AM::addAgePanel(this);
     AM::addSpine(node("node_ani"), "spine/login/login", {.pos = Vec2{}});
     if (Node* logo = maybe("bg/logo")) {
