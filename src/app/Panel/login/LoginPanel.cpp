@@ -152,6 +152,8 @@ void LoginPanel::onEnter() {
 
 // Nothing of the last account is left.
 void LoginPanel::initLogin() {
+    SocketClient::disConnect();
+    SocketChatClient::disConnect();
     PM.init();
     PD::init();
     PMG::init();

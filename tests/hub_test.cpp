@@ -1,0 +1,377 @@
+// The app-wide hub: what the servers say of themselves, whatever screen is open.
+
+#include <gmock/gmock.h>
+
+#include "engine/base/Clock.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/State.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/ModuleMgr.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+using testing::HasSubstr;
+
+namespace {
+class Hub : public LoggedIn {
+protected:
+    void complain(int code, const std::string& info = "") {
+        tell(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", 1234}});
+    }
+    std::string told() {
+        for (const char* panel : {"DialogPanel", "GroupTipPanel", "TipPanel"}) {
+            if (driver.shown(panel)) return std::string(panel) + " " + driver.text(panel);
+        }
+        return "";
+    }
+    bool playsOn() { return driver.waitUntil([&] { return house.state() == "hall" && connected() && !overlay(); }, 20); }
+};
+
+// --- Complaints
+
+TEST_F(Hub, EveryComplaintLeavesAWayOn) {
+    enum After { stays, hall, logsIn };
+    struct Case {
+        int code;
+        const char* shown;
+        After after;
+    };
+    const Case cases[] = {{-4, "DialogPanel*登录信息有误*", logsIn},
+                          {-2, "DialogPanel*其他设备*", logsIn},
+                          {1, "DialogPanel*说明*", logsIn},
+                          {4, "DialogPanel*房间*", hall},
+                          {5, "DialogPanel*不在该房间*", hall},
+                          {7, "DialogPanel*不存在*", hall},
+                          {8, "TipPanel*重新连接*", stays},
+                          {12, "DialogPanel*重新登录*", logsIn},
+                          {19, "DialogPanel*复活次数*", logsIn},
+                          {20, "TipPanel*账号信息为空*", stays},
+                          {21, "TipPanel*该玩家不存在*", stays},
+                          {22, "TipPanel*正忙*", stays},
+                          {25, "TipPanel*对方正忙*", stays},
+                          {28, "TipPanel*队伍已满*", stays},
+                          {29, "TipPanel*拒绝了您的邀请*", stays},
+                          {30, "TipPanel*太频繁*", stays},
+                          {31, "GroupTipPanel*暂不接受邀请*", stays},
+                          {0, "", stays},
+                          {399, "", stays},
+                          {400, "TipPanel*说明*", stays},
+                          {1236, "", stays},
+                          {1249, "", stays},
+                          {5000, "TipPanel*说明*", stays},
+                          {-77, "", stays}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.code);
+        PD::user.roomId = 0;
+        complain(c.code, "说明");
+        EXPECT_TRUE(House::fits(c.shown, told())) << told();
+        EXPECT_EQ(MainAssist::getRequestError(1234), "说明");
+        if (c.after != stays) driver.tap("btn_qd");
+        EXPECT_EQ(driver.waitUntil([&] { return house.state() == "login"; }, 1), c.after == logsIn);
+        EXPECT_TRUE(playsOn());
+        driver.wait(5);
+        EXPECT_EQ(told(), "");
+    }
+}
+
+TEST_F(Hub, ComplaintsInAMatchOrDuringTheLogin) {
+    MainScene::gotoScene(MainScene::fight);
+    complain(12);
+    EXPECT_EQ(told(), "");
+    PD::setRoomID(9);
+    complain(7);
+    EXPECT_EQ(PD::user.roomId, 0);
+    EXPECT_TRUE(driver.tap("btn_qd"));
+    EXPECT_TRUE(playsOn());
+
+    for (int code : {-2, 1, 19}) {
+        SCOPED_TRACE(code);
+        MainScene::gotoScene(MainScene::login);
+        EXPECT_TRUE(driver.waitUntil([&] { return SocketClient::checkSocket(); }));
+        complain(code);
+        driver.wait(1);
+        EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
+        EXPECT_TRUE(playsOn());
+    }
+}
+
+TEST_F(Hub, AnExpiredLoginIsToldOnce) {
+    complain(1, "过期");
+    complain(1, "过期");
+    EXPECT_TRUE(DialogMg::isDialog);
+    EXPECT_FALSE(driver.shown("DialogPanel#2"));
+    MainScene::gotoScene(MainScene::skip);  // the answer counts there, too
+    EXPECT_TRUE(driver.tap("btn_qd"));
+    EXPECT_FALSE(DialogMg::isDialog);
+    EXPECT_TRUE(playsOn());
+    complain(1, "过期");
+    EXPECT_TRUE(driver.shown("DialogPanel"));
+}
+
+TEST_F(Hub, AnErrorIsKeptUntilTheNextReply) {
+    std::string during;
+    Events::listen(MainScene::root(), TM::getID(1234),
+                   [&](const Event&) { during = MainAssist::getRequestError(1234); });
+    complain(400, "first");
+    complain(1236, "second");
+    tell(1234, ordered::object());
+    EXPECT_EQ(during, "second");
+    EXPECT_EQ(MainAssist::getRequestError(1234), "");
+}
+
+TEST_F(Hub, AnAdvertInAMatchIsKnownToTheServer) {
+    Json seen;
+    Events::listen(MainScene::root(), TM::UPDATE_FHADV, [&](const Event& event) { seen = event.value; });
+    complain(0, "1113");
+    EXPECT_EQ(sent()["native 12007"], 0);
+    complain(0, "1301");
+    EXPECT_TRUE(PM.inAdState);
+    EXPECT_EQ(seen["info"].text(), "1301");
+    complain(0, "1113");
+    EXPECT_FALSE(PM.inAdState);
+    EXPECT_EQ(sent()["native 12007"], 1);
+}
+
+// --- The login reply
+
+TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
+    struct Case {
+        const char* what;
+        const char* user;
+        const char* switches;
+        const char* state;
+    };
+    const Case cases[] = {
+        {"a known player", R"({"is_new":false})", R"({"real_name_popup":{"popup_type":1}})", "hall"},
+        {"a new one", R"({"is_new":true})", R"({"real_name_popup":{"popup_type":1}})", "skip"},
+        {"a new one who needs no identity", R"({"is_new":true})", R"({"real_name_popup":{"popup_type":"0"}})", "hall"},
+        {"a new one without switches", R"({"is_new":true})", R"({"code":-1,"message":"没有网络"})", "skip"},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        house.server([&](LocalServer& server) {
+            server.account(PD::user.accid)["user"].update(ordered::parse(c.user));
+            server.script("cloudControlSwitch", {.body = ordered::parse(c.switches)});
+        });
+        MainScene::gotoScene(MainScene::login);
+        EXPECT_TRUE(driver.waitUntil([&] { return house.state() != "login"; }, 20));
+        EXPECT_EQ(house.state(), c.state);
+        EXPECT_EQ(PM.fightMode == fightMode_dj, house.state() == "skip");
+        house.clearScripts();
+    }
+}
+
+TEST_F(Hub, AGarbledLoginReplyIsTriedAgain) {
+    house.server([](LocalServer& server) {
+        server.pushBytes(Channel::game, Messages::LoginIn, int(Messages::Body::json), "{\"roomId\":");
+    });
+    driver.wait(0.5);
+    EXPECT_FALSE(SocketClient::checkSocket());
+    EXPECT_TRUE(playsOn());
+}
+
+TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
+    struct Case {
+        const char* reply;
+        const char* state;
+        FightMode mode;
+    };
+    for (Case c : {Case{R"({"roomId":7,"mode":1,"state":3})", "skip", fightMode_team},
+                   {R"({"roomId":7,"mode":2,"state":2})", "hall", fightMode_no},
+                   {R"({"roomId":7,"mode":5,"state":3})", "hall", fightMode_devour},
+                   {R"({"roomId":0,"state":1,"jsonStr":"{\"data\":{\"extraInfo\":{\"totalMatchTimes\":\"12\"}}}"})", "hall",
+                    fightMode_no}}) {
+        SCOPED_TRACE(c.reply);
+        MainScene::gotoScene(MainScene::hall);
+        PM.fightMode = fightMode_no;
+        PM.intoGroup = true;
+        PD::setTeamInfo("somebody");
+        tell(Messages::LoginIn, ordered::parse(c.reply));
+        EXPECT_EQ(house.state(), c.state);
+        EXPECT_EQ(PM.fightMode, c.mode);
+        EXPECT_FALSE(PM.intoGroup || PD::teamInfo.isInTeam);
+    }
+    EXPECT_EQ(PD::user.teamTotalMatchTimes, 12);
+}
+
+TEST_F(Hub, AGongAnnouncesItsOwner) {
+    struct Case {
+        User::Gong gong;
+        int times;
+    };
+    for (const Case& c : {Case{{.id = 3, .show = true}, 1}, {{.id = 3, .show = false}, 0}, {{.id = 0, .show = true}, 0}}) {
+        MainScene::status = MainScene::login;  // as if the login had just ended
+        PD::user.gongData = c.gong;
+        sent();
+        house.server([](LocalServer& server) { server.push(Messages::LoginIn, {{"roomId", 0}}); });
+        driver.wait(0.5);
+        EXPECT_EQ(sent()["game 1302"], c.times) << c.gong.id;
+        EXPECT_EQ(house.state(), "hall");
+    }
+}
+
+// --- Time
+
+TEST_F(Hub, TimeInTheBackgroundRunsOut) {
+    PD::bagGiftData = {Json{{"surplus_time", 100}}, Json{{"surplus_time", 20}}, Json{{"surplus_time", -1}}};
+    PD::setVipTime(50);
+    driver.background(30);
+    EXPECT_EQ(PD::user.vipTime, 20);
+    EXPECT_EQ(PD::bagGiftData[0]["surplus_time"].number(), 70);
+    EXPECT_EQ(PD::bagGiftData[1]["surplus_time"].number(), 0);
+    EXPECT_EQ(PD::bagGiftData[2]["surplus_time"].number(), -1);
+    Events::dispatch("APP_ENTER_FOREGROUND_EVENT");  // without having left
+    EXPECT_EQ(PD::user.vipTime, 20);
+    driver.background(30);
+    EXPECT_EQ(PD::user.vipTime, 0);
+    EXPECT_TRUE(PD::user.isVip);
+    driver.wait(1.1);
+    EXPECT_FALSE(PD::user.isVip);
+}
+
+// --- Switches
+
+TEST_F(Hub, SwitchesCountByTheirOwnRules) {
+    struct Case {
+        const char* reply;
+        std::function<Json()> value;
+        Json expected;
+    };
+    const auto share = [] { return Json(PD::shareOpen); };
+    const auto box = [] { return Json(PD::newUserBagOpen); };
+    const auto invite = [] { return Json(PM.inviteShowYunkong); };
+    const auto popup = [] { return Json(PD::user.realName_popup.value_or(-9)); };
+    const auto ai = [] { return Json::list({PM.new_AI, PM.divide_ratio}); };
+    const auto games = [] { return Json(PD::moreGameData.exists()); };
+    const auto track = [] { return Json(PM.tracking.trackingAuthorizedStatus); };
+    const Case cases[] = {
+        {R"({"share_info":{"close_status":1}})", share, false},
+        {R"({"share_info":{}})", share, false},  // absent: as it was
+        {R"({})", share, false},
+        {R"({"share_info":{"close_status":0}})", share, true},
+        {R"({"share_info":{"close_status":"0"}})", share, false},  // the number alone counts
+        {R"({"new_user_bag_switch":{"button_show":"1"}})", box, true},
+        {R"({"new_user_bag_switch":null})", box, true},
+        {R"({"new_user_bag_switch":{"button_show":true}})", box, false},
+        {R"({"invite_activity":{"show":"1"}})", invite, true},
+        {R"({"invite_activity":{"show":1}})", invite, false},
+        {R"({"invite_activity":{"show":"1"}})", invite, true},
+        {R"({})", invite, false},
+        {R"({"real_name_popup":{"popup_type":"2"}})", popup, 2},
+        {R"({"real_name_popup":{"popup_type":"x"}})", popup, 0},
+        {R"({"real_name_popup":{"popup_type":2}})", popup, 2},
+        {R"({})", popup, 0},
+        {R"({"new_AI":{"new_AI":"1","divide_ratio":"70"}})", ai, Json::list({"1", 70})},
+        {R"({})", ai, Json::list({"0", 70})},
+        {R"({"new_AI":{"new_AI":2}})", ai, Json::list({2, 50})},
+        {R"({"more_games":{"show_status":"1","games":[{"icon":""}]}})", games, true},
+        {R"({})", games, false},
+        {R"({"auth_tracker_activity":"1"})", track, true},
+        {R"({})", track, true},
+        {R"({"auth_tracker_activity":3})", track, false},
+    };
+    for (const Case& c : cases) {
+        Events::dispatch(TM::UPDATE_CLOUD, c.reply);
+        EXPECT_EQ(c.value().dump(), c.expected.dump()) << c.reply;
+    }
+    EXPECT_TRUE(PM.tracking.audit_trackingAuthorizedStatus);
+}
+
+TEST_F(Hub, SwitchesAreAskedForUntilTheyCome) {
+    for (const char* nothing : {"", "{\"share", R"({"code":-1,"message":"没有网络"})"}) {
+        sent();
+        Events::dispatch(TM::UPDATE_CLOUD, nothing);
+        Events::dispatch(TM::UPDATE_BIGFIGHTBASICCONF, nothing);
+        driver.wait(2.9);
+        EXPECT_EQ(sent()["link cloudControlSwitch"], 0) << nothing;
+        driver.wait(0.3);
+        auto asked = sent();
+        EXPECT_EQ(asked["link cloudControlSwitch"], 1);
+        EXPECT_EQ(asked["link big_fight_basicConf"], 1);
+    }
+    Events::dispatch(TM::UPDATE_BIGFIGHTBASICCONF, R"({"code":0,"data":[{"gear":3,"target":20}]})");
+    EXPECT_EQ(PD::big_fight.at(3).target, 20);
+}
+
+TEST_F(Hub, AccountsAreSplitBetweenOldAndNewOpponents) {
+    struct Case {
+        Json version;
+        double ratio;
+        const char* accid;
+        bool isNew;
+    };
+    for (const Case& c : {Case{"0", 100, "2", false},
+                          {"2", 0, "2", true},
+                          {0, 100, "2", true},  // the number is no "0"
+                          {"1", 50, "106", true},
+                          {"1", 50, "107", false},
+                          {"1", 55, "107", true},
+                          {"1", -50, "102", true},
+                          {"1", 0, "102", false}}) {
+        PM.new_AI = c.version;
+        PM.divide_ratio = c.ratio;
+        PD::setAccid(c.accid);
+        Events::dispatch(TM::UPDATE_CLOUD, Json{{"new_AI", Json{{"new_AI", c.version}, {"divide_ratio", c.ratio}}}}.dump());
+        EXPECT_EQ(PM.newAI, c.isNew) << c.version.dump() << " " << c.ratio << " " << c.accid;
+    }
+}
+
+// --- Modules
+
+class SomeWindow : public BaseGame {};
+
+TEST_F(Hub, TheServerOpensPanelsByTheirNumber) {
+    Panels::Entry entry("HubTestWindow", [](const Json&) { return make<SomeWindow>(); });
+    EXPECT_TRUE(ModuleMgr::isAddPanelModule(ModuleId::MainHall).open);
+    EXPECT_FALSE(ModuleMgr::isAddPanelModule(77).open);
+    ModuleMgr::tryOpenModule(77, "a");
+    EXPECT_FALSE(driver.shown("HubTestWindow"));
+    ModuleMgr::registModule(77, "HubTestWindow");
+    ModuleMgr::tryOpenModule(77, "a");
+    ModuleMgr::tryOpenModule(77, "b");
+    EXPECT_TRUE(ModuleMgr::isAddPanelModule(77).open);
+    EXPECT_EQ(ModuleMgr::isAddPanelModule(77).popupUniqId.text(), "a");
+    ModuleMgr::init();
+    ModuleMgr::tryOpenModule(77, "c");
+    EXPECT_FALSE(driver.shown("HubTestWindow#3"));
+}
+
+// --- Bad input
+
+TEST_F(Hub, GarbledMessagesChangeNothing) {
+    const std::vector<int> heard{Messages::HeartBeat,        Messages::SYSTEM_ERROR, Messages::JoinTeam,
+                                 Messages::LeaveTeam,        Messages::Invitation,   Messages::BeInvitation,
+                                 Messages::InvitedOperation, Messages::Kickout,      Messages::UpdateTeamUserState,
+                                 Messages::SendSysMsg,       Messages::GetDataInfo,  Messages::CrossLogin,
+                                 Messages::JoinChatChannel,  Messages::GetChatMsg,   Messages::OnlineStatus,
+                                 Messages::ERRORMSG,         Messages::ChatHeartbeat, Messages::LoginInChat,
+                                 Messages::GAME_PUSH_INVENTORY_CHG};
+    const std::vector<std::string> bodies{
+        "", "{", "null", "5", "\"text\"", "[]", "{}", "[null,[],{\"accid\":{}}]",
+        R"({"code":"x","info":{},"cmdIndex":[]})",
+        R"({"isAgree":true,"gameModel":"devour","teamUsers":"none","beInvitiedUser":7,"ownerId":{}})",
+        R"({"isAgree":false,"teamUsers":{}})",
+        R"({"success":"yes","accid":[1]})",
+        R"({"type":1,"msg":"{\"type\":2,\"data\":[]}"})", R"({"type":2,"msg":"{"})",
+        R"({"chatId":"server_1_1","bizId":1,"msgId":"1005","content":["only one"],"sendUser":{"accid":"7"}})",
+        R"({"chatId":"friend_0","bizId":1,"msgId":"1010","content":{},"sendUser":{"accid":"7","nickname":"n"}})",
+        R"({"chatId":"friend_0","bizId":1,"msgId":"x","content":[],"sendUser":[]})",
+        R"({"chatId":[{},null],"accid":5})",
+        R"({"mapid":"../../1","mapversion":"..","state":"2","roomId":{}})"};
+    for (int message : heard) {
+        for (const std::string& body : bodies) {
+            if (message == Messages::SYSTEM_ERROR && body.empty()) continue;
+            Events::dispatch(TM::getID(message), body);
+        }
+        driver.wait(0.1);
+    }
+    driver.wait(20);
+    if (driver.shown("Button_know")) driver.tap("Button_know");
+    EXPECT_TRUE(playsOn()) << house.state();
+    EXPECT_EQ(told(), "");
+}
+}  // namespace
