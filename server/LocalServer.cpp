@@ -54,6 +54,8 @@ int doorOf(Channel channel) {
 bool isHeartbeat(int id) {
     return id == Messages::HeartBeat || id == Messages::HeartBeat2 || id == Messages::ChatHeartbeat;
 }
+// A match's configuration is fetched before its login.
+bool isForAll(int id) { return id == Messages::GetDataInfo; }
 }  // namespace
 
 ordered ok(ordered data) { return {{"code", 0}, {"message", ""}, {"data", std::move(data)}}; }
@@ -199,7 +201,8 @@ struct LocalServer::Body {
         bool door = frame.id == doorOf(client.channel);
         if (scripted && !script.body.is_null()) send(connection, frame.id, script.body, answerDelay);
         else if (isHeartbeat(frame.id)) send(connection, frame.id, ordered::object(), answerDelay);
-        else if (door ? logIn(connection, body) : !client.accid.empty()) ask(connection, frame.id, std::move(body));
+        else if (door ? logIn(connection, body) : !client.accid.empty() || isForAll(frame.id))
+            ask(connection, frame.id, std::move(body));
         else complain(connection, kLoginExpired, kPleaseLogIn, frame.id);
         answerDelay = 0;
     }
@@ -229,7 +232,8 @@ struct LocalServer::Body {
             return send(connection, id, ordered::object(), answerDelay);
         }
         const std::string accid = clients.at(connection).accid;
-        Call call{self, "", id, connection, accid, accounts.get(accid), std::move(body)};
+        ordered nobody = ordered::object();
+        Call call{self, "", id, connection, accid, accid.empty() ? nobody : accounts.get(accid), std::move(body)};
         if (!guardedCall(call, "#" + std::to_string(id), [&] { found->second(call); }))
             complain(connection, kBroken, "服务器开小差了，请稍后再试", id);
     }

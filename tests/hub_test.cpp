@@ -28,7 +28,9 @@ protected:
         }
         return "";
     }
-    bool playsOn() { return driver.waitUntil([&] { return house.state() == "hall" && connected() && !overlay(); }, 20); }
+    bool playsOn() {
+        return driver.waitUntil([&] { return house.state() == "hall" && connected() && !overlay(); }, 20);
+    }
 };
 
 // --- Complaints
@@ -183,8 +185,8 @@ TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
     for (Case c : {Case{R"({"roomId":7,"mode":1,"state":3})", "skip", fightMode_team},
                    {R"({"roomId":7,"mode":2,"state":2})", "hall", fightMode_no},
                    {R"({"roomId":7,"mode":5,"state":3})", "hall", fightMode_devour},
-                   {R"({"roomId":0,"state":1,"jsonStr":"{\"data\":{\"extraInfo\":{\"totalMatchTimes\":\"12\"}}}"})", "hall",
-                    fightMode_no}}) {
+                   {R"({"roomId":0,"state":1,"jsonStr":"{\"data\":{\"extraInfo\":{\"totalMatchTimes\":\"12\"}}}"})",
+                    "hall", fightMode_no}}) {
         SCOPED_TRACE(c.reply);
         MainScene::gotoScene(MainScene::hall);
         PM.fightMode = fightMode_no;
@@ -203,7 +205,8 @@ TEST_F(Hub, AGongAnnouncesItsOwner) {
         User::Gong gong;
         int times;
     };
-    for (const Case& c : {Case{{.id = 3, .show = true}, 1}, {{.id = 3, .show = false}, 0}, {{.id = 0, .show = true}, 0}}) {
+    for (const Case& c :
+         {Case{{.id = 3, .show = true}, 1}, {{.id = 3, .show = false}, 0}, {{.id = 0, .show = true}, 0}}) {
         MainScene::status = MainScene::login;  // as if the login had just ended
         PD::user.gongData = c.gong;
         sent();
@@ -315,7 +318,8 @@ TEST_F(Hub, AccountsAreSplitBetweenOldAndNewOpponents) {
         PM.new_AI = c.version;
         PM.divide_ratio = c.ratio;
         PD::setAccid(c.accid);
-        Events::dispatch(TM::UPDATE_CLOUD, Json{{"new_AI", Json{{"new_AI", c.version}, {"divide_ratio", c.ratio}}}}.dump());
+        Events::dispatch(TM::UPDATE_CLOUD,
+                         Json{{"new_AI", Json{{"new_AI", c.version}, {"divide_ratio", c.ratio}}}}.dump());
         EXPECT_EQ(PM.newAI, c.isNew) << c.version.dump() << " " << c.ratio << " " << c.accid;
     }
 }
@@ -343,20 +347,40 @@ TEST_F(Hub, TheServerOpensPanelsByTheirNumber) {
 // --- Bad input
 
 TEST_F(Hub, GarbledMessagesChangeNothing) {
-    const std::vector<int> heard{Messages::HeartBeat,        Messages::SYSTEM_ERROR, Messages::JoinTeam,
-                                 Messages::LeaveTeam,        Messages::Invitation,   Messages::BeInvitation,
-                                 Messages::InvitedOperation, Messages::Kickout,      Messages::UpdateTeamUserState,
-                                 Messages::SendSysMsg,       Messages::GetDataInfo,  Messages::CrossLogin,
-                                 Messages::JoinChatChannel,  Messages::GetChatMsg,   Messages::OnlineStatus,
-                                 Messages::ERRORMSG,         Messages::ChatHeartbeat, Messages::LoginInChat,
+    const std::vector<int> heard{Messages::HeartBeat,
+                                 Messages::SYSTEM_ERROR,
+                                 Messages::JoinTeam,
+                                 Messages::LeaveTeam,
+                                 Messages::Invitation,
+                                 Messages::BeInvitation,
+                                 Messages::InvitedOperation,
+                                 Messages::Kickout,
+                                 Messages::UpdateTeamUserState,
+                                 Messages::SendSysMsg,
+                                 Messages::GetDataInfo,
+                                 Messages::CrossLogin,
+                                 Messages::JoinChatChannel,
+                                 Messages::GetChatMsg,
+                                 Messages::OnlineStatus,
+                                 Messages::ERRORMSG,
+                                 Messages::ChatHeartbeat,
+                                 Messages::LoginInChat,
                                  Messages::GAME_PUSH_INVENTORY_CHG};
     const std::vector<std::string> bodies{
-        "", "{", "null", "5", "\"text\"", "[]", "{}", "[null,[],{\"accid\":{}}]",
+        "",
+        "{",
+        "null",
+        "5",
+        "\"text\"",
+        "[]",
+        "{}",
+        "[null,[],{\"accid\":{}}]",
         R"({"code":"x","info":{},"cmdIndex":[]})",
         R"({"isAgree":true,"gameModel":"devour","teamUsers":"none","beInvitiedUser":7,"ownerId":{}})",
         R"({"isAgree":false,"teamUsers":{}})",
         R"({"success":"yes","accid":[1]})",
-        R"({"type":1,"msg":"{\"type\":2,\"data\":[]}"})", R"({"type":2,"msg":"{"})",
+        R"({"type":1,"msg":"{\"type\":2,\"data\":[]}"})",
+        R"({"type":2,"msg":"{"})",
         R"({"chatId":"server_1_1","bizId":1,"msgId":"1005","content":["only one"],"sendUser":{"accid":"7"}})",
         R"({"chatId":"friend_0","bizId":1,"msgId":"1010","content":{},"sendUser":{"accid":"7","nickname":"n"}})",
         R"({"chatId":"friend_0","bizId":1,"msgId":"x","content":[],"sendUser":[]})",

@@ -70,7 +70,8 @@ TEST_F(MatchEntry, MembersShowTheirFrames) {
         const char* extraInfo;
         int frame;
     };
-    for (Case c : {Case{R"({"picFrameId":41007})", 41007}, {R"({"picFrameId":"41008"})", 41008}, {"", usual}, {"{", usual}})
+    for (Case c :
+         {Case{R"({"picFrameId":41007})", 41007}, {R"({"picFrameId":"41008"})", 41008}, {"", usual}, {"{", usual}})
         EXPECT_EQ(TeamUser(Json{{"extraInfo", c.extraInfo}}).picFrameId, c.frame) << c.extraInfo;
     EXPECT_GT(usual, 0);
     PD::user.pendantID = 0;
@@ -153,7 +154,8 @@ TEST_F(MatchEntry, ServersReplaceTheTablesOfRoomMatches) {
     PD::mergeGameThemeAdd(Json::parse(R"([{"id":"1","val":"2"},{"id":3,"val":4}])"));
     EXPECT_EQ(PD::gameThemeAdd.dump(), R"([{"id":1,"val":7},{"id":2,"val":1},{"id":3,"val":4}])");
 
-    PD::setBigFightConf(Json::parse(R"([{"gear":"1","target":30,"rewardLimit":5,"settleAd":"1"},{"gear":2,"settleAd":0}])"));
+    PD::setBigFightConf(
+        Json::parse(R"([{"gear":"1","target":30,"rewardLimit":5,"settleAd":"1"},{"gear":2,"settleAd":0}])"));
     EXPECT_EQ(PD::big_fight.at(1).target, 30);
     EXPECT_TRUE(PD::big_fight.at(1).settleAd);
     EXPECT_FALSE(PD::big_fight.at(2).settleAd);

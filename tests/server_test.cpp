@@ -11,7 +11,7 @@
 #include "server/Money.h"
 #include "server/Requests.h"
 #include "tests/disk.h"
-#include "tests/line.h"
+#include "tests/visitor.h"
 
 namespace {
 using testing::Contains;
@@ -147,7 +147,7 @@ TEST(Server, AnAccountBelongsToItsToken) {
         EXPECT_EQ(reply["code"], 1);
         EXPECT_EQ(reply["message"], "登录已过期，请重新登录");
     }
-    Line thief(server, Channel::game);
+    Visitor thief(server, Channel::game);
     thief.logIn("a", "stolen");
     thief.send(kEcho);
     EXPECT_THAT(thief.ids(), ElementsAre(Messages::SYSTEM_ERROR, Messages::SYSTEM_ERROR));
@@ -175,7 +175,7 @@ TEST(Server, AFeatureThatFailsLeavesTheAccountAsItWas) {
 TEST(Server, ReadsFramesInPieces) {
     Ground ground;
     LocalServer server(ground.options());
-    Line line(server, Channel::game);
+    Visitor line(server, Channel::game);
     line.logIn("a");
     line.heard.clear();
     std::string stream = writeFrame(kEcho, 0, R"({"n":1})") + writeFrame(Messages::HeartBeat, 0, "") +
@@ -194,11 +194,11 @@ TEST(Server, GarbageEndsNoMoreThanItsConnection) {
     LocalServer server(ground.options());
     for (std::string bytes :
          {std::string("GET / HTTP/1.1\r\n\r\n"), std::string("\0\0\0\4\0\0\0\1", 8), std::string(64, '\xff')}) {
-        Line line(server, Channel::game);
+        Visitor line(server, Channel::game);
         server.receive(line.number, bytes);
         EXPECT_TRUE(line.cut);
     }
-    Line line(server, Channel::game);
+    Visitor line(server, Channel::game);
     line.logIn("a");
     for (std::string frame :
          {writeFrame(kEcho, 0, "{\"a\""), writeFrame(kEcho, 0, "[]"), writeFrame(kEcho, 1, "\x08\x01"),
@@ -214,7 +214,7 @@ TEST(Server, GarbageEndsNoMoreThanItsConnection) {
 TEST(Server, ASecondLoginEndsTheFirst) {
     Ground ground;
     LocalServer server(ground.options());
-    Line first(server, Channel::game), other(server, Channel::game), second(server, Channel::game);
+    Visitor first(server, Channel::game), other(server, Channel::game), second(server, Channel::game);
     first.logIn("a");
     other.logIn("b");
     second.logIn("a");
@@ -262,7 +262,7 @@ TEST(Server, ScriptsMessagesPushesAndCuts) {
     using What = Script::What;
     Ground ground;
     LocalServer server(ground.options());
-    Line line(server, Channel::game), chat(server, Channel::chat);
+    Visitor line(server, Channel::game), chat(server, Channel::chat);
     line.logIn("a");
     line.heard.clear();
     std::string name = "#" + std::to_string(kEcho);

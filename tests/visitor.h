@@ -15,14 +15,14 @@ inline ordered identity(const std::string& accid, const std::string& token = {})
 }
 
 // One client on a socket, without a game around it.
-struct Line {
+struct Visitor {
     LocalServer& server;
     int number;
     bool cut = false;
     std::vector<std::pair<int, ordered>> heard;
     FrameReader frames;
 
-    Line(LocalServer& to, Channel channel) : server(to) {
+    Visitor(LocalServer& to, Channel channel) : server(to) {
         number = server.open(
             channel,
             [this](std::string bytes) {
@@ -32,7 +32,7 @@ struct Line {
             },
             [this] { cut = true; });
     }
-    ~Line() { server.closed(number); }
+    ~Visitor() { server.closed(number); }
     void send(int id, const ordered& body = ordered::object()) {
         server.receive(number, writeFrame(id, 0, body.dump()));
     }

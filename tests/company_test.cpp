@@ -1,0 +1,315 @@
+// Other players: teams that form and break up, and what the chat brings.
+
+#include <gmock/gmock.h>
+
+#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/visitor.h"
+#include "tests/logged_in.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+// The player's game, and a friend who plays elsewhere.
+class TeamPlay : public LoggedIn {
+protected:
+    TeamPlay() {
+        house.server([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::game); });
+        other->logIn("friend");
+        driver.wait(0.1);
+    }
+    // Messages of the friend, and of the player's own screens, which send them the same way.
+    void theirs(int message, const ordered& body) {
+        other->send(message, body);
+        driver.wait(0.2);
+    }
+    void ours(int message, const Json& body) {
+        SocketClient::sendData({.key = message, .value = body, .noLoad = true});
+        driver.wait(0.2);
+    }
+    ordered lastHeard(int message) const {
+        ordered last;
+        for (auto& [id, body] : other->heard) {
+            if (id == message) last = body;
+        }
+        return last;
+    }
+    std::string roster() const {
+        std::string all = PD::teamInfo.isInTeam ? PD::teamInfo.teamOwner + ":" : "-";
+        for (const TeamUser& one : PD::teamInfo.users) all += " " + one.nickname + (one.ready ? "" : "?");
+        return all;
+    }
+    void friendJoins() {
+        ours(Messages::Invitation, {{"accid", "friend"},
+                                    {"gameModel", "rank"},
+                                    {"invitationUser", Json{{"accid", me()}, {"nickname", "我"}}}});
+        theirs(Messages::InvitedOperation, {{"isAgree", true},
+                                            {"teamId", lastHeard(Messages::BeInvitation)["teamId"]},
+                                            {"gameModel", "rank"},
+                                            {"beInvitiedUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    }
+    static const std::string& me() { return PD::user.accid; }
+
+    std::unique_ptr<Visitor> other;
+};
+
+TEST_F(TeamPlay, AFriendJoinsGetsReadyAndLeaves) {
+    friendJoins();
+    EXPECT_THAT(driver.text("TipPanel"), HasSubstr("邀请已发送"));
+    EXPECT_EQ(roster(), me() + ": 友");
+    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["ownerId"], me());
+    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"].size(), 2u);
+    PD::clearTeamReadyState();
+    EXPECT_EQ(roster(), me() + ": 友?");
+    theirs(Messages::UpdateTeamUserState, ordered::object());
+    EXPECT_EQ(roster(), me() + ": 友");
+    theirs(Messages::LeaveTeam, {{"accid", "friend"}});
+    EXPECT_EQ(roster(), me() + ":");
+    ours(Messages::LeaveTeam, {{"accid", me()}});
+    EXPECT_EQ(roster(), "-");
+    ours(Messages::LeaveTeam, {{"accid", me()}});  // its echo means nothing
+    EXPECT_EQ(roster(), "-");
+}
+
+TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
+    friendJoins();
+    theirs(Messages::Kickout, {{"accid", me()}});  // only the owner may
+    EXPECT_EQ(roster(), me() + ": 友");
+    ours(Messages::Kickout, {{"accid", "friend"}});
+    EXPECT_EQ(roster(), me() + ":");
+    EXPECT_EQ(lastHeard(Messages::Kickout)["success"], true);
+
+    other->send(
+        Messages::Invitation,
+        {{"accid", me()}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    driver.wait(0.2);
+    ours(Messages::InvitedOperation, {{"isAgree", true},
+                                      {"teamId", Json::parse(lastHeard(Messages::Invitation)["teamId"].dump())},
+                                      {"gameModel", "devour"},
+                                      {"beInvitiedUser", Json{{"accid", me()}, {"nickname", "我"}}}});
+    EXPECT_EQ(roster(), "friend: 友 我");
+    int out = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_TEAM_KICKOUT, [&](const Event&) { ++out; });
+    theirs(Messages::Kickout, {{"accid", me()}});
+    EXPECT_EQ(roster(), "-");
+    EXPECT_EQ(out, 1);
+    EXPECT_TRUE(driver.tap("Button_know")) << driver.why();
+    driver.wait(0.2);
+    EXPECT_FALSE(driver.shown("GroupTipPanel"));
+}
+
+TEST_F(TeamPlay, ALostConnectionLeavesTheTeam) {
+    friendJoins();
+    drop(Channel::game);
+    house.server([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::game); });
+    other->logIn("friend");
+    driver.wait(3);
+    EXPECT_EQ(roster(), "-");
+    EXPECT_TRUE(connected());
+}
+
+TEST_F(TeamPlay, InvitationsAreRefused) {
+    const ordered invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
+    theirs(Messages::Invitation, invitation);
+    const Json team = Json::parse(lastHeard(Messages::Invitation)["teamId"].dump());
+    ours(Messages::InvitedOperation,
+         {{"isAgree", false}, {"teamId", team}, {"seconds", 300}, {"beInvitiedUser", Json{{"nickname", "我"}}}});
+    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"][0]["nickname"], "我");
+    theirs(Messages::Invitation, invitation);
+    EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 29);
+
+    for (const char* who : {"友", ""}) {
+        tell(Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", {{{"nickname", who}}}}});
+        EXPECT_THAT(driver.text("GroupTipPanel"), HasSubstr(std::string(*who ? who : "对方") + "婉拒了您的邀请"));
+        driver.wait(5);
+    }
+}
+
+TEST_F(TeamPlay, AnInvitationAsksOnlyInTheHallAndOnceTeamsAreOpen) {
+    static std::vector<Json> asked;
+    Panels::Entry question("GroupInvitePanel", [](const Json& para) {
+        asked.push_back(para);
+        return make<BaseGame>();
+    });
+    struct Case {
+        int lock;
+        MainScene::State state;
+        bool asks;
+    };
+    using State = PD::funcLockStateEnums;
+    for (Case c : {Case{State::Guide, MainScene::hall, false},
+                   {State::FirstIn, MainScene::hall, true},
+                   {State::End, MainScene::fight, false},
+                   {State::End, MainScene::hall, true}}) {
+        asked.clear();
+        PD::setFuncState(PD::funcEnums::GameTeam, c.lock, {.notify = PD::funcLockNotifyEnums::DonotNotify});
+        MainScene::gotoScene(c.state);
+        tell(Messages::BeInvitation,
+             {{"teamId", "t1"}, {"invitationUser", {{"accid", "friend"}, {"extraInfo", "{\"picFrameId\":41007}"}}}});
+        EXPECT_EQ(asked.size(), c.asks ? 1u : 0u);
+        if (!c.asks) continue;
+        EXPECT_EQ(asked[0]["invitationUser"]["picFrameId"].integer(), 41007);
+        EXPECT_EQ(asked[0]["gameModel"].text(), "rank");
+    }
+}
+
+// --- Chat
+
+class Chat : public LoggedIn {
+protected:
+    using Group = ChatHistory::chatGroupType;
+    static constexpr int64_t kNow = 1'766'400'000;
+
+    static ordered from(const std::string& accid, ordered more = ordered::object()) {
+        more["accid"] = accid;
+        if (!more.contains("nickname")) more["nickname"] = "玩家" + accid;
+        return more;
+    }
+    void hear(const std::string& channel, const ordered& sender, ordered content, ordered more = ordered::object()) {
+        ordered message{{"chatId", channel}, {"bizId", 1},         {"msgId", "1001"},
+                        {"time", kNow},      {"sendUser", sender}, {"content", content}};
+        message.update(more);
+        tellChat(Messages::GetChatMsg, message);
+    }
+    static ChatHistory::Conversation& kept(int channel, const std::string& id = ChatHistory::chatDefaultId) {
+        return ChatHistory::chatContentData[{channel, id}];
+    }
+    // "text|mark|text": what a conversation holds.
+    static std::string talk(int channel, const std::string& id = ChatHistory::chatDefaultId) {
+        std::string all;
+        for (const ChatEntry& one : kept(channel, id).entries) {
+            if (!all.empty()) all += "|";
+            all += one.msgType == ChatHistory::chatMsgType::Time ? "mark" : one.content + one.tip + one.title;
+        }
+        return all;
+    }
+};
+
+TEST_F(Chat, ChannelsAreOrderedAsTheStoreWantsThem) {
+    struct Case {
+        const char* ids;
+        std::vector<std::string> expected;
+    };
+    const Case cases[] = {{R"({"chatId":["A","B","C","D"]})", {"A", "B", "D", "C"}},
+                          {R"({"chatId":["A","B","C"]})", {"A", "B", "family_0", "C"}},
+                          {R"({"chatId":["A","B"]})", {"A", "B", "family_0", "friend_0"}},
+                          {"{}", {"area_1", "server_1_1", "family_0", "friend_0"}},
+                          {"{}", {"area_1", "server_1_1", "family_0", "friend_0"}}};
+    for (const Case& c : cases) {
+        house.sent();
+        tellChat(Messages::LoginInChat, ordered::parse(c.ids));
+        EXPECT_EQ(ChatHistory::chatId, c.expected);
+        for (size_t i = 0; i < 4; ++i)
+            EXPECT_EQ(house.takeSent("chat 3002 *\"" + c.expected[i] + "\""), i < 3) << c.ids << i;
+    }
+    tellChat(Messages::JoinChatChannel, {{"chatId", "group_7"}, {"accid", "somebody"}});
+    EXPECT_EQ(ChatHistory::chatId[2], "family_0");
+    tellChat(Messages::JoinChatChannel, {{"chatId", "group_7"}, {"accid", PD::user.accid}});
+    EXPECT_EQ(ChatHistory::chatId[2], "group_7");
+}
+
+TEST_F(Chat, MessagesFindTheirConversation) {
+    hear("area_1", from("7"), {"喇叭"});
+    hear("server_1_1", from("7"), {"大家好"});
+    hear("server_1_1", from("7"), {"还在吗"}, {{"time", kNow + 299}});
+    hear("server_1_1", from("7"), {"再见"}, {{"time", kNow + 599}, {"msgId", ""}});
+    hear("friend_0", from("7"), {"悄悄话"});
+    hear("friend_0", from(PD::user.accid), {"收到"}, {{"receiveUser", {{"accid", "8"}}}});
+    hear("family_0", from("7", {{"groupRole", 2}}), {"家人们"});
+    hear("elsewhere", from("7"), {"丢失"});
+    EXPECT_EQ(talk(Group::Notice), "喇叭");
+    EXPECT_EQ(talk(Group::Server), "大家好|还在吗|mark|再见");
+    EXPECT_EQ(talk(Group::Private, "7"), "mark|悄悄话");
+    EXPECT_EQ(talk(Group::Private, "8"), "mark|收到");
+    EXPECT_EQ(kept(Group::Family).entries.at(0).pos, 2);
+    EXPECT_EQ(kept(Group::Server).unread.count, 3);
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("7"));
+    EXPECT_THAT(ChatHistory::canChat, ElementsAre("7", "8"));
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "玩家7");
+}
+
+TEST_F(Chat, RepeatedAndUnwantedMessagesAreDropped) {
+    for (int i = 0; i < 2; ++i) hear("server_1_1", from("7"), {"历史"}, {{"bizId", 3}});
+    EXPECT_EQ(talk(Group::Server), "历史");
+    hear("server_1_1", from("7"), {"新的"});  // an ordinary one is kept, whatever it looks like
+    for (int i = 0; i < 2; ++i)
+        tellChat(Messages::GetChatMsg, {{"chatId", "server_1_1"}, {"bizId", 0}, {"bizMsg", "提示"}, {"time", kNow}});
+    EXPECT_EQ(talk(Group::Server), "历史|新的|提示|提示");
+
+    ChatHistory::blackList.insert("9");
+    for (const char* channel : {"area_1", "friend_0", "family_0"}) hear(channel, from("9"), {"讨厌"});
+    EXPECT_EQ(talk(Group::Notice) + talk(Group::Private, "9") + talk(Group::Family), "讨厌");
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre());
+}
+
+TEST_F(Chat, EachKindOfMessageIsRead) {
+    hear("server_1_1", from("7"), {"12"}, {{"msgId", "1003"}});
+    hear("server_1_1", from("7"), {"13", "笑"}, {{"msgId", "1009"}});
+    hear("server_1_1", from("7"), {"图"}, {{"msgId", "1002"}});
+    hear("server_1_1", from("7"), {"来吧", "加入我们", "{\"color\":3}", "55", "龙族"}, {{"msgId", "1010"}});
+    const auto& entries = kept(Group::Server).entries;
+    ASSERT_EQ(entries.size(), 3u);
+    EXPECT_EQ(entries[0].animiId, 12);
+    EXPECT_EQ(entries[1].animiId, 13);
+    EXPECT_EQ(entries[1].content, "笑");
+    EXPECT_EQ(entries[2].styles["color"].integer(), 3);
+    EXPECT_EQ(entries[2].familyIdx + entries[2].familyName, "55龙族");
+
+    std::string shown;
+    Events::listen(MainScene::root(), TM::UPDATE_CHAT_INFO_SHOW,
+                   [&](const Event& event) { shown = event.value.text(); });
+    hear("server_1_1", from("7", {{"nickname", "新名字"}}), {""}, {{"msgId", "1007"}, {"time", kNow + 1}});
+    EXPECT_EQ(shown, "7");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "新名字");
+    EXPECT_EQ(entries.size(), 3u);
+}
+
+TEST_F(Chat, ARedEnvelopeIsOneEntry) {
+    const ordered content{"恭喜", "e1", R"({"nickname":"土豪","figure_url":"","dress_lv":"9"})"};
+    hear("friend_0", from("7", {{"nickname", ""}}), content, {{"msgId", "1005"}});
+    hear("friend_0", from("7", {{"nickname", ""}}), {"更新", "e1", "{"}, {{"msgId", "1005"}, {"time", kNow + 900}});
+    EXPECT_EQ(talk(Group::Private, "7"), "mark|更新");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "土豪");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->dressLv, 9);
+    EXPECT_EQ(sent()["link chat_rece"], 1);  // the server knows that it arrived
+
+    house.script("chat_package_list", {.body = ordered::parse(R"({"code":0,"data":{"list":[
+        {"bizId":1005,"content":["早","e2","{\"accid\":\"6\",\"nickname\":\"友\"}"]},{"bizId":1005,"content":["坏","e3","{"]}]}})")});
+    ChatHistory::reqNeedCheckRedEnvelopeConfirmList();
+    driver.wait(0.5);
+    EXPECT_EQ(talk(Group::Private, "6"), "mark|早");
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("6", "7"));
+}
+
+TEST_F(Chat, TheNewerCardOfAPlayerStays) {
+    auto card = [](int64_t time, const std::string& name, const std::string& extras = "") {
+        return ChatPlayer(Json{{"accid", "7"}, {"nickname", name}, {"updateTime", time}, {"groupName", extras}});
+    };
+    ChatHistory::updateChatPlayerInfo(card(100, "a", R"({"chatTitleData":{"id":48003},"viptqLevel":4})"));
+    ChatHistory::updateChatPlayerInfo(card(100, "b"));
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "a");
+    ChatHistory::updateChatPlayerInfo(card(101, "c"));  // title and level are kept
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "c");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->viptqLevel, 4);
+    ChatHistory::updateChatPlayerInfo(card(5, "d", "{}"), true);
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "d");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->viptqLevel, 0);
+    ChatHistory::updateChatPlayerInfo(card(500, ""), true);
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "d");
+}
+
+TEST_F(Chat, FriendsWhoAreOnlineComeFirst) {
+    int told = 0;
+    for (const char* one : {"1", "2", "3"}) ChatHistory::updatePrivateChatList(one);
+    Events::listen(MainScene::root(), TM::UPDATE_CHAT_PRIVATE_LIST,
+                   [&](const Event& event) { told += event.value["skipPos"].flag(); });
+    const ordered states{{{"accid", "1"}, {"online", "1"}}, {{"accid", "2"}, {"online", "0"}}};
+    for (int i = 0; i < 2; ++i) tellChat(Messages::OnlineStatus, states);
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("1", "3", "2"));
+    EXPECT_EQ(told, 1);
+}
+}  // namespace

@@ -1,0 +1,114 @@
+// The server of a single match in the room modes: found, lost, found again, and left behind.
+
+#include "src/app/Tools/NativeBridge.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+class RoomMatch : public LoggedIn {
+protected:
+    RoomMatch() {
+        house.server([](LocalServer& server) {
+            PM.serverPortFight = {server.options().host, server.options().fightPort};
+        });
+        PM.fightMode = fightMode_team;
+    }
+    // What the match's server answers to the login.
+    void room(const char* reply) { house.script("#9201", {.body = ordered::parse(reply)}); }
+    void begin() {
+        MainScene::gotoScene(MainScene::skip);
+        SocketFightClient::connect();
+        driver.wait(0.5);
+    }
+    bool fighting() { return house.state() == "fight" && SocketFightClient::checkSocket(); }
+};
+
+TEST_F(RoomMatch, TheConnectionEndsWithTheMatch) {
+    void (*const ends[])() = {[] { onNativeEvent(TM::NativeEventKey::showFinish, "{}"); },
+                              [] { MainScene::gotoScene(MainScene::hall); },
+                              [] { onNativeEvent(TM::NativeEventKey::devour_exitRoot, R"({"isTimeOver":1})"); }};
+    for (auto end : ends) {
+        begin();
+        EXPECT_TRUE(fighting());
+        end();
+        driver.wait(5);
+        EXPECT_FALSE(SocketFightClient::checkSocket());
+        EXPECT_FALSE(SocketFightClient::isConnecting);
+        MainScene::gotoScene(MainScene::hall);
+    }
+}
+
+TEST_F(RoomMatch, ALostConnectionLeadsBackIntoTheMatchOrToTheHall) {
+    struct Case {
+        const char* room;
+        const char* told;  // "": the match goes on
+    };
+    for (const Case& c : {Case{R"({"roomId":5,"state":2})", ""},
+                          {R"({"roomId":5,"state":1})", ""},
+                          {R"({"roomId":5,"state":3})", "对局已结束"},
+                          {R"({"roomId":0,"state":2})", "您离开太久"},
+                          {R"({"state":2})", "您离开太久"}}) {
+        SCOPED_TRACE(c.room);
+        room(R"({"roomId":5,"state":1})");
+        begin();
+        room(c.room);
+        drop(Channel::fight);
+        driver.wait(3);
+        EXPECT_FALSE(overlay());
+        EXPECT_EQ(driver.shown("DialogPanel"), *c.told != 0);
+        EXPECT_NE(driver.text("DialogPanel").find(c.told), std::string::npos) << driver.text("DialogPanel");
+        if (*c.told) driver.tap("btn_qd");
+        else EXPECT_TRUE(fighting());
+        driver.wait(0.5);
+        EXPECT_EQ(house.state(), *c.told ? "hall" : "fight");
+        MainScene::gotoScene(MainScene::hall);
+        house.clearScripts();
+    }
+}
+
+TEST_F(RoomMatch, AnAnswerThatIsLostBlocksNothing) {
+    house.script("#9201", {.what = Script::What::drop, .times = 1});
+    begin();
+    EXPECT_TRUE(overlay());
+    drop(Channel::fight);
+    driver.wait(0.1);
+    EXPECT_FALSE(overlay());
+    driver.wait(3);
+    EXPECT_TRUE(fighting());
+    EXPECT_FALSE(overlay());
+}
+
+TEST_F(RoomMatch, TheBlackHoleAsksForItsConfigurationOnce) {
+    PM.fightMode = fightMode_devour;
+    begin();
+    auto asked = sent();
+    EXPECT_EQ(asked["fight 2100"], 1);
+    EXPECT_EQ(asked["fight 9201"], 1);
+    drop(Channel::fight);
+    driver.wait(3);
+    asked = sent();
+    EXPECT_EQ(asked["fight 2100"], 0);
+    EXPECT_EQ(asked["fight 9201"], 1);
+}
+
+TEST_F(RoomMatch, WithoutItsMapTheMatchIsLeft) {
+    for (const char* answer : {R"({"roomId":5,"state":1,"mapid":3,"mapversion":"v9"})",
+                               R"({"roomId":5,"state":1,"mapid":"../3","mapversion":"v9"})",
+                               R"({"roomId":5,"state":1,"mapid":3,"mapversion":"../v9"})"}) {
+        SCOPED_TRACE(answer);
+        house.script("/app/resource/v9/map3.json", {.what = Script::What::fail, .times = 3});
+        room(answer);
+        begin();
+        driver.wait(2);
+        EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
+        driver.wait(0.2);
+        EXPECT_EQ(house.state(), "hall");
+        house.clearScripts();
+    }
+    room(R"({"roomId":5,"state":1,"mapid":3,"mapversion":"v9"})");  // now it can be had
+    begin();
+    driver.wait(1);
+    EXPECT_TRUE(fighting());
+    EXPECT_EQ(PM.mapConfUrl, "v9/map3.json");
+}
+}  // namespace
