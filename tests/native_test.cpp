@@ -408,7 +408,7 @@ TEST_F(NativeOverTcp, MeetsOurOwnServers) {
     EXPECT_EQ(next(), "14001");
     call(HeartBeat2);
     EXPECT_THAT(next(), testing::MatchesRegex("6 2 [0-9]+"));
-    call(GetDataInfo, "{}");  // refused, since nobody has logged in
+    call(CrossLogin, "{}");  // refused, since that is nobody
     EXPECT_THAT(next(), testing::StartsWith("6 3 {"));
     network.with([](LocalServer& server) { server.drop(Channel::fight); });
     EXPECT_EQ(next(), "14004");
