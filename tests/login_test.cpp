@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Stage.h"
 #include "native/Messages.h"
 #include "src/app/Player/User.h"
@@ -115,6 +116,23 @@ TEST_F(Login, TheGatewaysFaultIsNamed) {
     }
 }
 
+// Servers that cannot be reached: the connection comes back by itself, and then asks the player.
+TEST(LoginFaults, LostServersLeadToAQuestion) {
+    const ordered nowhere{{"ip", "127.0.0.1"}, {"port", 1}, {"chat", {{"ip", "127.0.0.1"}, {"port", 2}}}};
+    for (const char* answer : {"btn_login", "btn_connect"}) {
+        SCOPED_TRACE(answer);
+        PlayedGame game;
+        game.house.script(kGateway, {.what = What::reply, .body = ok(nowhere)});
+        game.start();
+        ASSERT_TRUE(game.driver.waitFor("btn_login", 45));
+        game.house.clearScripts();
+        const bool connects = std::string(answer) == "btn_connect";
+        if (connects) PM.serverPort = {"127.0.0.1", game.house.address().game};
+        ASSERT_TRUE(game.driver.tap(answer)) << game.driver.why();
+        EXPECT_TRUE(game.reach("hall"));
+    }
+}
+
 TEST_F(Login, WithoutAnAccountTheScreenAsksForOne) {
     game.start();
     game.house.script("checkIsRelease", {.what = What::reply, .body = {{"pkgname", ""}}});
@@ -165,6 +183,29 @@ TEST(LoginKinds, ASalesChannelIsKnownByItsPackage) {
     ASSERT_TRUE(game.reach("hall"));
     EXPECT_TRUE(PM.onChannel("youyi"));
     EXPECT_FALSE(PM.basePackage || PM.isColor || PM.lupingOpen);
+}
+
+// The device's clock may be wrong: what runs out is judged by the server's.
+TEST_F(Login, AFrameEndsByTheServersClock) {
+    const int64_t ahead = 3600;
+    game.start();
+    game.house.script("userInfo", {.what = What::reply,
+                                   .body = ok({{"picFrameId", 41007},
+                                               {"picFrameTime", Clock::seconds() - ahead + 5},
+                                               {"timestamp", Clock::millis() - ahead * 1000}})});
+    ASSERT_TRUE(game.reach("hall"));
+    EXPECT_EQ(PD::user.picFrameId, 41007);
+    game.driver.wait(6);
+    EXPECT_EQ(PD::user.picFrameId, PM.defaultPicFrameId);
+}
+
+TEST_F(Login, AMessageInBinaryFormIsReadLikeAnyOther) {
+    start();
+    const std::string error("\x08\x90\x03\x12\x06\xe6\x9c\xaa\xe5\xbc\x80", 11);  // code 400, info 未开
+    game.house.server([&](LocalServer& server) {
+        server.pushBytes(Channel::game, Messages::SYSTEM_ERROR, int(Messages::Body::protocolBuffer), error);
+    });
+    EXPECT_EQ(game.play("expect text MainScene *未开*"), "");
 }
 
 TEST_F(Login, ThePhonesNotices) {
