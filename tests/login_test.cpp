@@ -248,7 +248,7 @@ TEST_F(Login, APaymentIsBookedWhateverTheScreen) {
     game.driver.wait(5);
     EXPECT_EQ(paid, 1);
     PMG::pay({.id = 1, .name = "钻石", .price = "6"}, [&](const Reply& reply) { paid += reply.done(); });
-    PMG::init();  // another login, which brings its own wallet
+    PD::init();  // another login, which brings its own wallet
     game.driver.wait(5);
     EXPECT_EQ(paid, 1);
 }

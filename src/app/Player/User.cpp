@@ -43,6 +43,7 @@ namespace PD {
 Topic::Topic(void (*reset)()) { topics().push_back(reset); }
 
 void init() {
+    ++loginNumber;
     user = {};
     packet = {};
     appcqid.clear();

@@ -83,7 +83,8 @@ inline bool isVisitor = false;
 inline Json showVipEntrance;
 inline double heart_delay_time = 0;  // of the last heartbeat, in milliseconds
 
-void init();  // every topic afresh, at each login
+void init();                 // every topic afresh, at each login
+inline int loginNumber = 0;  // counts them: what was asked for in another login is not this one's
 
 using Count = std::optional<double>;
 void setCoin(Count count, bool add = false);

@@ -46,6 +46,7 @@ struct Flight {
     Machine::Callback callback;
     std::string eventKey;
     MainScene::State state = MainScene::none;
+    int login = PD::loginNumber;
     bool overlay = false;  // this request shows one, and takes it away once
 
     void showOverlay() {
@@ -59,6 +60,7 @@ struct Flight {
     }
     bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
     void deliver(const std::string& text) const {
+        if (login != PD::loginNumber && row.isRemove) return;  // another player's, whose record came afresh
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
         if (callback && (para.forceCallBack || MainScene::status == state)) callback(Reply(text));
     }

@@ -18,7 +18,6 @@ struct {
     Purchase data;
     PMG::Paid callBack;
 } last;
-int login = 0;
 
 Json paramsOf(const Purchase& data) {
     Json params{{"productId", data.id},         {"name", data.name},          {"price", data.price},
@@ -31,10 +30,7 @@ Json paramsOf(const Purchase& data) {
 }  // namespace
 
 namespace PMG {
-void init() {
-    last = {};
-    ++login;
-}
+void init() { last = {}; }
 
 void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
     if (!PM.onChannel("androidbase")) {
@@ -67,9 +63,7 @@ void pay(const Purchase& data, Paid callBack, Node* button) {
     AM::printLog(params, "请求支付");
     if (data.id == 0) return;
     last = {data, callBack};
-    // After another login the goods come with that login's wallet.
-    auto book = [callBack, asked = login](const Reply& reply) {
-        if (asked != login) return;
+    auto book = [callBack](const Reply& reply) {
         if (reply.done()) {
             PD::reqVIPConfigCount = kVipTries;
             AM::reqvvipInfo();

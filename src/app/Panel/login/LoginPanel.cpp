@@ -7,6 +7,7 @@
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/login/Phone.h"
 #include "src/app/Panel/login/Texts.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/LoadPanel.h"
@@ -45,7 +46,6 @@ constexpr int kNoAnswer = -1;     // the phone's own code: the server was not re
 constexpr int kPage = 1000009;
 constexpr int kGiftBanner = 10001, kOnlineBanner = 10002;
 constexpr const char* kSheetHolder = "foreverImageNode";
-constexpr const char* kTestAccount = "test_accid.txt";
 
 MainScene::StatePanel login(MainScene::login, [] {
     MainAssist::loginSpine();
@@ -57,21 +57,6 @@ PD::LoginPart config("requestConfig", [](const Json&) {
     if (LoginPanel* panel = LoginPanel::open()) panel->requestConfig();
     Machine::uploadDot(GPD::ID(1000011), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
 });
-
-bool desktop() { return shell().platform() == Platform::windows; }
-bool testAccount() { return desktop() && SET::testUserData.isTest; }
-const char* asSwitch(bool on) { return on ? "1" : "0"; }
-
-void readTestAccount() {
-    if (!testAccount()) return;
-    auto text = Files::read(kTestAccount);
-    if (!text) return;
-    std::vector<std::string> parts = AM::splitStr(*text, "#");
-    parts.resize(3);
-    SET::testUserData.accid = parts[0];
-    SET::testUserData.lt = parts[1];
-    SET::testUserData.invitecode = parts[2];
-}
 
 // The phone lets the player choose an account, and then tells to log in.
 void logOut() { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); }
@@ -86,28 +71,6 @@ void removeUnusedPanel() {
     for (int banner : {kGiftBanner, kOnlineBanner}) {
         if (Node* shown = root->child(banner)) shown->remove();
     }
-}
-
-void takeSettings(const Json& known) {
-    PM.userReleaseLink = !known["isDebug"].flag();
-    PM.gameLeftOrRight = int(known["gameLeftOrRight"].integer());
-    PM.isPlayVibrate = known["isPlayVibrate"].flag();
-    PM.isGameLength = known["isGameLength"].flag(PM.isGameLength);
-    PM.isPlayMusic = known["isPlayMusic"].flag();
-    native().call(NativeCommand::setMusic, asSwitch(PM.isPlayMusic));
-    PM.isPlayEffect = known["isPlayEffect"].flag();
-    native().call(NativeCommand::setEffect, asSwitch(PM.isPlayEffect));
-    PM.redpacketFeedbackStatus = known["red_packet_feedback_status"].flag(PM.redpacketFeedbackStatus);
-}
-
-void takeChannel(const Json& known) {
-    const std::string package = known["pkgname"].text();
-    if (shell().platform() == Platform::ios) PM.phoneType = Parameters::package("ios");
-    else if (Parameters::channel(package)) PM.phoneType = package;
-    PM.basePackage = PM.onChannel("androidbase") || PM.onChannel("ios");
-    PM.isColor = PM.onChannel("androidbase") || PM.onChannel("tiktok");
-    PM.advOpen = true;
-    if (PM.basePackage && !known["hideScreenRecord"].flag()) PM.lupingOpen = true;
 }
 
 const std::string& getUrl() {
@@ -211,16 +174,16 @@ void LoginPanel::takeRelease(const Reply& release) {
     const std::string accid = testAccount() ? SET::testUserData.accid : known["ttaccid"].text();
     if (testAccount()) AM::getBigFightBasicConfData();
     if (!accid.empty()) PD::setAccid(accid);
-    takeSettings(known);
+    takePhoneSettings(known);
     AM::getBigFightBasicConfData();
-    takeChannel(known);
+    takeSalesChannel(known);
     AM::regCommonFunc();
     if (accid.empty()) return nobodyPlays();
     PD::isVisitor = known["isVisitor"].flag();
     AM::setNewAI();
-    FightLog::recordFilePath(desktop() ? Files::writablePath() + "logs/" : known["externalFilesDirectory"].text());
+    FightLog::recordFilePath(onDesktop() ? Files::writablePath() + "logs/" : known["externalFilesDirectory"].text());
     waitFor(Wait::user, LG::loginStatus::player, &LoginPanel::requestLogin);
-    if (desktop()) after(kUserOnDesktop, ofThisTry([this] { requestUser(); }));
+    if (onDesktop()) after(kUserOnDesktop, ofThisTry([this] { requestUser(); }));
     else requestUser();
 }
 
