@@ -282,7 +282,15 @@ private:
                       int(std::lround(down(centre.y) * up_ - drawn.height / 2.0)));
     }
 
-    // Another picture by its name, in its own size or in `in`.
+    static Pixels turnedRight(const Pixels& from) {
+        Pixels turned(from.height, from.width);
+        for (int y = 0; y < from.height; ++y) {
+            for (int x = 0; x < from.width; ++x) turned.row(x)[from.height - 1 - y] = from.row(y)[x];
+        }
+        return turned;
+    }
+
+    // Another picture by its name, in its own size or in `in`, and then turned.
     bool picture(const Json& piece) {
         if (!piece.has("picture")) return false;
         drawShapes();
@@ -290,6 +298,7 @@ private:
         if (!frame) return problems_.push_back("it needs the picture " + piece["picture"].dump()), true;
         Rect box = piece.has("in") ? rect(piece["in"]) : Rect{0, 0, frame->size.width, frame->size.height};
         Pixels drawn = frame->texture->read(frame->area).scaled(whole(box.width * across_), whole(box.height * up_));
+        for (int64_t turn = piece["turn"].integer(); turn >= 90; turn -= 90) drawn = turnedRight(drawn);
         Json placed = Json::object().set("opacity", piece["opacity"]);
         placed.set("at", Json::list({box.x + box.width / 2, box.y + box.height / 2}));
         return place(std::move(drawn), placed), true;

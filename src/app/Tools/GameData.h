@@ -68,6 +68,26 @@ struct ItemIconRule {  // by item kind
     double iconScale;  // in percent
 };
 
+// How a skin is drawn: the pictures of its segments, and how its preview moves.
+struct SkinClient {
+    SkinClient(const Json& row, int64_t id);
+    int64_t id, skinID;  // skinID: in the names of its pictures
+    std::string name;
+    int skinType;  // 1: its previews look down, else up
+    int count, bodyStart,
+        bodyEnd;                // segment pictures; those from bodyStart to bodyEnd repeat, a further one is the tail
+    bool spineHead, spineBody;  // animations instead of pictures
+    int nodeCount;              // segments for each unit of length
+    double bodyGap, scale;
+    // Its preview:
+    double showCount, showOffsetY;  // length and lift
+    bool showScale;                 // a larger one has no more segments
+    bool headSwing, bodyStill;
+    double swingOffset;  // the larger, the less it sways
+    bool isNi;           // a themed skin
+    Json more;           // fields that single features read
+};
+
 struct PlainRow {  // tables that few read, as they stand
     PlainRow(const Json& row, int64_t id) : id(id), json(row) {}
     int64_t id;
@@ -80,8 +100,9 @@ void load();  // reads every table; a missing or malformed file is reported and 
 
 extern Table<Item> items;
 extern Table<ItemIconRule> itemConfig;
-extern Table<PlainRow> skinClient, pendantClient, giftAnimi, deathEnergy, giftData, loginNotice, SocketError,
-    vipRebirth, soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme,
-    skin, modelChg, props, killFB, deathEChange, buff;
+extern Table<SkinClient> skinClient;
+extern Table<PlainRow> pendantClient, giftAnimi, deathEnergy, giftData, loginNotice, SocketError, vipRebirth,
+    soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme, skin,
+    modelChg, props, killFB, deathEChange, buff;
 extern Json setting;  // one record
 }  // namespace GD

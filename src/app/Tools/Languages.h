@@ -128,6 +128,10 @@ inline constexpr Words shouhuzhiTS = "，守护值提升";
 inline constexpr Words xiugaiTX = "修改头像";
 }  // namespace userinfoTip
 
+namespace soulSnakeData {
+inline constexpr Words length[] = {"米", "万米", "亿米", "光秒", "光年", "厘米", "千米"};
+}  // namespace soulSnakeData
+
 namespace palyerDataTip {
 inline constexpr Words wan = "万";
 inline constexpr Words yi = "亿";

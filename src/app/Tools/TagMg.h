@@ -76,6 +76,13 @@ enum RewardKind : int {
 enum ItemId : int {
     ID_DIAMOND = 4,
     ID_GOLD = 6,
+    ID_VIP_WEEK = 20,
+    ID_VIP_MONTH = 21,
+    ID_VIP_FOREVER = 22,
+    ID_LONG_COIN = 50,
+    ID_TIME_COIN = 51,
+    ID_COLOR_DIAMOND = 52,
+    ID_COLOR_DIAMOND_GIFT = 53,
     ID_FAMILY_COIN = 64,
     ID_REVIVECARD = 45001,
     ID_TICKET = 45002,
@@ -83,8 +90,11 @@ enum ItemId : int {
     ID_HAPPYCOIN = 45009,
     ID_HAPPYSCORE = 45010,
     ID_CHATLABA = 45011,
+    ID_VIP_DAY = 45012,
     ID_PASSCOIN = 45015,
     ID_PASSSCORE = 45016,
+    ID_SNAKE_FOOD_FIRST = 45019,  // the four foods of the pet snake
+    ID_SNAKE_FOOD_LAST = 45022,
     ID_STEPSTONE = 45023,
     ID_AWAKEN = 45024,
 };

@@ -1,78 +1,72 @@
 #pragma once
-// Items as they are shown: icon, quality frame, count; snakes and pendants as live previews; rewards, credited and
-// shown.
+// Items as every list shows them: the icon at the scale of its kind, the frame of its quality, the badge of a fragment,
+// a count. What belongs to an item in words and colours, too.
+//
+//     if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(node<Image>("icon"), *icon);
 
 #include <functional>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "engine/base/Geometry.h"
 #include "engine/io/Json.h"
 
+struct Item;
 class Image;
 class Node;
 
 namespace AM {
 struct ItemIcon {
-    bool found = false;
-    std::string iconImg, name;
-    bool iconPlist = false;  // the icon is a frame of a sheet
+    const Item* item = nullptr;
+    std::string itemBg;  // the frame of its quality
+    std::string icon;
+    bool iconPlist = false;  // a frame of a sheet, else a file of its own
     double iconScale = 1;
-    int quality = 1;
-    Json more;  // what single kinds of items add
+    std::string suipianIcon;  // fragments only: the badge behind the icon,
+    Vec2 suipianOffset;       // and how far off the icon's middle it stands
 };
-ItemIcon getItemIcon(int64_t itemId);
+// None for an unknown item, and for those that no list shows (currencies other than gold and diamonds, some tokens).
+std::optional<ItemIcon> getItemIcon(int64_t itemId);
+
+// The icon at its natural size, `scale` times the scale of its kind, over the badge of a fragment. A widget may be used
+// again and again.
+void showItemIcon(Image* image, const ItemIcon& icon, double scale = 1);
 
 struct ItemPara {
-    Image* img = nullptr;  // the widget to dress
+    Image* imageView = nullptr;  // the widget to dress
     int64_t itemId = 0;
-    double scale = 1;
-    Json more;
+    double defaultScale = 1;
+    bool showBg = false;    // the frame of its quality
+    bool showName = false;  // below it
+    Json count;             // absent: none is shown. What follows is shown with a count only
+    int64_t changeId = 0;   // a skin that the player owned already became so many of this item
+    Json changeNum;
+    bool ownSkin = false;            // a fragment whose skin the player has: no progress
+    std::optional<double> afterNum;  // fragments that the player holds now; else the bag's count
+    double comDebrisNeed = 1;        // ... and needs
+    std::optional<Size> bgSize;      // where the count stands, if not in the frame's corner
 };
-void setItemIcon(ItemPara para);
+void setItemIcon(const ItemPara& para);
+// How far a fragment is on its way: a bar named "progressBg", which screens may hide for a while.
+Node* addDebrisProgress(Node* parent, Vec2 at, double now, double need);
 
+// The common cell (layout common/item).
 struct CommonItem {
     int64_t itemId = 0;
-    Json num, afterNum, comDebrisNeed;
-    bool showName = false, showLight = false, showInfo = false, showRedPoint = false, showGou = false;
-    std::function<void()> callback;
+    Json num;
+    std::optional<double> afterNum;
+    double comDebrisNeed = 1;
+    bool showName = false, showLight = false, showRedPoint = false, showGou = false;
+    bool showInfo = false;           // a tap opens the item's details, unless there is a
+    std::function<void()> callback;  // for it
 };
-void updateCommonItem(Node* node, CommonItem data);
+void updateCommonItem(Node* node, const CommonItem& data);
+// A small cell of "Image_icon" and "num". The icon's scale is that which the caller gave it, times that of the kind.
 void setItemDataSimple(Node* item, int64_t id, const Json& num);
+
+void awardDetails(Node* parentNode, int64_t id);  // what the item is and does, over a screen; a tap closes it
+
 Color getQualityColor(int quality);
 std::string getPropAttributeName(int id);                   // "初始长度"; empty for an unknown one
 std::string getPropAttributeType(int id, const Json& num);  // what it adds: "+1.5%"
-
-enum class Preview { none, still, animated };
-struct SnakePara {
-    Node* parent = nullptr;  // what it held before goes
-    int64_t skinID = 0;
-    Vec2 pos;  // of the head
-    double scale = 1, countScale = 1.2, headScale = 1;
-    int minBodyCount = 3;
-    bool stop = false;            // a still picture
-    bool swingStateLoop = false;  // skeletal segments change their clip every two seconds
-    int64_t pendantID = 0;
-};
-Preview showSnake(SnakePara para);
-void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir = {});
-
-struct AwardButton {
-    std::string text;
-    std::function<void()> callback;
-};
-struct AwardPara {
-    std::function<void()> callback;  // the reward popup has closed
-    std::string tipStr;
-    std::optional<AwardButton> addBtnData;
-    std::function<void()> allEndCallback;  // the dress popup behind it, too
-};
-// Credits a reply's reward record at once, and shows it.
-void showCommonAward(const Json& data, AwardPara para = {});
-void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily = false);
-std::vector<Json> setAwardData(const Json& data, bool isUpdata = false);
-void awardDetails(Node* parentNode, int64_t id);
-bool moneyNoEnoughTip(Node* parent, int type,
-                      double num);  // 1 diamonds, 2 gold; true: not enough, and the player is told
 }  // namespace AM

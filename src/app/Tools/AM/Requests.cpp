@@ -1,10 +1,14 @@
 #include "src/app/Tools/AM/Requests.h"
 
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/HallState.h"
 #include "src/app/Player/Lists.h"
 #include "src/app/Player/MatchStart.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
 
 namespace {
 PD::Topic matchStart([] {
@@ -115,6 +119,21 @@ void getSoulSnakeData(std::function<void()> callback) {
 }
 void getSoulSnakeLevelAwardData(std::function<void()> callback) {
     loadInto(PD::soulSnakeLevelAward, "snake_feed_lv_reward_list", "lvRewards", std::move(callback));
+}
+void reqSkintipsInfo(std::function<void()> callback) {
+    Machine::requestMsg("skintips_info", Json::object(),
+                        [callback](Reply reply) {
+                            if (!reply.ok()) return printLog(reply.message());
+                            const Json& tips = reply.data();
+                            if (tips.size() == 0) return;
+                            PD::skinTips.theme = tips["theme"].flag();
+                            PD::skinTips.skin = tips["skin"].flag();
+                            PD::skinTips.killSkin = tips["killSkin"].flag();
+                            PD::skinTips.pendant = tips["pendant"].flag();
+                            ELDis(TM::UPDATE_SKINSHOP, "");
+                            if (callback) callback();
+                        },
+                        {.withAnimi = bool(callback)});
 }
 void setGuideState(int type) { Machine::requestMsg("setGuide", {{"type", type}}, {}, {.withAnimi = false}); }
 }  // namespace AM

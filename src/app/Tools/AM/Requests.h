@@ -21,5 +21,6 @@ void getHappyDoneList(int curPage = 1, PageLoaded callback = {});
 void getLimitedSkinLotteryData(std::function<void(bool loaded, const Json& dataOrCode)> callback = {});
 void getSoulSnakeData(std::function<void()> callback = {});
 void getSoulSnakeLevelAwardData(std::function<void()> callback = {});
+void reqSkintipsInfo(std::function<void()> callback = {});  // the red dots of the skin house
 void setGuideState(int type);  // 1 team play, 2 the official account's red dot
 }  // namespace AM

@@ -1,0 +1,34 @@
+#pragma once
+// Rewards: what the server has granted is credited at once, and once; then it is shown.
+//
+//     if (reply.ok()) AM::showCommonAward(reply.data());
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "src/app/PanelTools/RewardPanel.h"
+
+namespace AM {
+struct AwardPara {
+    std::function<void()> callback;  // the reward popup has closed
+    std::string tipStr;              // a line of text in it
+    std::optional<RewardPara::Button> addBtnData;
+    std::function<void()> allEndCallback;  // the popup of the dress value behind it has closed, too
+};
+// `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
+// `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`).
+void showCommonAward(const Json& data, AwardPara para = {});
+// The item list of a socket message: `itemId`, `itemNum`.
+void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily = false);
+
+// The rows of a reward popup for callers that open it themselves. `isUpdata`: and credits gold, diamonds, revive cards
+// and tickets.
+std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata = false);
+
+enum class Money : int { diamonds = 1, gold = 2 };
+// True: the player has less than `num`, is told so, and soon stands where more can be had. `parent`: the root view if
+// null.
+bool moneyNoEnoughTip(Node* parent, Money type, double num);
+}  // namespace AM

@@ -1,0 +1,37 @@
+#include "engine/layout/Layouts.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/GameData.h"
+#include "src/ui_extends/ByName.h"
+
+namespace {
+constexpr Color kInk{106, 108, 165};
+constexpr double kWidth = 300, kSize = 24;  // of the description
+}  // namespace
+
+namespace AM {
+void awardDetails(Node* parentNode, int64_t id) {
+    const Item* item = GD::items[id];
+    Ref<Node> popup = item && parentNode ? Layouts::load("day7Happy/awardDetail.csb") : nullptr;
+    if (!popup) return;
+    popup->setPosition(getDisplayCenter());
+    const ByName view(popup);
+    setSize(view.node("touch"));
+    view.onTap("touch", [popup = popup.get()] { popup->remove(); });
+    view.setPicture("quality", "itembg_" + std::to_string(item->quality) + ".png");
+    view.setText("name", item->itemName);
+    if (const auto icon = getItemIcon(id)) {
+        showItemIcon(view.node<Image>("quality/icon"), *icon);
+        showItemIcon(view.node<Image>("box/icon2"), *icon, 2);
+    }
+    view.setVisible("box", item->more["IsNiChang"].integer() != 0);
+    if (auto* list = view.node<ListView>("ListView_1")) {
+        list->setBar(false);
+        addRichText(list, {.width = kWidth})->push({.color = kInk, .text = item->itemDes, .size = kSize});
+    }
+    parentNode->addChild(popup);
+}
+}  // namespace AM

@@ -1,0 +1,35 @@
+#pragma once
+// Skins outside the arena: a short live snake whose body sways, with the player's pendant at its head.
+//
+//     AM::showSnake({.parent = node("skin"), .skinID = id, .scale = 1.6, .pendantID = PD::user.pendantID});
+
+#include <cstdint>
+#include <optional>
+
+#include "engine/base/Geometry.h"
+#include "engine/base/Ref.h"
+
+class Node;
+
+namespace AM {
+struct SnakePara {
+    Node* parent = nullptr;  // what it held before goes
+    int64_t skinID = 0;      // an unknown one: the default skin
+    Vec2 pos;                // of the head
+    double scale = 1, countScale = 1.2, headScale = 1;
+    int minBodyCount = 3;         // with the head
+    bool stop = false;            // a still picture
+    bool swingStateLoop = false;  // animated segments change their clip every two seconds
+    int64_t pendantID = 0;        // 0: none
+};
+enum class Preview { none, still, animated };
+Preview showSnake(const SnakePara& para);
+
+// Changes the pendant of a preview that stands on `parent`; 0 takes it off. `dir`: where the snake looks, if it wears
+// another skin than the player.
+void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir = {});
+
+// One segment as a picture or a running animation, whatever the skin has; 1 is the head. Never null: where art is
+// missing, it is empty.
+Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd = false);
+}  // namespace AM
