@@ -99,6 +99,7 @@ struct Network::Body {
           fight(listen(options.host, options.fightPort)) {
         web.new_task_queue = [] { return new httplib::ThreadPool(kWebThreads); };
         web.set_payload_max_length(kLargestRequest);
+        web.set_keep_alive_max_count(1);  // an idle connection holds a thread, and the end of the program
         if (options.httpPort == 0) options.httpPort = web.bind_to_any_port(options.host.c_str());
         else if (!web.bind_to_port(options.host.c_str(), options.httpPort)) options.httpPort = -1;
         if (options.httpPort < 0) throw std::runtime_error("no port for the web server at " + options.host);
