@@ -5,6 +5,7 @@
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -76,7 +77,7 @@ void checkHeadTime() {
     if (passed(PD::user.headUrl_time)) return;
     avatar.start([] {
         if (!passed(PD::user.headUrl_time)) return true;
-        PD::setHeadUrl(PM.defaultHeadId, -1);
+        PD::setHeadUrl(SET::host + PM.defaultHeadId, -1);
         return false;
     });
 }
