@@ -7,10 +7,13 @@
 #include "src/app/Panel/UseDiamondDialog.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/WifiNode.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -116,4 +119,39 @@ Panels::Entry wifi("Wifi", opens([](const Json& para) {
                                          .pos = point(para["pos"]).value_or(Vec2{930, 700}),
                                          .showTime = true});
                    }));
+
+std::vector<RewardRow> rows(const Json& para) {
+    std::vector<RewardRow> all;
+    for (const Json& row : para["rows"]) all.push_back(row);
+    return all;
+}
+
+// {"rows": [[10002, 50], [10006, 45001, 2]], "frame": 3}: reward kinds are those of TM::RewardKind.
+Panels::Entry reward("Reward", opens([](const Json& para) {
+                         RewardPara reward{.frame = int(para["frame"].integer(1)),
+                                           .callback = says("reward: callback"),
+                                           .tipStr = para["tipStr"].text(),
+                                           .settleData = para["settleData"],
+                                           .hasChest = para["hasChest"].flag(),
+                                           .gotoFaimily = para["gotoFaimily"].flag()};
+                         if (para.has("button"))
+                             reward.addBtnData = {para["button"].text(), says("reward: second button")};
+                         if (reward.settleData.exists()) PM.fightMode = fightMode_dj;  // where the family invites
+                         RewardMg::showReward(rows(para), std::move(reward));
+                     }));
+
+Panels::Entry newSkin("RewardSkin", opens([](const Json& para) {
+                          RewardMg::showNewSkin(rows(para), [](std::optional<bool> used) {
+                              Log::info(!used   ? "new skin: confirmed"
+                                        : *used ? "new skin: in use"
+                                                : "new skin: refused");
+                          });
+                      }));
+
+Panels::Entry getSkin("GetSkin", opens([](const Json& para) {
+                          AM::showSkinThemeInfo(MainScene::root(), para["skin"].integer(),
+                                                {.callback = says("skin: callback"),
+                                                 .changeId = para["changeId"].integer(),
+                                                 .changeNum = para["changeNum"].integer()});
+                      }));
 }  // namespace

@@ -54,19 +54,12 @@ void BaseGame::listen(const std::string& key, std::function<void(const Event&)> 
     Events::listen(this, key, std::move(fn));
 }
 
-void BaseGame::onBackground(std::function<void()> fn) {
-    listen("APP_ENTER_BACKGROUND_EVENT", [this, fn = std::move(fn)] {
-        wentAway_ = Clock::seconds();
-        if (fn) fn();
-    });
-}
+void BaseGame::onBackground(std::function<void()> fn) { listen("APP_ENTER_BACKGROUND_EVENT", std::move(fn)); }
 
 void BaseGame::onForeground(std::function<void(int64_t)> fn) {
-    // A start is counted once, and only when one was heard.
-    if (!wentAway_) listen("APP_ENTER_BACKGROUND_EVENT", [this] { wentAway_ = Clock::seconds(); });
+    listen("APP_ENTER_BACKGROUND_EVENT", [this] { wentAway_ = Clock::seconds(); });
     listen("APP_ENTER_FOREGROUND_EVENT", [this, fn = std::move(fn)] {
-        int64_t away = wentAway_ ? std::max<int64_t>(0, Clock::seconds() - wentAway_) : 0;
-        wentAway_ = 0;
-        if (fn) fn(away);
+        const std::optional<int64_t> start = std::exchange(wentAway_, std::nullopt);  // counts once
+        fn(start ? std::max<int64_t>(0, Clock::seconds() - *start) : 0);
     });
 }

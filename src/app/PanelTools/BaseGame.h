@@ -9,6 +9,7 @@
 //     }
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -26,9 +27,8 @@ public:
     enum class BackKey : uint8_t { ignored, asksToExit };
     explicit BaseGame(BackKey backKey = BackKey::ignored);
 
-    int moduleId() const {
-        return moduleId_;
-    }  // -1: none. By these two the server's pop-up queue finds the panel that it opened
+    // By these two the server's pop-up queue finds the panel that it opened. -1: none.
+    int moduleId() const { return moduleId_; }
     void setModuleId(int id) { moduleId_ = id; }
     const Json& popupUniqId() const { return popupUniqId_; }
     void setPopupUniqId(Json id) { popupUniqId_ = std::move(id); }
@@ -58,5 +58,5 @@ private:
     BackKey backKey_;
     int moduleId_ = -1;
     Json popupUniqId_ = -1;
-    int64_t wentAway_ = 0;
+    std::optional<int64_t> wentAway_;
 };

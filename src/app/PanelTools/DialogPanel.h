@@ -21,7 +21,8 @@ struct DialogPara {
     Size size{580, 3800};
     std::string cofirmText, cancelText;
     bool showClose = false;
-    bool anyState = false;  // kinds 1 and 2: the answer counts in any scene state, not only where the question was asked
+    bool anyState =
+        false;  // kinds 1 and 2: the answer counts in any scene state, not only where the question was asked
 };
 
 namespace DialogMg {

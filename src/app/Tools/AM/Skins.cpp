@@ -1,6 +1,16 @@
 #include "src/app/Tools/AM/Skins.h"
 
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Languages.h"
+
+namespace {
+constexpr int kFirstGlowing = 4, kMostGlowing = 8;
+}
 
 namespace AM {
 const Item* getDebrisDataBySkinId(int64_t skinId) {
@@ -8,5 +18,19 @@ const Item* getDebrisDataBySkinId(int64_t skinId) {
         if (skinId && item.skin == skinId) return &item;
     }
     return nullptr;
+}
+
+void setQuality(Image* skinTag, Image* tagName, Text* name, int64_t id) {
+    const Item* item = GD::items[id];
+    if (!item || !skinTag || !tagName || !name) return;
+    const int quality = item->quality;
+    skinTag->setPicture("basebg" + std::to_string(quality) + ".png");
+    tagName->setPicture("basewz" + std::to_string(quality) + ".png");
+    name->setText(removePattern(item->itemName, LG::niChangSplitStr));
+    name->setColor(getQualityColor(quality));
+    skinTag->removeChildren();
+    if (quality < kFirstGlowing || quality > kMostGlowing) return;
+    addSpine(skinTag, "spine/skinShop/deji_icon_guang",
+             {.playName = quality == kFirstGlowing ? "animation_chu" : "animation_gao"});
 }
 }  // namespace AM

@@ -1,0 +1,153 @@
+#include "src/app/Panel/GetSkinPanel.h"
+
+#include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/PanelTools/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
+
+namespace {
+constexpr Color kOutline{20, 83, 161}, kReached{255, 227, 118};
+constexpr int kHeadsInLine = 3;
+constexpr double kHeadPitch = 166, kHeadLine = 140, kBonusLine = 40, kBonusIconX = 420, kTipAbove = 40;
+
+std::string number(const Json& value) { return std::to_string(value.integer()); }
+}  // namespace
+
+// --- What both have in common
+
+void SkinShowcase::showStage(const std::string& layout, bool nichang) {
+    load(layout);
+    AM::fitBg(node("Image_1"));
+    AM::setPos(node("sureBtn"), {0, -1});
+    onTap("sureBtn", [this, nichang] {
+        if (show_.callback) show_.callback();
+        if (show_.isEvaluate) AM::tryEvaluateSaveSurprisesGift(nichang);
+        close();
+    });
+    Node* stage = node("LNode/pan");
+    stage->setPosition({10, -20});
+    AM::playAction(stage, "common/snakeAni/pan.csb", {.loop = true});
+    AM::showSnake({.parent = node("LNode/skin"), .skinID = skinId_, .pos = {0, 64}, .scale = 1.6});
+
+    const Item* debris = GD::items[show_.changeId];
+    setVisible("LNode/tip", debris);
+    if (debris) setText("LNode/tip", LG::skinConvertTip + debris->itemName + "×" + std::to_string(show_.changeNum));
+}
+
+// --- An ordinary skin, with its set
+
+void GetSkinPanel::onEnter() {
+    using namespace PD;
+    const bool first = getFuncState(funcEnums::FuncGetSkin) < funcLockStateEnums::End;
+    if (first) {
+        lockShinId = skinId_;
+        setFuncState(funcEnums::FuncGetSkin, funcLockStateEnums::End);
+        if (getFuncState(funcEnums::ActSkinHouse) == funcLockStateEnums::Locked)
+            setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::Guide);
+    }
+    showStage("getSkin/getSkin.csb", false);
+    auto* name = node<Text>("LNode/name");
+    name->setOutline(kOutline, 2);
+    if (const Item* item = GD::items[skinId_]) name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
+    setPicture("RNode/Image_title", "title_" + number(theme_["id"]) + ".png");
+    showBonuses(showThemeSkins());
+    if (first) showWayToSkinHouse();
+}
+
+int GetSkinPanel::showThemeSkins() {
+    Node* sample = node("RNode/headImg");
+    int owned = 0, place = 0;
+    for (const Json& skin : theme_["skinLab"]) {
+        Ref<Node> copy = sample->clone();
+        sample->parent()->addChild(copy);
+        copy->setPosition(sample->position() +
+                          Vec2{place % kHeadsInLine * kHeadPitch, -(place / kHeadsInLine) * kHeadLine});
+        ++place;
+        auto* head = copy->find<Image>("head");
+        head->setPicture("skin_head_" + number(skin["id"]) + ".png");
+        head->useNaturalSize();
+        if (skin["own"].integer() == 0) {
+            copy->setGrey(true);
+            continue;
+        }
+        ++owned;
+        const Item* item = GD::items[skin["id"].integer()];
+        auto* frame = dynamic_cast<Image*>(copy.get());
+        if (item && frame) frame->setPicture("dayuan" + std::to_string(item->quality) + ".png");
+        if (skin["id"].integer() == skinId_)
+            copy->add<Image>("dayuan_outline.png")->setPosition({copy->width() / 2 + 0.5, copy->height() / 2 - 1.5});
+    }
+    sample->remove();
+    return owned;
+}
+
+void GetSkinPanel::showBonuses(int owned) {
+    auto* sample = node<Text>("RNode/itemText");
+    int line = 0;
+    for (const Json& bonus : theme_["propAdd"]) {
+        Ref<Node> copy = sample->clone();
+        auto* text = dynamic_cast<Text*>(copy.get());
+        const Json& first = bonus["addition"][0];
+        const int id = int(first["id"].integer());
+        text->setText(AM::fill(LG::collectNCount, {bonus["need"].integer()}) + AM::getPropAttributeName(id) +
+                      AM::getPropAttributeType(id, first["val"]));
+        const bool reached = owned >= bonus["need"].integer();
+        if (reached) text->setColor(kReached);
+        text->add<Image>(reached ? "gs_YJH.png" : "gs_wJH.png")->setPosition({kBonusIconX, text->height() / 2});
+        text->setY(sample->y() - line++ * kBonusLine);
+        sample->parent()->addChild(copy);
+    }
+    sample->remove();
+}
+
+void GetSkinPanel::showWayToSkinHouse() {
+    Node* button = node("sureBtn");
+    const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
+    GameGuidePanel* guide = AM::createGuide({.parent = this,
+                                             .pos = middle,
+                                             .createWidget = [button] { return button->clone(); },
+                                             .tipStr = LG::getSkinData::tip,
+                                             .tipPos = middle + Vec2{0, kTipAbove}});
+    guide->setName("FirstInGuidePanel");
+}
+
+// --- A themed skin
+
+void GetNiChangSkinPanel::onEnter() {
+    showStage("getSkin/getNiChangSkin.csb", true);
+    Skeleton* light =
+        AM::addSpine(node("Node_1"), "spine/reward/qlv_jiesuan_diban",
+                     {.playName = "animation_nishang", .pos = Vec2{0, -20}, .thenLoop = "animation_xunhuan_nishang"});
+    if (light) light->setOrder(-1);
+    AM::setQuality(node<Image>("LNode/skinTag"), node<Image>("LNode/tagName"), node<Text>("LNode/name"), skinId_);
+}
+
+namespace AM {
+void showSkinThemeInfo(Node* parent, int64_t skinId, SkinShow show) {
+    const Item* item = GD::items[skinId];
+    const bool nichang = item && item->itemTpye == BD::SKIN_IN;
+    if (!parent || !item || (!nichang && !item->theme)) {
+        if (show.callback) show.callback();
+        return;
+    }
+    if (nichang) return parent->addChild(make<GetNiChangSkinPanel>(skinId, std::move(show)));
+    Machine::requestMsg("skinThemeInfo", {{"skinId", skinId}, {"themeId", item->theme}},
+                        [look = Weak<Node>(parent), skinId, show = std::move(show)](const Reply& reply) {
+                            if (reply.ok() && there(look))
+                                return look->addChild(make<GetSkinPanel>(skinId, reply.data(), show));
+                            if (!reply.ok()) TipMg::showTip(reply.message());
+                            if (show.callback) show.callback();
+                        });
+}
+}  // namespace AM

@@ -1,0 +1,209 @@
+#include "src/app/PanelTools/RewardCell.h"
+
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/PanelTools/Texts.h"
+#include "src/app/Player/State.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr double kNameWidth = 150, kNameLift = 20, kAboveCell = 20;
+constexpr double kLightMadeFor = 122;  // width of a cell
+constexpr int kActCoinQuality = 4, kFirstGlowing = 4, kSecondGlowing = 5;
+constexpr int64_t kAnyChest = 44001;  // all chests of one kind share a picture
+constexpr int64_t kLongCoin = 50, kTimeCoin = 51, kColourDiamond = 52;
+
+struct Look {
+    std::string icon, iconUrl, name, count;
+    double scale = 1;
+    int quality = 0;  // 0: as the layout has it
+    bool badge = false;
+};
+
+std::string times(const Json& count) { return "x" + count.text("0"); }
+
+Look money(const char* icon, double scale, int64_t itemId, const std::string& name, const Json& count) {
+    const Item* item = GD::items[itemId];
+    return {.icon = icon,
+            .name = name.empty() && item ? item->itemName : name,
+            .count = times(count),
+            .scale = scale,
+            .quality = item ? item->quality : 0};
+}
+
+Look plain(const Item& item, std::string icon, double scale, const Json& count) {
+    return {.icon = std::move(icon) + ".png",
+            .name = item.itemName,
+            .count = times(count),
+            .scale = scale,
+            .quality = item.quality};
+}
+
+std::string killSkinIcon(const PlainRow& energy) {
+    return "fight_food_2_" + AM::splitStr(energy["icon"].text() + ",").front();
+}
+
+std::optional<Look> debris(const Item& item, const Json& count) {
+    Look look;
+    switch (item.itemTpye) {
+        case BD::SKIN_FIGHT_DEBRIS:
+            look = plain(item, "skin_head_" + std::to_string(item.skin), 0.7, count);
+            break;
+        case BD::SKIN_KILL_DEBRIS: {
+            const PlainRow* energy = GD::deathEnergy[item.skin];
+            look = plain(item, energy ? killSkinIcon(*energy) : item.icon, 0.4, count);
+            break;
+        }
+        default:
+            look = plain(item, item.icon, 0.6, count);
+    }
+    look.badge = true;
+    return look;
+}
+
+Look prop(const Item& item, const Json& count) {
+    const bool large = item.id == TM::ID_PASSCOIN || item.id == TM::ID_PASSSCORE;
+    const int64_t picture = item.itemTpye == BD::OPTIONAL_BOX ? kAnyChest : item.id;
+    return plain(item, "prop_" + std::to_string(picture), large ? 0.35 : 1, count);
+}
+
+std::optional<Look> common(int64_t id, const Json& count) {
+    const AM::ItemIcon icon = AM::getItemIcon(id);
+    if (!icon.found) return {};
+    return Look{.icon = icon.iconImg,
+                .name = icon.name,
+                .count = times(count),
+                .scale = icon.iconScale,
+                .quality = icon.quality};
+}
+
+// None: the cell stays as the layout has it.
+std::optional<Look> lookOf(const RewardRow& row) {
+    const int64_t id = row[1].integer();
+    const Item* item = GD::items[id];
+    switch (row[0].integer()) {
+        case TM::HEART_DIAMOND:
+            return money("hall/money_2.png", 1.4, TM::ID_DIAMOND, LG::currency::diamond, row[1]);
+        case TM::HEART_COIN:
+            return money("hall/money_1.png", 1.4, TM::ID_GOLD, LG::currency::coin, row[1]);
+        case TM::HEART_ACTCOIN:
+            return Look{.iconUrl = PD::actCoinPicture,
+                        .name = PD::actCoinName,
+                        .count = times(row[1]),
+                        .quality = kActCoinQuality};
+        case TM::LONG_ACTCOIN:
+            return money("hall/money_50.png", 1.4, kLongCoin, "", row[2]);
+        case TM::TIME_ACTCOIN:
+            return money("hall/money_51.png", 1.2, kTimeCoin, "", row[2]);
+        case TM::CAIZUAN_ACTCOIN:
+            return money("hall/money_52.png", 1.2, kColourDiamond, "", row[2]);
+        case TM::SKIN_TYPE:
+            if (!item) return Look{.icon = "skin_head_" + std::to_string(id) + ".png", .count = "x1"};
+            return plain(*item, "skin_head_" + std::to_string(id), 1, 1);
+        case TM::SKILL_SKIN_TYPE: {
+            const PlainRow* energy = GD::deathEnergy[id];
+            if (!energy) return {};
+            return Look{.icon = killSkinIcon(*energy) + ".png",
+                        .name = (*energy)["name"].text(),
+                        .count = "x1",
+                        .scale = 0.6,
+                        .quality = item ? item->quality : 0};
+        }
+        case TM::DEBRIS_TYPE:
+            return item ? debris(*item, row[2]) : std::nullopt;
+        case TM::PROP_TYPE:
+            return item ? std::optional(prop(*item, row[2])) : std::nullopt;
+        default:
+            return common(id, row[2]);
+    }
+}
+
+void showIcon(Image* icon, const Look& look) {
+    if (!icon) return;
+    if (!look.iconUrl.empty()) {
+        AM::loadImage(icon, look.iconUrl);
+    } else {
+        icon->setPicture(look.icon);
+        icon->useNaturalSize();
+    }
+    icon->setScale(icon->scaleX() * look.scale);
+}
+
+// "Already owned: became 20 pieces of ..."
+void showConversion(Node* cell, const RewardRow& row) {
+    const int64_t count = row[2].integer();
+    if (count <= 0) return;
+    if (Node* tip = AM::getNode(cell, "tip")) tip->setVisible(true);
+    const Item* debris = AM::getDebrisDataBySkinId(row[1].integer());
+    if (!debris) return;
+    auto* text =
+        cell->add<Text>(LG::convertTo + debris->itemName + "×" + std::to_string(count), 24, Color{255, 228, 109});
+    text->setOutline({47, 49, 112}, 2);
+    text->setPosition({cell->width() / 2, cell->height() + kAboveCell});
+}
+
+Node* addProgress(Node* cell, const RewardRow& row) {
+    if (!row[3].given() || row[3].integer() != 0) return nullptr;
+    const double now = row[4].number(), need = std::max(1.0, row[5].number());
+    auto* back = cell->add<Image>("common/progress_bg.png");
+    const Vec2 middle{back->width() / 2, back->height() / 2};
+    back->setPosition({cell->width() / 2, cell->height() + kAboveCell});
+    auto* bar = back->add<Bar>();
+    bar->setPicture("common/progress_front.png");
+    bar->setPosition(middle);
+    bar->setPercent(now * 100 / need);
+    back->add<Image>("common/progress_arrow.png")->setPosition({back->width(), middle.y});
+    back->add<Text>(row[4].text("0") + "/" + row[5].text("0"), 20)->setPosition(middle);
+    back->setVisible(false);
+    return back;
+}
+
+void shine(Node* cell, int quality) {
+    AM::SpinePara para{.loop = false};
+    if (quality == kFirstGlowing) para.thenLoop = "animation_zi";
+    if (quality == kSecondGlowing) para.thenLoop = "animation_huang";
+    Skeleton* light = AM::addSpine(cell, "spine/manghe/qlv_jiesuan_jiangpin", para);
+    if (light) light->setScale(cell->width() / kLightMadeFor);
+}
+}  // namespace
+
+Node* fillRewardCell(Node* cell, const RewardRow& row) {
+    auto* badge = cell->find<Image>("quality");
+    auto* name = cell->find<Text>("name");
+    if (badge) badge->setVisible(false);
+    if (Node* tip = AM::getNode(cell, "tip")) tip->setVisible(false);
+    if (name) {
+        name->setAlign(Align::centre);
+        name->setBox({kNameWidth, 0});
+        name->setAnchor({0.5, 1});
+        name->setY(name->y() + kNameLift);
+    }
+    const std::optional<Look> look = lookOf(row);
+    if (look) {
+        showIcon(cell->find<Image>("icon"), *look);
+        if (name) name->setText(look->name);
+        if (auto* count = cell->find<Text>("num")) count->setText(look->count);
+        const std::string quality = std::to_string(look->quality) + ".png";
+        if (auto* back = dynamic_cast<Image*>(cell); back && look->quality) back->setPicture("itembg_" + quality);
+        if (badge && look->badge) {
+            badge->setPicture("anomaly" + quality);
+            badge->setVisible(true);
+        }
+    }
+    shine(cell, look ? look->quality : 0);
+
+    const int64_t kind = row[0].integer();
+    if (kind == TM::SKIN_TYPE || kind == TM::SKILL_SKIN_TYPE) showConversion(cell, row);
+    const Item* item = GD::items[row[1].integer()];
+    if (kind == TM::COMMON_TYPE && item && item->itemTpye == BD::AVATAR) PD::setNewHeadId(int(item->id));
+    return kind == TM::DEBRIS_TYPE ? addProgress(cell, row) : nullptr;
+}

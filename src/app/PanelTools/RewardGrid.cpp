@@ -1,0 +1,123 @@
+#include "src/app/PanelTools/RewardGrid.h"
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Scroll.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/RewardCell.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kFewRows = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;
+constexpr double kPitch = 200, kLift = 10;
+constexpr double kEvery = 0.2, kRest = 0.5, kSecondsPerLine = 0.5;
+constexpr double kComesLarge = 1.8;
+
+// Where the cells stand. Cells are counted from 0, lines from the top.
+struct GridPlan {
+    explicit GridPlan(int cells) : cells(cells) {
+        inLine = cells <= kFewRows ? kFewInLine : kManyInLine;
+        lines = (cells + inLine - 1) / inLine;
+    }
+    bool scrolls() const { return lines > kLinesInView; }
+    int lineOf(int cell) const { return cell / inLine; }
+    Vec2 place(int cell, Size content, double lineHeight) const {
+        const int across = lines == 1 ? cells : inLine;
+        const double x = content.width / 2 + (cell % inLine - (across - 1) / 2.0) * kPitch;
+        if (lines == 1) return {x, content.height / 2};
+        return {x, content.height - lineHeight / 2 - lineOf(cell) * lineHeight + kLift};
+    }
+
+    int cells, inLine, lines;
+};
+
+class Reveal {
+public:
+    Reveal(BaseGame* panel, ScrollView* list, Node* sample, std::vector<RewardRow> rows, const RewardScan& scan)
+        : panel_(panel), list_(list), sample_(sample), rows_(std::move(rows)), scan_(scan), plan_(int(rows_.size())) {
+        lineHeight_ = list_->height() / kLinesInView;
+        list_->removeChildren();
+        list_->setInnerSize({list_->width(), std::max(plan_.lines, kLinesInView) * lineHeight_});
+        list_->setBar(plan_.scrolls());
+        list_->setBounce(plan_.scrolls());
+        list_->setClips(plan_.scrolls());
+        list_->setDraggable(false);
+        sample_->setVisible(false);
+    }
+
+    void next() {
+        const int cell = shown_++;
+        AM::playSound("sound/manghe/getAward.mp3");
+        const int line = plan_.lineOf(cell);
+        if (cell % plan_.inLine == 0 && line >= kLinesInView) list_->setOffset(list_->offset() + Vec2{0, lineHeight_});
+        Ref<Node> node = sample_->clone();
+        node->setVisible(true);
+        node->setPosition(plan_.place(cell, list_->innerSize(), lineHeight_));
+        node->setScale(kComesLarge);
+        list_->addChild(node);
+        node->run(Act::scaleTo(kEvery, 1));
+        if (Node* bar = fillRewardCell(node, rows_[size_t(cell)])) progress_.push_back(bar);
+        if (shown_ == plan_.cells) end();
+    }
+
+private:
+    void end() {
+        const double seconds = plan_.lines * kSecondsPerLine;
+        list_->after(kRest, [list = list_, seconds, progress = progress_] {
+            for (Node* bar : progress) bar->setVisible(true);
+            list->setDraggable(true);
+            list->scrollToPercent({0, 0}, seconds);
+        });
+        if (!scan_.skin) return;
+        AM::SkinShow show;
+        const Item* debris = scan_.skinDebris > 0 ? AM::getDebrisDataBySkinId(scan_.skin) : nullptr;
+        if (debris) show.changeId = debris->id, show.changeNum = scan_.skinDebris;
+        AM::showSkinThemeInfo(panel_, scan_.skin, show);
+    }
+
+    BaseGame* panel_;
+    ScrollView* list_;
+    Node* sample_;
+    std::vector<RewardRow> rows_;
+    RewardScan scan_;
+    GridPlan plan_;
+    double lineHeight_ = 0;
+    int shown_ = 0;
+    std::vector<Node*> progress_;  // towards whole skins; seen when all cells are there
+};
+
+ScrollView* listIn(Node* itemPanel) {
+    for (const Ref<Node>& child : itemPanel->children()) {
+        if (auto* list = dynamic_cast<ScrollView*>(child.get())) return list;
+    }
+    return nullptr;
+}
+}  // namespace
+
+RewardScan scanReward(const std::vector<RewardRow>& rows) {
+    RewardScan scan;
+    for (const RewardRow& row : rows) {
+        const int64_t kind = row[0].integer();
+        if (kind == TM::SKIN_TYPE) scan.skin = row[1].integer(), scan.skinDebris = row[2].integer();
+        scan.hasSkinGoods |= kind == TM::SKIN_TYPE || kind == TM::SKILL_SKIN_TYPE || kind == TM::DEBRIS_TYPE;
+        if (kind == TM::HEART_COIN || kind == TM::HEART_DIAMOND || kind == TM::HEART_ACTCOIN) continue;  // an amount
+        const Item* item = GD::items[row[1].integer()];
+        if (item && BD::isBox(item->itemTpye)) scan.chest = item->id, scan.chestCount = row[2].integer();
+    }
+    return scan;
+}
+
+void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan& scan) {
+    Node* itemPanel = AM::getNode(panel, "itemPanel");
+    Node* sample = AM::getNode(panel, "item");
+    ScrollView* list = itemPanel ? listIn(itemPanel) : nullptr;
+    if (!list || !sample) return;
+    const int count = int(rows.size());
+    auto reveal = std::make_shared<Reveal>(panel, list, sample, std::move(rows), scan);
+    if (count == 0) return;
+    itemPanel->run(Act::repeat(count, Act::sequence({Act::wait(kEvery), Act::call([reveal] { reveal->next(); })})));
+}

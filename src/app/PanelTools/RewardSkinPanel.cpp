@@ -1,0 +1,102 @@
+// The best skin of a reward on a stage, with a button to use it at once; the rest of the reward in the grid below.
+
+#include "engine/text/Text.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/RewardGrid.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr Color kOutline{20, 83, 161};
+using Answer = std::function<void(std::optional<bool> used)>;
+
+class RewardSkinPanel : public BaseGame {
+public:
+    RewardSkinPanel(std::vector<RewardRow> rows, Answer okCb) : rows_(std::move(rows)), okCb_(std::move(okCb)) {
+        setName("RewardSkin");
+    }
+
+    void onEnter() override {
+        takeSkin();
+        refreshOwnedSkins();
+        load("reward/rewardSkin.csb");
+        showStage();
+        onTap("sureBtn", [this] {
+            close();
+            if (okCb_) okCb_({});
+        });
+        onTap("goFightBtn", [this] { use(); });
+        if (skin_ == PD::user.skinID) {
+            setVisible("goFightBtn", false);
+            node("sureBtn")->setX(node("bg")->width() / 2);
+        }
+        AM::addSpine(node("titleNode"), "spine/manghe/qlv_jiesuan_diban", {.thenLoop = "animation_xunhuan"});
+        const RewardScan rest = scanReward(rows_);
+        if (rest.hasSkinGoods) AM::ELDis(TM::UPDATE_THEMELIST, "");
+        revealReward(this, rows_, rest);
+    }
+
+private:
+    // The last skin of the reward, or the one that the player wears.
+    void takeSkin() {
+        skin_ = PD::user.skinID;
+        for (size_t i = rows_.size(); i-- > 0;) {
+            if (rows_[i][0].integer() != TM::SKIN_TYPE) continue;
+            skin_ = rows_[i][1].integer();
+            item_ = rows_[i][3].integer(skin_);
+            rows_.erase(rows_.begin() + long(i));
+            return;
+        }
+    }
+
+    static void refreshOwnedSkins() {
+        Machine::requestMsg("fight_list", {}, [](const Reply& reply) {
+            if (reply.ok()) PD::addSkinList(reply.data()["list"], "skinShop_develop");
+        });
+    }
+
+    void showStage() {
+        AM::playAction(node("bg/skin/tai"), "common/snakeAni/pan.csb", {.loop = true});
+        AM::showSnake({.parent = node("bg/skin/skin"),
+                       .skinID = skin_,
+                       .pos = {0, -16},
+                       .scale = 1.6,
+                       .pendantID = PD::user.pendantID});
+        const Item* item = GD::items[item_];
+        if (!item) return;
+        auto* name = node<Text>("bg/skin/name");
+        name->setOutline(kOutline, 2);
+        name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
+    }
+
+    void use() {
+        Machine::requestMsg("set_skin", {{"skinId", skin_}, {"type", 1}},
+                            [skin = skin_, okCb = okCb_](const Reply& reply) {
+                                TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
+                                if (reply.ok()) PD::setSkinID(skin);
+                                if (okCb) okCb(reply.ok());
+                            });
+        close();
+    }
+
+    std::vector<RewardRow> rows_;
+    Answer okCb_;
+    int64_t skin_ = 0, item_ = 0;
+};
+}  // namespace
+
+namespace RewardMg {
+void showNewSkin(std::vector<RewardRow> rows, Answer okCb) {
+    if (Node* root = MainScene::root()) root->addChild(make<RewardSkinPanel>(std::move(rows), std::move(okCb)));
+}
+}  // namespace RewardMg

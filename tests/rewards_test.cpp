@@ -1,0 +1,297 @@
+// The reward popups, played by finger: in which order things come, and who is called back when.
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/harness.h"
+
+namespace {
+using Rows = std::vector<RewardRow>;
+
+RewardRow row(std::initializer_list<Json> columns) { return Json::list(columns); }
+Rows coins(int count) { return Rows(size_t(count), row({TM::HEART_COIN, 5})); }
+
+class RewardTest : public ScreenTest {
+protected:
+    enum Id { skin = 505, otherSkin = 506, nichang = 600, killSkin = 700, pendant = 801, debris = 901, chest = 44001 };
+
+    RewardTest() {
+        GD::items.fill(
+            Json::parse(R"json({"4": {"itemName": "钻石", "quality": 4}, "6": {"itemName": "金币", "quality": 3},
+            "505": {"itemName": "糖果(皮肤)", "itemTpye": 2, "quality": 4, "theme": 1}, "506": {"itemName": "鲸歌", "itemTpye": 2},
+            "600": {"itemName": "霓虹(霓裳)", "itemTpye": 21, "quality": 6}, "700": {"itemTpye": 3},
+            "801": {"itemName": "蝴蝶结(挂件)", "itemTpye": 15, "icon": "kit/icon-gift"}, "901": {"itemName": "糖果碎片", "itemTpye": 4, "skin": 505},
+            "44001": {
+        "itemName" : "宝箱", "itemTpye" : 10, "quality" : 5
+    }})json"));
+        GD::skinClient.fill(Json::parse(R"({"1": {}, "505": {"name": "糖果"}})"));
+        GD::deathEnergy.fill(Json::parse(R"({"700": {"icon": "3,4", "name": "烟花"}})"));
+    }
+
+    void show(Rows rows, RewardPara para = {}) {
+        heard.clear();
+        para.callback = [this] { heard += std::to_string(popups()); };
+        RewardMg::showReward(std::move(rows), std::move(para));
+        driver.wait(0.3);
+    }
+    void showGrid(Rows rows, RewardPara para = {}) {
+        para.frame = 3;
+        show(std::move(rows), std::move(para));
+    }
+    int popups() {  // on show, besides the loading overlay
+        const auto& all = root->children();
+        return int(std::count_if(all.begin(), all.end(), [](const Ref<Node>& n) { return n->name() != "LoadPanel"; }));
+    }
+    ScrollView* grid() { return dynamic_cast<ScrollView*>(root->find("itemPanel")->children().front().get()); }
+    const std::vector<Ref<Node>>& cells() { return grid()->content()->children(); }
+
+    std::string heard;
+};
+
+TEST_F(RewardTest, ShowsSkinsOneByOneThenTheMoney) {
+    show({row({TM::SKILL_SKIN_TYPE, killSkin}), row({TM::PENDANT_TYPE, pendant}), row({TM::HEART_DIAMOND, 50})});
+    EXPECT_EQ(driver.text("name_bg"), "烟花");
+    tap("btn_qr");
+    EXPECT_EQ(driver.text("name_bg"), "蝴蝶结");
+    tap("btn_qr");
+    EXPECT_TRUE(there("rewardPanel"));
+    EXPECT_EQ(driver.text("sv"), "钻石 x50");
+    EXPECT_EQ(heard, "");
+    driver.wait(0.3);
+    tap("btn_qr");
+    EXPECT_EQ(heard, "0");  // when the panel has gone
+}
+
+TEST_F(RewardTest, CallsBackAlsoWhenThereIsNoMoneyToShow) {
+    show({row({TM::HEART_COIN, 0}), row({TM::HEART_DIAMOND, 0})});
+    EXPECT_EQ(heard, "0");
+    show({row({TM::SKILL_SKIN_TYPE, killSkin, 5}), row({TM::SKILL_SKIN_TYPE, killSkin})});
+    tap("btn_qr");
+    EXPECT_EQ(heard, "");
+    tap("btn_qr");
+    EXPECT_EQ(heard, "1");  // before the last showcase goes
+    EXPECT_EQ(popups(), 0);
+    show({});
+    EXPECT_EQ(heard, "");
+}
+
+TEST_F(RewardTest, MoneyStandsInTheMiddle) {
+    for (auto [count, first] : {std::pair{1, 0}, {2, -110}, {3, -220}}) {
+        show(coins(count));
+        auto* list = root->find<ScrollView>("sv");
+        const auto& shown = list->content()->children();
+        ASSERT_EQ(int(shown.size()), count);
+        EXPECT_EQ(shown.front()->x(), list->width() / 2 + first);
+        RewardMg::clear();
+    }
+}
+
+TEST_F(RewardTest, AfterAnEndlessMatchTheFamilyInvites) {
+    PM.fightMode = fightMode_dj;
+    RewardPara para;
+    para.settleData = Json::parse(R"({"family_rewards": {"joined": false, "joined_reward": "4:10"}})");
+    show(coins(1), para);
+    EXPECT_EQ(driver.text("prizeNum"), "x10");
+    tap("btnJoin");  // nobody has family screens here, so the player goes on at once
+    EXPECT_EQ(heard, "0");
+    para.settleData = Json::parse(R"({"family_rewards": {"joined": true, "joined_reward": "4:10"}})");
+    show(coins(1), para);
+    EXPECT_FALSE(driver.shown("btnJoin"));
+}
+
+// --- The grid
+
+TEST_F(RewardTest, TheGridLeavesOutWhatIsNothing) {
+    showGrid({row({TM::HEART_COIN, 0}), row({TM::PENDANT_TYPE, pendant}), row({TM::PROP_TYPE, chest, 0})});
+    EXPECT_EQ(popups(), 0);
+    EXPECT_EQ(heard, "");
+}
+
+TEST_F(RewardTest, CellsFillTheirLines) {
+    struct Case {
+        int count, firstX, lastX, lines;
+    };
+    for (auto [count, firstX, lastX, lines] : {Case{1, 0, 0, 1},
+                                               {3, -200, 200, 1},
+                                               {6, -400, -400, 2},
+                                               {10, -400, 400, 2},
+                                               {11, -500, 300, 2},
+                                               {13, -500, -500, 3}}) {
+        SCOPED_TRACE(count);
+        showGrid(coins(count));
+        driver.wait(count * 0.2);
+        ASSERT_EQ(int(cells().size()), count);
+        const double middle = grid()->innerSize().width / 2, line = grid()->height() / 2;
+        EXPECT_EQ(cells().front()->x() - middle, firstX);
+        EXPECT_EQ(cells().back()->x() - middle, lastX);
+        EXPECT_EQ(cells().front()->y() - cells().back()->y(), (lines - 1) * line);
+        EXPECT_EQ(grid()->innerSize().height, std::max(lines, 2) * line);
+        EXPECT_NEAR(grid()->offset().y, 0, 1e-6);  // the newest line is in view
+        driver.wait(0.5 + lines * 0.5 + 0.1);
+        EXPECT_NEAR(grid()->offset().y, std::min(0, 2 - lines) * line, 1e-6);  // and at last the first one
+        RewardMg::clear();
+    }
+}
+
+TEST_F(RewardTest, CellsComeOneByOneAndEndWithThePanel) {
+    Rows rows = coins(11);
+    rows.push_back(row({TM::SKIN_TYPE, skin}));
+    showGrid(rows);
+    EXPECT_EQ(cells().size(), 1u);
+    driver.wait(0.2);
+    EXPECT_EQ(cells().size(), 2u);
+    EXPECT_FALSE(driver.shown("sureBtn"));
+    driver.wait(0.6);
+    tap("sureBtn");
+    EXPECT_EQ(heard, "0");
+    driver.wait(5);
+    EXPECT_FALSE(house.takeSent("skinThemeInfo"));  // no showcase of the skin that was not seen
+}
+
+TEST_F(RewardTest, TheSecondButtonCallsItsOwnCallbackAlone) {
+    bool again = false;
+    showGrid(coins(1), {.addBtnData = RewardPara::Button{"再来一次", [&] { again = true; }}});
+    driver.wait(1);
+    EXPECT_EQ(driver.text("addBtn"), "再来一次");
+    EXPECT_EQ(root->find("addBtn")->x() - root->find("sureBtn")->x(), 400);
+    tap("addBtn");
+    EXPECT_TRUE(again);
+    EXPECT_EQ(heard, "");
+    EXPECT_EQ(popups(), 0);
+}
+
+TEST_F(RewardTest, AChestMayBeOpenedAtOnce) {
+    EXPECT_EQ(play(R"(reply openBox {"code":0,"data":{"gold":70}})"), "");
+    const Rows rows{row({TM::PROP_TYPE, chest, 2}), row({TM::HEART_DIAMOND, chest})};
+    PD::setCoin(100);
+    showGrid(rows, {.addBtnData = RewardPara::Button{"", {}}});
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("sureBtn") || driver.shown("addBtn"));
+    tap("openBtn");
+    EXPECT_TRUE(house.takeSent(R"(openBox*"box_id":44001,"num":2)"));
+    EXPECT_EQ(heard, "");
+    driver.wait(1);
+    EXPECT_EQ(heard, "1");  // the chest's contents are on show
+    EXPECT_EQ(PD::user.coin, 170);
+    RewardMg::clear();
+
+    // Who has left for a match gets the goods all the same.
+    showGrid(rows);
+    driver.wait(1);
+    tap("openBtn");
+    MainScene::status = MainScene::fight;
+    driver.wait(1);
+    EXPECT_EQ(PD::user.coin, 240);
+    EXPECT_EQ(heard, "");
+    EXPECT_EQ(popups(), 0);
+}
+
+TEST_F(RewardTest, CellsSayWhatTheyHold) {
+    showGrid({row({TM::DEBRIS_TYPE, debris, 5, 0, 3, 10}), row({TM::DEBRIS_TYPE, debris, 5, 1, 3, 10}),
+              row({TM::SKIN_TYPE, otherSkin, 0}), row({TM::PROP_TYPE, 123456, 1})});
+    driver.wait(0.7);
+    const auto all = cells();
+    Bar* progress = nullptr;
+    for (const Ref<Node>& part : all[0]->children().back()->parent()->children()) {
+        for (const Ref<Node>& inner : part->children())
+            if (auto* bar = dynamic_cast<Bar*>(inner.get())) progress = bar;
+    }
+    ASSERT_TRUE(progress);
+    EXPECT_EQ(progress->percent(), 30);
+    EXPECT_FALSE(progress->shown());
+    driver.wait(0.6);
+    EXPECT_TRUE(progress->shown());
+    EXPECT_EQ(all[0]->find<Text>("num")->text(), "x5");
+    EXPECT_TRUE(all[0]->find("quality")->visible());
+    EXPECT_EQ(all[1]->children().size(), all[0]->children().size() - 1);  // a skin that is owned needs no progress
+    EXPECT_EQ(all[2]->find<Text>("name")->text(), "鲸歌");
+}
+
+// --- Showcases of new skins
+
+TEST_F(RewardTest, AConvertedSkinSaysWhatItBecame) {
+    EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1,"skinLab":[{"id":505,"own":1},{"id":506,"own":0},
+        {"id":507,"own":1},{"id":508,"own":1}],"propAdd":[{"need":3,"addition":[{"id":1,"val":20}]},{"need":4,
+        "addition":[{"id":3,"val":250}]}]}})"),
+              "");
+    showGrid({row({TM::SKIN_TYPE, otherSkin}), row({TM::SKIN_TYPE, skin, 20})});
+    driver.wait(1);
+    EXPECT_TRUE(house.takeSent(R"(skinThemeInfo*"skinId":505,"themeId":1)"));
+    EXPECT_EQ(driver.text("LNode"), "糖果 已经拥有该皮肤,转换为糖果碎片×20");
+    EXPECT_EQ(driver.text("RNode"), "集齐3个：初始长度+20 集齐4个：金币加成+2.5%");
+    const auto& parts = root->find("RNode")->children();
+    EXPECT_EQ(parts[1]->y() - parts[4]->y(), 140);  // the fourth head begins a line
+    EXPECT_EQ(parts[1]->x(), parts[4]->x());
+    EXPECT_TRUE(parts[2]->grey());
+}
+
+TEST_F(RewardTest, TheFirstSkinOfAllShowsTheWay) {
+    using namespace PD;
+    setFuncState(funcEnums::FuncGetSkin, funcLockStateEnums::Locked);
+    setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::Locked);
+    EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1}})"), "");
+    int left = 0;
+    AM::showSkinThemeInfo(root, skin, {.callback = [&] { ++left; }});
+    driver.wait(1);
+    EXPECT_EQ(lockShinId, skin);
+    EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::Guide);
+    EXPECT_TRUE(there("FirstInGuidePanel"));
+    setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::End);
+    tap("GetSkinPanel/sureBtn");
+    EXPECT_EQ(left, 1);
+
+    AM::showSkinThemeInfo(root, skin);
+    driver.wait(1);
+    EXPECT_FALSE(there("FirstInGuidePanel"));
+    EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::End);
+}
+
+TEST_F(RewardTest, WhoeverWaitsForAShowcaseGoesOnWithoutOne) {
+    int left = 0;
+    const AM::SkinShow show{.callback = [&] { ++left; }};
+    AM::showSkinThemeInfo(root, 123456, show);
+    AM::showSkinThemeInfo(root, otherSkin, show);
+    EXPECT_EQ(left, 2);
+    EXPECT_EQ(play("fail skinThemeInfo"), "");
+    AM::showSkinThemeInfo(root, skin, show);
+    driver.wait(1);
+    EXPECT_EQ(left, 3);
+}
+
+TEST_F(RewardTest, ANewSkinMayBeUsedAtOnce) {
+    std::string used;
+    auto answer = [&](std::optional<bool> now) { used += !now ? "confirmed " : *now ? "used " : "refused "; };
+    const Rows rows{row({TM::HEART_DIAMOND, 100}), row({TM::SKIN_TYPE, otherSkin, 0, otherSkin}),
+                    row({TM::SKIN_TYPE, skin, 0, skin})};
+    PD::setSkinID(1);
+    RewardMg::showNewSkin(rows, answer);
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("bg/skin/name"), "糖果");
+    EXPECT_EQ(cells().size(), 2u);
+    tap("goFightBtn");
+    EXPECT_FALSE(there("RewardSkin"));
+    driver.wait(1);
+    EXPECT_EQ(PD::user.skinID, skin);
+
+    RewardMg::showNewSkin(rows, answer);  // now it is in use
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("goFightBtn"));
+    tap("sureBtn");
+    EXPECT_EQ(play(R"(reply set_skin {"code":5,"message":"换装失败"})"), "");
+    PD::setSkinID(1);
+    RewardMg::showNewSkin(rows, answer);
+    driver.wait(0.5);
+    tap("goFightBtn");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("TipPanel"), "换装失败");
+    EXPECT_EQ(PD::user.skinID, 1);
+    EXPECT_EQ(used, "used confirmed refused ");
+}
+}  // namespace
