@@ -4,7 +4,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/PanelTools/Texts.h"
-#include "src/app/Player/State.h"
+#include "src/app/Player/Activities.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Download.h"
@@ -77,13 +77,13 @@ Look prop(const Item& item, const Json& count) {
 }
 
 std::optional<Look> common(int64_t id, const Json& count) {
-    const AM::ItemIcon icon = AM::getItemIcon(id);
-    if (!icon.found) return {};
-    return Look{.icon = icon.iconImg,
-                .name = icon.name,
+    const auto icon = AM::getItemIcon(id);
+    if (!icon) return {};
+    return Look{.icon = icon->icon,
+                .name = icon->item->itemName,
                 .count = times(count),
-                .scale = icon.iconScale,
-                .quality = icon.quality};
+                .scale = icon->iconScale,
+                .quality = icon->item->quality};
 }
 
 // None: the cell stays as the layout has it.
@@ -153,18 +153,10 @@ void showConversion(Node* cell, const RewardRow& row) {
 
 Node* addProgress(Node* cell, const RewardRow& row) {
     if (!row[3].given() || row[3].integer() != 0) return nullptr;
-    const double now = row[4].number(), need = std::max(1.0, row[5].number());
-    auto* back = cell->add<Image>("common/progress_bg.png");
-    const Vec2 middle{back->width() / 2, back->height() / 2};
-    back->setPosition({cell->width() / 2, cell->height() + kAboveCell});
-    auto* bar = back->add<Bar>();
-    bar->setPicture("common/progress_front.png");
-    bar->setPosition(middle);
-    bar->setPercent(now * 100 / need);
-    back->add<Image>("common/progress_arrow.png")->setPosition({back->width(), middle.y});
-    back->add<Text>(row[4].text("0") + "/" + row[5].text("0"), 20)->setPosition(middle);
-    back->setVisible(false);
-    return back;
+    Node* bar =
+        AM::addDebrisProgress(cell, {cell->width() / 2, cell->height() + kAboveCell}, row[4].number(), row[5].number());
+    bar->setVisible(false);
+    return bar;
 }
 
 void shine(Node* cell, int quality) {

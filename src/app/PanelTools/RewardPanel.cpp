@@ -9,9 +9,11 @@
 #include "src/app/PanelTools/RewardGrid.h"
 #include "src/app/PanelTools/Texts.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
@@ -130,8 +132,8 @@ private:
         Node* snake = node("bg")->add<Node>();
         snake->setPosition({0, -80});
         AM::showSnake({.parent = snake, .skinID = id, .pos = {0, -16}, .scale = 1.6});
-        const PlainRow* skin = GD::skinClient[id];
-        setText("bg/name_bg/name", skin ? (*skin)["name"].text() : "");
+        const SkinClient* skin = GD::skinClient[id];
+        setText("bg/name_bg/name", skin ? skin->name : "");
     }
 
     std::function<void()> nextFunc_;
@@ -189,12 +191,10 @@ private:
                 name->setText(LG::currency::coin);
                 break;
             default: {
-                const AM::ItemIcon coin = AM::getItemIcon(TM::ID_FAMILY_COIN);
-                if (!coin.found) return;
-                icon->setPicture(coin.iconImg);
-                icon->useNaturalSize();
-                icon->setScale(coin.iconScale);
-                name->setText(coin.name);
+                const auto coin = AM::getItemIcon(TM::ID_FAMILY_COIN);
+                if (!coin) return;
+                AM::showItemIcon(icon, *coin);
+                name->setText(coin->item->itemName);
             }
         }
         count->setText("x" + row[1].text());
@@ -222,7 +222,7 @@ private:
         const auto prize = AM::splitStrI(family["joined_reward"].text(), ":");
         auto part = [&](size_t i) { return i < prize.size() ? int64_t(prize[i].value_or(0)) : 0; };
         setText("prizeNum", "x" + std::to_string(part(1)));
-        AM::setItemIcon({.img = node<Image>("prizeIcon"), .itemId = part(0)});
+        AM::setItemIcon({.imageView = node<Image>("prizeIcon"), .itemId = part(0)});
         onTap("btnJoin", [this] {
             close();
             openFamily({{"fromFinishPanel", true}}, para_.callback);

@@ -21,6 +21,5 @@ struct SkinShow {
     int64_t changeId = 0, changeNum = 0;  // the player owned it already: the pieces that it became
     bool isEvaluate = true;               // may ask for a rating afterwards
 };
-void tryEvaluateSaveSurprisesGift(bool niSkin);
 void showSkinThemeInfo(Node* parent, int64_t skinId, SkinShow show = {});
 }  // namespace AM

@@ -1,0 +1,211 @@
+#include "src/app/Tools/AM/Award.h"
+
+#include "engine/scene/Action.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/Lists.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr int64_t kDay = 24 * 60 * 60;
+constexpr double kShopWait = 0.5;  // the notice is read before the shop covers it
+
+// --- What is granted goes to the player
+
+void feedSoulSnake(int64_t id, double num) {
+    if (!PD::soulSnakeData.exists()) return;
+    Json& foods = PD::soulSnakeData.put("foods");
+    for (int i = 0; i < int(foods.size()); ++i) {
+        if (foods[i]["id"].integer() != id) continue;
+        foods.item(i).set("num", foods[i]["num"].number() + num);
+        break;
+    }
+    AM::ELDis(TM::UPDATE_SOULSNAKE_FOOD_COUNT, Json(id));
+}
+
+void credit(int64_t id, double num) {
+    switch (id) {
+        case TM::ID_DIAMOND:
+            return PD::setDiamond(num, true);
+        case TM::ID_GOLD:
+            return PD::setCoin(num, true);
+        case TM::ID_REVIVECARD:
+            return PD::setReviveCard(num, true);
+        case TM::ID_TICKET:
+            return PD::setTicket(num, true);
+        case TM::ID_CHATLABA:
+            return PD::setBugle(num, true);
+        case TM::ID_VIP_DAY:
+            return PD::setVipTime(kDay * int64_t(num), true);
+        case TM::ID_VIP_WEEK:
+            return PD::setVipTime(7 * kDay * int64_t(num), true);
+        case TM::ID_VIP_MONTH:
+            return PD::setVipTime(31 * kDay * int64_t(num), true);
+        case TM::ID_VIP_FOREVER:
+            return PD::setVipTime(-1);
+        case TM::ID_COLOR_DIAMOND:
+        case TM::ID_COLOR_DIAMOND_GIFT:
+            PM.colorfulDiamonds += num;
+            return;
+        default:
+            if (id >= TM::ID_SNAKE_FOOD_FIRST && id <= TM::ID_SNAKE_FOOD_LAST) feedSoulSnake(id, num);
+    }
+}
+
+// --- ... and is shown as a row
+
+// A skin for a limited time names the skin itself: "12|1,1440".
+int64_t skinOf(const Item& item) {
+    if (AM::splitStr(item.pram).size() < 2) return item.id;
+    return Json(item.pram.substr(0, item.pram.find('|'))).integer(item.id);
+}
+
+Json converted(const Json& grant) { return grant["changeId"].integer() > 0 ? grant["changeNum"].number() : 0; }
+
+RewardRow plainRow(const Item& item, const Json& grant) {
+    const double num = grant["num"].number();
+    switch (item.itemTpye) {
+        case BD::SKIN_FIGHT:
+            return Json::list({TM::SKIN_TYPE, item.id, converted(grant)});
+        case BD::SKIN_KILL:
+            return Json::list({TM::SKILL_SKIN_TYPE, item.id, converted(grant)});
+        case BD::SKIN_FIGHT_DEBRIS:
+        case BD::SKIN_KILL_DEBRIS:
+            return Json::list(
+                {TM::DEBRIS_TYPE, item.id, num, grant["ownSkin"], grant["afterNum"], grant["comDebrisNeed"]});
+        case BD::OTHER:
+            return Json::list({TM::PROP_TYPE, item.id, num});
+        default:
+            return Json::list({TM::COMMON_TYPE, item.id, num});
+    }
+}
+
+RewardRow fullRow(const Item& item, const Json& grant) {
+    const double num = grant["num"].number();
+    switch (item.itemTpye) {
+        case BD::SKIN_FIGHT:
+        case BD::SKIN_IN:
+            return Json::list({TM::SKIN_TYPE, skinOf(item), converted(grant), item.id});
+        case BD::PENDANT_DEBRIS:
+            return Json::list(
+                {TM::DEBRIS_TYPE, item.id, num, grant["ownSkin"], grant["afterNum"], grant["comDebrisNeed"]});
+        case BD::SELF_SELECTED_BOX:
+            return Json::list({TM::PROP_TYPE, item.id, num});
+        case BD::SKIN_IN_AWAKEN_STONE:
+            return Json::list({TM::LONG_ACTCOIN, item.id, num});
+        case BD::COIN_IN:
+            return Json::list({item.id == TM::ID_TIME_COIN ? TM::TIME_ACTCOIN : TM::CAIZUAN_ACTCOIN, item.id, num});
+        default:
+            return plainRow(item, grant);
+    }
+}
+
+void doubleRow(RewardRow& row, const Json& filter) {
+    const int amount = row.size() > 2 ? 2 : 1;
+    for (const Json& exempt : filter) {
+        if (exempt.integer() == row[amount - 1].integer()) return;
+    }
+    row.item(amount) = row[amount].number() * 2;
+}
+}  // namespace
+
+namespace AM {
+void showCommonAward(const Json& data, AwardPara para) {
+    std::vector<RewardRow> rows;
+    auto money = [&](const char* field, void (*add)(PD::Count, bool), TM::RewardKind kind) {
+        const double amount = data[field].number();
+        if (amount <= 0) return;
+        add(amount, true);
+        rows.push_back(Json::list({kind, amount}));
+    };
+    money("gold", PD::setCoin, TM::HEART_COIN);
+    money("diamonds", PD::setDiamond, TM::HEART_DIAMOND);
+    money("coin", PD::setActCoin, TM::HEART_ACTCOIN);
+
+    bool hasChest = false;
+    for (const Json& grant : data["prop"]) {
+        const Item* item = GD::items[grant["id"].integer()];
+        if (!item) continue;
+        credit(item->id, grant["num"].number());
+        rows.push_back(fullRow(*item, grant));
+        hasChest |= item->itemTpye == BD::SELF_SELECTED_BOX;
+    }
+    const Json dressInfo = data["dressInfo"];
+    UpDressMg::book(dressInfo);
+    reqSkintipsInfo();
+    if (data["hidePanel"].flag()) return;
+
+    if (data["showDouble"].flag()) {
+        for (RewardRow& row : rows) doubleRow(row, data["filterDouble"]);
+    }
+    auto closed = [callback = std::move(para.callback), dressInfo, end = std::move(para.allEndCallback)] {
+        if (callback) callback();
+        UpDressMg::showUpDress(dressInfo, {.callback = end});
+    };
+    if (data["style"].integer() == 2) {
+        return RewardMg::showNewSkin(std::move(rows), [closed](std::optional<bool>) { closed(); });
+    }
+    RewardMg::showReward(std::move(rows), {.frame = 3,
+                                           .callback = closed,
+                                           .tipStr = para.tipStr,
+                                           .addBtnData = para.addBtnData,
+                                           .hasChest = hasChest,
+                                           .gotoFaimily = data["gotoFaimily"].flag()});
+}
+
+void showCommonAward2(const Json& items, AwardPara para, bool gotoFaimily) {
+    if (items.size() == 0) return;
+    double gold = 0, diamonds = 0;
+    Json props = Json::list();
+    for (const Json& item : items) {
+        const int64_t id = item["itemId"].integer();
+        const double num = item["itemNum"].number();
+        if (id == TM::ID_GOLD) gold += num;
+        else if (id == TM::ID_DIAMOND) diamonds += num;
+        else props.push({{"id", id}, {"num", num}});
+    }
+    showCommonAward({{"gold", gold}, {"diamonds", diamonds}, {"prop", props}, {"gotoFaimily", gotoFaimily}},
+                    std::move(para));
+}
+
+std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
+    const double gold = data["gold"].number(), diamonds = data["diamonds"].number();
+    std::vector<RewardRow> rows{Json::list({TM::HEART_DIAMOND, diamonds}), Json::list({TM::HEART_COIN, gold})};
+    if (isUpdata) {
+        PD::setCoin(gold, true);
+        PD::setDiamond(diamonds, true);
+    }
+    for (const Json& grant : data["prop"]) {
+        const Item* item = GD::items[grant["id"].integer()];
+        if (!item) continue;
+        rows.push_back(plainRow(*item, grant));
+        if (isUpdata && (item->id == TM::ID_REVIVECARD || item->id == TM::ID_TICKET))
+            credit(item->id, grant["num"].number());
+    }
+    return rows;
+}
+
+bool moneyNoEnoughTip(Node* parent, Money type, double num) {
+    const bool diamonds = type == Money::diamonds;
+    if (num <= (diamonds ? PD::user.diamond : PD::user.coin)) return false;
+    if (!parent) parent = MainScene::root();
+    TipMg::showTip(diamonds ? LG::diamondbuzu : LG::coinbuzu);
+    if (!parent) return true;
+    parent->run(Act::sequence({Act::wait(kShopWait), Act::call([parent, diamonds] {
+                                   Ref<BaseGame> shop = diamonds ? Panels::create("ShopPanel")
+                                                                 : Panels::create("ActCenterPanel", {{"selType", -1}});
+                                   if (shop) parent->addChild(shop);
+                               })}));
+    return true;
+}
+}  // namespace AM
