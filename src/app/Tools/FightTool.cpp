@@ -1,5 +1,7 @@
 #include "src/app/Tools/FightTool.h"
 
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
 
 namespace {
@@ -24,5 +26,25 @@ std::string getSkinImg(int64_t id, int index, bool bEnd) {
     const std::string part = std::to_string(skin->skinID) + "_" + std::to_string(getSkinBody(id, index, bEnd));
     if (index == 1 ? skin->spineHead : skin->spineBody) return "spine/fight/snake/skin_" + part;
     return "fight_skin_" + part + ".png";
+}
+
+int64_t getSkinID() { return PD::user.newPlayer ? 1 : PD::gameTryOutSkinId.value_or(PD::user.skinID); }
+
+std::pair<Json, int> getOwnSettle(const Json& data) {
+    int place = 0;
+    for (const Json& team : data["matchList"]) {
+        ++place;
+        for (const Json& player : team) {
+            if (player["accid"].text() == PD::user.accid) return {player, place};
+        }
+    }
+    return {};
+}
+
+int getUserDressLv(int index) {
+    for (const Json& player : PD::userList) {
+        if (player["index"].integer() == index) return int(player["dressLv"].integer(1));
+    }
+    return 1;
 }
 }  // namespace FightTool

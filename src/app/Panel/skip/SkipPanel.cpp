@@ -1,0 +1,149 @@
+// The skip state: a match is being prepared. One screen for the modes that are played on the device, with a row of data a mode; the
+// room modes have screens of their own.
+
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/skip/Preload.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/RetryDialog.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Notice.h"
+#include "src/app/Tools/AM/ReviveCost.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace GD {
+Table<PlainRow> aiData_dj("aiData_dj"), survivalAIData("survivalAIData");  // the computer snakes, and what they wear
+}
+
+namespace {
+constexpr double kAskAgain = 2;   // seconds after a failure
+constexpr double kPatience = 15;  // without an answer, the player may choose
+constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
+
+const std::vector<std::string> kSurvivalEffects = [] {
+    std::vector<std::string> names{"danger_carnival", "guang_wudixing", "jineng_shui", "tx_baohuzhao", "tx_dianquan",
+                                   "tx_gunmu",        "tx_huanleshiguang", "tx_huoqiu", "tx_siwang", "tx_tianlei",
+                                   "tx_wudixing",     "tx_xiangziposui", "tx_yunshi", "tx_zadan"};
+    for (std::string& name : names) name = "spine/fight/survival/" + name;
+    return names;
+}();
+
+struct Mode {
+    FightMode mode;
+    const char *layout, *background;
+    void (*costs)(AM::CostLoaded);  // none: the match begins without
+    const Table<PlainRow>* rivals;
+    const char* speedField;
+    bool login = false;  // the login animation on the screen
+};
+const Mode kModes[] = {
+    {fightMode_dj, "skip/skip3/skip3.csb", "imgbg", AM::requestEndlessResurrCousume, &GD::aiData_dj, "speedAnimiPathWhite"},
+    {fightMode_survival, "skip/skip4/skip4.csb", "imgbg", nullptr, &GD::survivalAIData, "speedAnimiPathSurvival", true},
+    {fightMode_melee, "skip/skip3/skip3.csb", "imgbg_6", AM::requestBigFightResurrCousume, &GD::aiData_dj, "speedAnimiPathWhite"},
+    {fightMode_baping, "skip/skip3/skip3.csb", "imgbg_8", AM::requestBapingResurrCousume, &GD::aiData_dj, "speedAnimiPathWhite"},
+};
+
+// Loading screen of the modes that are played on the device.
+class SoloSkipPanel : public BaseGame {
+public:
+    explicit SoloSkipPanel(const Mode& mode) : mode_(mode) { setName("SkipPanel_" + std::to_string(mode.mode)); }
+
+    void onEnter() override {
+        load(mode_.layout);
+        if (Node* background = node(mode_.background)) {
+            background->setVisible(true);
+            AM::fitBg(background);
+        }
+        Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+        AM::clearShowMsg();
+        if (mode_.login) {
+            Node* place = node("node_ani");
+            AM::setPos(place, {0, -1});
+            AM::addSpine(place, "spine/login/login", {.pos = Vec2{}});
+        }
+        SocketClient::sendData({.key = Messages::BattleStartSingle, .tip = "请求游戏状态-开始单机", .noLoad = true});
+        if (mode_.costs) askCosts();
+        else gotoFight();
+    }
+
+private:
+    void askCosts() {
+        watch();
+        mode_.costs(alive(this, [this](bool loaded) {
+            if (!loaded) return void(after(kAskAgain, [this] { askCosts(); }));
+            if (mode_.mode == fightMode_melee) askBest();
+            else gotoFight();
+        }));
+    }
+
+    // The best result of the chosen difficulty, to play against.
+    void askBest() {
+        watch();
+        auto answered = [this](Reply reply) {
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                return offerWayOut(reply.message(), [this] { askBest(); });
+            }
+            const Json& best = reply.data()["activityInfo"][int(PD::dldChangedData["difficulty"].integer())];
+            PD::dldChangedData.set("bestScore", best["bestScore"]).set("bestName", best["nickname"]);
+            gotoFight();
+        };
+        Machine::requestMsg("big_fight_activityInfo", {}, alive(this, answered), {.withAnimi = false, .withLog = false});
+    }
+
+    void gotoFight() {
+        cancel(watch_);
+        PreloadPara para{.speedField = mode_.speedField};
+        if (!mode_.rivals->rows().empty()) {
+            for (auto skin : AM::splitStrI(mode_.rivals->rows().front()["snakeSkin"].text())) {
+                if (skin) para.skins.push_back(int64_t(*skin));
+            }
+        }
+        if (mode_.mode == fightMode_survival) para.animations = kSurvivalEffects;
+        preloadFight(this, para, [] { MainScene::switchLater(MainScene::fight); });
+    }
+
+    // Nothing waits for ever: after a while the player may try again or leave.
+    void watch() {
+        cancel(watch_);
+        watch_ = after(kPatience, [this] { offerWayOut(kSlow, [this] { askCosts(); }); });
+    }
+    void offerWayOut(const std::string& why, std::function<void()> retry) {
+        cancel(watch_);
+        if (::there(wayOut_)) return;
+        wayOut_ = Weak<Node>(showRetryDialog(why, alive(this, std::move(retry))));
+    }
+
+    const Mode& mode_;
+    int watch_ = 0;
+    Weak<Node> wayOut_;
+};
+
+// Holds the loading screen of the mode that was chosen.
+class SkipPanel : public BaseGame {
+public:
+    SkipPanel() { setName("SkipPanel"); }
+
+    void onEnter() override {
+        for (const Mode& mode : kModes) {
+            if (mode.mode == PM.fightMode) return addChild(make<SoloSkipPanel>(mode));
+        }
+        Ref<BaseGame> room = Panels::create("SkipPanel_" + std::to_string(PM.fightMode));
+        if (room) return addChild(room);
+        TipMg::showTip("该模式暂未开放");
+        MainScene::switchLater(MainScene::hall);
+    }
+};
+
+MainScene::StatePanel skip(MainScene::skip, [] { return Ref<Node>(make<SkipPanel>()); });
+}  // namespace

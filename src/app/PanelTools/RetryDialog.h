@@ -1,0 +1,9 @@
+#pragma once
+// The way out of a road that goes no further: try again, or back to the hall.
+
+#include <functional>
+#include <string>
+
+class BaseGame;
+
+BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry);
