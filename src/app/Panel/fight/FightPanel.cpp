@@ -1,0 +1,199 @@
+#include "src/app/Panel/fight/FightPanel.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/draw/Pictures.h"
+#include "engine/io/Storage.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "native/NativeLayer.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/fight/FightStart.h"
+#include "src/app/Panel/fight/MatchLog.h"
+#include "src/app/PanelTools/WifiNode.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/ReviveCost.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr double kOfferWaits = 0.5, kGuidedReviveWaits = 0.4;
+constexpr int kVoiceVolume = 130;
+
+bool isRoom(FightMode mode) { return mode == fightMode_team || mode == fightMode_devour; }
+bool isTimed(FightMode mode) { return mode == fightMode_dj || mode == fightMode_melee || mode == fightMode_baping; }
+
+void preloadFeedAd(const std::string& placement) {
+    Machine::requestMsg("preloadFeedAD", {{"gameType", placement}}, {}, {.withAnimi = false});
+}
+
+// True once an account, also when the tutorial was asked for.
+bool survivalGuide() {
+    const std::string key = "firstSuvival_" + PD::user.accid;
+    const bool first = Storage::flag(key, true);
+    if (first) Storage::setFlag(key, false);
+    const bool open = first || PD::forceEnterSurverGuide;
+    PD::enterSurverGuideState = first ? 1 : PD::forceEnterSurverGuide ? 2 : 0;
+    PD::forceEnterSurverGuide = false;
+    return open;
+}
+}  // namespace
+
+FightPanel::FightPanel() {
+    setName("FightPanel");
+    FightLog::initGameLog();
+    if (isRoom(PM.fightMode)) listen(TM::UPDATE_WIFI, [] { FightLog::recordNetDelayTime(); });
+}
+
+void FightPanel::onEnter() {
+    prepare();
+    startArena();
+}
+
+void FightPanel::prepare() {
+    for (const char* sheet : {"welcome/bg.jpg", "welcome/load1.png", "welcome/load2.png", "welcome/logo.png", "spine/login/login",
+                              "spine/userinfo/touxiangkuang.png"}) {
+        Pictures::unloadSheet(sheet);
+    }
+    Machine::multipleTouchEnabled(true);
+    AM::playMusic("sound/bgfight.mp3", true, true);
+    PM.forceNoShowNet = true;
+    PD::clearTeamReadyState();
+    Machine::requestMsg("removeRecordScreenCache", {}, {}, {.withAnimi = false});
+    Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+}
+
+void FightPanel::startArena() {
+    const FightMode mode = PM.fightMode;
+    if (mode == fightMode_devour) {
+        Machine::requestMsg("playbackSignalVolume", {{"volume", kVoiceVolume}}, {}, {.withAnimi = false});
+        Machine::uploadDot(GPD::ID(1650003), GPD::ENTRYTYPE_PAGE, {}, {}, PD::map["mapID"].text(), GPD::TYPE_SHOW);
+    }
+    if (isTimed(mode)) fightTime1 = Clock::seconds();
+    const bool openGuide = mode == fightMode_survival && survivalGuide();
+    native().call(NativeCommand::enterFight, fightStart(mode, openGuide).dump());
+
+    switch (mode) {
+        case fightMode_team: showWifi(); break;
+        case fightMode_devour:
+            if (PD::getIsGuided_hd()) showWifi();
+            break;
+        case fightMode_dj: preloadFeedAd(TM::AD_VIDJSXXL); break;
+        case fightMode_melee: Machine::uploadDot(GPD::ID(1608003), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW); break;
+        case fightMode_survival:
+            AM::requestSurviveResurrCousume();
+            preloadFeedAd(TM::AD_VIDSCJSXXL);
+            break;
+        case fightMode_baping: preloadFeedAd(PM.baping_mode == 1 ? TM::AD_bpbigend : TM::AD_gdbidend); break;
+        default: break;
+    }
+}
+
+void FightPanel::showWifi() {
+    const Size gap = Stage::gap();
+    WifiNode::create({.parent = find("ArenaView/widgetHost"), .pos = {930 + 2 * gap.width, 700 + 2 * gap.height}, .showTime = true});
+}
+
+void FightPanel::showFuHuo(const std::string& value) {
+    if (finished_) return;
+    offer_ = after(kOfferWaits, [this, value] {
+        if (!finished_ && !child("FuhuoPanel")) offerRevive(Json::parse(value));
+    });
+}
+
+void FightPanel::offerRevive(const Json& offer) {
+    if (!offer.isObject()) return;
+    static const std::map<FightMode, const char*> offers = {
+        {fightMode_team, "FuhuoPanel1"},     {fightMode_devour, "FuhuoPanel11"}, {fightMode_dj, "FuhuoPanel3"},
+        {fightMode_survival, "FuhuoPanel4"}, {fightMode_melee, "FuhuoPanel6"},   {fightMode_baping, "FuhuoPanel8"}};
+    auto panel = offers.find(PM.fightMode);
+    if (panel == offers.end()) return;
+    if (isTimed(PM.fightMode)) fightTime2 = Clock::seconds();
+    Ref<BaseGame> revive = Panels::create(panel->second, offer);
+    if (!revive) return Events::dispatch(TM::UPDATE_FINISH);  // nothing to revive with: the match ends
+    revive->setName("FuhuoPanel");
+    addChild(revive);
+}
+
+void FightPanel::showFinish(const std::string& value) {
+    if (finished_) return Log::info("the match is over already");
+    finished_ = true;
+    // An offer that is still open, or on its way, would lie over the results.
+    cancel(offer_);
+    cancel(guidedRevive_);
+    if (Node* revive = child("FuhuoPanel")) revive->remove();
+    PM.forceNoShowNet = false;
+
+    const Json result = Json::parse(value);
+    if (PM.fightMode == fightMode_melee) {
+        Machine::errorLog("fight melee showFinish roomId:" + PD::dldChangedData["roomId"].text() + "  fightTime " +
+                              (fightTime1 ? std::to_string(fightTime1) : ""),
+                          "100010", "fight_log", value);
+    }
+    const std::string panel = PM.fightMode == fightMode_team ? "FinishPanel" : "FinishPanel" + std::to_string(PM.fightMode);
+    Ref<BaseGame> results = result.isObject() ? Panels::create(panel, result) : nullptr;
+    if (!results) {
+        Machine::errorLog("no results for " + panel, {}, "fight_log", value);
+        return MainScene::switchLater(MainScene::hall);
+    }
+    addChild(results);
+}
+
+void FightPanel::doGuideLogic(const std::string& value) {
+    const Json step = Json::parse(value);
+    if (!step.isObject()) return;
+    if (step["step"].integer(-1) == 0) {
+        guide_ = Panels::create("FightGuidePanel", step);
+        if (guide_) addChild(guide_);
+    } else if (guide_ && guide_->there()) {
+        Events::dispatch("fightGuideStep", step);
+    }
+}
+
+void FightPanel::doGuideLogic_hd() {
+    guide_ = Panels::create("GuideFinishPanel_hd");
+    if (guide_) addChild(guide_);
+    else MainScene::switchLater(MainScene::hall);
+}
+
+void FightPanel::doGuideFuhuo(const std::string& value) {
+    const Json killed = Json::parse(value);
+    if (!killed.isObject()) return;
+    const bool self = killed["isSelf"].flag();
+    const Json offer = {{"killName", self ? Json("自己") : killed["name"]}, {"len", killed["length"]}, {"isOwn", self}, {"guide", true}};
+    guidedRevive_ = after(kGuidedReviveWaits, [this, offer] {
+        Ref<BaseGame> revive = Panels::create("FuhuoPanel1", offer);
+        if (!revive) return Events::dispatch(TM::UPDATE_FUHUO);
+        revive->setName("FuhuoPanel");
+        revive->setTag(10);
+        addChild(revive, 0);
+    });
+}
+
+void FightPanel::reGetGameData() {
+    Events::dispatch("dbpRankStop");  // a dress contest that is on show reports its end to nobody
+    native().call(NativeCommand::reConnectGame, "");
+}
+
+void FightPanel::sendNativeGameLog(const std::string& value) { FightLog::sendNativeGameLog(value); }
+
+void FightPanel::onExit() {
+    PD::setRoomID({});
+    if (PM.fightMode == fightMode_dj || PM.fightMode == fightMode_survival || PM.fightMode == fightMode_melee) {
+        SocketClient::sendData({.key = Messages::BattleSettleSingle, .tip = "请求游戏状态-离开游戏", .noLoad = true});
+    }
+    if (isRoom(PM.fightMode)) SocketFightClient::disConnect();
+    PM.forceNoShowNet = false;
+    if (PM.clearFightMode) PM.fightMode = fightMode_no;
+    PM.clearFightMode = true;
+    PD::user.reConnect = false;
+    PD::setnewPlayerState(false);
+    PD::user.surviveReviveDiamond.reset();
+}
+
+static MainScene::StatePanel fight(MainScene::fight, [] { return Ref<Node>(make<FightPanel>()); });

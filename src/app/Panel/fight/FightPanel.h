@@ -1,0 +1,37 @@
+#pragma once
+// The fight state: the native arena plays the match below this panel, which turns its reports into revive offers, results and guides.
+
+#include <optional>
+
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/FightOverlay.h"
+
+class FightPanel : public BaseGame, public FightOverlay {
+public:
+    FightPanel();
+    void onEnter() override;
+    void onExit() override;
+
+    void showFuHuo(const std::string& value) override;
+    void showFinish(const std::string& value) override;
+    void doGuideLogic(const std::string& value) override;
+    void doGuideLogic_hd() override;
+    void doGuideFuhuo(const std::string& value) override;
+    void reGetGameData() override;
+    void sendNativeGameLog(const std::string& value) override;
+
+    // For the revive offers: revives by advert so far, and when the match and the latest offer began (device clock, seconds).
+    int adFuhuoTimes = 0;
+    int64_t fightTime1 = 0, fightTime2 = 0;
+    static FightPanel* current() { return dynamic_cast<FightPanel*>(MainScene::panel(MainScene::fight)); }
+
+private:
+    void prepare();
+    void startArena();
+    void showWifi();
+    void offerRevive(const Json& offer);
+
+    int offer_ = 0, guidedRevive_ = 0;  // delayed
+    bool finished_ = false;             // one results panel a match
+    Ref<BaseGame> guide_;
+};

@@ -1,0 +1,99 @@
+#include "src/app/Panel/fight/MatchLog.h"
+
+#include <vector>
+
+#include "engine/scene/Action.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr double kTryAgain = 3;
+constexpr const char* kUnfinished = "2";  // a match that did not end in the regular way has no delays
+
+std::vector<double> delays;
+
+// The queue of one account. The record on its way stays in the store until the server has it.
+struct Queue {
+    std::string accid;
+    Json records = Json::list();
+    bool sending = false;
+
+    std::string key() const { return "GAME_LOG_" + accid; }
+    void store() const { AM::saveLocalData(key(), records.dump()); }
+};
+using QueueRef = std::shared_ptr<Queue>;
+QueueRef queue;
+
+void drain(QueueRef from) {
+    if (from->sending || from->records.size() == 0) return;
+    from->sending = true;
+    const Json record = from->records[0];
+    Machine::requestMsg(
+        "game_log", record,
+        [from](Reply reply) {
+            from->sending = false;
+            const Json sent = from->records[0];
+            from->records.erase(0);
+            const bool taken = reply["status"].exists() && reply["status"].integer(-1) == 0;
+            if (!taken) from->records.push(sent);  // others take their turn first
+            from->store();
+            if (taken) return drain(from);
+            if (Node* root = MainScene::root()) {
+                root->run(Act::sequence({Act::wait(kTryAgain), Act::call([from] {
+                                             if (from == queue) drain(from);
+                                         })}));
+            }
+        },
+        {.withAnimi = false, .forceCallBack = true});
+}
+
+std::string latency(const Json& record) {
+    const bool room = PM.fightMode == fightMode_team || PM.fightMode == fightMode_devour;
+    if (!room || record["status"].text() == kUnfinished) return "null";
+    std::string joined;
+    for (double delay : delays) joined += (joined.empty() ? "" : "|") + Json(delay).text();
+    return joined;
+}
+
+// What belongs to this match is written into its record now, whenever it may leave.
+Json stamped(Json record) {
+    record.set("latency", latency(record));
+    Json& info = record.put("userinfo");
+    info.set("findKey", PM.findKey).set("configId", PM.configId);
+    if (PM.fightMode == fightMode_devour) info.set("mapId", PM.devMapId);
+    if (record.has("skinid")) {
+        auto skin = PD::skinDatas.find(record["skinid"].integer());
+        if (skin != PD::skinDatas.end() && skin->second.limitId.exists()) record.set("limited", skin->second.limitId);
+    }
+    return record;
+}
+}  // namespace
+
+namespace FightLog {
+void init() {
+    queue = std::make_shared<Queue>(Queue{.accid = PD::user.accid});
+    const Json stored = Json::parse(AM::getLocalData(queue->key()));
+    if (stored.kind() == Json::Kind::list) queue->records = stored;
+    drain(queue);
+}
+
+void initGameLog() { delays.clear(); }
+void recordNetDelayTime() { delays.push_back(PD::heart_delay_time); }
+
+void sendNativeGameLog(const std::string& content) {
+    if (!queue) return;
+    const Json record = Json::parse(content);
+    if (record.isObject()) {
+        queue->records.push(stamped(record));
+        queue->store();
+    }
+    drain(queue);
+}
+}  // namespace FightLog
+
+static PD::LoginPart unsent("fightLog", [](const Json&) { FightLog::init(); });
