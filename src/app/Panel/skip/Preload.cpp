@@ -1,10 +1,10 @@
 #include "src/app/Panel/skip/Preload.h"
 
 #include <algorithm>
-#include <memory>
 #include <set>
 
 #include "engine/draw/Pictures.h"
+#include "engine/io/Files.h"
 #include "engine/scene/Node.h"
 #include "engine/widgets/Skeleton.h"
 #include "src/app/Player/NextMatch.h"
@@ -20,11 +20,16 @@ std::string skinPart(int64_t art, int part) {
     return "spine/fight/snake/skin_" + std::to_string(art) + "_" + std::to_string(part);
 }
 
-// Loads the pictures of `names` one at a time, then goes on.
-void loadEach(Weak<Node> screen, std::shared_ptr<std::vector<std::string>> names, size_t at, std::function<void()> done) {
-    if (!there(screen)) return;
-    if (at == names->size()) return done();
-    Pictures::loadLater((*names)[at] + ".png", [=](const FrameRef&) { loadEach(screen, names, at + 1, done); });
+// Loads one of `names` a tick, so that the loading screen keeps moving, then goes on.
+void loadEach(Node* screen, std::vector<std::string> names, void (*load)(const std::string&),
+              std::function<void()> done) {
+    if (names.empty()) return done();
+    const std::string name = names.back();
+    names.pop_back();
+    screen->after(0, [=] {
+        load(name);
+        loadEach(screen, names, load, done);
+    });
 }
 }  // namespace
 
@@ -34,7 +39,8 @@ std::vector<std::string> preloadSheets(const PreloadPara& para) {
         for (const std::string& sheet : SET::loadhd_element(int(PD::map["mapID"].integer()))) sheets.push_back(sheet);
     }
     for (const SET::FightSheet& row : SET::loadFightImage) {
-        if (row.modes.empty() || std::count(row.modes.begin(), row.modes.end(), int(PM.fightMode))) sheets.push_back(row.sheet);
+        if (row.modes.empty() || std::count(row.modes.begin(), row.modes.end(), int(PM.fightMode)))
+            sheets.push_back(row.sheet);
     }
     return sheets;
 }
@@ -58,13 +64,12 @@ std::vector<std::string> preloadAnimations(const PreloadPara& para) {
 
 void preloadFight(Node* screen, PreloadPara para, std::function<void()> done) {
     Pictures::dropUnused();
-    auto sheets = std::make_shared<std::vector<std::string>>(preloadSheets(para));
-    auto animations = std::make_shared<std::vector<std::string>>(preloadAnimations(para));
-    loadEach(Weak<Node>(screen), sheets, 0, [=, screen = Weak<Node>(screen)] {
-        for (const std::string& sheet : *sheets) Pictures::loadSheet(sheet);
-        loadEach(screen, animations, 0, [=] {
-            for (const std::string& name : *animations) Skeleton::preload(name);
-            done();
-        });
-    });
+    // Some sheets and skins only come with resource packs.
+    auto there = [](std::vector<std::string> names, const char* ending) {
+        std::erase_if(names, [ending](const std::string& name) { return !Files::exists(name + ending); });
+        std::reverse(names.begin(), names.end());  // taken from the back
+        return names;
+    };
+    loadEach(screen, there(preloadSheets(para), ".plist"), Pictures::loadSheet,
+             [=] { loadEach(screen, there(preloadAnimations(para), ".skel"), Skeleton::preload, done); });
 }
