@@ -121,6 +121,7 @@ void LoginPanel::initLogin() {
     PD::init();
     PMG::init();
     ModuleMgr::init();
+    RewardMg::clear();
     AM::clearTestLog();
     Machine::uploadDot(GPD::ID(kPage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
     removeUnusedPanel();

@@ -4,6 +4,7 @@
 #include "shell/PhoneShell.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Login.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -44,5 +45,15 @@ void reqTrackAuthorizedData() {
 void reqAuditTrackAuthorizedData() {
     if (asked() && PM.tracking.audit_trackingAuthorizedStatus)
         Machine::requestMsg("advertisingTrackingCloudControl", {}, {}, {.withAnimi = false});
+}
+
+void getTrackAuthorizedRewards() {
+    Machine::requestMsg("track_authorized_rewards", {},
+                        [](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            PM.tracking.trackingAuthorizedReward = true;
+                            showCommonAward(reply.data());
+                        },
+                        {.withAnimi = false, .forceCallBack = true});
 }
 }  // namespace AM

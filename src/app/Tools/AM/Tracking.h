@@ -5,4 +5,5 @@ namespace AM {
 void getTrackAuthorizedStatus();     // answered as UPDATE_TRACK_STATUS
 void reqTrackAuthorizedData();       // what the event offers
 void reqAuditTrackAuthorizedData();  // the phone's own question, for the store's reviewers
+void getTrackAuthorizedRewards();
 }  // namespace AM
