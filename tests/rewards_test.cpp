@@ -20,19 +20,15 @@ Rows coins(int count) { return Rows(size_t(count), row({TM::HEART_COIN, 5})); }
 
 class RewardTest : public ScreenTest {
 protected:
-    enum Id { skin = 505, otherSkin = 506, nichang = 600, killSkin = 700, pendant = 801, debris = 901, chest = 44001 };
+    enum Id { skin = 3, otherSkin = 7, killSkin = 2005, pendant = 3005, debris = 1003, chest = 44001 };
 
     RewardTest() {
-        GD::items.fill(
-            Json::parse(R"json({"4": {"itemName": "钻石", "quality": 4}, "6": {"itemName": "金币", "quality": 3},
-            "505": {"itemName": "糖果(皮肤)", "itemTpye": 2, "quality": 4, "theme": 1}, "506": {"itemName": "鲸歌", "itemTpye": 2},
-            "600": {"itemName": "霓虹(霓裳)", "itemTpye": 21, "quality": 6}, "700": {"itemTpye": 3},
-            "801": {"itemName": "蝴蝶结(挂件)", "itemTpye": 15, "icon": "kit/icon-gift"}, "901": {"itemName": "糖果碎片", "itemTpye": 4, "skin": 505},
-            "44001": {
-        "itemName" : "宝箱", "itemTpye" : 10, "quality" : 5
-    }})json"));
-        GD::skinClient.fill(Json::parse(R"({"1": {}, "505": {"name": "糖果"}})"));
-        GD::deathEnergy.fill(Json::parse(R"({"700": {"icon": "3,4", "name": "烟花"}})"));
+        GD::items.fill(Json::parse(R"json({
+            "3": {"itemName": "熊猫(皮肤)", "itemTpye": 2, "quality": 4, "theme": 1}, "7": {"itemName": "鲸歌", "itemTpye": 2},
+            "4": {"itemName": "钻石", "itemTpye": 1, "quality": 4, "icon": "hall/money_2"}, "6": {"itemName": "金币", "quality": 3},
+            "1003": {"itemName": "熊猫碎片", "itemTpye": 4, "skin": 3}, "44001": {"itemName": "宝箱", "itemTpye": 10, "quality": 5},
+            "3005": {"itemName": "蝴蝶结(挂件)", "itemTpye": 15, "icon": "kit/icon-gift"}})json"));
+        GD::deathEnergy.fill(Json::parse(R"({"2005": {"icon": "3,4", "name": "烟花"}})"));
     }
 
     void show(Rows rows, RewardPara para = {}) {
@@ -217,14 +213,14 @@ TEST_F(RewardTest, CellsSayWhatTheyHold) {
 // --- Showcases of new skins
 
 TEST_F(RewardTest, AConvertedSkinSaysWhatItBecame) {
-    EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1,"skinLab":[{"id":505,"own":1},{"id":506,"own":0},
-        {"id":507,"own":1},{"id":508,"own":1}],"propAdd":[{"need":3,"addition":[{"id":1,"val":20}]},{"need":4,
+    EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1,"skinLab":[{"id":3,"own":1},{"id":7,"own":0},
+        {"id":8,"own":1},{"id":9,"own":1}],"propAdd":[{"need":3,"addition":[{"id":1,"val":20}]},{"need":4,
         "addition":[{"id":3,"val":250}]}]}})"),
               "");
     showGrid({row({TM::SKIN_TYPE, otherSkin}), row({TM::SKIN_TYPE, skin, 20})});
     driver.wait(1);
-    EXPECT_TRUE(house.takeSent(R"(skinThemeInfo*"skinId":505,"themeId":1)"));
-    EXPECT_EQ(driver.text("LNode"), "糖果 已经拥有该皮肤,转换为糖果碎片×20");
+    EXPECT_TRUE(house.takeSent(R"(skinThemeInfo*"skinId":3,"themeId":1)"));
+    EXPECT_EQ(driver.text("LNode"), "熊猫 已经拥有该皮肤,转换为熊猫碎片×20");
     EXPECT_EQ(driver.text("RNode"), "集齐3个：初始长度+20 集齐4个：金币加成+2.5%");
     const auto& parts = root->find("RNode")->children();
     EXPECT_EQ(parts[1]->y() - parts[4]->y(), 140);  // the fourth head begins a line
@@ -273,7 +269,7 @@ TEST_F(RewardTest, ANewSkinMayBeUsedAtOnce) {
     PD::setSkinID(1);
     RewardMg::showNewSkin(rows, answer);
     driver.wait(0.5);
-    EXPECT_EQ(driver.text("bg/skin/name"), "糖果");
+    EXPECT_EQ(driver.text("bg/skin/name"), "熊猫");
     EXPECT_EQ(cells().size(), 2u);
     tap("goFightBtn");
     EXPECT_FALSE(there("RewardSkin"));
