@@ -2,6 +2,7 @@
 // item of each kind (a tap tells more), a pet snake in its pond, and avatars as they arrive. The back key closes it.
 //
 //     open Showcase {"lv": 40}
+//     open Award {"gold": 100, "prop": [{"id": 45001, "num": 2}]}     books a reward and shows it
 
 #include <set>
 
@@ -10,6 +11,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Download.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Snake.h"
@@ -61,7 +63,7 @@ private:
     void hangNext(Node* snake, const SkinClient& skin, size_t place) {
         const auto& pendants = GD::pendantClient.rows();
         if (pendants.empty()) return;
-        AM::showPendant(snake, pendants[place % pendants.size()].id, skin.skinType == 1 ? 90 : 270);
+        AM::showPendant(snake, pendants[place % pendants.size()].id, AM::directionOf(skin));
         snake->parent()->onClick([this, snake, &skin, place] { hangNext(snake, skin, place + 1); });
     }
 
@@ -104,5 +106,18 @@ private:
     int lv_;
 };
 
+class AwardOpener : public BaseGame {
+public:
+    explicit AwardOpener(Json data) : data_(std::move(data)) {}
+    void onEnter() override {
+        AM::showCommonAward(data_);
+        close();
+    }
+
+private:
+    Json data_;
+};
+
+Panels::Entry award("Award", [](const Json& para) { return make<AwardOpener>(para); });
 Panels::Entry showcase("Showcase", [](const Json& para) { return make<Showcase>(int(para["lv"].integer(20))); });
 }  // namespace

@@ -26,57 +26,69 @@ constexpr int kPointsAStep = 3, kTurnAStep = 2, kFirstTurn = 12, kTurn = 18;
 constexpr double kWobble = 10, kWobbleSeconds = 0.2, kClipSeconds = 2;
 constexpr double kHolderScale = 0.7, kPendantScale = 0.5;
 
-int directionOf(const SkinClient* skin) { return !skin || skin->skinType == 1 ? kDown : kUp; }
+// How long the preview is, how many segments it has, and how they stand.
+struct Shape {
+    Shape(const SkinClient& skin, const AM::SnakePara& para) {
+        direction = AM::directionOf(skin);
+        head = para.pos + Vec2{0, skin.showOffsetY * para.scale};
+        if (direction == kUp) head.y += kUpwardsLift * para.scale * para.countScale;
+        length = std::max(0.0, skin.showCount * para.countScale * para.scale);
+        const double gap = skin.bodyGap * (skin.showScale ? para.scale : 1);
+        count = std::max({para.minBodyCount, gap > 0 ? int(length / gap) : 0, 1});
+        pointsApart = count > 1 ? int(length / (count - 1)) / int(kPointGap) : 0;
+    }
+    int points() const { return int(std::ceil((length + kPointGap) / kPointGap)) + 1; }
+    int pointOf(int segment) const { return std::min((segment - 1) * pointsApart, points() - 1); }
+    Vec2 at(int segment) const { return head + Vec2{0, pointOf(segment) * kPointGap * (direction == kDown ? 1 : -1)}; }
 
-const SkinClient* skinOf(int64_t id) {
-    const SkinClient* skin = GD::skinClient[id];
-    return skin ? skin : GD::skinClient[GD::setting["skinDefault"].integer(1)];
-}
+    int direction = kDown, count = 1, pointsApart = 0;
+    double length = 0;
+    Vec2 head;
+};
 
 // The body follows a line that the head draws to and fro. It is pushed in at the front and leaves at the end, so the
 // sway runs down the body as a wave.
 class Sway {
 public:
-    Sway(int direction, size_t length) : direction_(direction), line_(length, {0, double(direction)}) {}
+    Sway(const Shape& shape, double damping)
+        : shape_(shape), damping_(damping > 0 ? damping : 1), line_(size_t(shape.points()), {0, 0}) {}
 
-    struct Point {
-        double lateral, angle;
-    };
-    const Point& at(size_t place) const { return line_[std::min(place, line_.size() - 1)]; }
+    void add(Ref<Node> segment) { segments_.push_back(std::move(segment)); }  // from the second on
 
     void step() {
+        draw();
+        int number = 2;
+        for (const Ref<Node>& segment : segments_) {
+            const Point& point = line_[size_t(shape_.pointOf(number))];
+            segment->setRotation(shape_.direction + point.turned);
+            segment->setX(shape_.head.x + point.lateral * number / damping_);
+            ++number;
+        }
+    }
+
+private:
+    struct Point {
+        double lateral, turned;
+    };
+
+    void draw() {
         turned_ += towards_ * kTurnAStep;
         if (std::abs(turned_) == turning_) {
             towards_ = -towards_;
             turning_ = kTurn;
         }
-        const double angle = direction_ + turned_;
         for (int i = 0; i < kPointsAStep; ++i) {
-            lateral_ += std::cos(angle * kPi / 180);
-            line_.push_front({lateral_, angle});
+            lateral_ += std::cos((shape_.direction + turned_) * kPi / 180);
+            line_.push_front({lateral_, double(turned_)});
             line_.pop_back();
         }
     }
 
-private:
-    int direction_, turned_ = 0, towards_ = 1, turning_ = kFirstTurn;
-    double lateral_ = 0;
+    Shape shape_;
+    double damping_, lateral_ = 0;
+    int turned_ = 0, towards_ = 1, turning_ = kFirstTurn;
     std::deque<Point> line_;
-};
-
-// How many segments, how far apart.
-struct Body {
-    Body(const SkinClient& skin, const AM::SnakePara& para) {
-        length = std::max(0.0, skin.showCount * para.countScale * para.scale);
-        const double gap = skin.bodyGap * (skin.showScale ? para.scale : 1);
-        count = std::max({para.minBodyCount, gap > 0 ? int(length / gap) : 0, 1});
-        pointsApart = count > 1 ? int(length / (count - 1)) / 2 : 0;
-    }
-    size_t points() const { return size_t(std::ceil((length + kPointGap) / kPointGap)) + 1; }
-    size_t pointOf(int segment) const { return std::min(size_t(segment - 1) * size_t(pointsApart), points() - 1); }
-
-    double length = 0;
-    int count = 1, pointsApart = 0;
+    std::vector<Ref<Node>> segments_;
 };
 
 void switchClips(Node* segment) {
@@ -92,17 +104,41 @@ Ref<Action> wobble() {
     return Act::forever(Act::sequence({turn(kWobble), turn(-kWobble), turn(-kWobble), turn(kWobble)}));
 }
 
-void addHolder(const AM::SnakePara& para, const Node& head, int direction) {
+Node* addSegment(const SkinClient& skin, const AM::SnakePara& para, const Shape& shape, int number) {
+    Ref<Node> segment = AM::skinSegment(skin.id, number, number == shape.count);
+    segment->setPosition(shape.at(number));
+    segment->setRotation(shape.direction);
+    segment->setScale(para.scale * skin.scale * (number == 1 ? para.headScale : 1));
+    para.parent->addChild(segment, kFrontOrder + shape.count - 2 * number);
+    if (para.swingStateLoop && !para.stop) switchClips(segment);
+    return segment;
+}
+
+void addPendant(const AM::SnakePara& para, const Shape& shape, int order) {
     auto holder = make<Node>();
     holder->setName(kHolder);
-    holder->setPosition(head.position());
+    holder->setPosition(shape.head);
     holder->setScale(para.scale * kHolderScale);
-    para.parent->addChild(holder, head.order() - 1);
-    AM::showPendant(para.parent, para.pendantID, direction);
+    para.parent->addChild(holder, order);
+    AM::showPendant(para.parent, para.pendantID, shape.direction);
+}
+
+Ref<Node> pendantPart(const std::string& art, bool isPicture) {
+    if (isPicture) return make<Image>("fight_pendant_" + art + ".png");
+    Ref<Skeleton> skeleton = Skeleton::create("spine/fight/pendant/pendant_" + art);
+    if (skeleton) skeleton->play("animation0", true);
+    return skeleton;
 }
 }  // namespace
 
 namespace AM {
+const SkinClient* shownSkin(int64_t skinID) {
+    const SkinClient* skin = GD::skinClient[skinID];
+    return skin ? skin : GD::skinClient[GD::setting["skinDefault"].integer(1)];
+}
+
+int directionOf(const SkinClient& skin) { return skin.skinType == 1 ? kDown : kUp; }
+
 Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd) {
     const std::string art = FightTool::getSkinImg(skinID, index, isEnd);
     if (art.ends_with(".png")) return make<Image>(art);
@@ -116,40 +152,20 @@ Preview showSnake(const SnakePara& para) {
     if (!para.parent) return Preview::none;
     para.parent->removeChildren();
     para.parent->stopActions();
-    const SkinClient* skin = skinOf(para.skinID);
+    const SkinClient* skin = shownSkin(para.skinID);
     if (!skin) return Preview::none;
 
-    const int direction = directionOf(skin), away = direction == kDown ? 1 : -1;
-    Vec2 place = para.pos + Vec2{0, skin->showOffsetY * para.scale};
-    if (direction == kUp) place.y += kUpwardsLift * para.scale * para.countScale;
-
-    const Body body(*skin, para);
-    std::vector<Node*> segments;
-    for (int i = 1; i <= body.count; ++i) {
-        Ref<Node> segment = skinSegment(skin->id, i, i == body.count);
-        segment->setPosition(place + Vec2{0, double(body.pointOf(i)) * kPointGap * away});
-        segment->setRotation(direction);
-        segment->setScale(para.scale * skin->scale * (i == 1 ? para.headScale : 1));
-        para.parent->addChild(segment, kFrontOrder + body.count - 2 * i);
-        if (para.swingStateLoop && !para.stop) switchClips(segment);
-        segments.push_back(segment);
-    }
-    Node* head = segments.front();
-    addHolder(para, *head, direction);
+    const Shape shape(*skin, para);
+    Sway sway(shape, skin->swingOffset);
+    Node* head = addSegment(*skin, para, shape, 1);
+    for (int i = 2; i <= shape.count; ++i) sway.add(addSegment(*skin, para, shape, i));
+    addPendant(para, shape, head->order() - 1);
     if (para.stop) return Preview::still;
-    if (skin->headSwing) head->run(wobble());
 
-    auto step = [sway = Sway(direction, body.points()), body, segments, x = place.x, still = skin->bodyStill,
-                 damping = skin->swingOffset > 0 ? skin->swingOffset : 1]() mutable {
-        sway.step();
-        for (size_t i = 1; i < segments.size() && !still; ++i) {
-            const Sway::Point& point = sway.at(body.pointOf(int(i) + 1));
-            segments[i]->setRotation(point.angle);
-            segments[i]->setX(x + point.lateral * double(i + 1) / damping);
-        }
-    };
-    for (int i = 0; i < kStepsAhead; ++i) step();
-    head->every(kStepSeconds, [step](double) mutable { step(); });
+    if (skin->headSwing) head->run(wobble());
+    if (skin->bodyStill) return Preview::animated;
+    for (int i = 0; i < kStepsAhead; ++i) sway.step();
+    head->every(kStepSeconds, [sway](double) mutable { sway.step(); });
     return Preview::animated;
 }
 
@@ -161,28 +177,20 @@ void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
     const PlainRow* pendant = GD::pendantClient[pendantID];
     if (!pendant) pendant = GD::pendantClient[GD::setting["pendantDefault"].integer()];
     Node* layout = pendant ? addAction(holder, Vec2{}, "common/pendant.csb", {.loop = true}) : nullptr;
-    if (!layout) return;
-    layout->setScale(kPendantScale);
-
     Node* manager = getNode(layout, "Manager");
     if (!manager) return;
-    if (dir.value_or(directionOf(GD::skinClient[PD::user.skinID])) == kUp) manager->setScale(1, -1);
+    layout->setScale(kPendantScale);
+    const SkinClient* worn = shownSkin(PD::user.skinID);
+    if (dir.value_or(worn ? directionOf(*worn) : kDown) == kUp) manager->setScale(1, -1);
+
     const auto parts = splitStr((*pendant)["nodeSort"].text()), kinds = splitStr((*pendant)["imgSort"].text());
-    size_t part = 0;
-    for (const char* slot : {"No1/No2", "No1/No2/No3", "No1/No2/No3/No4", "No1/No2/No3/No4/No/No5"}) {
-        if (part >= parts.size() || part >= kinds.size()) return;
-        const std::string art = (*pendant)["imgID"].text() + "_" + parts[part];
-        Ref<Node> piece;
-        if (kinds[part] == "1") piece = make<Image>("fight_pendant_" + art + ".png");
-        else if (auto skeleton = Skeleton::create("spine/fight/pendant/pendant_" + art)) {
-            skeleton->play("animation0", true);
-            piece = skeleton;
-        }
-        if (Node* place = manager->find(slot); place && piece) {
-            piece->setRotation(kDown);
-            place->addChild(piece);
-        }
-        ++part;
+    constexpr const char* kSlots[] = {"No1/No2", "No1/No2/No3", "No1/No2/No3/No4", "No1/No2/No3/No4/No/No5"};
+    for (size_t i = 0; i < std::min({parts.size(), kinds.size(), std::size(kSlots)}); ++i) {
+        Ref<Node> part = pendantPart((*pendant)["imgID"].text() + "_" + parts[i], kinds[i] == "1");
+        Node* slot = manager->find(kSlots[i]);
+        if (!part || !slot) continue;
+        part->setRotation(kDown);
+        slot->addChild(part);
     }
 }
 }  // namespace AM

@@ -9,6 +9,7 @@
 #include "engine/base/Geometry.h"
 #include "engine/base/Ref.h"
 
+struct SkinClient;
 class Node;
 
 namespace AM {
@@ -28,6 +29,9 @@ Preview showSnake(const SnakePara& para);
 // Changes the pendant of a preview that stands on `parent`; 0 takes it off. `dir`: where the snake looks, if it wears
 // another skin than the player.
 void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir = {});
+
+const SkinClient* shownSkin(int64_t skinID);  // the default skin for an unknown one; null only without any
+int directionOf(const SkinClient& skin);      // where its previews look: 90 down, 270 up
 
 // One segment as a picture or a running animation, whatever the skin has; 1 is the head. Never null: where art is
 // missing, it is empty.

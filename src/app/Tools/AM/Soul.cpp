@@ -32,8 +32,7 @@ public:
     CircleSnake() { setName(kName); }
 
     void show(const AM::CirclePara& para) {
-        const SkinClient* skin = GD::skinClient[para.skinID];
-        if (!skin) skin = GD::skinClient[GD::setting["skinDefault"].integer(1)];
+        const SkinClient* skin = AM::shownSkin(para.skinID);
         if (!skin) return;
         area_ = para.contentSize;
         speed_ = para.speed;

@@ -1,0 +1,178 @@
+// Items as lists show them, and whether everything that the tables name can be drawn.
+#include "src/app/Tools/AM/Items.h"
+#include "engine/draw/Pictures.h"
+#include "engine/layout/Layouts.h"
+#include "engine/text/LetterText.h"
+#include "engine/widgets/Skeleton.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Tools/FightTool.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Setting.h"
+#include "tests/harness.h"
+
+namespace {
+class Items : public ScreenTest {
+protected:
+    Items() {
+        for (const std::string& sheet : SET::loadForeverImage) {
+            if (Pictures::declared(sheet)) Pictures::loadSheet(sheet);
+        }
+    }
+
+    // Everything that can be seen of a node and what it holds.
+    static std::string lookOf(const Node& node, int depth = 0) {
+        std::string look = std::string(size_t(depth), ' ') + node.name();
+        for (double number : {node.x(), node.y(), node.width(), node.height(), node.scaleX(), double(node.order())})
+            look += " " + Json(std::round(number * 100) / 100).text();
+        if (auto* image = dynamic_cast<const Image*>(&node)) look += " " + image->picture();
+        if (auto* text = dynamic_cast<const Text*>(&node)) look += " " + text->text();
+        if (auto* letters = dynamic_cast<const LetterText*>(&node)) look += " " + letters->text();
+        look += "\n";
+        for (const Ref<Node>& child : node.children()) look += lookOf(*child, depth + 1);
+        return look;
+    }
+    Image* dressed(AM::ItemPara para, Image* view = nullptr) {
+        para.imageView = view ? view : root->add<Image>("kit/plus");
+        AM::setItemIcon(para);
+        return para.imageView;
+    }
+    std::string textsIn(const Node& node) {
+        std::string all;
+        if (auto* text = dynamic_cast<const Text*>(&node)) all = text->text() + " ";
+        if (auto* letters = dynamic_cast<const LetterText*>(&node)) all = letters->text() + " ";
+        if (auto* image = dynamic_cast<const Image*>(&node); image && image->picture() == "common/alreadyHave.png")
+            all = "owned ";
+        for (const Ref<Node>& child : node.children()) all += textsIn(*child);
+        return all;
+    }
+};
+
+TEST_F(Items, EachKindHasItsLook) {
+    GD::items.fill(Json::parse(R"({
+        "6": {"itemTpye": 1, "quality": 4, "icon": "g"}, "7": {"itemTpye": 1, "icon": "g"},
+        "10": {"itemTpye": 2, "quality": 3, "icon": "s"}, "11": {"itemTpye": 4, "quality": 5, "icon": "s"},
+        "12": {"itemTpye": 5, "quality": 2, "icon": "k", "skin": 2001}, "13": {"itemTpye": 5, "icon": "k", "skin": 9},
+        "16": {"itemTpye": 16, "quality": 8, "icon": "p"}, "19": {"itemTpye": 9, "quality": 1, "icon": "b"},
+        "50": {"itemTpye": 24, "icon": "t"}, "53": {"itemTpye": 24, "quality": 6, "icon": "t"},
+        "45001": {"itemTpye": 999, "quality": 3, "icon": "r"}, "45015": {"itemTpye": 999, "quality": 3, "icon": "c"},
+        "45008": {"itemTpye": 999, "quality": 3, "icon": "o"}})"));
+    struct Case {
+        int64_t id;
+        const char* look;  // frame, picture, scale, of a sheet, badge with its offset
+    };
+    for (auto [id, look] : {Case{6, "itembg_4.png g.png 1.4"},
+                            {7, "none"},
+                            {99, "none"},
+                            {10, "itembg_3.png s.png 0.85 sheet"},
+                            {11, "itembg_5.png s.png 0.6 sheet anomaly5.png 2,-2"},
+                            {12, "itembg_2.png k.png 0.34 sheet anomaly2.png 6,-6"},
+                            {13, "none"},
+                            {16, "itembg_8.png p.png 0.34 sheet anomaly8.png 2,-2"},
+                            {19, "itembg_1.png common/bg_2.png 1"},
+                            {50, "none"},
+                            {53, "itembg_6.png t.png 1"},
+                            {45001, "itembg_3.png r.png 1 sheet"},
+                            {45015, "itembg_3.png c.png 0.35 sheet"},
+                            {45008, "itembg_3.png o.png 0.5 sheet"}}) {
+        auto icon = AM::getItemIcon(id);
+        std::string seen = "none";
+        if (icon) {
+            seen = icon->itemBg + " " + icon->icon + " " + Json(icon->iconScale).text();
+            if (icon->iconPlist) seen += " sheet";
+            if (!icon->suipianIcon.empty())
+                seen += " " + icon->suipianIcon + " " + Json(icon->suipianOffset.x).text() + "," +
+                        Json(icon->suipianOffset.y).text();
+        }
+        EXPECT_EQ(seen, look) << id;
+    }
+}
+
+TEST_F(Items, AUsedCellLooksLikeAFreshOne) {
+    const std::vector<AM::ItemPara> ways{
+        {.itemId = 6, .count = 5},
+        {.itemId = 1003, .defaultScale = 0.8, .showBg = true, .showName = true, .count = 12, .afterNum = 30},
+        {.itemId = 2, .showBg = true, .count = 1, .changeId = 1002, .changeNum = 20},
+        {.itemId = 2001, .showName = true}};
+    for (const AM::ItemPara& before : ways) {
+        for (const AM::ItemPara& now : ways)
+            EXPECT_EQ(lookOf(*dressed(now, dressed(before))), lookOf(*dressed(now)))
+                << before.itemId << " " << now.itemId;
+    }
+    auto cell = [](const std::vector<AM::CommonItem>& items) {
+        Ref<Node> made = Layouts::load("common/item.csb");
+        for (const AM::CommonItem& item : items) AM::updateCommonItem(made, item);
+        return lookOf(*made);
+    };
+    const AM::CommonItem shining{.itemId = 6, .num = 5, .showName = true, .showLight = true, .showGou = true},
+        plain{.itemId = 45001, .num = 2};
+    EXPECT_EQ(cell({shining, shining, plain}), cell({plain}));
+    EXPECT_EQ(cell({plain, shining, shining}), cell({shining}));
+}
+
+TEST_F(Items, SaysHowManyAndWhatBecameOfThem) {
+    struct Case {
+        const char* about;
+        AM::ItemPara para;
+        const char* texts;
+    };
+    for (const Case& c : std::vector<Case>{
+             {"a count", {.itemId = 45001, .count = "3"}, "x3 "},
+             {"none asked for", {.itemId = 45001}, ""},
+             {"a name", {.itemId = 45001, .showName = true}, "复活卡 "},
+             {"a new skin", {.itemId = 2, .count = 1}, "x1 "},
+             {"an owned skin",
+              {.itemId = 2, .count = 1, .changeId = 1002, .changeNum = 20},
+              "转为草莓奶昔碎片×20 owned "},
+             {"an owned skin without a count", {.itemId = 2, .changeId = 1002, .changeNum = 20}, ""},
+             {"fragments", {.itemId = 1002, .count = 5, .afterNum = 12, .comDebrisNeed = 40}, "12/40 x5 "},
+             {"no need is known", {.itemId = 1002, .count = 5, .afterNum = 12, .comDebrisNeed = 0}, "12/1 x5 "},
+             {"of an owned skin", {.itemId = 1002, .count = 5, .ownSkin = true, .afterNum = 12}, "x5 "},
+             {"of a pendant", {.itemId = 3501, .count = 5, .afterNum = 12}, "x5 "}})
+        EXPECT_EQ(textsIn(*dressed(c.para)), c.texts) << c.about;
+
+    Image* view = root->add<Image>("kit/plus");
+    const std::string bare = lookOf(*view);
+    dressed({.itemId = 404, .showBg = true, .count = 1}, view);
+    EXPECT_EQ(lookOf(*view), bare);
+}
+
+TEST_F(Items, ATapTellsMore) {
+    Ref<Node> cell = Layouts::load("common/item.csb");
+    cell->setPosition({300, 300});
+    root->addChild(cell);
+    AM::updateCommonItem(cell, {.itemId = 45001, .num = 2, .showInfo = true});
+    tap("Panel_touch");
+    EXPECT_NE(textsIn(*root).find("复活卡"), std::string::npos);
+    tap("touch");
+    EXPECT_EQ(textsIn(*root), "x2 ");
+
+    bool asked = false;
+    AM::updateCommonItem(cell, {.itemId = 45001, .num = 2, .showInfo = true, .callback = [&] { asked = true; }});
+    tap("Panel_touch");
+    EXPECT_TRUE(asked);
+    EXPECT_FALSE(there("touch"));
+}
+
+TEST_F(Items, EverythingInTheTablesCanBeDrawn) {
+    for (const Item& item : GD::items.rows()) {
+        EXPECT_TRUE(item.quality >= 1 && item.quality <= 8 && !item.itemName.empty()) << item.id;
+        if (auto icon = AM::getItemIcon(item.id))
+            EXPECT_TRUE(icon->iconPlist ? Pictures::frameLoaded(icon->icon) : Pictures::declared(icon->icon))
+                << item.id;
+    }
+    for (const SkinClient& skin : GD::skinClient.rows()) {
+        EXPECT_TRUE(GD::items[skin.id]) << skin.id;
+        EXPECT_TRUE(Pictures::frameLoaded("skin_head_" + std::to_string(skin.id) + ".png")) << skin.id;
+        for (int i = 1; i <= 2 * skin.count; ++i) {
+            for (bool last : {false, true}) {
+                const std::string art = FightTool::getSkinImg(skin.id, i, last);
+                EXPECT_TRUE(art.ends_with(".png") ? Pictures::frameLoaded(art) : Skeleton::exists(art)) << art;
+            }
+        }
+    }
+    for (const PlainRow& effect : GD::deathEnergy.rows()) {
+        const std::string icon = effect["icon"].text();
+        EXPECT_TRUE(Pictures::frameLoaded("fight_food_2_" + icon.substr(0, icon.find(',')) + ".png")) << effect.id;
+    }
+}
+}  // namespace
