@@ -156,9 +156,9 @@ TEST_F(Items, ATapTellsMore) {
 TEST_F(Items, EverythingInTheTablesCanBeDrawn) {
     for (const Item& item : GD::items.rows()) {
         EXPECT_TRUE(item.quality >= 1 && item.quality <= 8 && !item.itemName.empty()) << item.id;
-        if (auto icon = AM::getItemIcon(item.id))
-            EXPECT_TRUE(icon->iconPlist ? Pictures::frameLoaded(icon->icon) : Pictures::declared(icon->icon))
-                << item.id;
+        const auto icon = AM::getItemIcon(item.id);
+        if (!icon) continue;
+        EXPECT_TRUE(icon->iconPlist ? Pictures::frameLoaded(icon->icon) : Pictures::declared(icon->icon)) << item.id;
     }
     for (const SkinClient& skin : GD::skinClient.rows()) {
         EXPECT_TRUE(GD::items[skin.id]) << skin.id;

@@ -11,6 +11,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/WifiNode.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
@@ -139,6 +140,12 @@ Panels::Entry reward("Reward", opens([](const Json& para) {
                          if (reward.settleData.exists()) PM.fightMode = fightMode_dj;  // where the family invites
                          RewardMg::showReward(rows(para), std::move(reward));
                      }));
+
+// {"gold": 100, "prop": [{"id": 45001, "num": 2}]}: a reply's reward record is booked, and shown.
+Panels::Entry award("Award", opens([](const Json& para) {
+                        AM::showCommonAward(para, {.callback = says("award: callback"),
+                                                   .allEndCallback = says("award: allEndCallback")});
+                    }));
 
 Panels::Entry newSkin("RewardSkin", opens([](const Json& para) {
                           RewardMg::showNewSkin(rows(para), [](std::optional<bool> used) {

@@ -2,7 +2,6 @@
 // item of each kind (a tap tells more), a pet snake in its pond, and avatars as they arrive. The back key closes it.
 //
 //     open Showcase {"lv": 40}
-//     open Award {"gold": 100, "prop": [{"id": 45001, "num": 2}]}     books a reward and shows it
 
 #include <set>
 
@@ -11,7 +10,6 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
-#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Download.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Snake.h"
@@ -106,18 +104,5 @@ private:
     int lv_;
 };
 
-class AwardOpener : public BaseGame {
-public:
-    explicit AwardOpener(Json data) : data_(std::move(data)) {}
-    void onEnter() override {
-        AM::showCommonAward(data_);
-        close();
-    }
-
-private:
-    Json data_;
-};
-
-Panels::Entry award("Award", [](const Json& para) { return make<AwardOpener>(para); });
 Panels::Entry showcase("Showcase", [](const Json& para) { return make<Showcase>(int(para["lv"].integer(20))); });
 }  // namespace

@@ -17,6 +17,7 @@ void awardDetails(Node* parentNode, int64_t id) {
     const Item* item = GD::items[id];
     Ref<Node> popup = item && parentNode ? Layouts::load("day7Happy/awardDetail.csb") : nullptr;
     if (!popup) return;
+    popup->setName("awardDetail");
     popup->setPosition(getDisplayCenter());
     const ByName view(popup);
     setSize(view.node("touch"));
