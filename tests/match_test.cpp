@@ -4,6 +4,7 @@
 #include "src/app/Panel/fight/FightPanel.h"
 #include "src/app/Panel/skip/Preload.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/NativeBridge.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -20,6 +21,7 @@ protected:
         PM.fightMode = mode;
         MainScene::gotoScene(MainScene::skip);
     }
+    void finish() { onNativeEvent(TM::NativeEventKey::showFinish, R"({"len":9000,"kill":4,"rank":3,"gameTime":60})"); }
     std::string sent() {
         std::string all;
         for (const std::string& line : house.sent()) all += line + "\n";
@@ -67,15 +69,89 @@ TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     FightPanel* fight = FightPanel::current();
-    size_t before = fight->children().size();
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
-    onNativeEvent(TM::NativeEventKey::showFinish, R"({"len":500,"kill":1,"rank":3,"gameTime":60})");
-    onNativeEvent(TM::NativeEventKey::showFinish, R"({"len":500})");
     driver.wait(1);
-    if (MainScene::status == MainScene::fight) {
-        EXPECT_EQ(fight->child("FuhuoPanel"), nullptr);
-        EXPECT_LE(fight->children().size(), before + 1);
+    ASSERT_NE(fight->child("FuhuoPanel"), nullptr);
+    onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
+    finish();
+    finish();
+    driver.wait(2);
+    EXPECT_EQ(fight->child("FuhuoPanel"), nullptr);
+    int results = 0;
+    for (const auto& child : fight->children()) results += child->name() == "FinishPanel3";
+    EXPECT_EQ(results, 1);
+}
+
+// What the header shows is what the server has, whatever is tapped and however late the answers are.
+TEST_F(Match, EachRewardIsCreditedOnce) {
+    PD::user.endlessPlayCount = 3;
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    const double before = PD::user.coin;
+    finish();
+    ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
+    const double settled = PD::user.coin;
+    EXPECT_GT(settled, before);
+    playAll({"delay endlessSettleCurReward 2"});
+    for (int i = 0; i < 4; ++i) {
+        driver.tap("btn_double");
+        driver.wait(0.3);
     }
+    MainScene::gotoScene(MainScene::hall);  // before the answer
+    driver.wait(4);
+    int claims = 0;
+    for (const std::string& line : house.sent()) claims += has(line, "link endlessSettleCurReward");
+    EXPECT_EQ(claims, 1);
+    EXPECT_GT(PD::user.coin, settled);
+    house.server([&](LocalServer& server) {
+        const ordered& wallet = server.account(PD::user.accid)["wallet"];
+        EXPECT_EQ(PD::user.coin, wallet["gold"].get<double>());
+        EXPECT_EQ(PD::user.diamond, wallet["diamonds"].get<double>());
+    });
+}
+
+TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
+    playAll({"fail settleWJ"});
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    finish();
+    ASSERT_TRUE(driver.waitFor("btn_again_nonet", 20)) << driver.why();
+    int asked = 0;
+    for (const std::string& line : house.sent()) asked += has(line, "link settleWJ");
+    EXPECT_EQ(asked, 6);
+    EXPECT_TRUE(driver.tap("btn_close")) << driver.why();
+    EXPECT_TRUE(reach("hall"));
+}
+
+// The revives that the arena still grants, and what each way of coming back tells it.
+TEST_F(Match, RevivesCostWhatTheServerTakes) {
+    PD::setReviveCard(0);
+    AM::saveLocalData("Skip_Use_Diamond_Notice", 0);
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    house.server([](LocalServer& server) { server.account(PD::user.accid)["bag"] = ordered::object(); });
+    PD::user.noAdTime = 0;
+    onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
+    ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
+    const double before = PD::user.diamond;
+    playAll({"tap btn_pay", "tap btn_confirm", "wait 1"});
+    EXPECT_EQ(PD::user.diamond, before - 10);
+    EXPECT_TRUE(has(sent(), "native 12018 {\"fuhuoAttr\":[0,0,0],\"fuhuoType\":1}"));
+    EXPECT_FALSE(FightPanel::current()->child("FuhuoPanel"));
+
+    onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":2,"len":500})");
+    ASSERT_TRUE(driver.waitFor("btn_free", 5)) << driver.why();
+    playAll({"tap btn_free", "wait 1"});
+    EXPECT_EQ(FightPanel::current()->adFuhuoTimes, 1);
+
+    // Nobody touches anything: ten counts, then the run is over.
+    int ended = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_FINISH, [&](const Event&) { ++ended; });
+    onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":1,"len":500})");
+    driver.wait(9);
+    EXPECT_EQ(ended, 0);
+    driver.wait(3);
+    EXPECT_EQ(ended, 1);
 }
 
 TEST_F(Match, AnUnreadableResultLeadsBackToTheHall) {

@@ -56,8 +56,8 @@ void FightPanel::onEnter() {
 }
 
 void FightPanel::prepare() {
-    for (const char* sheet : {"welcome/bg.jpg", "welcome/load1.png", "welcome/load2.png", "welcome/logo.png", "spine/login/login",
-                              "spine/userinfo/touxiangkuang.png"}) {
+    for (const char* sheet : {"welcome/bg.jpg", "welcome/load1.png", "welcome/load2.png", "welcome/logo.png",
+                              "spine/login/login", "spine/userinfo/touxiangkuang.png"}) {
         Pictures::unloadSheet(sheet);
     }
     Machine::multipleTouchEnabled(true);
@@ -79,24 +79,34 @@ void FightPanel::startArena() {
     native().call(NativeCommand::enterFight, fightStart(mode, openGuide).dump());
 
     switch (mode) {
-        case fightMode_team: showWifi(); break;
+        case fightMode_team:
+            showWifi();
+            break;
         case fightMode_devour:
             if (PD::getIsGuided_hd()) showWifi();
             break;
-        case fightMode_dj: preloadFeedAd(TM::AD_VIDJSXXL); break;
-        case fightMode_melee: Machine::uploadDot(GPD::ID(1608003), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW); break;
+        case fightMode_dj:
+            preloadFeedAd(TM::AD_VIDJSXXL);
+            break;
+        case fightMode_melee:
+            Machine::uploadDot(GPD::ID(1608003), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+            break;
         case fightMode_survival:
             AM::requestSurviveResurrCousume();
             preloadFeedAd(TM::AD_VIDSCJSXXL);
             break;
-        case fightMode_baping: preloadFeedAd(PM.baping_mode == 1 ? TM::AD_bpbigend : TM::AD_gdbidend); break;
-        default: break;
+        case fightMode_baping:
+            preloadFeedAd(PM.baping_mode == 1 ? TM::AD_bpbigend : TM::AD_gdbidend);
+            break;
+        default:
+            break;
     }
 }
 
 void FightPanel::showWifi() {
     const Size gap = Stage::gap();
-    WifiNode::create({.parent = find("ArenaView/widgetHost"), .pos = {930 + 2 * gap.width, 700 + 2 * gap.height}, .showTime = true});
+    WifiNode::create(
+        {.parent = find("ArenaView/widgetHost"), .pos = {930 + 2 * gap.width, 700 + 2 * gap.height}, .showTime = true});
 }
 
 void FightPanel::showFuHuo(const std::string& value) {
@@ -135,7 +145,8 @@ void FightPanel::showFinish(const std::string& value) {
                               (fightTime1 ? std::to_string(fightTime1) : ""),
                           "100010", "fight_log", value);
     }
-    const std::string panel = PM.fightMode == fightMode_team ? "FinishPanel" : "FinishPanel" + std::to_string(PM.fightMode);
+    const std::string panel =
+        PM.fightMode == fightMode_team ? "FinishPanel" : "FinishPanel" + std::to_string(PM.fightMode);
     Ref<BaseGame> results = result.isObject() ? Panels::create(panel, result) : nullptr;
     if (!results) {
         Machine::errorLog("no results for " + panel, {}, "fight_log", value);
@@ -165,7 +176,10 @@ void FightPanel::doGuideFuhuo(const std::string& value) {
     const Json killed = Json::parse(value);
     if (!killed.isObject()) return;
     const bool self = killed["isSelf"].flag();
-    const Json offer = {{"killName", self ? Json("自己") : killed["name"]}, {"len", killed["length"]}, {"isOwn", self}, {"guide", true}};
+    const Json offer = {{"killName", self ? Json("自己") : killed["name"]},
+                        {"len", killed["length"]},
+                        {"isOwn", self},
+                        {"guide", true}};
     guidedRevive_ = after(kGuidedReviveWaits, [this, offer] {
         Ref<BaseGame> revive = Panels::create("FuhuoPanel1", offer);
         if (!revive) return Events::dispatch(TM::UPDATE_FUHUO);

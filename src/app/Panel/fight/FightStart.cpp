@@ -54,15 +54,16 @@ void solo(Json& start, const PD::ReviveCost& revive) {
         .set("wjSpecial_turnspeed", kTurnSpeed)
         .set("wjSpecial_initCount", kFirstLength);
     copy(start, PD::wjSpecial,
-         {"notDead", "speEvent", "event1_time", "event1_moveCount", "event1_pos", "event2_time", "event3_time", "event3_len", "isHide"},
+         {"notDead", "speEvent", "event1_time", "event1_moveCount", "event1_pos", "event2_time", "event3_time",
+          "event3_len", "isHide"},
          "wjSpecial_");
 }
 
 void endless(Json& start) {
     solo(start, PD::endlessFuhuoData);
     start.set("winIsTree", PD::user.winIsTree).set("winSpeedId", PD::user.winSpeedId);
-    tuning(start, {"fight_aiData_dj_old", "fight_deathEnergyChange", "fight_djConfig", "fight_modelChange_dj_old", "fight_setting",
-                   "fight_skin_dj", "fight_deadExtra", "fight_deadLenthExtra"});
+    tuning(start, {"fight_aiData_dj_old", "fight_deathEnergyChange", "fight_djConfig", "fight_modelChange_dj_old",
+                   "fight_setting", "fight_skin_dj", "fight_deadExtra", "fight_deadLenthExtra"});
 }
 
 void survival(Json& start, bool openGuide) {
@@ -85,7 +86,9 @@ void melee(Json& start) {
         .set("dld_t2", "目标")
         .set("dld_t3", "最佳")
         .set("bestScore", chosen["bestScore"].text());
-    copy(start, chosen, {"roomId", "difficulty", "difficultyImgUrl", "winTarget", "aiIds", "levelConfig", "aiAutoAddConf", "bestName", "uiCloud"});
+    copy(start, chosen,
+         {"roomId", "difficulty", "difficultyImgUrl", "winTarget", "aiIds", "levelConfig", "aiAutoAddConf", "bestName",
+          "uiCloud"});
     tuning(start, {"fight_aiData_dld", "fight_deathEnergyChange_dld", "fight_djConfig_dld", "fight_modelChange_dld",
                    "fight_setting_dld", "fight_skin_dld", "fight_deadExtra_dld", "fight_deadLenthExtra_dld"});
 }
@@ -93,8 +96,8 @@ void melee(Json& start) {
 void baping(Json& start) {
     solo(start, PD::bapingFuhuoData);
     start.set("wjSpecial_isHide", 1).set("baping_mode", PM.baping_mode);
-    tuning(start, {"fight_aiData_bp", "fight_deathEnergyChange_bp", "fight_djConfig_bp", "fight_modelChange_bp", "fight_setting_bp",
-                   "fight_skin_bp", "fight_deadExtra_bp", "fight_deadLenthExtra_bp"});
+    tuning(start, {"fight_aiData_bp", "fight_deathEnergyChange_bp", "fight_djConfig_bp", "fight_modelChange_bp",
+                   "fight_setting_bp", "fight_skin_bp", "fight_deadExtra_bp", "fight_deadLenthExtra_bp"});
 }
 
 void devour(Json& start) {
@@ -118,19 +121,34 @@ Json fightStart(FightMode mode, bool openGuide) {
     const bool solo = mode == fightMode_dj || mode == fightMode_survival;
     const bool inRoom = mode == fightMode_team || mode == fightMode_devour;
     Json start = {{"fightModel", int(mode)},
-                  {"skinID", inRoom ? PD::user.skinID : solo ? FightTool::getSkinID() : PD::gameTryOutSkinId.value_or(PD::user.skinID)},
+                  {"skinID", inRoom ? PD::user.skinID
+                             : solo ? FightTool::getSkinID()
+                                    : PD::gameTryOutSkinId.value_or(PD::user.skinID)},
                   {"gameLeftOrRight", PM.gameLeftOrRight},
                   {"killEffectType", PD::user.killEffectType},
                   {"rankId", PD::getRankId()},
                   {"nativeTexts", PM.nativeTexts}};
     switch (mode) {
-        case fightMode_team: room(start), start.set("roomId", PD::user.roomId); break;
-        case fightMode_dj: endless(start); break;
-        case fightMode_survival: survival(start, openGuide); break;
-        case fightMode_melee: melee(start); break;
-        case fightMode_baping: baping(start); break;
-        case fightMode_devour: devour(start); break;
-        default: break;
+        case fightMode_team:
+            room(start), start.set("roomId", PD::user.roomId);
+            break;
+        case fightMode_dj:
+            endless(start);
+            break;
+        case fightMode_survival:
+            survival(start, openGuide);
+            break;
+        case fightMode_melee:
+            melee(start);
+            break;
+        case fightMode_baping:
+            baping(start);
+            break;
+        case fightMode_devour:
+            devour(start);
+            break;
+        default:
+            break;
     }
     return start;
 }

@@ -33,23 +33,22 @@ void drain(QueueRef from) {
     if (from->sending || from->records.size() == 0) return;
     from->sending = true;
     const Json record = from->records[0];
-    Machine::requestMsg(
-        "game_log", record,
-        [from](Reply reply) {
-            from->sending = false;
-            const Json sent = from->records[0];
-            from->records.erase(0);
-            const bool taken = reply["status"].exists() && reply["status"].integer(-1) == 0;
-            if (!taken) from->records.push(sent);  // others take their turn first
-            from->store();
-            if (taken) return drain(from);
-            if (Node* root = MainScene::root()) {
-                root->run(Act::sequence({Act::wait(kTryAgain), Act::call([from] {
-                                             if (from == queue) drain(from);
-                                         })}));
-            }
-        },
-        {.withAnimi = false, .forceCallBack = true});
+    Machine::requestMsg("game_log", record,
+                        [from](Reply reply) {
+                            from->sending = false;
+                            const Json sent = from->records[0];
+                            from->records.erase(0);
+                            const bool taken = reply["status"].exists() && reply["status"].integer(-1) == 0;
+                            if (!taken) from->records.push(sent);  // others take their turn first
+                            from->store();
+                            if (taken) return drain(from);
+                            if (Node* root = MainScene::root()) {
+                                root->run(Act::sequence({Act::wait(kTryAgain), Act::call([from] {
+                                                             if (from == queue) drain(from);
+                                                         })}));
+                            }
+                        },
+                        {.withAnimi = false, .forceCallBack = true});
 }
 
 std::string latency(const Json& record) {

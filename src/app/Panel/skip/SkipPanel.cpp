@@ -1,5 +1,5 @@
-// The skip state: a match is being prepared. One screen for the modes that are played on the device, with a row of data a mode; the
-// room modes have screens of their own.
+// The skip state: a match is being prepared. One screen for the modes that are played on the device, with a row of data
+// a mode; the room modes have screens of their own.
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -31,9 +31,9 @@ constexpr double kPatience = 15;  // without an answer, the player may choose
 constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
 
 const std::vector<std::string> kSurvivalEffects = [] {
-    std::vector<std::string> names{"danger_carnival", "guang_wudixing", "jineng_shui", "tx_baohuzhao", "tx_dianquan",
-                                   "tx_gunmu",        "tx_huanleshiguang", "tx_huoqiu", "tx_siwang", "tx_tianlei",
-                                   "tx_wudixing",     "tx_xiangziposui", "tx_yunshi", "tx_zadan"};
+    std::vector<std::string> names{"danger_carnival", "guang_wudixing",    "jineng_shui", "tx_baohuzhao", "tx_dianquan",
+                                   "tx_gunmu",        "tx_huanleshiguang", "tx_huoqiu",   "tx_siwang",    "tx_tianlei",
+                                   "tx_wudixing",     "tx_xiangziposui",   "tx_yunshi",   "tx_zadan"};
     for (std::string& name : names) name = "spine/fight/survival/" + name;
     return names;
 }();
@@ -47,10 +47,13 @@ struct Mode {
     bool login = false;  // the login animation on the screen
 };
 const Mode kModes[] = {
-    {fightMode_dj, "skip/skip3/skip3.csb", "imgbg", AM::requestEndlessResurrCousume, &GD::aiData_dj, "speedAnimiPathWhite"},
+    {fightMode_dj, "skip/skip3/skip3.csb", "imgbg", AM::requestEndlessResurrCousume, &GD::aiData_dj,
+     "speedAnimiPathWhite"},
     {fightMode_survival, "skip/skip4/skip4.csb", "imgbg", nullptr, &GD::survivalAIData, "speedAnimiPathSurvival", true},
-    {fightMode_melee, "skip/skip3/skip3.csb", "imgbg_6", AM::requestBigFightResurrCousume, &GD::aiData_dj, "speedAnimiPathWhite"},
-    {fightMode_baping, "skip/skip3/skip3.csb", "imgbg_8", AM::requestBapingResurrCousume, &GD::aiData_dj, "speedAnimiPathWhite"},
+    {fightMode_melee, "skip/skip3/skip3.csb", "imgbg_6", AM::requestBigFightResurrCousume, &GD::aiData_dj,
+     "speedAnimiPathWhite"},
+    {fightMode_baping, "skip/skip3/skip3.csb", "imgbg_8", AM::requestBapingResurrCousume, &GD::aiData_dj,
+     "speedAnimiPathWhite"},
 };
 
 // Loading screen of the modes that are played on the device.
@@ -98,7 +101,8 @@ private:
             PD::dldChangedData.set("bestScore", best["bestScore"]).set("bestName", best["nickname"]);
             gotoFight();
         };
-        Machine::requestMsg("big_fight_activityInfo", {}, alive(this, answered), {.withAnimi = false, .withLog = false});
+        Machine::requestMsg("big_fight_activityInfo", {}, alive(this, answered),
+                            {.withAnimi = false, .withLog = false});
     }
 
     void gotoFight() {

@@ -1,0 +1,63 @@
+#include "src/app/Panel/fight/UseDiamondNotice.h"
+
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr const char *kDay = "Use_Diamond_Notice_today", *kSkip = "Skip_Use_Diamond_Notice",
+                     *kTicked = "Use_Diamond_Notice_today_Select";
+
+class UseDiamondNotice : public BaseGame {
+public:
+    UseDiamondNotice(double amount, std::function<void()> callback) : amount_(amount), callback_(std::move(callback)) {
+        setName("UseDiamondNotice");
+    }
+
+    void onEnter() override {
+        load("fight/UseDiamondNotice.csb");
+        AM::nodeAction(node("bg"));
+        setText("diamondNum", Json(amount_).text());
+        box_ = node<CheckBox>("CheckBox");
+        if (box_) {
+            box_->setTicked(AM::getLocalData(kTicked, "1") == "1");
+            box_->onChange([](bool) { AM::playSound(TM::CLICK_BUT); });
+        }
+        if (Node* confirm = node("btn_confirm")) confirm->onClick([this] { accept(); });
+        for (const char* name : {"btn_cancel", "btn_close"}) {
+            if (Node* button = node(name)) button->onClick([this] { close(); });
+        }
+    }
+
+private:
+    void accept() {
+        Ref<Node> hold(this);
+        const char* ticked = box_ && box_->ticked() ? "1" : "0";
+        AM::saveLocalData(kSkip, ticked);
+        AM::saveLocalData(kTicked, ticked);
+        if (callback_) callback_();
+        close();
+    }
+
+    double amount_;
+    std::function<void()> callback_;
+    CheckBox* box_ = nullptr;
+};
+}  // namespace
+
+void AM::showUseDiamondNotice(double amount, std::function<void()> callback) {
+    auto [same, today] = isSameDay(getLocalData(kDay, "0_0_0"));
+    if (!same) {
+        saveLocalData(kSkip, "0");
+        saveLocalData(kDay, today);
+        saveLocalData(kTicked, "1");
+    }
+    if (getLocalData(kSkip, "0") != "0" || amount <= 0) {
+        if (callback) callback();
+        return;
+    }
+    if (Stage::scene()) Stage::scene()->addChild(make<UseDiamondNotice>(amount, std::move(callback)), TM::tier::popup);
+}

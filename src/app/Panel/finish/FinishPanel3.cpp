@@ -1,0 +1,299 @@
+// The results of an endless match: how long the snake became, what that earned, and what an advert adds.
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/finish/ResultsPanel.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Panel/popup/PopupService.h"
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/Player/Evaluate.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/MatchStart.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/ShareButton.h"
+#include "src/app/Player/User.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Rating.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+const ResultsRow kEndless{"settleAd_today",
+                          "settleAd_count",
+                          "settleAd_interval",
+                          PD::endlessSettle_AD,
+                          PD::endlessSettle_NoviceParam,
+                          TM::AD_VIDJSQP,
+                          TM::AD_VIDJSXXL,
+                          TM::AD_VIDJSFB,
+                          "settleWJ",
+                          "endlessSettleCurReward",
+                          1110003,
+                          PD::user.lastSeeAdFreeTime,
+                          "WJ_luping_guide",
+                          1590002,
+                          1590003};
+constexpr const char* kLayout = "finish/finish2/finish2.csb";
+constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
+constexpr int kScorePrivilege = 1;  // of VIP levels: a longer length
+constexpr const char* kLimitReached = "今日奖励次数已达上限";
+constexpr const char* kTooShort = "长度不足，再接再厉哦~";
+
+// "64:20": an item and how many.
+std::pair<int64_t, double> itemAndCount(const Json& text) {
+    const auto parts = AM::splitStrI(text.text(), ":");
+    return {parts.empty() ? 0 : int64_t(parts[0].value_or(0)), parts.size() < 2 ? 0 : parts[1].value_or(0)};
+}
+
+class FinishPanel3 : public ResultsPanel {
+public:
+    explicit FinishPanel3(const Json& finish)
+        : ResultsPanel(kEndless, finish),
+          addedLen_(std::floor(finish["len"].number() * (1 + PD::getVIPScoreAdd(kScorePrivilege)))) {
+        listen("createFamily", [this] { setVisible("node_join", false); });
+    }
+
+    void onExit() override {
+        ResultsPanel::onExit();
+        AM::checkEvaluateSave(PD::evaluateType::endless, addedLen_);
+        PopupService::model.isResultToMain = !again_;
+    }
+
+private:
+    void build() override {
+        load(kLayout);
+        wireExits();
+        wireRecording();
+        PD::showShareByType({.inviteBtn = node("node_share"),
+                             .gameType = PD::funcEnums::GameEndless,
+                             .codes = Share::WJFINISH,
+                             .actentryid = GPD::ID(1614001),
+                             .actentryid2 = GPD::ID(1615001),
+                             .addData = {{"snakeLength", addedLen_}}});
+        for (const std::string at : {"card/rect3/", "card/rect4/"}) {
+            onClaim(at + "btn_double", doubled);
+            onClaim(at + "btn_lucky", lucky);
+            AM::checkAdState(node(at + "btn_double/line/icon"));
+            AM::checkAdState(node(at + "btn_lucky/line/icon"));
+        }
+        AM::showSnake({.parent = node("node_snake"),
+                       .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
+                       .scale = 1.6,
+                       .pendantID = PD::user.pendantID});
+        setText("text_len", AM::formatValue(addedLen_));
+        setText("text_kill", finish_["kill"].text("0"));
+        showRect(true);
+        Timelines::play(view(), kLayout, "animation0", false, [this] {
+            entered_ = true;
+            if (data_.exists()) showSettled();
+        });
+        settle();
+        setHideADUI();
+        wireMoreFun();
+        askFeedAd();
+    }
+
+    void onClaim(const std::string& button, ClaimKind kind) {
+        if (Node* found = node(button)) found->onClick([this, kind] { clickDouble(kind); });
+    }
+
+    Json settlement() const override {
+        return {{"addedLen", addedLen_}, {"len", finish_["len"]}, {"rank", finish_["rank"]}, {"kill", finish_["kill"]}};
+    }
+
+    void bookSettlement(const Json& data) override {
+        data_ = data;
+        if (noReward()) return;
+        PD::setDiamond(data["cur_reward"]["diamonds"].number(), true);
+        PD::setCoin(data["cur_reward"]["nggold"].number(), true);
+    }
+
+    void settled(const Json& data) override {
+        luck_ = data["luck_reward"].flag();
+        showRect(data["layout_type"].integer(1) == 1);
+        showRewards();
+        showFamily(data["family_rewards"]);
+        setHideADUI();
+        if (entered_) showSettled();
+        lengthAct_ = data["lengthAct"];
+        mystery_ = data["snake_feed_reward"];
+        if (PD::user.endlessPlayCount > 0 && !checkLengthReward()) checkMysteryReward();
+    }
+
+    // Once the screen has come in.
+    void showSettled() {
+        Timelines::play(view(), kLayout, "animation1", false, [this] {
+            setVisible("btn_close", true);
+            if (PD::user.endlessPlayCount == 0) guideFirstClaim();
+            else checkRecordingTip();
+        });
+    }
+
+    // --- What the match earned
+
+    bool noReward() const { return data_["cur_reward"]["no_reward"].flag(); }
+    std::string rect(std::string_view name) const {
+        return std::string(first_ ? "card/rect3/" : "card/rect4/").append(name);
+    }
+    void showRect(bool first) {
+        first_ = first;
+        setVisible("rect3", first);
+        setVisible("rect4", !first);
+    }
+
+    void showRewards() {
+        const Json& reward = data_["cur_reward"];
+        std::vector<std::pair<int64_t, double>> items;
+        if (!noReward())
+            items = {{TM::ID_GOLD, reward["nggold"].number()}, {TM::ID_DIAMOND, reward["diamonds"].number()}};
+        items.push_back({TM::ID_FAMILY_COIN, itemAndCount(data_["family_rewards"]["nofamily_reward"]).second});
+        std::erase_if(items, [](const auto& item) { return item.second <= 0; });
+        for (int i = 0; i < kSlots; ++i) {
+            Node* slot = node(rect("items/item_" + std::to_string(i + 1)));
+            if (!slot) continue;
+            const bool used = size_t(i) < items.size();
+            slot->setVisible(used);
+            if (used) AM::setItemDataSimple(slot, items[size_t(i)].first, items[size_t(i)].second);
+        }
+
+        const double more = data_["luck_reward_dia"].number();
+        const bool nothing = noReward() || (reward["diamonds"].number() <= 0 && reward["nggold"].number() <= 0);
+        setVisible(rect("btn_double"), !luck_ && !nothing);
+        setVisible(rect("btn_lucky"), luck_ && !nothing);
+        setVisible(rect("bubble"), more > 0 && !nothing);
+        setText(rect("bubble/text"), "💎 x" + Json(more * (luck_ ? data_["luck_reward_rate"].number(1) : 2)).text());
+        setVisible(rect("text_status"), nothing);
+        setText(rect("text_status"), noReward() ? kLimitReached : kTooShort);
+        if (nothing) swapAgain();
+    }
+
+    // The first layout holds two again buttons: a small one beside the claim, and a large one without it.
+    void swapAgain() {
+        setVisible("btn_again", false);
+        setVisible("btn_again2", true);
+    }
+
+    void setHideADUI() {
+        if (PM.advOpen && data_["cur_reward"]["video"].integer(1) != 0) return;
+        for (const std::string at : {"card/rect3/", "card/rect4/"}) {
+            for (const char* button : {"btn_double", "btn_lucky", "bubble"}) setVisible(at + button, false);
+        }
+        swapAgain();
+    }
+
+    void showFamily(const Json& family) {
+        const PlainRow* text = GD::Language[kJoinText];
+        if (text) setText("text_family", (*text)["desc"].text());
+        const auto [item, count] = itemAndCount(family["joined_reward"]);
+        if (Node* cell = node("family/node_join/item")) AM::setItemDataSimple(cell, item, count);
+        const bool joined = family["joined"].flag();
+        setVisible("node_join", !joined);
+        setVisible("text_joined", joined);
+        onTap("family/node_join/btn_join", [this] {
+            Ref<BaseGame> screens = Panels::create("FamilyListPanel", {{"fromFinishPanel", true}});
+            if (!screens) return;
+            setHideFeedAd(true);
+            screens->whenExited(alive(this, [this] { setHideFeedAd(false); }));
+            addChild(screens);
+        });
+    }
+
+    // --- The claim
+
+    bool claimsWithoutAd() const override { return PD::user.endlessPlayCount == 0; }
+
+    // The reply holds the totals; the settlement has credited the first part.
+    void bookClaim(const Reply& reply) override {
+        const Json &now = reply.data(), &before = data_["cur_reward"];
+        PD::setDiamond(now["diamonds"].number() - before["diamonds"].number(), true);
+        PD::setCoin(now["nggold"].number() - before["nggold"].number(), true);
+    }
+
+    void claimed(const Reply& reply) override {
+        setVisible(rect("btn_double"), false);
+        setVisible(rect("btn_lucky"), false);
+        setVisible(rect("bubble"), false);
+        setVisible(rect("text_claimed"), true);
+        swapAgain();
+        const Json& now = reply.data();
+        std::vector<RewardRow> rows{Json::list({int(TM::HEART_DIAMOND), now["diamonds"]}),
+                                    Json::list({int(TM::HEART_COIN), now["nggold"]})};
+        const double familyCoins =
+            now["familyRewards"]["prop"].exists() ? now["familyProps"][0]["userNum"].number() : 0;
+        if (familyCoins > 0) rows.push_back(Json::list({int(TM::FAMILY_COIN), familyCoins}));
+        RewardMg::showReward(rows, {.callback = alive(this,
+                                                      [this] {
+                                                          setHideFeedAd(false);
+                                                          if (!checkLengthReward()) checkMysteryReward();
+                                                      }),
+                                    .settleData = data_});
+        setHideFeedAd(true);
+    }
+
+    // The very first result: the only way on is a tap on the claim, which then needs no advert.
+    void guideFirstClaim() {
+        Node* target = node(rect(luck_ ? "btn_lucky" : "btn_double"));
+        if (!target || !target->shown()) return checkRecordingTip();
+        setHideFeedAd(true);
+        const ClaimKind kind = luck_ ? lucky : doubled;
+        auto copy = [this, target, kind] {
+            Ref<Node> button = target->clone();
+            button->onClick([this, kind] { clickDouble(kind); });
+            Machine::uploadDot(GPD::ID(kGuideDot), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+            return button;
+        };
+        AM::createGuide({.parent = this,
+                         .forceGuide = true,
+                         .pos = target->worldPoint({target->width() / 2, target->height() / 2}),
+                         .createWidget = copy,
+                         .closeCallback = alive(this, [this](bool inWidget) {
+                             setHideFeedAd(false);
+                             if (inWidget)
+                                 Machine::uploadDot(GPD::ID(kGuideDot), GPD::ENTRYTYPE_PAGE, {}, {}, {},
+                                                    GPD::TYPE_CLICK);
+                         })});
+    }
+
+    // --- What follows: the reward for playing on several days, then the mystery reward
+
+    bool openOver(const char* panel, const Json& para, std::function<void()> closed) {
+        Ref<BaseGame> opened = Panels::create(panel, para);
+        if (!opened) return false;
+        setHideFeedAd(true);
+        opened->whenExited(alive(this, [this, closed = std::move(closed)] {
+            setHideFeedAd(false);
+            closed();
+        }));
+        addChild(opened);
+        return true;
+    }
+    bool checkLengthReward() {
+        if (lengthAct_["status"].integer() != 1) return false;
+        lengthOpen_ = openOver("LengthRewardPanel", lengthAct_, [this] {
+            lengthOpen_ = false;
+            checkMysteryReward();
+        });
+        return lengthOpen_;
+    }
+    void checkMysteryReward() {
+        if (lengthOpen_ || mystery_["rewards"].size() == 0) return;
+        openOver("MysteryRewardPanel", std::exchange(mystery_, {}), [] {});
+    }
+
+    double addedLen_;
+    Json data_, lengthAct_, mystery_;
+    bool entered_ = false, first_ = true, luck_ = false, lengthOpen_ = false;
+};
+
+Panels::Entry entry("FinishPanel3", [](const Json& finish) { return make<FinishPanel3>(finish); });
+}  // namespace

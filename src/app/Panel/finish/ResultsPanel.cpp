@@ -1,0 +1,248 @@
+#include "src/app/Panel/finish/ResultsPanel.h"
+
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "shell/PhoneShell.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/MatchStart.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr double kLook = 0.2, kLeave = 0.01, kRetry = 0.5, kTold = 0.5;
+constexpr double kPatience = 15;  // then the player may leave without waiting for the server
+constexpr int kRetries = 5;
+constexpr double kTipX = 325, kRecordTipY = 616;
+constexpr const char* kNotSent = "网络异常，成绩上传失败";
+constexpr const char* kRecordTip = "精彩对局已录制，点击保存吧~";
+
+int stored(const std::string& key, int otherwise) {
+    return int(Json(AM::getLocalData(key, otherwise)).integer(otherwise));
+}
+bool hasFeedAd() { return !PM.onChannel("tiktok"); }
+void tellPhone(const char* link, const Json& params = {}) {
+    Machine::requestMsg(link, params, {}, {.withAnimi = false});
+}
+}  // namespace
+
+ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish) : row_(row), finish_(finish) {
+    listen(TM::UPDATE_HIDEFEEDAD, [this](const Event& event) {
+        if (event.value.text() == "true") setHideFeedAd(true);
+        else if (event.value.text() == "false") setHideFeedAd(false);
+    });
+    every(kLook, [this](double) {
+        if (gateEnded_ && !std::exchange(built_, true)) open();
+    });
+}
+
+// --- The advert before the results
+
+void ResultsPanel::onEnter() {
+    const std::string countKey = row_.countKey + PD::user.accid;
+    if (auto [same, today] = AM::isSameDay(AM::getLocalData(row_.dayKey, "0_0_0")); !same) {
+        AM::saveLocalData(countKey, 0);
+        AM::saveLocalData(row_.dayKey, today);
+    }
+    const int interval = stored(row_.intervalKey, 1), count = stored(countKey, 0);
+    const bool spared = row_.novice.isNew == 1 && row_.ad.new_no_ad > row_.novice.totalPlay;
+    const bool due = !spared && count < row_.ad.daily_limit && interval >= row_.ad.interval &&
+                     finish_["gameTime"].number() >= row_.ad.time && !PM.specialAdvSkip && AM::isQPADPlatform();
+    if (due) {
+        AM::saveLocalData(countKey, count + 1);
+        AM::saveLocalData(row_.intervalKey, 1);
+        askFullAd();
+    } else {
+        AM::saveLocalData(row_.intervalKey, interval + 1);
+        gateEnded_ = true;
+        wallpaper_ = Machine::IsAndroid() && row_.ad.close_wallpaper == 0;
+    }
+    row_.lastSeeAdFreeTime.reset();
+}
+
+void ResultsPanel::askFullAd() {
+    Machine::requestMsg("settle_QPAD", {{"gameType", row_.fullAd}},
+                        alive(this, [this](const Reply&) { gateEnded_ = true; }));
+}
+
+void ResultsPanel::open() {
+    if (PM.advOpen) tellPhone("preloadAD", {{"gameType", row_.doubleAd}});
+    build();
+    dot({}, GPD::TYPE_SHOW);
+}
+
+// --- Settlement
+
+void ResultsPanel::settle() {
+    if (retries_ == 0) after(kPatience, [this] { showExits(!settled_); });
+    auto answered = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
+        if (reply.ok() && !std::exchange(panel->settled_, true)) {
+            panel->bookSettlement(reply.data());
+            if (panel->there()) panel->showSettlement(reply.data());
+        } else if (panel->there() && !panel->settled_) {
+            panel->settleAgain();
+        }
+    };
+    Machine::requestMsg(row_.settleLink, settlement(), answered, {.forceCallBack = true});
+}
+
+void ResultsPanel::showSettlement(const Json& data) {
+    setVisible("btn_again_nonet", false);
+    settled(data);
+    if (std::exchange(wallpaper_, false)) after(kLook, [] { tellPhone("checkWallpaper"); });
+    AM::checkFuncLockState();
+}
+
+void ResultsPanel::settleAgain() {
+    if (retries_++ < kRetries) return void(after(kRetry, [this] { settle(); }));
+    TipMg::showTip(kNotSent, {.posx = kTipX});
+    showExits(true);
+}
+
+void ResultsPanel::showExits(bool failed) {
+    setVisible("btn_close", true);
+    if (failed) setVisible("btn_again_nonet", true);
+}
+
+// --- More reward by advert
+
+void ResultsPanel::clickDouble(ClaimKind kind) {
+    AM::playSound(TM::CLICK_BUT);
+    if (!mayClaim()) return;
+    claiming_ = true;  // until the last answer, whatever the overlays do
+    if (claimsWithoutAd()) return claim();
+    const std::string tapped = kind == doubled ? "201" : "301";
+    dot(tapped, GPD::TYPE_CLICK);
+    setHideFeedAd(true);
+    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}}, alive(this, [this, tapped](Reply reply) {
+                            if (reply.done()) {
+                                dot(tapped + (PD::user.isVip ? "2" : "1"), GPD::TYPE_CLICK);
+                                claim();
+                            } else {
+                                claiming_ = false;
+                                after(kTold, [why = reply.message()] { TipMg::showTip(why, {.posx = kTipX}); });
+                            }
+                            setHideFeedAd(false);
+                        }));
+}
+
+void ResultsPanel::claim() {
+    // What the server grants is credited even when the screen has gone meanwhile.
+    Machine::requestMsg(row_.claimLink, {{"type", 1}},
+                        [panel = Ref<ResultsPanel>(this)](Reply reply) {
+                            panel->claiming_ = false;
+                            if (reply.ok()) {
+                                panel->claimed_ = true;
+                                panel->bookClaim(reply);
+                            }
+                            if (!panel->there()) return;
+                            if (reply.ok()) panel->claimed(reply);
+                            else TipMg::showTip(reply.message(), {.posx = kTipX});
+                        },
+                        {.forceCallBack = true});
+}
+
+// --- The feed advert beside the results
+
+void ResultsPanel::askFeedAd() {
+    const Size gap = Stage::gap(), screen = Stage::size();
+    if (Node* place = node("img_feed")) {
+        place->setVisible(!hasFeedAd());
+        place->setSize({666 + gap.width, 540 + gap.height});
+        place->setPosition({900 + gap.width / 2, 315 - gap.height / 2});
+    }
+    if (!hasFeedAd()) return;
+    PM.forceNoShowNet = true;
+    tellPhone("settle_feedAD", {{"gameType", row_.feedAd},
+                                {"fx", (632 + gap.width / 2) / screen.width},
+                                {"fy", 1 - (584 + gap.height) / screen.height},
+                                {"fw", (666 + gap.width) / screen.width},
+                                {"fh", (540 + gap.height) / screen.height}});
+    Events::dispatch(TM::UPDATE_REMOVE_DIALOGWIFI);
+}
+
+void ResultsPanel::setHideFeedAd(bool hide) {
+    feedHides_ = std::max(0, feedHides_ + (hide ? 1 : -1));
+    if ((hide || feedHides_ == 0) && hasFeedAd()) tellPhone("settle_hideFeedAd", {{"hide", hide ? "true" : "false"}});
+}
+
+// --- Buttons
+
+void ResultsPanel::wireExits() {
+    onTap("btn_close", [this] {
+        dot({}, GPD::TYPE_CLOSE);
+        leave(false);
+    });
+    for (const char* name : {"btn_again", "btn_again2", "btn_again_nonet"}) {
+        onTap(name, [this] {
+            dot("999", GPD::TYPE_CLICK);
+            again_ = true;
+            leave(true);
+        });
+    }
+    setVisible("btn_close", false);
+    setVisible("btn_again_nonet", false);
+}
+
+void ResultsPanel::leave(bool again) {
+    after(kLeave, [again] {
+        if (again) PM.clearFightMode = false;
+        MainScene::gotoScene(MainScene::hall);
+    });
+}
+
+void ResultsPanel::wireRecording() {
+    const bool recorded = finish_["haveDoneLuping"].flag();
+    setVisible("btn_record", recorded);
+    if (!recorded) return;
+    Node* button = node("btn_record");
+    if (!button) return;
+    button->run(Act::forever(Act::sequence({Act::scaleTo(0.4, 1.1), Act::scaleTo(0.8, 0.9), Act::scaleTo(0.4, 1)})));
+    Machine::uploadDot(GPD::ID(row_.recordButton), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+    onTap("btn_record", [this] {
+        Machine::uploadDot(GPD::ID(row_.recordButton), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_CLICK);
+        const bool covers = Machine::IsAndroid() && hasFeedAd();
+        if (covers) tellPhone("settle_hideFeedAd", {{"hide", "true"}});
+        Machine::requestMsg("saveRecordScreen", {{"activityId", GPD::ID(row_.recordActivity)}}, [covers](const Reply&) {
+            if (covers) tellPhone("settle_hideFeedAd", {{"hide", "false"}});
+        });
+    });
+}
+
+void ResultsPanel::checkRecordingTip() {
+    Node* button = node("btn_record");
+    if (!button || !button->visible() || AM::getLocalData(row_.recordTipKey, "0") != "0") return;
+    TipMg::showTip(kRecordTip, {.posy = kRecordTipY});
+    AM::saveLocalData(row_.recordTipKey, 1);
+}
+
+void ResultsPanel::wireMoreFun() {
+    const bool offered = PM.onChannel("oppo");
+    setVisible("btn_morefun", offered);
+    if (!offered) return;
+    Node* button = node("btn_morefun");
+    if (!button) return;
+    button->setY(button->y() + 121);
+    button->run(Act::sequence({Act::moveBy(0.2, {0, -121}), Act::rotateBy(0.1, 20), Act::rotateBy(0.2, -40),
+                               Act::rotateBy(0.15, 30), Act::rotateBy(0.1, -10)}));
+    onTap(
+        "btn_morefun", [] { tellPhone("jumpLeisure"); }, 0.5);
+}
+
+void ResultsPanel::dot(const std::string& material, const std::string& action) const {
+    Machine::uploadDot(GPD::ID(row_.page), GPD::ENTRYTYPE_PAGE, {}, {}, material, action);
+}
+
+void ResultsPanel::onExit() {
+    PM.isFinishPanelToHall = true;
+    if (hasFeedAd()) tellPhone("settle_removeFeedAd");
+}

@@ -1,0 +1,70 @@
+#pragma once
+// The results of the matches played on the device: first perhaps an advert, then the screen, the settlement with the
+// server, and one claim of more reward by advert. Each mode is a row of names and its own screen.
+
+#include "src/app/PanelTools/BaseGame.h"
+
+class Reply;
+struct SettleAd;
+namespace PD {
+struct NoviceParam;
+}
+
+struct ResultsRow {
+    const char *dayKey, *countKey, *intervalKey;  // in storage; the count is the account's, the others the device's
+    const SettleAd& ad;
+    const PD::NoviceParam& novice;
+    const std::string &fullAd, &feedAd, &doubleAd;  // placements
+    const char *settleLink, *claimLink;
+    int page;                                   // of analytics dots
+    std::optional<int64_t>& lastSeeAdFreeTime;  // the free revives after an advert end with the match
+    const char* recordTipKey;
+    int recordButton, recordActivity;
+};
+
+class ResultsPanel : public BaseGame {
+public:
+    ResultsPanel(const ResultsRow& row, const Json& finish);
+    void onEnter() override;  // the advert, if one is due
+    void onExit() override;
+
+protected:
+    virtual void build() = 0;             // the screen, once
+    virtual Json settlement() const = 0;  // what the server is told
+    // What an answer grants is credited first, once, even when the screen has gone; then it is shown.
+    virtual void bookSettlement(const Json& data) = 0;
+    virtual void settled(const Json& data) = 0;
+    virtual void bookClaim(const Reply& reply) = 0;
+    virtual void claimed(const Reply& reply) = 0;
+    virtual bool claimsWithoutAd() const { return false; }
+
+    // For `build`:
+    void wireExits();  // btn_close, btn_again...
+    void wireRecording();
+    void wireMoreFun();
+    void askFeedAd();
+    void settle();
+    void checkRecordingTip();
+    void setHideFeedAd(bool hide);  // counted
+    void dot(const std::string& material, const std::string& action) const;
+    enum ClaimKind { doubled = 1, lucky };
+    void clickDouble(ClaimKind kind);
+    bool mayClaim() const { return settled_ && !claimed_ && !claiming_; }
+
+    const ResultsRow& row_;
+    const Json finish_;
+    bool again_ = false;  // the player goes on with the same mode
+
+private:
+    void askFullAd();
+    void open();
+    void showSettlement(const Json& data);
+    void settleAgain();
+    void showExits(bool failed);
+    void leave(bool again);
+    void claim();
+
+    bool gateEnded_ = false, built_ = false, wallpaper_ = false;
+    bool settled_ = false, claimed_ = false, claiming_ = false;
+    int retries_ = 0, feedHides_ = 0;
+};
