@@ -6,7 +6,7 @@
 
 #include "engine/io/Files.h"
 #include "engine/text/TextField.h"
-#include "src/app/Tools/AM/Animation.h"
+#include "engine/widgets/Skeleton.h"
 #include "src/app/Tools/FileUtils.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -15,6 +15,7 @@
 namespace {
 constexpr Color kName{0, 0, 255}, kShown{255, 0, 0};
 constexpr const char* kFolder = "animations/";
+constexpr const char* kUsual = "animation0";
 
 class SpineTestLayer : public BaseGame {
 public:
@@ -53,10 +54,14 @@ private:
         clip_.clear();
         node<TextField>("TextField_sel")->setText(file);
         node("Node_spine")->removeChildren();
-        Skeleton* made = AM::addSpine(node("Node_spine"), file);
+        Ref<Skeleton> made = Skeleton::create(file);
         if (!made) return;
+        node("Node_spine")->addChild(made);
         skeleton_ = made;
-        clips_.show(made->clips(), {.jumpTo = 0});
+        std::vector<std::string> clips = made->clips();
+        bool usual = std::find(clips.begin(), clips.end(), kUsual) != clips.end();
+        if (!clips.empty()) playClip(usual ? kUsual : clips.front());
+        clips_.show(std::move(clips), {.jumpTo = 0});
     }
 
     void playClip(const std::string& clip) {
