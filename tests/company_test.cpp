@@ -300,6 +300,14 @@ TEST_F(Chat, TheNewerCardOfAPlayerStays) {
     EXPECT_EQ(ChatHistory::getPlayerInfo("7")->viptqLevel, 0);
     ChatHistory::updateChatPlayerInfo(card(500, ""), true);
     EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "d");
+
+    std::string accid;  // of a player whom the server knows, and asks only once about
+    house.server([&](LocalServer& server) { accid = server.account("100777")["accid"]; });
+    for (int i = 0; i < 2; ++i) hear("server_1_1", from(accid, {{"nickname", ""}}), {"嗨"});
+    EXPECT_EQ(sent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
+    driver.wait(0.2);
+    ASSERT_TRUE(ChatHistory::getPlayerInfo(accid));
+    EXPECT_FALSE(ChatHistory::getPlayerInfo(accid)->nickname.empty());
 }
 
 TEST_F(Chat, FriendsWhoAreOnlineComeFirst) {

@@ -6,6 +6,7 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "src/app/Panel/chat/Texts.h"
+#include "src/app/Panel/system/SystemService.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
@@ -90,6 +91,14 @@ bool updateEnvelope(std::vector<ChatEntry>& entries, const ChatEntry& news, bool
         known->over = std::max(known->over, news.over);
     }
     return true;
+}
+
+// Once a run for each player; the answer comes through the system service.
+void askFor(const std::string& accid) {
+    static std::set<std::string> asked;
+    if (accid.empty() || accid == PD::user.accid || !asked.insert(accid).second) return;
+    SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER,
+                                    Json{{"userIds", Json::list({accid})}}.dump());
 }
 
 void confirmEnvelope(const std::string& id, bool again = false) {
@@ -188,7 +197,7 @@ void reqNeedCheckRedEnvelopeConfirmList() {
 // --- Players
 
 void updateChatPlayerInfo(ChatPlayer player, bool force) {
-    if (player.nickname.empty()) return;
+    if (player.nickname.empty()) return askFor(player.accid);
     auto known = players.find(player.accid);
     const bool stranger = known == players.end();
     if (!stranger && !force && player.updateTime <= known->second.updateTime) return;

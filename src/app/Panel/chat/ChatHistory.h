@@ -85,7 +85,7 @@ int checkRedEnvelopeState(const std::string& envelopeId);
 void reqNeedCheckRedEnvelopeConfirmList();  // private red envelopes that arrived while the player was away
 
 // --- Players
-void updateChatPlayerInfo(ChatPlayer player, bool force = false);  // the newer one stays
+void updateChatPlayerInfo(ChatPlayer player, bool force = false);  // the newer one stays; the server names the nameless
 const ChatPlayer* getPlayerInfo(const std::string& accid);         // null for a stranger
 
 inline std::vector<std::string> privateChatList;  // partners, the latest first

@@ -11,8 +11,10 @@ constexpr int kMatching = 2;
 
 void toMatch(FightMode mode) {
     PM.fightMode = mode;
-    MainScene::gotoScene(MainScene::skip);
+    MainScene::switchLater(MainScene::skip);  // the hall may be building itself
 }
+
+bool isOpen(const char* panel) { return Panels::layer()->child(panel); }  // may be absent
 
 // False when the player is in no room that can be entered again.
 bool backToRoom() {
@@ -26,12 +28,13 @@ bool backToRoom() {
             return true;
         case tower:
             PD::user.reConnect = true;
-            Panels::open("TowerPanel", {{"isReconnect", true}});
+            if (!isOpen("TowerPanel")) Panels::open("TowerPanel", {{"isReconnect", true}});
             return true;
         case devour:
             PD::user.reConnect = true;
             PM.fightMode = fightMode_devour;
-            Panels::open("DevourPanel", {{"isReconnect", true}});
+            if (isOpen("DevourPanel")) toMatch(fightMode_devour);
+            else Panels::open("DevourPanel", {{"isReconnect", true}});
             return true;
         default:
             return false;
@@ -42,5 +45,7 @@ bool backToRoom() {
 void AM::realNameCallBack() {
     if (PD::user.newPlayer) return toMatch(fightMode_dj);
     if (backToRoom()) return;
-    if (PD::user.matchstate == kMatching) Panels::open("GroupPanel", {{"ispopmatch", true}});
+    // The black hole and the tower match players in their own windows.
+    if (PD::user.matchstate == kMatching && !isOpen("DevourPanel") && !isOpen("TowerPanel"))
+        Panels::open("GroupPanel", {{"ispopmatch", true}});
 }
