@@ -41,8 +41,7 @@ void Connection::open(const std::string& ip, int port) {
 void Connection::close() {
     cancelComeBack();
     dropOverlays();
-    isConnecting_ = false;
-    native().call(names_.disconnect, "");
+    if (std::exchange(isConnecting_, false) || alive()) native().call(names_.disconnect, "");
 }
 
 void Connection::send(const SocketMessage& message) {

@@ -1,0 +1,156 @@
+// What the native layer asks of the game and tells it; and what runs out while the player plays.
+
+#include <gmock/gmock.h>
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/Player/State.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/NativeBridge.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+using testing::HasSubstr;
+
+namespace {
+using Key = TM::NativeEventKey;
+
+class Bridge : public LoggedIn {
+protected:
+    void event(int key, const std::string& value = "") {
+        onNativeEvent(key, value);
+        driver.wait(0.5);
+    }
+};
+
+TEST_F(Bridge, AnswersQuestions) {
+    PD::user.vipTime = 77;
+    GD::vipRebirth.fill(Json::parse(R"({"3":{"ratio":"80"},"4":{}})"));
+    struct Case {
+        Json level;
+        int ratio;
+    };
+    for (const Case& c : {Case{3, 80}, {"3", 80}, {4, 100}, {9, 100}, {Json(), 100}}) {
+        PD::VIPConfigInfo = Json{{"lv", c.level}};
+        EXPECT_EQ(onNativeQueryInt(Key::vipRatio, ""), c.ratio) << c.level.dump();
+    }
+    EXPECT_EQ(onNativeQueryInt(Key::checkVipState, ""), 77);
+    EXPECT_EQ(onNativeQueryInt(999, "x"), 0);
+    EXPECT_EQ(onNativeQueryText(999, "x"), "0");
+    EXPECT_EQ(onNativeQueryText(Key::getTimeMill, ""), std::to_string(Clock::seconds()));
+    for (auto [asked, answer] : {std::pair{R"({"str":"","byteCount":3})", ""},
+                                 {R"({"str":"abcdefghijklmnop","byteCount":-1})", "abcdefghijkl..."},
+                                 {R"({"str":"abcdefghijklmnop"})", "abcdefghijkl..."},
+                                 {R"({"str":"abcdef","byteCount":3})", "abc..."},
+                                 {"{", ""}})
+        EXPECT_EQ(onNativeQueryText(Key::fmtByteStr, asked), answer) << asked;
+}
+
+TEST_F(Bridge, PassesTheArenasWishesOn) {
+    struct Case {
+        int key;
+        const char* value;
+        const char* sent;
+    };
+    for (const Case& c : {
+             Case{Key::voiceOpt, R"({"optType":1,"token":"t","channelId":"c","uid":5})",
+                  "phone joinVoiceCall*\"uid\":5"},
+             {Key::voiceOpt, R"({"optType":2})", "phone leaveVoiceCall"},
+             {Key::voiceOpt, R"({"optType":3})", "native 15001 {\"type\":1}"},
+             {Key::voiceOpt, R"({"optType":4})", "phone setClientRole {\"client\":2}"},
+             {Key::voiceOpt, R"({"optType":5,"mute":true})", "phone muteRoomAudio {\"mute\":true}"},
+             {Key::uploadDot, R"({"actentryid":"1200001","entrytype":"page","ptype":"click"})",
+              "dot 1200001 click"},
+             {Key::postErrorLog, "broken", "link errorlog*broken"},
+             {Key::startLuping, "", "native 12017"},
+             {Key::stopLuping, "", "phone stopRecordScreen"},
+             {Key::upload_cpu_memory_info, "m", "link errorlog*m ->> memory:"},
+             {Key::DbpRank, "", "native 12016"},
+         }) {
+        MainScene::gotoScene(c.key == Key::DbpRank ? MainScene::fight : MainScene::hall);
+        house.sent();
+        event(c.key, c.value);
+        EXPECT_TRUE(house.takeSent(c.sent)) << c.sent;
+    }
+    for (const char* garbage : {"", "{", "[]", "{\"optType\":9}"}) event(Key::voiceOpt, garbage);
+    EXPECT_FALSE(house.takeSent("phone "));
+    event(4242);
+    event(Key::showTip, "你好");
+    EXPECT_THAT(driver.text("TipPanel"), HasSubstr("你好"));
+}
+
+TEST_F(Bridge, WhoDesertsABlackHoleMatchLeavesTheTeamToo) {
+    PD::setTeamInfo("friend", 7);
+    MainScene::gotoScene(MainScene::fight);
+    house.sent();
+    event(Key::devour_exitRoot, R"({"isTimeOver":0})");
+    EXPECT_EQ(house.state(), "hall");
+    EXPECT_TRUE(house.takeSent("game 1021 {\"gameModel\":\"devour\",\"accid\":\"" + PD::user.accid + "\"}"));
+}
+
+TEST_F(Bridge, BinaryMessagesReachTheSameListeners) {
+    LoadMg::showLoad();
+    onNativeNetBuffer(424242, "\x08\x01");  // the schema has no such message
+    EXPECT_TRUE(overlay());
+    LoadMg::removeLoad();
+}
+
+// --- What runs out
+
+TEST_F(Bridge, GiftsRunOutOneByOne) {
+    int told = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_BAG_GIFT_LIST, [&](const Event&) { ++told; });
+    auto left = [] {
+        std::string all;
+        for (const Json& gift : PD::bagGiftData) all += gift["surplus_time"].text() + " ";
+        return all;
+    };
+    auto gifts = [](std::vector<int> times) {
+        PD::bagGiftData.clear();
+        for (int time : times) PD::bagGiftData.push_back(Json{{"surplus_time", time}});
+        MainAssist::checkBagGiftLeftTime();
+    };
+    gifts({2, 0, 1, -1});
+    driver.wait(1.05);
+    EXPECT_EQ(left(), "1 -1 ");
+    driver.wait(3);
+    EXPECT_EQ(left(), "-1 ");
+    EXPECT_EQ(told, 2);
+    gifts({0, 0});  // nothing runs, so nothing goes
+    driver.wait(2);
+    EXPECT_EQ(left(), "0 0 ");
+}
+
+TEST_F(Bridge, VipTimeEndsAfterItsLastSecond) {
+    std::vector<bool> told;
+    Events::listen(MainScene::root(), TM::UPDATE_VIP_GET_AWARD,
+                   [&](const Event& event) { told.push_back(event.given()); });
+    PD::setVipTime(3);
+    driver.wait(3.05);
+    EXPECT_EQ(PD::user.vipTime, 0);
+    EXPECT_TRUE(PD::user.isVip);
+    driver.wait(1);
+    EXPECT_FALSE(PD::user.isVip);
+    EXPECT_EQ(told, std::vector<bool>{false});
+    PD::setVipTime(5);
+    PD::setVipTime(-1);  // for ever
+    driver.wait(8);
+    EXPECT_TRUE(PD::user.isVip);
+    EXPECT_EQ(told.size(), 1u);
+}
+
+TEST_F(Bridge, BorrowedLooksGoBack) {
+    const int64_t now = PD::getServerTime() / 1000;
+    PD::setHeadBox(41005, now + 2);
+    PD::setHeadUrl("/avatar/5.png", now + 2);
+    driver.wait(1);
+    EXPECT_EQ(PD::user.picFrameId, 41005);
+    driver.wait(3);
+    EXPECT_EQ(PD::user.picFrameId, PM.defaultPicFrameId);
+    EXPECT_THAT(PD::user.headUrl, testing::EndsWith(PM.defaultHeadId));
+    EXPECT_EQ(PD::user.headBoxTime, -1);
+}
+}  // namespace
