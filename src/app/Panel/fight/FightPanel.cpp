@@ -56,10 +56,7 @@ void FightPanel::onEnter() {
 }
 
 void FightPanel::prepare() {
-    for (const char* sheet : {"welcome/bg.jpg", "welcome/load1.png", "welcome/load2.png", "welcome/logo.png",
-                              "spine/login/login", "spine/userinfo/touxiangkuang.png"}) {
-        Pictures::unloadSheet(sheet);
-    }
+    Pictures::dropUnused();  // the login's pictures are large
     Machine::multipleTouchEnabled(true);
     AM::playMusic("sound/bgfight.mp3", true, true);
     PM.forceNoShowNet = true;

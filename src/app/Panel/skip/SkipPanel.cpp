@@ -144,8 +144,10 @@ public:
         }
         Ref<BaseGame> room = Panels::create("SkipPanel_" + std::to_string(PM.fightMode));
         if (room) return addChild(room);
-        TipMg::showTip("该模式暂未开放");
-        MainScene::switchLater(MainScene::hall);
+        // A room may still call the player into its match; after a while there is a way back.
+        load("skip/skip3/skip3.csb");
+        setVisible("imgbg", true);
+        after(kPatience, [] { showRetryDialog(kSlow, [] {}); });
     }
 };
 

@@ -10,7 +10,7 @@
 namespace {
 PD::Topic costs([] { PD::endlessFuhuoData = PD::bigFightFuhuoData = PD::bapingFuhuoData = {}; });
 
-void load(const char* link, Json params, PD::ReviveCost& cost, AM::CostLoaded callback, std::function<void(const Json&)> more = {}) {
+void ask(const char* link, Json params, PD::ReviveCost& cost, AM::CostLoaded callback, std::function<void(const Json&)> more = {}) {
     Machine::requestMsg(link, std::move(params), [&cost, callback, more](Reply reply) {
         if (reply.ok()) {
             cost = {reply.data(), {}};
@@ -25,11 +25,11 @@ void load(const char* link, Json params, PD::ReviveCost& cost, AM::CostLoaded ca
 
 namespace AM {
 void requestEndlessResurrCousume(CostLoaded callback) {
-    load("fight_resurrection_popup", {{"matchId", PD::gamemMatchId}}, PD::endlessFuhuoData, std::move(callback));
+    ask("fight_resurrection_popup", {{"matchId", PD::gamemMatchId}}, PD::endlessFuhuoData, std::move(callback));
 }
 
 void requestBigFightResurrCousume(CostLoaded callback) {
-    load("big_fight_resurrection_popup", {{"roomId", PD::dldChangedData["roomId"]}, {"gear", PD::dldChangedData["difficulty"]}},
+    ask("big_fight_resurrection_popup", {{"roomId", PD::dldChangedData["roomId"]}, {"gear", PD::dldChangedData["difficulty"]}},
          PD::bigFightFuhuoData, std::move(callback), [](const Json& data) {
              PD::user.seeAdFreeTime_big = data["seeAdFreeTime"].number();
              PD::user.noAdTime = data["noAdTime"].number();
@@ -37,7 +37,7 @@ void requestBigFightResurrCousume(CostLoaded callback) {
 }
 
 void requestBapingResurrCousume(CostLoaded callback) {
-    load("more_model_resurrection_popup", {{"model", PM.baping_mode == 1 ? "baping" : "pipeline"}},
+    ask("more_model_resurrection_popup", {{"model", PM.baping_mode == 1 ? "baping" : "pipeline"}},
          PD::bapingFuhuoData, std::move(callback), [](const Json& data) {
              PD::user.seeAdFreeTime_baping = data["seeAdFreeTime"].number();
              PD::user.noAdTime = data["noAdTime"].number();
