@@ -10,6 +10,7 @@
 #include "native/Messages.h"
 #include "server/Accounts.h"
 #include "server/Frames.h"
+#include "server/Money.h"
 #include "server/Requests.h"
 #include "server/WebFiles.h"
 
@@ -286,6 +287,8 @@ struct LocalServer::Body {
         std::string why;
         try {
             run();
+            if (ordered items = bagChanges(before, call.account); !items.empty())
+                self.tell(Channel::game, call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", std::move(items)}});
             saveSoon();
             return true;
         } catch (const std::exception& e) {

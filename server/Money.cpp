@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <map>
 
 namespace {
 constexpr int64_t kDay = 24 * 3600;
@@ -60,6 +61,18 @@ int64_t vipTime(int item) {
             return 0;
     }
 }
+
+// Counts by item and limit, -1 for what stays.
+std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const ordered& account) {
+    std::map<std::pair<int64_t, int64_t>, int64_t> counts;
+    if (auto bag = account.find("bag"); bag != account.end() && bag->is_object())
+        for (const auto& [id, num] : bag->items())
+            if (num.is_number()) counts[{std::atoll(id.c_str()), -1}] = num.get<int64_t>();
+    if (auto timed = account.find("timedItems"); timed != account.end() && timed->is_array())
+        for (const ordered& item : *timed)
+            counts[{numberOf(item, "id"), numberOf(item, "limit")}] = numberOf(item, "num");
+    return counts;
+}
 }  // namespace
 
 int64_t numberOf(const ordered& object, const char* key, int64_t otherwise) {
@@ -81,6 +94,32 @@ int64_t numberOf(const ordered& object, const char* key, int64_t otherwise) {
 int64_t propCount(const ordered& account, int id) {
     auto bag = account.find("bag");
     return bag == account.end() ? 0 : numberOf(*bag, std::to_string(id).c_str());
+}
+
+bool useTimed(ordered& account, int64_t now, int id) {
+    auto timed = account.find("timedItems");
+    if (timed == account.end() || !timed->is_array()) return false;
+    ordered* first = nullptr;
+    for (ordered& item : *timed) {
+        if (numberOf(item, "id") != id || numberOf(item, "num") <= 0 || numberOf(item, "limit") * 1000 <= now) continue;
+        if (!first || numberOf(item, "limit") < numberOf(*first, "limit")) first = &item;
+    }
+    if (first) (*first)["num"] = numberOf(*first, "num") - 1;
+    return first;
+}
+
+ordered bagChanges(const ordered& before, const ordered& after) {
+    const auto had = bagCounts(before), has = bagCounts(after);
+    ordered changes = ordered::array();
+    for (const auto& [entry, num] : has) {
+        const auto old = had.find(entry);
+        if (old != had.end() && old->second == num) continue;
+        const auto& [id, limit] = entry;
+        changes.push_back({{"itemId", id},
+                           {"itemNum", num},
+                           {"extJson", limit < 0 ? "" : "{\"expirationTime\":" + std::to_string(limit) + "}"}});
+    }
+    return changes;
 }
 
 std::string charge(ordered& account, const Goods& price) {

@@ -32,7 +32,8 @@ enum : int {
     reviveCard = 45001,
     ticket = 45002,
     bugle = 45011,
-    vipDay = 45012
+    vipDay = 45012,
+    timedReviveCard = 45047
 };
 }
 
@@ -44,6 +45,10 @@ ordered reward(ordered& account, int64_t now, const Goods& goods);
 ordered reward(Call& call, const Goods& goods);
 
 int64_t propCount(const ordered& account, int id);
+// One of what runs out, which stands in `timedItems` as {id, num, limit}: the one that is over first. False: none left.
+bool useTimed(ordered& account, int64_t now, int id);
+// What a call did to the bag, as its owner's game is told: {itemId, itemNum, extJson}.
+ordered bagChanges(const ordered& before, const ordered& after);
 int64_t numberOf(const ordered& object, const char* key, int64_t otherwise = 0);  // a number may come as text
 
 // The ad-free time: seconds left at `now` (in milliseconds), -1 for ever, 0 none.

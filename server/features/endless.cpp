@@ -58,13 +58,14 @@ ordered reviveCost(Call&) {
                {"addition_attribute", ordered::array()}});
 }
 
-// A revive card goes before diamonds.
+// A revive card goes before diamonds, and first one that runs out.
 ordered revive(Call& call) {
     ordered& match = call.account["endless"]["match"];
     size_t taken = size_t(std::max<int64_t>(0, numberOf(match, "revives")));
     if (taken >= std::size(kRevivePrices)) return refused(kNothingToClaim, "本局复活次数已用完");
     int price = kRevivePrices[taken];
-    bool card = charge(call.account, {.props = {{Item::reviveCard, 1}}}).empty();
+    bool card = useTimed(call.account, call.server.now(), Item::timedReviveCard) ||
+                charge(call.account, {.props = {{Item::reviveCard, 1}}}).empty();
     if (!card)
         if (std::string why = charge(call.account, {.diamonds = price}); !why.empty())
             return refused(kDiamondsMissing, why);

@@ -33,7 +33,15 @@ void freshPlayer(ordered& account) {
                       {std::to_string(Item::ticket), 3},
                       {std::to_string(Item::bugle), 3},
                       {"45023", 10},
-                      {"45024", 2}};
+                      {"45024", 2},
+                      {"44001", 3},
+                      {"44017", 2},
+                      {"44101", 2},
+                      {"44102", 1},
+                      {"1003", 6},
+                      {"2505", 12},
+                      {"40001", 5},
+                      {"40006", 1}};
     account["skins"] = {
         {"worn", 1}, {"killSkin", kKillSkin}, {"pendant", 0}, {"owned", ordered::array({1, 2, 3, 5, 8})}};
 }

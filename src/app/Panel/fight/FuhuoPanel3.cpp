@@ -6,6 +6,7 @@
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Panel/fight/FightPanel.h"
 #include "src/app/Panel/fight/Texts.h"
 #include "src/app/Panel/fight/UseDiamondNotice.h"
@@ -136,11 +137,12 @@ private:
     }
 
     void refresh() {
-        const double cards = PD::packet.reviveCard;
-        setText("text_card", Json(cards).text());
+        const BD::ReviveCards cards = BD::GetReviveCardInfo();
+        setText("text_card", std::to_string(cards.total));
+        setText("text_expiry", cards.text);
         if (PM.advOpen && inFreeWindow()) free_ = true;
-        setVisible("btn_pay", cards <= 0 && !free_);
-        setVisible("btn_card", cards > 0 && !free_);
+        setVisible("btn_pay", cards.total <= 0 && !free_);
+        setVisible("btn_card", cards.total > 0 && !free_);
         if (!free_) return;
         setVisible("img_ad", false);
         centre("btn_free");

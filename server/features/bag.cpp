@@ -1,0 +1,118 @@
+// The bag: all that a player holds, what of it runs out, and what comes out of chests.
+
+#include "native/Messages.h"
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+constexpr int kWrongChoice = 1, kNotEnough = 402;
+constexpr int64_t kHour = 3600;
+constexpr int kWholeChance = 100, kStep = 37;  // draws that look like chance and are the same each time
+
+struct Content {
+    int id;
+    int64_t num;
+    int weight;
+};
+struct Chest {
+    int id;
+    enum { drawn, full, chosen } kind;
+    std::vector<Content> contents;
+};
+// As the design data of the game has them.
+const std::vector<Chest> kChests{{44001, Chest::drawn, {{1002, 5, 40}, {1003, 5, 30}, {1005, 5, 20}, {1010, 5, 10}}},
+                                 {44017, Chest::full, {{6, 2000, 0}, {45001, 1, 0}, {45002, 1, 0}}},
+                                 {44018, Chest::full, {{4, 50, 0}, {45001, 3, 0}, {45002, 3, 0}}},
+                                 {44023, Chest::full, {{6, 1000, 0}, {45011, 2, 0}}},
+                                 {44101, Chest::chosen, {{2, 1, 0}, {5, 1, 0}, {14, 1, 0}, {9, 1, 0}}},
+                                 {44102, Chest::chosen, {{45023, 10, 0}, {45024, 2, 0}}}};
+
+// What runs out stands beside the bag: {id, num, limit}.
+ordered& timedItems(Call& call) {
+    ordered& timed = call.account["timedItems"];
+    if (timed.is_array()) return timed;
+    const int64_t now = call.server.now() / 1000;
+    timed = {{{"id", int(Item::timedReviveCard)}, {"num", 3}, {"limit", now + 53 * kHour}},
+             {{"id", int(Item::timedReviveCard)}, {"num", 1}, {"limit", now + 5 * kHour}},
+             {{"id", 44017}, {"num", 1}, {"limit", now + 30 * kHour}}};
+    return timed;
+}
+
+ordered backpack(Call& call) {
+    ordered knapsack = ordered::array();
+    for (const ordered& item : timedItems(call))
+        if (numberOf(item, "num") > 0) knapsack.push_back(item);
+    for (const auto& [id, num] : call.account["bag"].items())
+        if (num != 0) knapsack.push_back({{"id", std::stoi(id)}, {"num", num}, {"limit", -1}});
+    return ok({{"nowTime", call.server.now() / 1000}, {"knapsack", knapsack}});
+}
+
+// All but what has screens of its own.
+ordered shownIds(Call&) {
+    ordered ids = ordered::array();
+    auto add = [&](int first, int last) {
+        for (int id = first; id <= last; ++id) ids.push_back(id);
+    };
+    add(54, 55), add(1001, 1099), add(2501, 2700), add(3501, 3599), add(40000, 40199), add(44001, 44199);
+    add(45001, 45047), add(60001, 60099);
+    return ok(ids);
+}
+
+void give(Call& call, const Chest& chest, const Content& content, int64_t times, std::vector<Prop>& won) {
+    const bool skin = chest.kind == Chest::chosen && content.id < 1000;
+    if (skin) call.account["skins"]["owned"].push_back(content.id);
+    won.push_back({content.id, content.num * times});
+}
+
+const Content& draw(Call& call, const Chest& chest) {
+    ordered& opened = call.account["chestsOpened"];
+    opened = (opened.is_number() ? opened.get<int>() : 0) + 1;
+    int left = opened.get<int>() * kStep % kWholeChance;
+    for (const Content& content : chest.contents)
+        if ((left -= content.weight) < 0) return content;
+    return chest.contents.back();
+}
+
+// False when the choice is not one pick for each chest, of what is in it.
+bool giveChosen(Call& call, const Chest& chest, int64_t count, std::vector<Prop>& won) {
+    const ordered choice = parseJson(textOf(call.params, "reward"));
+    if (!choice.is_array()) return false;
+    int64_t picks = 0;
+    for (const ordered& pick : choice) {
+        const int64_t num = numberOf(pick, "num");
+        auto content = std::find_if(chest.contents.begin(), chest.contents.end(),
+                                    [&](const Content& c) { return c.id == numberOf(pick, "id"); });
+        if (content == chest.contents.end() || num <= 0 || num > count) return false;
+        picks += num;
+        give(call, chest, *content, num, won);
+    }
+    return picks == count;
+}
+
+ordered openBox(Call& call) {
+    const int64_t id = numberOf(call.params, "box_id"), count = numberOf(call.params, "num");
+    auto chest = std::find_if(kChests.begin(), kChests.end(), [&](const Chest& c) { return c.id == id; });
+    if (chest == kChests.end() || count <= 0) return refused(kWrongChoice, "宝箱不存在");
+    if (propCount(call.account, int(id)) < count) return refused(kNotEnough, "宝箱数量不足");
+    std::vector<Prop> won;
+    if (chest->kind == Chest::chosen) {
+        const ordered before = call.account["skins"];
+        if (!giveChosen(call, *chest, count, won)) {
+            call.account["skins"] = before;
+            return refused(kWrongChoice, "请选择奖励");
+        }
+    } else if (chest->kind == Chest::full) {
+        for (const Content& content : chest->contents) give(call, *chest, content, count, won);
+    } else {
+        for (int64_t i = 0; i < count; ++i) give(call, *chest, draw(call, *chest), 1, won);
+    }
+    charge(call.account, {.props = {{int(id), count}}});
+    return ok(reward(call, {.props = won}));
+}
+
+Feature bag("bag", [](Replies& on) {
+    on.link("backpack", backpack);
+    on.link("getPackbackShowIds", shownIds);
+    on.link("openBox", openBox);
+});
+}  // namespace

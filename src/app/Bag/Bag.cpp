@@ -1,0 +1,210 @@
+#include "src/app/Bag/Bag.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Hear.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/SchedulerUtils.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+using BD::BagItem;
+constexpr int kFirst = 10;  // once connected
+constexpr int64_t kNever = -1, kSoon = 12 * 3600;
+constexpr int64_t kTimedReviveCard = 45047;
+
+struct Watch {  // finds its entry by id and limit, and outlives it
+    int64_t id, limit;
+};
+
+std::vector<BagItem> items;
+std::vector<Watch> watches;
+std::set<int64_t> shownIds;
+int64_t clockOffset = 0;
+int sweep = 0;
+int loadsAsked = 0, loadShown = 0;  // a full load that was overtaken by a later one is of no use
+
+void empty() {
+    items.clear();
+    watches.clear();
+}
+
+// What the header shows, too.
+void mirrorMoney(int64_t id, int64_t num) {
+    if (id == TM::ID_DIAMOND) PD::setDiamond(double(num));
+    if (id == TM::ID_GOLD) PD::setCoin(double(num));
+}
+
+void watch(const BagItem& item) {
+    auto same = [&](const Watch& w) { return w.id == item.id && w.limit == item.limit; };
+    if (item.limit > 0 && std::none_of(watches.begin(), watches.end(), same)) watches.push_back({item.id, item.limit});
+}
+
+void store(int64_t id, int64_t num, int64_t limit, const Json& serialNo) {
+    if (!GD::items[id]) return AM::printLog(id, "addCacheItemData 道具id配置不存在，id = ");
+    if (limit >= 0 && limit <= BD::getServerTime()) return;
+    items.push_back({id, std::max<int64_t>(0, num), limit, serialNo, shownIds.contains(id)});
+    mirrorMoney(id, items.back().num);
+    watch(items.back());
+}
+
+void removeEntry(int64_t id, int64_t limit) {
+    auto found =
+        std::find_if(items.rbegin(), items.rend(), [&](const BagItem& i) { return i.id == id && i.limit == limit; });
+    if (found != items.rend()) items.erase(std::next(found).base());
+}
+
+void removeWhatRanOut() {
+    if (watches.empty()) return;
+    const int64_t now = BD::getServerTime();
+    std::vector<Watch> due;  // whoever hears of one may change the bag
+    for (auto w = watches.rbegin(); w != watches.rend(); ++w)
+        if (w->limit < now) due.push_back(*w);
+    std::erase_if(watches, [&](const Watch& w) { return w.limit < now; });
+    for (const Watch& w : due) {
+        removeEntry(w.id, w.limit);
+        Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_TIMEOUT);
+    }
+}
+
+void replaceAll(const Json& knapsack) {
+    empty();
+    SchedulerUtils::unschedule(sweep);
+    sweep = SchedulerUtils::schedule([](double) { removeWhatRanOut(); }, 1);
+    for (const Json& entry : knapsack)
+        store(entry["id"].integer(), entry["num"].integer(), entry["limit"].integer(kNever), {});
+}
+
+void applyPushed(const Json& entry) {
+    const int64_t id = entry["itemId"].integer(), num = entry["itemNum"].integer();
+    const int64_t limit = Json::parse(entry["extJson"].text())["expirationTime"].integer(kNever);
+    removeEntry(id, limit);
+    if (num > 0) store(id, num, limit, entry["serialNo"]);
+    else mirrorMoney(id, 0);
+}
+
+template <class Fits>
+std::vector<BagItem> pick(Fits fits) {
+    std::vector<BagItem> found;
+    std::copy_if(items.begin(), items.end(), std::back_inserter(found), fits);
+    return found;
+}
+
+bool isOneOf(const BagItem& item, const std::vector<int>& kinds) {
+    const Item* config = item.config();
+    return config && item.num > 0 && std::find(kinds.begin(), kinds.end(), config->itemTpye) != kinds.end();
+}
+
+std::string largestUnit(int64_t seconds) {
+    const AM::DayTime left = AM::formatTime(double(seconds));
+    if (left.days > 0) return std::to_string(left.days) + LG::day;
+    if (left.hours > 0) return std::to_string(left.hours) + LG::hour;
+    if (left.minutes > 0) return std::to_string(left.minutes) + "分钟";
+    return std::to_string(left.seconds) + LG::second;
+}
+
+PD::Topic login([] {
+    empty();
+    clockOffset = 0;
+    loadShown = loadsAsked;
+});
+MainAssist::Service service("BagService", [] {
+    hear({{Messages::GAME_PUSH_INVENTORY_CHG, BD::ResponsesUpdteItem, "背包道具变化推送"}});
+});
+MainAssist::OnGameConnected connected(kFirst, BD::init);
+}  // namespace
+
+namespace BD {
+const Item* BagItem::config() const { return GD::items[id]; }
+
+void init() {
+    empty();
+    clockOffset = 0;
+    reloadData();
+}
+
+void reloadData() {
+    reqPackbackShow();
+    rquestBackPackData();
+}
+
+void reqPackbackShow() {
+    shownIds.clear();
+    Machine::requestMsg("getPackbackShowIds", {}, [](const Reply& reply) {
+        if (reply.ok()) {
+            for (const Json& id : reply.data()) shownIds.insert(id.integer());
+            return;
+        }
+        for (const Item& item : GD::items.rows())
+            if (item.more["showInbag"].integer() == 1) shownIds.insert(item.id);
+        TipMg::showTip(reply.message());
+    });
+}
+
+void rquestBackPackData() {
+    Machine::requestMsg("backpack", {}, [number = ++loadsAsked](const Reply& reply) {
+        if (number <= loadShown) return;
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        loadShown = number;
+        setServerTime(reply.data()["nowTime"].integer(getServerTime()));
+        replaceAll(reply.data()["knapsack"]);
+        Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
+    });
+}
+
+void ResponsesUpdteItem(const Json& push) {
+    for (const Json& entry : push["items"]) applyPushed(entry);
+    Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
+}
+
+int64_t getServerTime() { return Clock::seconds() + clockOffset; }
+void setServerTime(int64_t seconds) { clockOffset = seconds - Clock::seconds(); }
+
+std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds) {
+    return pick([&](const BagItem& item) { return isOneOf(item, kinds); });
+}
+std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool showInbag) {
+    return pick([&](const BagItem& item) { return item.showInbag == showInbag && isOneOf(item, kinds); });
+}
+std::vector<BagItem> GetBackpackDataByItemId(int64_t id) {
+    return pick([&](const BagItem& item) { return item.id == id; });
+}
+int64_t GetBackpackCountByItemId(int64_t id) {
+    int64_t count = 0;
+    for (const BagItem& item : items) count += item.id == id ? item.num : 0;
+    return count;
+}
+
+std::optional<int64_t> Islimit(const BagItem& item) {
+    if (item.limit <= 0) return {};
+    return item.limit - getServerTime();
+}
+bool GetBackPackItemLimit() {
+    return std::any_of(items.begin(), items.end(), [](const BagItem& item) {
+        const int64_t left = Islimit(item).value_or(0);
+        return left > 0 && left < kSoon;
+    });
+}
+
+ReviveCards GetReviveCardInfo() {
+    ReviveCards cards{.total = GetBackpackCountByItemId(TM::ID_REVIVECARD)};
+    for (const BagItem& item : GetBackpackDataByItemId(kTimedReviveCard)) {
+        cards.total += item.num;
+        if (Islimit(item).value_or(0) > 0 && (!cards.expiring || item.limit < cards.expiring->limit))
+            cards.expiring = item;
+    }
+    if (cards.expiring)
+        cards.text = largestUnit(*Islimit(*cards.expiring)) + "后过期(" + std::to_string(cards.expiring->num) + ")";
+    return cards;
+}
+}  // namespace BD

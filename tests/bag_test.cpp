@@ -1,0 +1,237 @@
+// The bag as the server fills it, and its screens as a player uses them.
+#include "src/app/Bag/Bag.h"
+#include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
+#include "native/Messages.h"
+#include "src/app/Bag/ItemTools.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+enum Id { card = 45001, timedCard = 45047, ticket = 45002, chest = 44001, selfChest = 44102, gift = 40001 };
+constexpr int64_t kNow = 2'000'000'000;  // by the server, far from the device's own clock
+constexpr int64_t kHour = 3600, kDay = 24 * kHour;
+
+class BagTest : public LoggedIn {
+protected:
+    BagTest() {
+        Events::listen(MainScene::root(), BD::KEY::BAG_ITEM_REFRESH_COUNT, [this](const Event&) { ++changes; });
+        Events::listen(MainScene::root(), BD::KEY::BAG_ITEM_REFRESH_TIMEOUT, [this](const Event&) { ++runOut; });
+    }
+
+    void load(const std::string& knapsack) {
+        EXPECT_EQ(play(R"(reply backpack {"code":0,"data":{"nowTime":)" + std::to_string(kNow) + R"(,"knapsack":)" +
+                       knapsack + "}}"),
+                  "");
+        BD::rquestBackPackData();
+        driver.wait(0.2);
+        changes = runOut = 0;
+    }
+    static std::string entry(int64_t id, int64_t num, int64_t limit = -1) {
+        return Json{{"id", id}, {"num", num}, {"limit", limit}}.dump();
+    }
+    void push(int64_t id, int64_t num, int64_t limit = -1) {
+        const std::string more = limit < 0 ? "" : Json{{"expirationTime", limit}}.dump();
+        tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", {{{"itemId", id}, {"itemNum", num}, {"extJson", more}}}}});
+    }
+    // "45001:2 45047:3": what the bag holds of these, in its order.
+    static std::string held(std::initializer_list<int> kinds) {
+        std::string all;
+        for (const BD::BagItem& item : BD::GetBackpackData(kinds))
+            all += (all.empty() ? "" : " ") + std::to_string(item.id) + ":" + std::to_string(item.num);
+        return all;
+    }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    void open() {
+        ASSERT_TRUE(Panels::open("backPackPanel"));
+        driver.wait(0.5);
+    }
+
+    int changes = 0, runOut = 0;
+};
+
+// --- The store
+
+TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
+    int64_t cards = 0;
+    house.server([&](LocalServer& server) { cards = server.account(PD::user.accid)["bag"]["45001"]; });
+    EXPECT_GT(cards, 0);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(card), cards);
+}
+
+TEST_F(BagTest, PushesTouchOneEntryByItemAndLimit) {
+    load("[" + entry(card, 2) + "," + entry(timedCard, 3, kNow + kDay) + "," + entry(timedCard, 1, kNow + kHour) + "," +
+         entry(ticket, 4) + "," + entry(chest, 1, kNow) + "," + entry(chest, 1, 0) + "," + entry(987654, 1) + "]");
+    EXPECT_EQ(held({BD::OTHER, BD::TIMELY_PROPS, BD::OPTIONAL_BOX}), "45001:2 45047:3 45047:1 45002:4");
+    push(timedCard, 7, kNow + kDay);
+    EXPECT_EQ(held({BD::OTHER, BD::TIMELY_PROPS}), "45001:2 45047:1 45002:4 45047:7");
+    push(timedCard, 0, kNow + kHour);
+    push(timedCard, 5);
+    EXPECT_EQ(held({BD::TIMELY_PROPS}), "45047:7 45047:5");
+    EXPECT_EQ(BD::GetBackpackCountByItemId(timedCard), 12);
+    EXPECT_EQ(changes, 3);
+    EXPECT_EQ(held({}), "");
+}
+
+TEST_F(BagTest, MoneyIsTheWalletsToo) {
+    push(TM::ID_DIAMOND, 77);
+    push(TM::ID_GOLD, 88);
+    EXPECT_EQ(PD::user.diamond, 77);
+    EXPECT_EQ(PD::user.coin, 88);
+    push(TM::ID_DIAMOND, 0);
+    EXPECT_EQ(PD::user.diamond, 0);
+    EXPECT_EQ(PD::user.coin, 88);
+}
+
+TEST_F(BagTest, WhatRunsOutGoesOnceItsTimeIsOver) {
+    load("[" + entry(timedCard, 1, kNow + 10) + "," + entry(gift, 2, kNow + 10) + "," + entry(ticket, 1) + "]");
+    push(timedCard, 4, kNow + 10);  // the old watch holds for the new count
+    push(gift, 0, kNow + 10);       // and tells of what has left already
+    driver.waitUntil([] { return BD::getServerTime() >= kNow + 10; }, 20);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(timedCard), 4);
+    EXPECT_EQ(runOut, 0);
+    driver.wait(2);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(timedCard), 0);
+    EXPECT_EQ(runOut, 2);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(ticket), 1);
+}
+
+TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
+    load("[" + entry(card, 2) + "]");
+    for (const char* broken : {R"(reply backpack {"code":5,"message":"忙","data":{"knapsack":[]}})", "fail backpack"}) {
+        EXPECT_EQ(play(broken), "");
+        BD::rquestBackPackData();
+        driver.wait(0.5);
+        EXPECT_EQ(BD::GetBackpackCountByItemId(card), 2);
+    }
+    // An answer that a later one has overtaken.
+    house.server([](LocalServer& server) {
+        server.clearScripts();
+        auto bag = [](int num) {
+            return ok({{"nowTime", kNow}, {"knapsack", {{{"id", int(card)}, {"num", num}, {"limit", -1}}}}});
+        };
+        server.script("backpack", {.what = Script::What::delay, .body = bag(50), .seconds = 2, .times = 1});
+        server.script("backpack", {.what = Script::What::reply, .body = bag(60), .times = 1});
+    });
+    BD::rquestBackPackData();
+    BD::rquestBackPackData();
+    driver.wait(4);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(card), 60);
+}
+
+TEST_F(BagTest, TheDesignDataSaysWhatIsShownWhenTheServerDoesNot) {
+    EXPECT_EQ(play(R"(reply getPackbackShowIds {"code":5,"message":"忙"})"), "");
+    BD::reqPackbackShow();
+    driver.wait(0.5);
+    load("[" + entry(card, 2) + "," + entry(41001, 1) + "]");
+    EXPECT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}).size(), 1u);
+    EXPECT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}, false).size(), 1u);
+    EXPECT_EQ(play(R"(reply getPackbackShowIds {"code":0,"data":["41001"]})"), "");
+    BD::reqPackbackShow();
+    driver.wait(0.5);
+    EXPECT_TRUE(BD::GetBackpackDataByItemId(card).front().showInbag);  // as it was when it came
+    push(41001, 3);
+    EXPECT_TRUE(BD::GetBackpackDataByItemId(41001).front().showInbag);
+}
+
+TEST_F(BagTest, ReviveCardsSayWhichRunOutFirst) {
+    struct Case {
+        int64_t left;
+        const char* text;
+    };
+    for (auto [left, text] : {Case{29 * kHour, "1天后过期(3)"},
+                              {5 * kHour + 60, "5小时后过期(3)"},
+                              {90, "1分钟后过期(3)"},
+                              {59, "59秒后过期(3)"}}) {
+        load("[" + entry(card, 2) + "," + entry(timedCard, 1, kNow + 30 * kDay) + "," + entry(timedCard, 3, kNow + 60) +
+             "]");
+        BD::setServerTime(kNow + 60 - left);
+        EXPECT_EQ(BD::GetReviveCardInfo().text, text);
+        EXPECT_EQ(BD::GetReviveCardInfo().total, 6);
+        EXPECT_EQ(BD::GetBackPackItemLimit(), left < 12 * kHour);
+    }
+    load("[" + entry(card, 2) + "]");
+    EXPECT_EQ(BD::GetReviveCardInfo().text, "");
+    EXPECT_FALSE(BD::GetBackPackItemLimit());
+}
+
+TEST_F(BagTest, ChestsNameTheirContents) {
+    const Item box(Json::parse(R"({"pram": "1002,5,40;;1003;"})"), 1);
+    const auto contents = ItemTools::splitPram(box);
+    ASSERT_EQ(contents.size(), 2u);
+    EXPECT_EQ(contents[0].proportion, 40);
+    EXPECT_EQ(contents[1].index, 3);
+    EXPECT_EQ(contents[1].num, 0);
+    const BD::BagItem stays{.id = card}, soon{.id = card, .limit = 5}, later{.id = ticket, .limit = 9};
+    EXPECT_TRUE(ItemTools::sortByLimit(later, soon) && ItemTools::sortByLimit(soon, stays));
+}
+
+// --- The window
+
+TEST_F(BagTest, ShowsWhatRunsOutFirstAndKeepsItUntilSomethingChanges) {
+    constexpr int64_t kTomorrow = kNow + 26 * kHour + 30;
+    load("[" + entry(ticket, 1) + "," + entry(timedCard, 3, kTomorrow) + "," + entry(timedCard, 2, kNow + 4) + "," +
+         entry(card, 1) + "," + entry(45012, 1) + "]");
+    open();
+    EXPECT_TRUE(House::fits("00:0*后道具失效", driver.text("item_1/textDec")));
+    EXPECT_EQ(driver.text("item_2/textDec"), "1天2小时道具失效");
+    EXPECT_EQ(driver.text("item_3/name"), "奖券");  // better than the revive card
+    EXPECT_EQ(driver.text("item_3/textDec"), "查看详情");
+    EXPECT_TRUE(driver.shown("tab_1/reddot"));
+    push(timedCard, 0, kTomorrow);
+    driver.wait(5);
+    EXPECT_EQ(driver.text("item_1/textDec"), "道具已过期");
+    EXPECT_FALSE(driver.shown("tab_1/reddot"));
+    push(ticket, 9);
+    EXPECT_EQ(driver.text("item_1/num"), "x9");
+    tap("tab_4");
+    EXPECT_TRUE(driver.shown("empty"));
+    EXPECT_EQ(driver.text("emptyText"), "暂无任何礼物哦~");
+    tap("btn_close");
+    EXPECT_FALSE(driver.shown("table_view"));
+}
+
+TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
+    open();
+    tap("tab_2");
+    driver.wait(0.3);
+    const int64_t had = BD::GetBackpackCountByItemId(chest);
+    ASSERT_EQ(had, 3);
+    tap("item_4/Button_Open");
+    EXPECT_FALSE(driver.tap("bg/Button_Open"));
+    for (int i = 0; i < 5; ++i) driver.tap("addBtn");
+    EXPECT_EQ(driver.text("selectNumText"), "3");
+    tap("removeBtn");
+    tap("bg/Button_Open");
+    EXPECT_TRUE(house.takeSent(R"(openBox*"box_id":44001,"num":2)"));
+    driver.wait(2);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(chest), 1);
+    EXPECT_TRUE(driver.shown("sureBtn") || driver.shown("btn_qr"));
+}
+
+TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid)["bag"]["44102"] = 2; });
+    open();
+    tap("tab_2");
+    driver.wait(0.3);
+    tap("item_2/Button_Open");
+    EXPECT_FALSE(driver.shown("input"));
+    tap("bg/Button_Open");
+    EXPECT_FALSE(driver.tap("btnOk"));
+    tap("cell1/addBtn");
+    tap("cell2/addBtn");
+    tap("cell1/addBtn");
+    EXPECT_EQ(driver.text("cell1/selectNumText"), "1");
+    EXPECT_EQ(driver.text("Txt_chestNum"), "请在如下奖励中选择2/2个");
+    const int64_t stones = BD::GetBackpackCountByItemId(45023);
+    tap("btnOk");
+    EXPECT_TRUE(house.takeSent("openBox*\"num\":2*45024*45023*"));
+    driver.wait(1);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(45023), stones + 10);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(selfChest), 0);
+}
+}  // namespace
