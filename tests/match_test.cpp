@@ -1,6 +1,7 @@
 // From the hall into a match and out again.
 #include "harness.h"
 #include "native/NativeLayer.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Panel/fight/FightPanel.h"
 #include "src/app/Panel/skip/Preload.h"
 #include "src/app/Player/User.h"
@@ -125,11 +126,15 @@ TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
 
 // The revives that the arena still grants, and what each way of coming back tells it.
 TEST_F(Match, RevivesCostWhatTheServerTakes) {
-    PD::setReviveCard(0);
     AM::saveLocalData("Skip_Use_Diamond_Notice", 0);
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    house.server([](LocalServer& server) { server.account(PD::user.accid)["bag"] = ordered::object(); });
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid)["bag"] = ordered::object();
+        server.account(PD::user.accid)["timedItems"] = ordered::array();
+    });
+    BD::rquestBackPackData();  // no cards
+    driver.wait(0.5);
     PD::user.noAdTime = 0;
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
