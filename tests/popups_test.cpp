@@ -1,5 +1,6 @@
 // The common popups, played by finger: dialogs, loading overlays, toasts, finger guides, the question before diamonds.
 #include "engine/input/Touch.h"
+#include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/GameGuidePanel.h"
@@ -310,6 +311,18 @@ TEST_F(PopupsTest, AGuideTurnsTheScreenDimStepByStep) {
     root->removeChildren();
     AM::createGuide({.parent = root, .alphaBg = true, .alphaBgNum = 70});
     EXPECT_EQ(root->find("GameGuidePanel")->find("touch")->opacity(), 70);
+}
+
+TEST_F(PopupsTest, ATipOpensToWhereThereIsRoom) {
+    for (auto [x, mirrored] : {std::pair{100.0, false}, {Stage::size().width - 100, true}}) {
+        AM::createGuide({.parent = root, .tipStr = "这里", .tipPos = {x, 300}});
+        Node* bubble = root->find("guideTipBg");
+        const Vec2 left = bubble->worldPoint({0, 0}), right = bubble->worldPoint({bubble->width(), 0});
+        EXPECT_EQ(left.x > right.x, mirrored);
+        EXPECT_GT(bubble->find("Text_tip")->toWorld().a, 0);  // its text reads from the left all the same
+        EXPECT_TRUE(bubble->covers(bubble->find("Text_tip")->worldPoint({130, 10})));
+        root->removeChildren();
+    }
 }
 
 TEST_F(PopupsTest, AGuideFollowsDragsAndEndsByCode) {
