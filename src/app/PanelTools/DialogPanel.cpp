@@ -87,11 +87,18 @@ private:
             true);
         answer("btn_close", {}, true);
         if (para_.showType == okOnly) setVisible("btn_close", false);
-        if (!para_.cofirmText.empty()) {
-            if (Node* own = AM::getNode(node("btn_qd"), "msg")) own->setVisible(false);
-            setText("btn_qd", para_.cofirmText);
-        }
+        if (!para_.cofirmText.empty()) renameOk();
         coverAdvert();
+    }
+
+    // The layout's own label gives way to a title of its looks.
+    void renameOk() {
+        auto* button = node<Button>("btn_qd");
+        auto* own = node<Text>("bg/btn_qd/msg");
+        if (!button || !own) return;
+        own->setVisible(false);
+        button->setTitle(para_.cofirmText);
+        button->title()->setStyle(own->style());
     }
 
     void buildNetwork() {
