@@ -3,6 +3,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Lists.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/MatchStart.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
@@ -20,6 +21,11 @@ PD::Topic lists([] {
     PD::happyCoinIncomeData = PD::happyCoinExpenditureData = PD::happyUndoneOrderData = PD::happyDoneOrderData = {};
     PD::limitedSkinLotteryMainData = PD::soulSnakeData = PD::soulSnakeLevelAward = {};
 });
+
+PD::LoginPart soulSnake[] = {
+    {"snake_feed_index", [](const Json&) { AM::getSoulSnakeData(); }},
+    {"snake_feed_lv_reward_list", [](const Json&) { AM::getSoulSnakeLevelAwardData(); }},
+};
 
 PD::NoviceParam novice(const Json& data) { return {int(data["isNew"].integer()), int(data["totalPlay"].integer())}; }
 
