@@ -1,0 +1,106 @@
+#include "native/arena/Crowd.h"
+
+namespace arena {
+namespace {
+constexpr int kReturnTicks = 2 * kTicksPerSecond;
+constexpr double kOutOfSight = 1000;  // from the player, when one appears
+constexpr double kHuntersSight = 640;
+constexpr double kShortest = 60;
+}  // namespace
+
+Crowd::Crowd(CrowdRules rules, World& world, int player, uint64_t seed)
+    : rules_(std::move(rules)),
+      world_(world),
+      player_(player),
+      chance_(seed),
+      nextHunt_(int64_t(rules_.calm * kTicksPerSecond)) {
+    for (size_t i = rules_.names.size(); i > 1; --i) {
+        std::swap(rules_.names[i - 1], rules_.names[size_t(chance_.below(int(i)))]);
+    }
+    for (int i = 0; i < rules_.snakes; ++i) {
+        // Many short ones, a few giants.
+        const double length = kShortest + (rules_.longest - kShortest) * std::pow(chance_.unit(), 4);
+        const Vec2 head = world_.freeSpot(world_.snakes()[size_t(player_)].head, kOutOfSight * 0.6);
+        join(newTemper(), length, head, chance_.between(-kPi, kPi));
+    }
+}
+
+Snake& Crowd::join(Temper temper, double length, Vec2 head, double heading) {
+    const int skin = rules_.skins.empty() ? 1 : rules_.skins[size_t(chance_.below(int(rules_.skins.size())))];
+    Snake& snake = world_.add(newName(), skin);
+    snake.length = length;
+    world_.place(snake, head, heading);
+    members_.push_back({snake.id, Mind(temper, chance_.next())});
+    return snake;
+}
+
+Temper Crowd::newTemper() {
+    const double dice = chance_.unit();
+    return dice < 0.35 ? Temper::timid : dice < 0.75 ? Temper::greedy : Temper::hunter;
+}
+
+std::string Crowd::newName() {
+    return rules_.names.empty() ? std::string() : rules_.names[nextName_++ % rules_.names.size()];
+}
+
+void Crowd::tick() {
+    for (Member& member : members_) {
+        Snake& snake = world_.snakes()[size_t(member.snake)];
+        if (snake.alive) member.mind.steer(world_, snake);
+        else if (rules_.returns && ++member.goneTicks > kReturnTicks) comeBack(member);
+    }
+    if (world_.ticks() >= nextHunt_) sendHunter();
+}
+
+// As somebody else, of a length that keeps the match interesting: about the player's, mostly shorter.
+void Crowd::comeBack(Member& member) {
+    Snake& snake = world_.snakes()[size_t(member.snake)];
+    const Snake& player = world_.snakes()[size_t(player_)];
+    snake.name = newName();
+    if (!rules_.skins.empty()) snake.skin = rules_.skins[size_t(chance_.below(int(rules_.skins.size())))];
+    snake.kills = 0;
+    snake.length = newLength();
+    world_.place(snake, world_.freeSpot(player.head, kOutOfSight), chance_.between(-kPi, kPi));
+    member = {snake.id, Mind(newTemper(), chance_.next())};
+}
+
+double Crowd::newLength() {
+    const double player = world_.snakes()[size_t(player_)].length;
+    return std::clamp(player * chance_.between(0.15, 0.9) * chance_.between(0.4, 1), kShortest, rules_.longest);
+}
+
+// One at a time after the player, and pauses between: tension needs both.
+void Crowd::sendHunter() {
+    nextHunt_ = world_.ticks() + kTicksPerSecond;
+    const Snake& player = world_.snakes()[size_t(player_)];
+    Member* nearest = nullptr;
+    double least = kHuntersSight;
+    for (Member& member : members_) {
+        const Snake& snake = world_.snakes()[size_t(member.snake)];
+        if (!snake.alive || member.mind.temper() != Temper::hunter) continue;
+        if (member.mind.prey() == player_) return;
+        const double away = (snake.head - player.head).length();
+        if (away < least) least = away, nearest = &member;
+    }
+    if (!player.alive || player.safeTicks > 0 || !nearest) return;
+    const double seconds = chance_.between(4, 8);
+    nearest->mind.hunt(player_, seconds);
+    nextHunt_ += int64_t((seconds + chance_.between(4, 11)) * kTicksPerSecond);
+}
+
+void Crowd::hunt(int hunter, int prey, double seconds) {
+    for (Member& member : members_) {
+        if (member.snake == hunter) member.mind.hunt(prey, seconds);
+    }
+}
+
+bool Crowd::hunts(int snake, int prey) const {
+    return std::any_of(members_.begin(), members_.end(),
+                       [&](const Member& m) { return m.snake == snake && m.mind.prey() == prey; });
+}
+
+int Crowd::alive() const {
+    return int(std::count_if(members_.begin(), members_.end(),
+                             [&](const Member& m) { return world_.snakes()[size_t(m.snake)].alive; }));
+}
+}  // namespace arena

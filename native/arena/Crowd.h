@@ -1,0 +1,49 @@
+#pragma once
+// The computer snakes of a match: who they are, when new ones come, and who of them may go hunting.
+
+#include <vector>
+
+#include "native/arena/Mind.h"
+
+namespace arena {
+struct CrowdRules {
+    int snakes = 30;
+    bool returns = true;         // a dead one is replaced after a while
+    double calm = 25;            // seconds until the first of them may hunt the player
+    double longest = 2600;       // of those that are there from the start
+    std::vector<int> skins{1};
+    std::vector<std::string> names;
+};
+
+class Crowd {
+public:
+    Crowd(CrowdRules rules, World& world, int player, uint64_t seed);
+
+    void tick();  // before the world's
+    bool hunts(int snake, int prey) const;
+    int alive() const;
+    // One more, with a task of its own.
+    Snake& join(Temper temper, double length, Vec2 head, double heading);
+    void hunt(int hunter, int prey, double seconds);
+
+private:
+    struct Member {
+        int snake;
+        Mind mind;
+        int goneTicks = 0;
+    };
+    double newLength();
+    Temper newTemper();
+    std::string newName();
+    void comeBack(Member& member);
+    void sendHunter();
+
+    CrowdRules rules_;
+    World& world_;
+    int player_;
+    Chance chance_;
+    std::vector<Member> members_;
+    size_t nextName_ = 0;
+    int64_t nextHunt_;
+};
+}  // namespace arena

@@ -1,0 +1,290 @@
+#include "native/arena/World.h"
+
+#include <utility>
+
+namespace arena {
+namespace {
+constexpr double kTick = 1.0 / kTicksPerSecond;
+constexpr double kStep = 12;  // between the points of a trail
+constexpr double kCell = 90;
+
+constexpr double kSpeed = 205, kBoost = 1.85;  // points a second, and times as fast
+constexpr double kHaste = 0.16;                // how much of a new speed it takes up each tick
+constexpr double kLeastForBoost = 40;          // its length may not fall below
+constexpr double kBoostCost = 9, kBoostShare = 0.012;  // a second: so much, and so much of its length
+constexpr int kCrumbTicks = 8;
+constexpr double kCrumbValue = 0.6;  // of what the boost has cost
+
+constexpr double kBodyTouch = 0.88, kHeadTouch = 0.4;  // shares of the radii that may overlap without harm
+constexpr double kRemains = 0.6;                       // of a dead snake's length lies about as food
+
+constexpr double kFoodLow = 1.5, kFoodHigh = 3.5;
+constexpr int kLooks = 8;
+constexpr int kBurstTicks = 14;   // remains fly apart before they can be eaten
+constexpr int kDrawnTicks = 12;   // at most, until food is in the mouth
+constexpr double kDrawnIn = 0.3;  // of the rest of the way, each tick
+constexpr int kGarland = 7;       // pieces that lie in a row
+constexpr double kGarlandGap = 34;
+
+constexpr int kSafeAtStart = 2 * kTicksPerSecond;
+}  // namespace
+
+double wrapped(double angle) { return std::remainder(angle, 2 * kPi); }
+Vec2 towards(double heading) { return {std::cos(heading), std::sin(heading)}; }
+double headingOf(Vec2 way) { return std::atan2(way.y, way.x); }
+
+double Snake::radius() const { return 14 + 4.4 * std::log2(1 + length / 200); }
+double Snake::bodyLength() const { return 9.5 * std::pow(length, 0.72); }
+double Snake::turnSpeed() const { return 5.4 * std::pow(17 / radius(), 0.7); }
+double Snake::reach() const { return (radius() * 1.5 + 22) * (1 + bonus.reach / 100); }
+
+Vec2 Snake::along(double distance) const {
+    if (trail_.empty()) return head;
+    const double first = (head - trail_.front()).length();
+    if (distance < first) return head + (trail_.front() - head) * (distance / first);
+    const double steps = (distance - first) / kStep;
+    const size_t at = size_t(steps);
+    if (at + 1 >= trail_.size()) return trail_.back();
+    return trail_[at] + (trail_[at + 1] - trail_[at]) * (steps - double(at));
+}
+
+World::World(const WorldRules& rules, uint64_t seed)
+    : rules_(rules), radius_(rules.radius), chance_(seed), parts_(rules.radius, kCell), lying_(rules.radius, kCell) {
+    while (lyingCount_ < rules_.food) growFood();
+}
+
+void World::tick() {
+    ++ticks_;
+    bites.clear();
+    deaths.clear();
+    for (Snake& snake : snakes_) {
+        if (snake.alive) move(snake);
+    }
+    for (Snake& snake : snakes_) {
+        if (snake.alive) eat(snake);
+    }
+    swallow();
+    for (Snake& snake : snakes_) {
+        if (snake.alive) collide(snake);
+    }
+    const auto dying = std::exchange(dying_, {});
+    auto alsoDies = [&](int snake, int killer) {
+        return std::find(dying.begin(), dying.end(), std::pair(snake, killer)) != dying.end();
+    };
+    for (const auto& [id, killer] : dying) {
+        const Snake& snake = snakes_[size_t(id)];
+        if (!snake.alive) continue;
+        // Head against head: the longer one goes on.
+        if (killer != kNobody && alsoDies(killer, id) && snake.length > snakes_[size_t(killer)].length) continue;
+        die({id, killer, snake.head, snake.length, 0});
+    }
+    if (lyingCount_ < rules_.food) growFood();
+}
+
+// --- Snakes
+
+Snake& World::add(std::string name, int skin) {
+    auto place = std::find_if(snakes_.begin(), snakes_.end(), [](const Snake& s) { return s.id == kNobody; });
+    if (place == snakes_.end()) place = snakes_.emplace(snakes_.end());
+    *place = {};
+    place->id = int(place - snakes_.begin());
+    place->name = std::move(name);
+    place->skin = skin;
+    return *place;
+}
+
+// The body lies behind it in an easy bend that keeps off the border.
+void World::place(Snake& snake, Vec2 head, double heading) {
+    dropTrail(snake);
+    snake.alive = true;
+    snake.head = head;
+    snake.heading = snake.wanted = heading;
+    snake.speed = kSpeed;
+    snake.boosting = snake.wantsBoost = false;
+    snake.safeTicks = std::max(snake.safeTicks, kSafeAtStart);
+    double back = heading + kPi;
+    const double bend = chance_.between(-0.08, 0.08);
+    Vec2 at = head;
+    for (int left = int(snake.bodyLength() / kStep); left >= 0; --left) {
+        const double inwards = wrapped(headingOf(-at) - back);
+        back += at.length() > radius_ * 0.85 ? std::clamp(inwards, -0.2, 0.2) : bend;
+        at += towards(back) * kStep;
+        snake.trail_.push_back(at);
+        parts_.add(at, {at, snake.id});
+    }
+}
+
+void World::move(Snake& snake) {
+    if (snake.safeTicks > 0) --snake.safeTicks;
+    const double turn = snake.turnSpeed() * rules_.turning * kTick;
+    snake.heading = wrapped(snake.heading + std::clamp(wrapped(snake.wanted - snake.heading), -turn, turn));
+
+    snake.boosting = snake.wantsBoost && snake.length > kLeastForBoost;
+    const double speed = kSpeed * (1 + snake.bonus.speed / 100) * (snake.boosting ? kBoost : 1);
+    snake.speed += (speed - snake.speed) * kHaste;
+    if (snake.boosting) {
+        const double cost = (kBoostCost + snake.length * kBoostShare) * kTick;
+        snake.length -= cost;
+        if (++snake.fullTicks_ == kCrumbTicks) {
+            snake.fullTicks_ = 0;
+            const Vec2 end = snake.along(snake.bodyLength());
+            addFood(end, end, cost * kCrumbTicks * kCrumbValue, false);
+        }
+    }
+    snake.head += towards(snake.heading) * (snake.speed * kTick);
+    follow(snake);
+}
+
+void World::follow(Snake& snake) {
+    std::deque<Vec2>& trail = snake.trail_;
+    for (Vec2 way = snake.head - trail.front(); way.length() >= kStep; way = snake.head - trail.front()) {
+        const Vec2 next = trail.front() + way * (kStep / way.length());
+        trail.push_front(next);
+        parts_.add(next, {next, snake.id});
+    }
+    for (const size_t points = size_t(snake.bodyLength() / kStep) + 1; trail.size() > points;) {
+        parts_.remove(trail.back(), {trail.back(), snake.id});
+        trail.pop_back();
+    }
+}
+
+void World::dropTrail(Snake& snake) {
+    for (const Vec2 at : snake.trail_) parts_.remove(at, {at, snake.id});
+    snake.trail_.clear();
+}
+
+void World::kill(Snake& snake, int killer) { dying_.emplace_back(snake.id, killer); }
+
+void World::letGo(Snake& snake) {
+    dropTrail(snake);
+    snake.alive = false;
+    snake.id = kNobody;
+}
+
+void World::collide(Snake& snake) {
+    if (snake.safeTicks > 0) return;
+    if (snake.head.length() > radius_ - snake.radius() * kHeadTouch) return kill(snake);
+    if (const auto other = hitBy(snake)) kill(snake, *other);
+}
+
+std::optional<int> World::hitBy(const Snake& snake) const {
+    const double own = snake.radius() * kHeadTouch;
+    const Vec2 brow = snake.head + towards(snake.heading) * own;
+    constexpr double kThickest = 60;
+    std::optional<int> hit;
+    double nearest = kThickest;
+    bodiesNear(brow, kThickest, [&](const Part& part) {
+        const Snake& other = snakes_[size_t(part.snake)];
+        if (&other == &snake || other.safeTicks > 0 || (snake.team && snake.team == other.team)) return;
+        const double away = (part.at - brow).length();
+        if (away >= nearest || away >= own + other.radius() * kBodyTouch) return;
+        nearest = away;
+        hit = part.snake;
+    });
+    return hit;
+}
+
+void World::die(const Death& death) {
+    Snake& snake = snakes_[size_t(death.snake)];
+    deaths.push_back(death);
+    if (death.killer != kNobody) {
+        Snake& killer = snakes_[size_t(death.killer)];
+        ++killer.kills;
+        deaths.back().absorbed = death.length * killer.bonus.absorb;
+        killer.length += deaths.back().absorbed;
+    }
+    scatter(snake);
+    dropTrail(snake);
+    snake.alive = false;
+}
+
+Vec2 World::freeSpot(std::optional<Vec2> from, double away) {
+    constexpr int kTries = 24;
+    constexpr double kFar = 420, kRim = 0.8;
+    Vec2 best;
+    double bestRoom = -1;
+    for (int i = 0; i < kTries; ++i) {
+        const Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(chance_.unit()) * radius_ * kRim);
+        if (from && (at - *from).length() < away) continue;
+        double room = kFar;
+        bodiesNear(at, kFar, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
+        if (room > bestRoom) best = at, bestRoom = room;
+    }
+    return best;
+}
+
+// --- Food
+
+Food& World::addFood(Vec2 at, Vec2 from, double value, bool rich) {
+    int index = int(food_.size());
+    if (freeFood_.empty()) food_.emplace_back();
+    else index = freeFood_.back(), freeFood_.pop_back();
+    food_[size_t(index)] = {at, from, value, chance_.below(kLooks), rich, ticks_, kNobody, 0};
+    lying_.add(at, index);
+    ++lyingCount_;
+    return food_[size_t(index)];
+}
+
+// Single pieces, and rows that are a pleasure to follow.
+void World::growFood() {
+    Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(chance_.unit()) * radius_ * 0.97);
+    double heading = chance_.between(-kPi, kPi);
+    const double bend = chance_.between(-0.3, 0.3), value = chance_.between(kFoodLow, kFoodHigh);
+    const int look = chance_.below(kLooks);
+    for (int left = chance_.happens(0.15) ? kGarland : 1; left > 0 && at.length() < radius_ * 0.97; --left) {
+        addFood(at, at, value, false).look = look;
+        heading += bend;
+        at += towards(heading) * kGarlandGap;
+    }
+}
+
+void World::scatter(const Snake& snake) {
+    const double radius = snake.radius(), body = snake.bodyLength();
+    const int pieces = std::clamp(int(body / (radius * 1.2)), 6, 60);
+    for (int i = 0; i < pieces; ++i) {
+        const Vec2 from = snake.along(body * (i + 0.5) / pieces);
+        Vec2 at = from + towards(chance_.between(-kPi, kPi)) * (radius * chance_.between(0.2, 1.3));
+        if (at.length() > radius_ * 0.98) at = at * (radius_ * 0.98 / at.length());
+        addFood(at, from, snake.length * kRemains / pieces, true);
+    }
+}
+
+void World::eat(Snake& snake) {
+    const double reach = snake.reach();
+    std::vector<int> found;
+    lying_.near(snake.head, reach, [&](int index) {
+        const Food& food = food_[size_t(index)];
+        if ((food.at - snake.head).length() > reach || (food.rich && ticks_ - food.born < kBurstTicks)) return;
+        found.push_back(index);
+    });
+    for (const int index : found) {
+        Food& food = food_[size_t(index)];
+        lying_.remove(food.at, index);
+        --lyingCount_;
+        food.eater = snake.id;
+        flying_.push_back(index);
+    }
+}
+
+// What has been drawn in flies into the mouth.
+void World::swallow() {
+    std::erase_if(flying_, [&](int index) {
+        Food& food = food_[size_t(index)];
+        Snake& eater = snakes_[size_t(food.eater)];
+        if (!eater.alive) {
+            food.eater = kNobody;
+            food.drawnTicks = 0;
+            lying_.add(food.at, index);
+            ++lyingCount_;
+            return true;
+        }
+        food.at += (eater.head - food.at) * kDrawnIn;
+        if (++food.drawnTicks < kDrawnTicks && (eater.head - food.at).length() > eater.radius() * 0.6) return false;
+        eater.length += food.value;
+        bites.push_back({eater.id, food});
+        food.value = 0;
+        freeFood_.push_back(index);
+        return true;
+    });
+}
+}  // namespace arena

@@ -1,0 +1,153 @@
+#pragma once
+// The arena's world: snakes, food and a round border. It moves on in ticks of a fixed length and knows nothing of modes,
+// of drawing, or of who steers. The same seed and the same steering give the same world.
+
+#include <deque>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "native/arena/Chance.h"
+#include "native/arena/Grid.h"
+
+namespace arena {
+inline constexpr int kTicksPerSecond = 60;
+inline constexpr int kNobody = -1;
+
+double wrapped(double angle);  // into -pi .. pi
+Vec2 towards(double heading);
+double headingOf(Vec2 way);
+
+// What a snake has gained by its revivals.
+struct Bonus {
+    double reach = 0;   // percent more of the distance from which food is drawn in
+    double absorb = 0;  // the share of a killed snake's length that it gets at once
+    double speed = 0;   // percent
+};
+
+class Snake {
+public:
+    int id = kNobody;
+    std::string name;
+    int skin = 1;
+    int team = 0;  // snakes of one team pass through each other; 0: on its own
+
+    bool alive = false;
+    double length = 100;  // as players count it: it grows with what is eaten
+    int kills = 0;
+    int safeTicks = 0;  // it can neither die nor kill
+    Bonus bonus;
+
+    // How it is steered.
+    double wanted = 0;  // the heading it turns to
+    bool wantsBoost = false;
+
+    Vec2 head;
+    double heading = 0;
+    double speed = 0;  // points a second
+    bool boosting = false;
+
+    double radius() const;
+    double bodyLength() const;  // points from the head to the end
+    double turnSpeed() const;   // radians a second
+    double reach() const;       // how near food must be to be drawn in
+    Vec2 along(double distance) const;  // the middle of its body, so far behind the head
+    Vec2 ahead(double seconds) const { return head + towards(heading) * (speed * seconds); }
+
+private:
+    friend class World;
+    std::deque<Vec2> trail_;  // where the head has been, at even steps; the body follows it
+    int fullTicks_ = 0;       // until it leaves a crumb behind while it boosts
+};
+
+struct Food {
+    Vec2 at, from;  // it jumps from there as it appears
+    double value = 0;  // 0: a free place in the list
+    int look = 0;
+    bool rich = false;  // left by a dead snake
+    int64_t born = 0;
+    int eater = kNobody;  // it is on its way into a mouth
+    int drawnTicks = 0;
+};
+
+struct Bite {
+    int snake;
+    Food food;
+};
+struct Death {
+    int snake, killer;  // kNobody: it ran into the border
+    Vec2 at;
+    double length, absorbed;  // what the killer got of it at once
+};
+
+struct WorldRules {
+    double radius = 2300;
+    int food = 760;  // pieces that lie about, more or less
+    double turning = 1;  // how fast snakes turn, against the usual
+};
+
+class World {
+public:
+    World(const WorldRules& rules, uint64_t seed);
+
+    void tick();
+    int64_t ticks() const { return ticks_; }
+    double radius() const { return radius_; }
+    void setRadius(double radius) { radius_ = radius; }
+
+    // A snake is never taken out of the list: its place is used again.
+    Snake& add(std::string name, int skin);
+    void place(Snake& snake, Vec2 head, double heading);  // alive, with its whole body
+    void kill(Snake& snake, int killer = kNobody);        // it dies in the next tick
+    void letGo(Snake& snake);                             // takes it out without a death or food
+    const std::deque<Snake>& snakes() const { return snakes_; }
+    std::deque<Snake>& snakes() { return snakes_; }
+    const std::vector<Food>& food() const { return food_; }
+
+    // Free of snakes as far around as possible, and at least `away` from `from`.
+    Vec2 freeSpot(std::optional<Vec2> from = {}, double away = 0);
+
+    struct Part {
+        Vec2 at;
+        int snake;
+        bool operator==(const Part&) const = default;
+    };
+    template <class F>
+    void bodiesNear(Vec2 at, double distance, F&& see) const {
+        parts_.near(at, distance, see);
+    }
+    template <class F>
+    void foodNear(Vec2 at, double distance, F&& see) const {
+        lying_.near(at, distance, [&](int index) { see(food_[size_t(index)]); });
+    }
+
+    // What happened in the last tick.
+    std::vector<Bite> bites;
+    std::vector<Death> deaths;
+
+private:
+    void move(Snake& snake);
+    void follow(Snake& snake);
+    void dropTrail(Snake& snake);
+    void eat(Snake& snake);
+    void swallow();
+    void collide(Snake& snake);
+    std::optional<int> hitBy(const Snake& snake) const;
+    void die(const Death& death);
+    void scatter(const Snake& snake);
+    Food& addFood(Vec2 at, Vec2 from, double value, bool rich);
+    void growFood();
+
+    WorldRules rules_;
+    double radius_;
+    Chance chance_;
+    int64_t ticks_ = 0;
+    std::deque<Snake> snakes_;
+    std::vector<Food> food_;
+    std::vector<int> freeFood_, flying_;
+    int lyingCount_ = 0;
+    Grid<Part> parts_;
+    Grid<int> lying_;
+    std::vector<std::pair<int, int>> dying_;  // snake and killer
+};
+}  // namespace arena
