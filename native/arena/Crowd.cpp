@@ -6,6 +6,8 @@ constexpr int kReturnTicks = 2 * kTicksPerSecond;
 constexpr double kOutOfSight = 1000;  // from the player, when one appears
 constexpr double kHuntersSight = 640;
 constexpr double kShortest = 60;
+constexpr double kKeptInRoom = 0.6;
+constexpr double kRoomLength = 100;  // in a room all begin alike
 }  // namespace
 
 Crowd::Crowd(CrowdRules rules, World& world, int player, uint64_t seed)
@@ -17,17 +19,19 @@ Crowd::Crowd(CrowdRules rules, World& world, int player, uint64_t seed)
     for (size_t i = rules_.names.size(); i > 1; --i) {
         std::swap(rules_.names[i - 1], rules_.names[size_t(chance_.below(int(i)))]);
     }
+    if (!rules_.room.empty()) rules_.snakes = int(rules_.room.size());
     for (int i = 0; i < rules_.snakes; ++i) {
         // Many short ones, a few giants.
         const double length = kShortest + (rules_.longest - kShortest) * std::pow(chance_.unit(), 4);
         const Vec2 head = world_.freeSpot(world_.snakes()[size_t(player_)].head, kOutOfSight * 0.6);
-        join(newTemper(), length, head, chance_.between(-kPi, kPi));
+        join(newTemper(), rules_.room.empty() ? length : kRoomLength, head, chance_.between(-kPi, kPi));
     }
 }
 
 Snake& Crowd::join(Temper temper, double length, Vec2 head, double heading) {
-    const int skin = rules_.skins.empty() ? 1 : rules_.skins[size_t(chance_.below(int(rules_.skins.size())))];
-    Snake& snake = world_.add(newName(), skin);
+    const CrowdRules::Face face = members_.size() < rules_.room.size() ? rules_.room[members_.size()] : newFace();
+    Snake& snake = world_.add(face.name, face.skin);
+    snake.team = face.team;
     snake.length = length;
     world_.place(snake, head, heading);
     members_.push_back({snake.id, Mind(temper, chance_.next())});
@@ -39,8 +43,11 @@ Temper Crowd::newTemper() {
     return dice < 0.35 ? Temper::timid : dice < 0.75 ? Temper::greedy : Temper::hunter;
 }
 
-std::string Crowd::newName() {
-    return rules_.names.empty() ? std::string() : rules_.names[nextName_++ % rules_.names.size()];
+CrowdRules::Face Crowd::newFace() {
+    CrowdRules::Face face;
+    if (!rules_.names.empty()) face.name = rules_.names[nextName_++ % rules_.names.size()];
+    if (!rules_.skins.empty()) face.skin = rules_.skins[size_t(chance_.below(int(rules_.skins.size())))];
+    return face;
 }
 
 void Crowd::tick() {
@@ -52,14 +59,20 @@ void Crowd::tick() {
     if (world_.ticks() >= nextHunt_) sendHunter();
 }
 
-// As somebody else, of a length that keeps the match interesting: about the player's, mostly shorter.
+// As somebody else, of a length that keeps the match interesting: about the player's, mostly shorter. In a room: as
+// before, with what a revival leaves.
 void Crowd::comeBack(Member& member) {
     Snake& snake = world_.snakes()[size_t(member.snake)];
     const Snake& player = world_.snakes()[size_t(player_)];
-    snake.name = newName();
-    if (!rules_.skins.empty()) snake.skin = rules_.skins[size_t(chance_.below(int(rules_.skins.size())))];
-    snake.kills = 0;
-    snake.length = newLength();
+    if (rules_.room.empty()) {
+        const CrowdRules::Face face = newFace();
+        snake.name = face.name;
+        snake.skin = face.skin;
+        snake.kills = 0;
+        snake.length = newLength();
+    } else {
+        snake.length = std::max(kRoomLength, snake.length * kKeptInRoom);
+    }
     world_.place(snake, world_.freeSpot(player.head, kOutOfSight), chance_.between(-kPi, kPi));
     member = {snake.id, Mind(newTemper(), chance_.next())};
 }

@@ -8,11 +8,17 @@
 namespace arena {
 struct CrowdRules {
     int snakes = 30;
-    bool returns = true;         // a dead one is replaced after a while
-    double calm = 25;            // seconds until the first of them may hunt the player
-    double longest = 2600;       // of those that are there from the start
+    bool returns = true;    // a dead one is replaced after a while
+    double calm = 25;       // seconds until the first of them may hunt the player
+    double longest = 2600;  // of those that are there from the start
     std::vector<int> skins{1};
     std::vector<std::string> names;
+    // Those of a room: known players, who come back as themselves. There are as many snakes as these, then.
+    struct Face {
+        std::string name;
+        int skin = 1, team = 0;
+    };
+    std::vector<Face> room;
 };
 
 class Crowd {
@@ -34,7 +40,7 @@ private:
     };
     double newLength();
     Temper newTemper();
-    std::string newName();
+    CrowdRules::Face newFace();
     void comeBack(Member& member);
     void sendHunter();
 

@@ -72,10 +72,16 @@ void World::tick() {
         return std::find(dying.begin(), dying.end(), std::pair(snake, killer)) != dying.end();
     };
     for (const auto& [id, killer] : dying) {
-        const Snake& snake = snakes_[size_t(id)];
+        Snake& snake = snakes_[size_t(id)];
         if (!snake.alive) continue;
         // Head against head: the longer one goes on.
         if (killer != kNobody && alsoDies(killer, id) && snake.length > snakes_[size_t(killer)].length) continue;
+        if (snake.armour > 0) {
+            --snake.armour;
+            snake.safeTicks = kSafeAtStart;
+            if (killer == kNobody) snake.heading = headingOf(-snake.head);
+            continue;
+        }
         die({id, killer, snake.head, snake.length, 0});
     }
     if (lyingCount_ < rules_.food) growFood();
@@ -162,7 +168,7 @@ void World::letGo(Snake& snake) {
 }
 
 void World::collide(Snake& snake) {
-    if (snake.safeTicks > 0) return;
+    if (snake.safeTicks > 0 || snake.deathless) return;
     if (snake.head.length() > radius_ - snake.radius() * kHeadTouch) return kill(snake);
     if (const auto other = hitBy(snake)) kill(snake, *other);
 }

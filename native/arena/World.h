@@ -35,7 +35,9 @@ public:
     bool alive = false;
     double length = 100;  // as players count it: it grows with what is eaten
     int kills = 0;
-    int safeTicks = 0;  // it can neither die nor kill
+    int safeTicks = 0;       // it can neither die nor kill
+    int armour = 0;          // so many deaths it survives
+    bool deathless = false;  // nothing harms it
     Bonus bonus;
 
     // How it is steered.

@@ -1,0 +1,133 @@
+#include "native/arena/Guide.h"
+
+namespace arena {
+namespace {
+constexpr double kTurnsToLearn = 2.5 * kPi;  // all that the snake has to turn, in radians
+constexpr double kBoostToLearn = 0.8;        // seconds
+constexpr double kBitesToLearn = 12;
+constexpr int kKillTicks = 14 * kTicksPerSecond;  // if nobody falls to the player
+constexpr int kEndTicks = 3 * kTicksPerSecond;    // to enjoy the kill
+constexpr int kBackTicks = kTicksPerSecond;
+
+constexpr int kCaughtTicks = 7 * kTicksPerSecond;  // nobody gets away for longer
+constexpr double kHunterLength = 800, kRing = 230, kTightest = 70, kTightening = 32;  // points, and points a second
+constexpr double kVictimLength = 160;
+constexpr double kHunterComes = 480, kVictimComes = 420;  // from so far away
+}  // namespace
+
+void Guide::begin() { tell(intro); }
+
+void Guide::tell(int step, bool over) {
+    Json value = {{"step", step}};
+    if (over) value.set("over", true);
+    else if (step == boost) value.set("x", match_.boostButton.x).set("y", match_.boostButton.y);
+    match_.game_.notify(playerGuide, value);
+}
+
+void Guide::start(int step) {
+    step_ = step;
+    ticks_ = 0;
+    over_ = called_ = false;
+    done_ = 0;
+    lastHeading_ = match_.player().heading;
+    tell(step);
+}
+
+// The word to go on comes also twice, or early: only what is over has a next step.
+void Guide::hear(const std::string& word) {
+    if (word == "-1") held_ = true;
+    if (word == "-2") held_ = false;
+    if (word == "5" && step_ != theEnd) start(theEnd);
+    if (word.empty() && step_ == intro) start(direction);
+    else if (word.empty()) called_ = over_;
+}
+
+void Guide::taskDone() {
+    if (over_ || step_ == intro || step_ == theEnd) return;
+    over_ = true;
+    ticks_ = 0;
+    tell(step_, true);
+}
+
+void Guide::tick() {
+    ++ticks_;
+    if (backTicks_ > 0 && --backTicks_ == 0) match_.comeBack(1);
+    if (fall_ == Fall::lying) return;
+    if (called_ && (step_ < eat || fall_ == Fall::had)) start(step_ + 1);
+    Snake* snake = actor();
+    if (called_) snake ? encircle(*snake) : send(kHunterLength, kHunterComes);
+    if (step_ == kill && !over_) snake ? runInto(*snake) : send(kVictimLength, kVictimComes);
+    if (!over_ && taskFulfilled()) taskDone();
+    if (step_ == kill && ticks_ > (over_ ? kEndTicks : kKillTicks)) start(theEnd);
+}
+
+bool Guide::taskFulfilled() {
+    const Snake& player = match_.player();
+    const double turned = std::abs(wrapped(player.heading - std::exchange(lastHeading_, player.heading)));
+    switch (step_) {
+        case direction: return (done_ += turned) > kTurnsToLearn;
+        case boost: return (done_ += player.boosting ? 1.0 / kTicksPerSecond : 0) > kBoostToLearn;
+        case eat:
+            for (const Bite& bite : match_.world().bites) done_ += bite.snake == player.id;
+            return done_ > kBitesToLearn;
+        case kill: return player.kills > 0;
+        default: return false;
+    }
+}
+
+// --- Computer snakes with a part to play
+
+Snake* Guide::actor() const {
+    Snake* snake = actor_ == kNobody ? nullptr : &match_.world().snakes()[size_t(actor_)];
+    return snake && snake->alive ? snake : nullptr;
+}
+
+void Guide::send(double length, double aside) {
+    const Snake& player = match_.player();
+    if (!player.alive) return;
+    const Vec2 side = towards(player.heading + kPi / 2) * aside;
+    const Vec2 from = (player.head + side).length() < match_.world().radius() * 0.9 ? player.head + side : player.head - side;
+    Snake& snake = match_.crowd_->join(Temper::greedy, length, from, headingOf(player.head - from));
+    snake.safeTicks = 0;
+    actor_ = snake.id;
+    if (step_ == eat) ticks_ = 0;
+}
+
+// Eyes shut, against the middle of the player's body. The first is the one that has killed the player.
+void Guide::runInto(Snake& victim) {
+    const Snake& player = match_.player();
+    const Vec2 way = player.along(player.bodyLength() * 0.6) - victim.head;
+    victim.wanted = headingOf(way);
+    victim.wantsBoost = way.length() > kVictimComes;
+}
+
+// Round the player, closer and closer, until there is no way out.
+void Guide::encircle(Snake& hunter) {
+    const Snake& player = match_.player();
+    if (!player.alive) return;
+    const Vec2 away = hunter.head - player.head;
+    const double ring = std::max(kTightest, kRing - kTightening * ticks_ / kTicksPerSecond);
+    const double inwards = std::clamp((away.length() - ring) / ring, -1.0, 1.0) * kPi / 2;
+    hunter.wanted = wrapped(headingOf(away) + kPi / 2 + inwards);
+    hunter.wantsBoost = true;
+    if (ticks_ > kCaughtTicks) match_.world().kill(match_.own(), hunter.id);
+}
+
+void Guide::playerDied(const Death& death) {
+    if (fall_ != Fall::ahead) {
+        backTicks_ = kBackTicks;
+        return;
+    }
+    fall_ = Fall::lying;
+    const bool isSelf = death.killer == kNobody;
+    match_.game_.notify(guideFuhuo, {{"name", isSelf ? "" : match_.nameOf(death.killer)},
+                                     {"isSelf", isSelf},
+                                     {"length", int64_t(death.length)}});
+}
+
+void Guide::revive() {
+    if (fall_ != Fall::lying) return;
+    fall_ = Fall::had;
+    match_.comeBack(1);
+}
+}  // namespace arena

@@ -1,0 +1,360 @@
+#include "native/arena/Match.h"
+
+#include "engine/base/Clock.h"
+#include "engine/io/Files.h"
+#include "native/arena/Guide.h"
+#include "native/arena/Texts.h"
+
+namespace arena {
+namespace {
+constexpr double kUsualTurning = 9000;  // the game's number for it
+constexpr double kFirstLength = 100;
+constexpr double kFoodDensity = 760 / (2300.0 * 2300);  // pieces for a world of that radius
+constexpr double kPercent = 100, kWhole = 10000;
+constexpr int kStreakTicks = 10 * kTicksPerSecond;  // the next kill comes within them
+constexpr int kAlone = 1;                           // who is left when a match without returns is won
+constexpr double kFullShare = 4000;                 // the length that covers all
+constexpr double kGramsPerLength = 10;
+constexpr int kDefaultTarget = 10;
+constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
+constexpr int kGuideBackTicks = kTicksPerSecond;
+
+// What a bonus row of the game's tables adds to.
+enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
+
+CrowdRules crowdRules(const Mode& mode, const Cast& cast, bool guided) {
+    CrowdRules rules{.snakes = mode.snakes, .returns = mode.returns, .skins = cast.skins, .names = cast.names};
+    if (guided) rules.snakes = 9, rules.longest = 150, rules.calm = 1e9;
+    return rules;
+}
+}  // namespace
+
+Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, uint64_t seed)
+    : mode_(mode), start_(start), game_(std::move(game)), chance_(seed), began_(Clock::seconds()) {
+    const bool newPlayer = mode.id == endless && start["newPlayer"].flag();
+    devourGuide_ = mode.id == devour && start["needGuide"].flag();
+
+    WorldRules world{.radius = mode.radius, .food = int(kFoodDensity * mode.radius * mode.radius)};
+    const double turning = start["wjSpecial_turnspeed"].number(start["turnspeed"].number(kUsualTurning));
+    if (turning > 0) world.turning = std::clamp(turning / kUsualTurning, 0.5, 2.0);
+    world_ = std::make_unique<World>(world, chance_.next());
+
+    Snake& me = world_->add(start["nick"].text(texts::kMe), int(start["skinID"].integer(1)));
+    player_ = me.id;
+    me.length = std::clamp(start["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength);
+    for (const char* rows : {"gamePotentialAdd", "gameThemeAdd", "gameSkinAdd"}) addBonus(start[rows]);
+    me.bonus = startBonus_;
+    me.armour = int(start["helmetNum"].integer());
+    world_->place(me, newPlayer ? Vec2{} : world_->freeSpot(), chance_.between(-kPi, kPi));
+    me.safeTicks = std::max(me.safeTicks, int(std::clamp(start["wjSpecial_notDead"].number(), 0.0, 10.0) * kTicksPerSecond));
+
+    CrowdRules crowd = crowdRules(mode, cast, newPlayer || devourGuide_);
+    seat(crowd, cast.room);
+    crowd_ = std::make_unique<Crowd>(std::move(crowd), *world_, player_, chance_.next());
+
+    revivals_ = int(start["fuhuoTimes"].integer());
+    if (mode.revival == Revival::counted && game_.askNumber(checkVipState) != 0) moreRevivals();
+    if (mode.contest) {
+        phase_ = Phase::contest;
+        game_.notify(DbpRank, "");
+    }
+    if (newPlayer) {
+        guide_ = std::make_unique<Guide>(*this);
+        guide_->begin();
+    }
+}
+
+Match::~Match() = default;
+
+void Match::addBonus(const Json& rows) {
+    for (const Json& row : rows) {
+        const double value = row["val"].number();
+        switch (row["id"].integer()) {
+            case addsReach: startBonus_.reach += value; break;
+            case addsAbsorption: startBonus_.absorb += value / kPercent; break;
+            case addsSpeed: startBonus_.speed += value; break;
+            case addsLength: own().length += value; break;
+            default: break;
+        }
+    }
+}
+
+// Who plays in a room. The server has named them; where nobody has, computer players take the seats.
+void Match::seat(CrowdRules& crowd, const Json& room) {
+    if (mode_.teams == 0 && !room.exists()) return;
+    const std::string accid = start_["accid"].text();
+    int ownTeam = 1;
+    std::vector<Json> others;
+    for (const Json& player : room) {
+        if (player["accid"].text() != accid) {
+            others.push_back(player);
+            continue;
+        }
+        room_[player_] = player;
+        own().name = player["nickname"].text(own().name);
+        ownTeam = int(player["teamId"].integer(1));
+    }
+    const int seats = others.empty() ? mode_.snakes : int(others.size());
+    for (int i = 0; i < seats; ++i) {
+        CrowdRules::Face face;
+        if (!others.empty()) {
+            face = {others[size_t(i)]["nickname"].text(), int(others[size_t(i)]["skinId"].integer(1)), int(others[size_t(i)]["teamId"].integer())};
+            room_[player_ + 1 + i] = others[size_t(i)];
+        } else {
+            if (!crowd.names.empty()) face.name = crowd.names[size_t(chance_.below(int(crowd.names.size())))];
+            if (!crowd.skins.empty()) face.skin = crowd.skins[size_t(chance_.below(int(crowd.skins.size())))];
+            face.team = 1 + (i + 1) * mode_.teams / (seats + 1);
+        }
+        if (mode_.teams == 0) face.team = 0;
+        crowd.room.push_back(std::move(face));
+    }
+    if (mode_.teams > 0) own().team = ownTeam;
+}
+
+// --- Time
+
+bool Match::paused() const {
+    return phase_ == Phase::contest || phase_ == Phase::over || skipAsked_ || (guide_ && guide_->paused());
+}
+
+void Match::tick() {
+    if (paused()) return;
+    ++playedTicks_;
+    if (autopilot_ && player().alive) autopilot_->steer(*world_, own());
+    crowd_->tick();
+    if (guide_) guide_->tick();
+    world_->tick();
+    if (mode_.closesTo > 0) {
+        const double share = std::min(1.0, played() / mode_.seconds);
+        world_->setRadius(mode_.radius + (mode_.closesTo - mode_.radius) * share);
+    }
+    if (streak_ > 0 && --streakTicks_ == 0) endStreak();
+    for (const Death& death : std::vector(world_->deaths)) {
+        if (death.killer == player_) killed(death);
+        if (death.snake == player_) died(death);
+    }
+    if (devourGuide_ && playedTicks_ >= kDevourGuideTicks) {
+        phase_ = Phase::over;
+        game_.notify(showHdGuideFinish, "");
+    } else if (backTicks_ > 0 && --backTicks_ == 0) {
+        comeBack(1);
+    } else if (decided()) {
+        report();
+    }
+}
+
+void Match::steer(std::optional<double> heading, bool boost) {
+    if (autopilot_) return;
+    if (heading) own().wanted = *heading;
+    own().wantsBoost = boost;
+}
+
+double Match::played() const { return std::max(0.0, double(playedTicks_) / kTicksPerSecond - forgotten_); }
+double Match::secondsLeft() const { return std::max(0.0, mode_.seconds - double(playedTicks_) / kTicksPerSecond); }
+
+bool Match::won() const {
+    switch (mode_.id) {
+        case melee: return player().kills >= start_["winTarget"].integer(kDefaultTarget);
+        case domination: return scoreOf(player()) >= kPercent;
+        case survival: return player().alive && crowd_->alive() < kAlone;
+        default: return false;
+    }
+}
+
+bool Match::decided() const { return !guide_ && (won() || (mode_.seconds > 0 && secondsLeft() <= 0)); }
+
+// --- Kills and deaths
+
+void Match::killed(const Death& death) {
+    ++streak_;
+    streakTicks_ = kStreakTicks;
+    game_.notify(VibratorOneShot, "30");
+    if (mode_.id != melee) return;
+    const Json& ids = start_["aiIds"];
+    const int place = death.snake - player_ - 1;
+    game_.notify(dldKillLog, {{"difficulty", start_["difficulty"]},
+                              {"roomId", start_["roomId"]},
+                              {"aiId", ids.size() ? ids[place % int(ids.size())] : Json(death.snake)}});
+}
+
+void Match::endStreak() {
+    if (streak_ > 0) ++streaks_[size_t(std::min(streak_, int(streaks_.size())) - 1)];
+    streak_ = 0;
+}
+
+void Match::died(const Death& death) {
+    endStreak();
+    game_.notify(VibratorOneShot, "80");
+    if (guide_) return guide_->playerDied(death);
+    if (devourGuide_) {
+        backTicks_ = kGuideBackTicks;
+        return;
+    }
+    phase_ = Phase::offered;
+    game_.notify(showFuHuo, offer(death));
+}
+
+void Match::comeBack(double keptLength) {
+    Snake& me = own();
+    me.length = std::max(kFirstLength, me.length * keptLength);
+    me.safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
+    world_->place(me, world_->freeSpot(), me.heading);
+    phase_ = Phase::playing;
+}
+
+// --- The game's word
+
+void Match::contestOver() {
+    if (phase_ == Phase::contest) phase_ = Phase::playing;
+}
+
+// The dress contest will not report its end any more.
+void Match::reload() {
+    contestOver();
+    if (phase_ == Phase::playing && player().alive) own().safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
+}
+
+void Match::setBonus(const Json& revival) {
+    const Json& totals = revival["fuhuoAttr"];
+    if (totals.size() > 0) {
+        own().bonus = {startBonus_.reach + totals[0].number(), startBonus_.absorb + totals[1].number() / kWhole,
+                       startBonus_.speed + totals[2].number()};
+    }
+    if (mode_.revival == Revival::told && phase_ == Phase::offered) comeBack(keptShare(int(revival["fuhuoType"].integer())));
+}
+
+// How much a devour revival leaves; the revival's screen reads the same table.
+double Match::keptShare(int type) const {
+    constexpr int kFreeDevour = 6;
+    if (mode_.id != devour) return 1;
+    double kept = type == kFreeDevour ? 0.5 : 0.9;
+    const double weight = scoreOf(player());
+    for (const Json& row : Files::exists("tables/hd_modelChange.json") ? Files::readJson("tables/hd_modelChange.json") : Json()) {
+        if (weight < row["qualityFloor"].number() || weight > row["qualityUpper"].number()) continue;
+        kept = row[type == kFreeDevour ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept * kWhole) / kWhole;
+    }
+    return kept;
+}
+
+void Match::forgetTime(double seconds) { forgotten_ += std::max(0.0, seconds); }
+void Match::moreRevivals() { revivals_ += int(start_["vipAddFuhuoTimes"].integer()); }
+
+void Match::revive() {
+    if (guide_) return guide_->revive();
+    if (phase_ != Phase::offered || mode_.revival == Revival::told) return;
+    --revivals_;
+    comeBack(1);
+}
+
+void Match::finish() {
+    if (phase_ != Phase::over && !guide_ && !devourGuide_) report();
+}
+
+void Match::guideStep(const std::string& word) {
+    if (guide_) guide_->hear(word);
+}
+
+void Match::report() {
+    endStreak();
+    phase_ = Phase::over;
+    game_.notify(gameLog, log("1"));
+    Json report = result();
+    for (const auto& [name, value] : given_.members()) report.set(name, value);
+    game_.notify(showFinish, std::move(report));
+}
+
+// --- The player's wishes
+
+void Match::leave() {
+    if (mode_.id != devour || phase_ == Phase::over) return;
+    phase_ = Phase::over;
+    game_.notify(gameLog, log("2"));
+    game_.notify(devour_exitRoot, {{"isTimeOver", 0}});
+}
+
+// The game asks once more, and does not tell the answer: the match waits for the next touch. There is none below the
+// screen that ends the guide.
+void Match::skipGuide() {
+    if (!skippable()) return;
+    skipAsked_ = true;
+    game_.notify(devour_skip, "");
+}
+
+void Match::touched() { skipAsked_ = false; }
+
+// --- A play script's word
+
+void Match::die(const std::string& killer) {
+    Snake& me = own();
+    if (!me.alive) return;
+    me.deathless = false;
+    me.armour = 0;
+    if (killer.empty()) return world_->kill(me);
+    for (Snake& other : world_->snakes()) {
+        if (!other.alive || other.id == player_) continue;
+        other.name = killer;
+        return world_->kill(me, other.id);
+    }
+}
+
+void Match::end(const Json& fields) {
+    given_ = fields;
+    finish();
+}
+
+void Match::taskDone() {
+    if (guide_) guide_->taskDone();
+    if (devourGuide_) playedTicks_ = kDevourGuideTicks;
+}
+
+void Match::playItself(bool on) {
+    autopilot_ = on ? std::make_unique<Mind>(Temper::greedy, chance_.next()) : nullptr;
+    own().deathless = on;
+}
+
+// --- Who is ahead
+
+double Match::scoreOf(const Snake& snake) const {
+    switch (mode_.score) {
+        case Score::kills: return snake.kills;
+        case Score::share: return std::min(kPercent, std::floor(snake.length / kFullShare * kPercent));
+        case Score::weight: return std::floor(snake.length * kGramsPerLength);
+        default: return std::floor(snake.length);
+    }
+}
+
+std::string Match::scoreText(const Snake& snake) const {
+    const double score = scoreOf(snake);
+    if (mode_.score == Score::share) return std::to_string(int(score)) + "%";
+    if (mode_.score != Score::weight) return std::to_string(int64_t(score));
+    constexpr std::pair<double, const char*> kUnits[] = {{1e9, "千吨"}, {1e6, "吨"}, {1e3, "千克"}, {1, "克"}};
+    for (const auto& [grams, word] : kUnits) {
+        if (score < grams && grams > 1) continue;
+        char number[32];
+        std::snprintf(number, sizeof number, "%.*f", grams > 1 ? 2 : 0, score / grams);
+        return std::string(number) + word;
+    }
+    return "";
+}
+
+std::vector<const Snake*> Match::ranking() const {
+    std::vector<const Snake*> all;
+    for (const Snake& snake : world_->snakes()) {
+        if (snake.id != kNobody && (snake.alive || snake.id == player_ || !room_.empty() || mode_.teams > 0)) all.push_back(&snake);
+    }
+    std::stable_sort(all.begin(), all.end(), [&](const Snake* a, const Snake* b) {
+        const double scoreA = scoreOf(*a), scoreB = scoreOf(*b);
+        return scoreA != scoreB ? scoreA > scoreB : a->length > b->length;
+    });
+    return all;
+}
+
+int Match::rank() const {
+    const auto all = ranking();
+    return int(std::find(all.begin(), all.end(), &player()) - all.begin()) + 1;
+}
+
+std::string Match::nameOf(int snake) const {
+    return snake == kNobody ? std::string() : world_->snakes()[size_t(snake)].name;
+}
+}  // namespace arena

@@ -1,0 +1,153 @@
+#pragma once
+// One match by the rules of its mode. It counts, offers revivals, leads the new player's guide, and reports how it ended.
+// It hears the game's commands and speaks to it in notices only, and knows nothing of how it is shown.
+
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "engine/io/Json.h"
+#include "native/arena/Crowd.h"
+#include "native/arena/Mode.h"
+
+namespace arena {
+class Guide;
+
+struct Cast {  // who may appear
+    std::vector<int> skins;
+    std::vector<std::string> names;
+    Json room;  // the players of a room match, as the server has named them; absent: unknown
+};
+
+// The game around the match.
+struct Game {
+    std::function<void(int key, Json value)> notify;
+    std::function<int64_t(int key)> askNumber;
+    std::function<std::string(int key, const std::string& value)> askText;
+};
+
+// Keys of notices and questions.
+enum Notice : int {
+    showFuHuo = 1,
+    showFinish = 2,
+    gameLog = 5,
+    playerGuide = 7,
+    guideFuhuo = 8,
+    DbpRank = 12,
+    dldKillLog = 24,
+    VibratorOneShot = 25,
+    showHdGuideFinish = 27,
+    devour_exitRoot = 28,
+    devour_skip = 29,
+};
+enum Question : int { getTimeMill = 11, checkVipState = 17 };
+
+inline constexpr double kSafeAfterRevival = 3;  // seconds
+
+class Match {
+public:
+    enum class Phase : uint8_t {
+        contest,  // waits for the dress contest
+        playing,
+        offered,  // the player's snake is dead, and the game decides
+        over,
+    };
+
+    Match(const Mode& mode, const Json& start, const Cast& cast, Game game, uint64_t seed);
+    ~Match();
+
+    void tick();
+    void steer(std::optional<double> heading, bool boost);  // none: straight on
+
+    // --- The game's commands and events
+    void contestOver();
+    void reload();                       // a room match after its connection was lost
+    void setBonus(const Json& revival);  // what the revivals of this match add up to
+    void forgetTime(double seconds);     // was no playing time
+    void moreRevivals();
+    void revive();
+    void finish();
+    void guideStep(const std::string& word);
+
+    // --- Asked for by the player
+    void leave();      // before the time is up
+    void skipGuide();
+    void touched();  // steers again after that
+
+    // --- A play script's word
+    void die(const std::string& killer);
+    void end(const Json& fields);  // these fields of the report are as given
+    void taskDone();
+    void playItself(bool on);  // steers by itself, and lives until it is told to die
+
+    // What the match cannot see by itself
+    bool recorded = false;  // as a film
+    double away = 0;        // seconds in the background
+
+    // --- For the view
+    Vec2 boostButton;  // where it is on the screen: the guide points at it
+    const Mode& mode() const { return mode_; }
+    const Json& start() const { return start_; }
+    Phase phase() const { return phase_; }
+    bool paused() const;
+    World& world() { return *world_; }
+    const World& world() const { return *world_; }
+    const Snake& player() const { return world_->snakes()[size_t(player_)]; }
+    const Crowd& crowd() const { return *crowd_; }
+    bool guided() const { return guide_ != nullptr; }
+    bool skippable() const { return devourGuide_ && phase_ == Phase::playing; }
+    double played() const;  // seconds
+    double secondsLeft() const;
+    int streak() const { return streak_; }
+
+    double scoreOf(const Snake& snake) const;
+    std::string scoreText(const Snake& snake) const;
+    std::vector<const Snake*> ranking() const;  // best first, of those alive, and the player's
+    int rank() const;
+
+private:
+    friend class Guide;
+    Snake& own() { return world_->snakes()[size_t(player_)]; }
+    void died(const Death& death);
+    void killed(const Death& death);
+    void endStreak();
+    void comeBack(double keptLength);
+    double keptShare(int type) const;
+    void report();
+    bool decided() const;
+    bool won() const;
+    void addBonus(const Json& rows);
+    void seat(CrowdRules& crowd, const Json& room);
+    void addStars(Json& own, int place) const;
+
+    Json offer(const Death& death) const;
+    Json log(const char* status) const;
+    Json result() const;
+    Json teamResult() const;
+    Json devourResult() const;
+    Json person(const Snake& snake) const;
+    std::string nameOf(int snake) const;
+
+    const Mode& mode_;
+    Json start_;
+    Game game_;
+    Chance chance_;
+    std::unique_ptr<World> world_;
+    std::unique_ptr<Crowd> crowd_;
+    std::unique_ptr<Guide> guide_;
+    std::unique_ptr<Mind> autopilot_;
+    int player_ = 0;
+    Phase phase_ = Phase::playing;
+    Bonus startBonus_;
+    int revivals_ = 0;
+    int64_t playedTicks_ = 0;
+    int backTicks_ = 0;  // until the snake comes back by itself
+    double forgotten_ = 0;
+    int streak_ = 0, streakTicks_ = 0;
+    std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
+    bool devourGuide_ = false, skipAsked_ = false;
+    Json given_;  // fields of the report that a play script has set
+    int64_t began_ = 0;  // seconds since 1970
+    std::map<int, Json> room_;  // its players, by their snakes
+};
+}  // namespace arena
