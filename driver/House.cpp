@@ -68,6 +68,7 @@ struct House::Body {
     std::unique_ptr<LocalServer> near;  // headless
     std::unique_ptr<Network> network;   // in a window
     std::unique_ptr<DesktopNative> native;
+    std::unique_ptr<NativeArena> arena;
     std::unique_ptr<DesktopShell> phone;
     std::deque<std::string> notes;
 
@@ -141,6 +142,8 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     all.native = std::make_unique<DesktopNative>(all.wires());
     all.native->observer = [this](std::string line) { note(std::move(line)); };
     useNative(all.native.get());
+    all.arena = std::make_unique<NativeArena>(*all.native);
+    all.native->useArena(all.arena.get());
 
     PhoneOptions about;
     about.platform = all.options.platform;
@@ -162,6 +165,7 @@ House::Address House::address() const { return body_->address(); }
 Engine& House::engine() { return body_->engine; }
 DesktopShell& House::phone() { return *body_->phone; }
 DesktopNative& House::nativeLayer() { return *body_->native; }
+NativeArena& House::arena() { return *body_->arena; }
 
 bool House::server(const std::function<void(LocalServer&)>& fn) {
     if (body_->near) fn(*body_->near);

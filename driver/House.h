@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/Engine.h"
+#include "native/arena/NativeArena.h"
 #include "native/DesktopNative.h"
 #include "server/LocalServer.h"
 #include "shell/DesktopShell.h"
@@ -37,6 +38,7 @@ public:
     bool server(const std::function<void(LocalServer&)>& fn);
     DesktopShell& phone();
     DesktopNative& nativeLayer();
+    NativeArena& arena();
 
     // What a link, a socket message ("#1005") or an action of the phone answers from now on. False: the server is
     // elsewhere.

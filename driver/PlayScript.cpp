@@ -211,6 +211,14 @@ std::string onAnswer(Play& play, Words& words, Script::What what) {
     return play.house.script(name, script) ? "" : kElsewhere;
 }
 
+std::string native(Play& play, Words& words) {
+    const std::string key = words.next(), value = words.rest();
+    if (std::isdigit(key[0])) return play.house.nativeLayer().notify(int(number(key)), value), "";
+    if (!value.empty()) json(value);
+    return play.house.arena().play(key, Json::parse(value)) ? ""
+                                                            : "no match is running, or it does not know '" + key + "'";
+}
+
 const Entry kVerbs[] = {
     {"tap", 1, "tap NAME                   also a point: tap 667,375",
      [](Play& play, Words& words) {
@@ -287,11 +295,12 @@ const Entry kVerbs[] = {
          Channel which = channel(words.next());
          return play.house.server([&](LocalServer& server) { server.drop(which); }) ? "" : kElsewhere;
      }},
-    {"native", 2, "native KEY JSON            a notice of the native layer",
-     [](Play& play, Words& words) -> std::string {
-         int key = int(number(words.next()));
-         return play.house.nativeLayer().notify(key, words.rest()), "";
-     }},
+    {"native", 1,
+     "native KEY JSON            a notice of the native layer\n"
+     "native die | finish | done | auto    in the arena: the snake dies ({\"killer\": \"name\"}), the match ends "
+     "(fields of its\n"
+     "                           report), the guide's task is done, the snake steers itself and lives",
+     native},
     {"background", 1, "background SECONDS         the app is away",
      [](Play& play, Words& words) -> std::string { return play.driver.background(number(words.next())), ""; }},
     {"try", 1, "try LINE                   a line that may fail: try tap btn_close",

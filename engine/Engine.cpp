@@ -29,6 +29,11 @@ constexpr const char* kIcon = "kit/app-icon";
 
 Engine* current = nullptr;
 
+// From shares of the window, y down.
+Vec2 onStage(double shareX, double shareY) {
+    return {shareX * Stage::size().width, (1 - shareY) * Stage::size().height};
+}
+
 // Colours as files and windows want them: not multiplied by alpha.
 SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, pixels.width, pixels.height, 32, SDL_PIXELFORMAT_ARGB8888);
@@ -166,7 +171,7 @@ void Engine::Body::show() {
 }
 
 void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double shareY) {
-    Input::touch(finger, phase, {shareX * Stage::size().width, (1 - shareY) * Stage::size().height});
+    Input::touch(finger, phase, onStage(shareX, shareY));
 }
 
 // Fingers are counted from 0, as they come down.
@@ -196,9 +201,11 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             if (event.button.button == SDL_BUTTON_LEFT) mouse(TouchPhase::ended, event.button.x, event.button.y);
             return;
         case SDL_MOUSEMOTION:
+            Input::hover(onStage((event.motion.x + 0.5) / wide, (event.motion.y + 0.5) / high));
             if (event.motion.state & SDL_BUTTON_LMASK) mouse(TouchPhase::moved, event.motion.x, event.motion.y);
             return;
         case SDL_FINGERDOWN:
+            Input::hover({});
             return finger(TouchPhase::began);
         case SDL_FINGERMOTION:
             return finger(TouchPhase::moved);

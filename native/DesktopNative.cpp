@@ -83,6 +83,7 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
     }
 
     void message(int id, Messages::Body kind, const std::string& body) {
+        if (arena && id == Messages::CreateRoom && kind == Messages::Body::json) arena->roomMade(body);
         if (kind == Messages::Body::protocolBuffer) tell(&NativeCallbacks::onNativeNetBuffer, id, body);
         else tell(&NativeCallbacks::onNativeNet, kNetResponse, id, body);
     }
@@ -145,9 +146,10 @@ std::string DesktopNative::reSaveJsonData(const std::string& reply) { return men
 bool DesktopNative::unzip(const std::string& zip, const std::string& folder) { return Packs::unzip(zip, folder); }
 std::string DesktopNative::getTime() { return logTime(); }
 
-void DesktopNative::notify(int key, std::string value) {
-    Loop::post([look = std::weak_ptr(body_), key, value = std::move(value)] {
-        if (const auto body = look.lock()) body->event(key, value);
+void DesktopNative::notify(int key, std::string value, std::function<bool()> wanted) {
+    Loop::post([look = std::weak_ptr(body_), key, value = std::move(value), wanted = std::move(wanted)] {
+        const auto body = look.lock();
+        if (body && (!wanted || wanted())) body->event(key, value);
     });
 }
 

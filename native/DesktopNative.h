@@ -22,7 +22,7 @@ public:
     bool unzip(const std::string& zip, const std::string& folder) override;
     std::string getTime() override;
 
-    void notify(int key, std::string value) override;
+    void notify(int key, std::string value, std::function<bool()> wanted = {}) override;
     int64_t askNumber(int key, const std::string& value = {}) override;
     std::string askText(int key, const std::string& value = {}) override;
     bool vibrationOn() const override;

@@ -8,7 +8,8 @@
 
 namespace {
 std::set<int> heldKeys;  // those whose press the nodes have heard
-int cancellations = 0;   // touches queued before one never begin
+std::optional<Vec2> mouse;
+int cancellations = 0;  // touches queued before one never begin
 
 // While a field is being edited the keys are its own, repeats too; only the back key goes past it.
 void pressKey(int key, bool down) {
@@ -28,6 +29,9 @@ void touch(int finger, TouchPhase phase, Vec2 point) {
         if (queued == cancellations) TouchDispatcher::only().touch(finger, phase, point);
     });
 }
+
+void hover(std::optional<Vec2> point) { mouse = point; }
+std::optional<Vec2> hovering() { return mouse; }
 
 void key(int key, bool down) {
     Loop::input([=] { pressKey(key, down); });
@@ -62,6 +66,7 @@ Node* nodeAt(Vec2 point) {
 
 void reset() {
     heldKeys.clear();
+    mouse.reset();
     TouchDispatcher::only().reset();
 }
 }  // namespace Input

@@ -4,6 +4,7 @@
 // reach several.
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "engine/scene/Node.h"
@@ -67,6 +68,8 @@ void delist(DragArea*);
 namespace Input {
 // What windows, the driver and tests call. They take effect in the next tick's input phase, in order.
 void touch(int finger, TouchPhase phase, Vec2 point);
+void hover(std::optional<Vec2> point);  // where the mouse is, pressed or not; none: fingers are at work
+std::optional<Vec2> hovering();
 void key(int key, bool down);            // repeats of a held key are dropped
 void text(std::string committed);        // typed or pasted
 void composing(std::string unfinished);  // an input method at work

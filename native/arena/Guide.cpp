@@ -9,7 +9,7 @@ constexpr int kKillTicks = 14 * kTicksPerSecond;  // if nobody falls to the play
 constexpr int kEndTicks = 3 * kTicksPerSecond;    // to enjoy the kill
 constexpr int kBackTicks = kTicksPerSecond;
 
-constexpr int kCaughtTicks = 7 * kTicksPerSecond;  // nobody gets away for longer
+constexpr int kCaughtTicks = 7 * kTicksPerSecond;                                     // nobody gets away for longer
 constexpr double kHunterLength = 800, kRing = 230, kTightest = 70, kTightening = 32;  // points, and points a second
 constexpr double kVictimLength = 160;
 constexpr double kHunterComes = 480, kVictimComes = 420;  // from so far away
@@ -65,13 +65,17 @@ bool Guide::taskFulfilled() {
     const Snake& player = match_.player();
     const double turned = std::abs(wrapped(player.heading - std::exchange(lastHeading_, player.heading)));
     switch (step_) {
-        case direction: return (done_ += turned) > kTurnsToLearn;
-        case boost: return (done_ += player.boosting ? 1.0 / kTicksPerSecond : 0) > kBoostToLearn;
+        case direction:
+            return (done_ += turned) > kTurnsToLearn;
+        case boost:
+            return (done_ += player.boosting ? 1.0 / kTicksPerSecond : 0) > kBoostToLearn;
         case eat:
             for (const Bite& bite : match_.world().bites) done_ += bite.snake == player.id;
             return done_ > kBitesToLearn;
-        case kill: return player.kills > 0;
-        default: return false;
+        case kill:
+            return player.kills > 0;
+        default:
+            return false;
     }
 }
 
@@ -86,7 +90,8 @@ void Guide::send(double length, double aside) {
     const Snake& player = match_.player();
     if (!player.alive) return;
     const Vec2 side = towards(player.heading + kPi / 2) * aside;
-    const Vec2 from = (player.head + side).length() < match_.world().radius() * 0.9 ? player.head + side : player.head - side;
+    const Vec2 from =
+        (player.head + side).length() < match_.world().radius() * 0.9 ? player.head + side : player.head - side;
     Snake& snake = match_.crowd_->join(Temper::greedy, length, from, headingOf(player.head - from));
     snake.safeTicks = 0;
     actor_ = snake.id;
@@ -120,9 +125,9 @@ void Guide::playerDied(const Death& death) {
     }
     fall_ = Fall::lying;
     const bool isSelf = death.killer == kNobody;
-    match_.game_.notify(guideFuhuo, {{"name", isSelf ? "" : match_.nameOf(death.killer)},
-                                     {"isSelf", isSelf},
-                                     {"length", int64_t(death.length)}});
+    match_.game_.notify(
+        guideFuhuo,
+        {{"name", isSelf ? "" : match_.nameOf(death.killer)}, {"isSelf", isSelf}, {"length", int64_t(death.length)}});
 }
 
 void Guide::revive() {

@@ -9,7 +9,7 @@ namespace arena {
 namespace {
 constexpr double kUsualTurning = 9000;  // the game's number for it
 constexpr double kFirstLength = 100;
-constexpr double kFoodDensity = 760 / (2300.0 * 2300);  // pieces for a world of that radius
+constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
 constexpr double kPercent = 100, kWhole = 10000;
 constexpr int kStreakTicks = 10 * kTicksPerSecond;  // the next kill comes within them
 constexpr int kAlone = 1;                           // who is left when a match without returns is won
@@ -41,12 +41,14 @@ Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, u
 
     Snake& me = world_->add(start["nick"].text(texts::kMe), int(start["skinID"].integer(1)));
     player_ = me.id;
+    me.givenWay = true;
     me.length = std::clamp(start["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength);
     for (const char* rows : {"gamePotentialAdd", "gameThemeAdd", "gameSkinAdd"}) addBonus(start[rows]);
     me.bonus = startBonus_;
     me.armour = int(start["helmetNum"].integer());
     world_->place(me, newPlayer ? Vec2{} : world_->freeSpot(), chance_.between(-kPi, kPi));
-    me.safeTicks = std::max(me.safeTicks, int(std::clamp(start["wjSpecial_notDead"].number(), 0.0, 10.0) * kTicksPerSecond));
+    me.safeTicks =
+        std::max(me.safeTicks, int(std::clamp(start["wjSpecial_notDead"].number(), 0.0, 10.0) * kTicksPerSecond));
 
     CrowdRules crowd = crowdRules(mode, cast, newPlayer || devourGuide_);
     seat(crowd, cast.room);
@@ -70,11 +72,20 @@ void Match::addBonus(const Json& rows) {
     for (const Json& row : rows) {
         const double value = row["val"].number();
         switch (row["id"].integer()) {
-            case addsReach: startBonus_.reach += value; break;
-            case addsAbsorption: startBonus_.absorb += value / kPercent; break;
-            case addsSpeed: startBonus_.speed += value; break;
-            case addsLength: own().length += value; break;
-            default: break;
+            case addsReach:
+                startBonus_.reach += value;
+                break;
+            case addsAbsorption:
+                startBonus_.absorb += value / kPercent;
+                break;
+            case addsSpeed:
+                startBonus_.speed += value;
+                break;
+            case addsLength:
+                own().length += value;
+                break;
+            default:
+                break;
         }
     }
 }
@@ -98,7 +109,8 @@ void Match::seat(CrowdRules& crowd, const Json& room) {
     for (int i = 0; i < seats; ++i) {
         CrowdRules::Face face;
         if (!others.empty()) {
-            face = {others[size_t(i)]["nickname"].text(), int(others[size_t(i)]["skinId"].integer(1)), int(others[size_t(i)]["teamId"].integer())};
+            face = {others[size_t(i)]["nickname"].text(), int(others[size_t(i)]["skinId"].integer(1)),
+                    int(others[size_t(i)]["teamId"].integer())};
             room_[player_ + 1 + i] = others[size_t(i)];
         } else {
             if (!crowd.names.empty()) face.name = crowd.names[size_t(chance_.below(int(crowd.names.size())))];
@@ -154,10 +166,14 @@ double Match::secondsLeft() const { return std::max(0.0, mode_.seconds - double(
 
 bool Match::won() const {
     switch (mode_.id) {
-        case melee: return player().kills >= start_["winTarget"].integer(kDefaultTarget);
-        case domination: return scoreOf(player()) >= kPercent;
-        case survival: return player().alive && crowd_->alive() < kAlone;
-        default: return false;
+        case melee:
+            return player().kills >= start_["winTarget"].integer(kDefaultTarget);
+        case domination:
+            return scoreOf(player()) >= kPercent;
+        case survival:
+            return player().alive && crowd_->alive() < kAlone;
+        default:
+            return false;
     }
 }
 
@@ -220,7 +236,8 @@ void Match::setBonus(const Json& revival) {
         own().bonus = {startBonus_.reach + totals[0].number(), startBonus_.absorb + totals[1].number() / kWhole,
                        startBonus_.speed + totals[2].number()};
     }
-    if (mode_.revival == Revival::told && phase_ == Phase::offered) comeBack(keptShare(int(revival["fuhuoType"].integer())));
+    if (mode_.revival == Revival::told && phase_ == Phase::offered)
+        comeBack(keptShare(int(revival["fuhuoType"].integer())));
 }
 
 // How much a devour revival leaves; the revival's screen reads the same table.
@@ -229,9 +246,11 @@ double Match::keptShare(int type) const {
     if (mode_.id != devour) return 1;
     double kept = type == kFreeDevour ? 0.5 : 0.9;
     const double weight = scoreOf(player());
-    for (const Json& row : Files::exists("tables/hd_modelChange.json") ? Files::readJson("tables/hd_modelChange.json") : Json()) {
+    for (const Json& row :
+         Files::exists("tables/hd_modelChange.json") ? Files::readJson("tables/hd_modelChange.json") : Json()) {
         if (weight < row["qualityFloor"].number() || weight > row["qualityUpper"].number()) continue;
-        kept = row[type == kFreeDevour ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept * kWhole) / kWhole;
+        kept = row[type == kFreeDevour ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept * kWhole) /
+               kWhole;
     }
     return kept;
 }
@@ -316,10 +335,14 @@ void Match::playItself(bool on) {
 
 double Match::scoreOf(const Snake& snake) const {
     switch (mode_.score) {
-        case Score::kills: return snake.kills;
-        case Score::share: return std::min(kPercent, std::floor(snake.length / kFullShare * kPercent));
-        case Score::weight: return std::floor(snake.length * kGramsPerLength);
-        default: return std::floor(snake.length);
+        case Score::kills:
+            return snake.kills;
+        case Score::share:
+            return std::min(kPercent, std::floor(snake.length / kFullShare * kPercent));
+        case Score::weight:
+            return std::floor(snake.length * kGramsPerLength);
+        default:
+            return std::floor(snake.length);
     }
 }
 
@@ -340,7 +363,8 @@ std::string Match::scoreText(const Snake& snake) const {
 std::vector<const Snake*> Match::ranking() const {
     std::vector<const Snake*> all;
     for (const Snake& snake : world_->snakes()) {
-        if (snake.id != kNobody && (snake.alive || snake.id == player_ || !room_.empty() || mode_.teams > 0)) all.push_back(&snake);
+        if (snake.id != kNobody && (snake.alive || snake.id == player_ || !room_.empty() || mode_.teams > 0))
+            all.push_back(&snake);
     }
     std::stable_sort(all.begin(), all.end(), [&](const Snake* a, const Snake* b) {
         const double scoreA = scoreOf(*a), scoreB = scoreOf(*b);
@@ -352,6 +376,13 @@ std::vector<const Snake*> Match::ranking() const {
 int Match::rank() const {
     const auto all = ranking();
     return int(std::find(all.begin(), all.end(), &player()) - all.begin()) + 1;
+}
+
+const std::string& Match::shortName(const Snake& snake) {
+    constexpr int kWidth = 10;
+    std::string& name = shortNames_[snake.name];
+    if (name.empty()) name = game_.askText(fmtByteStr, Json{{"str", snake.name}, {"byteCount", kWidth}}.dump());
+    return name;
 }
 
 std::string Match::nameOf(int snake) const {

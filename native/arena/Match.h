@@ -1,6 +1,6 @@
 #pragma once
-// One match by the rules of its mode. It counts, offers revivals, leads the new player's guide, and reports how it ended.
-// It hears the game's commands and speaks to it in notices only, and knows nothing of how it is shown.
+// One match by the rules of its mode. It counts, offers revivals, leads the new player's guide, and reports how it
+// ended. It hears the game's commands and speaks to it in notices only, and knows nothing of how it is shown.
 
 #include <functional>
 #include <map>
@@ -40,7 +40,7 @@ enum Notice : int {
     devour_exitRoot = 28,
     devour_skip = 29,
 };
-enum Question : int { getTimeMill = 11, checkVipState = 17 };
+enum Question : int { checkVipState = 17, fmtByteStr = 18 };
 
 inline constexpr double kSafeAfterRevival = 3;  // seconds
 
@@ -70,7 +70,7 @@ public:
     void guideStep(const std::string& word);
 
     // --- Asked for by the player
-    void leave();      // before the time is up
+    void leave();  // before the time is up
     void skipGuide();
     void touched();  // steers again after that
 
@@ -104,6 +104,7 @@ public:
     std::string scoreText(const Snake& snake) const;
     std::vector<const Snake*> ranking() const;  // best first, of those alive, and the player's
     int rank() const;
+    const std::string& shortName(const Snake& snake);
 
 private:
     friend class Guide;
@@ -146,8 +147,9 @@ private:
     int streak_ = 0, streakTicks_ = 0;
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
     bool devourGuide_ = false, skipAsked_ = false;
-    Json given_;  // fields of the report that a play script has set
+    Json given_;         // fields of the report that a play script has set
     int64_t began_ = 0;  // seconds since 1970
+    std::map<std::string, std::string> shortNames_;
     std::map<int, Json> room_;  // its players, by their snakes
 };
 }  // namespace arena

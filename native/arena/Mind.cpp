@@ -4,23 +4,26 @@ namespace arena {
 namespace {
 struct Manners {
     int pause;         // ticks between two decisions
-    double care;       // how much free room counts against the goal
-    double distance;   // points it keeps from others
+    double distance;   // points it likes to keep from others
     double foresight;  // seconds that it thinks ahead of other heads
-    double alarm;      // a body that is fewer seconds away frightens it
+    int steps;         // that it thinks ahead on its own way
     double hurry;      // food of this value is worth a boost
 };
 constexpr Manners kManners[] = {
-    {.pause = 6, .care = 2.6, .distance = 26, .foresight = 0.55, .alarm = 0.8, .hurry = 60},
-    {.pause = 9, .care = 1.3, .distance = 9, .foresight = 0.13, .alarm = 0.5, .hurry = 14},
-    {.pause = 6, .care = 1.6, .distance = 12, .foresight = 0.25, .alarm = 0.55, .hurry = 30},
+    {.pause = 6, .distance = 34, .foresight = 0.6, .steps = 9, .hurry = 60},
+    {.pause = 9, .distance = 10, .foresight = 0.13, .steps = 6, .hurry = 14},
+    {.pause = 6, .distance = 14, .foresight = 0.3, .steps = 7, .hurry = 30},
 };
-constexpr double kSight = 330;  // how far ahead it looks for a way
-constexpr double kFoodSight = 420;
-constexpr double kTurns[] = {0, 0.3, -0.3, 0.65, -0.65, 1.05, -1.05, 1.6, -1.6, 2.3, -2.3, 3.1};
-constexpr double kRich = 5;      // from this value on, food is worth a way
+constexpr double kStep = 0.17;  // seconds
+constexpr double kSight = 340, kFoodSight = 420;
+constexpr double kTurns[] = {0, 0.3, -0.3, 0.7, -0.7, 1.3, -1.3, 2.1, -2.1, 3.1};
+constexpr double kCrash = 8, kCrashSoon = 12, kTight = 0.7;  // how much it fears them; a goal behind it costs 1
+constexpr double kCalm = 0.5;                                // a way of less danger may be taken in haste
+constexpr double kRich = 5;                                  // from this value on, food is worth a way
 constexpr double kCrossAhead = 70;
+constexpr double kPolite = 0.75, kPoliteRoom = 16;  // seconds, and points, before a head that is given way
 constexpr int kSoonSolid = kTicksPerSecond;  // what can be passed through for longer than this is no obstacle
+constexpr double kBodyShare = 0.55;          // of the own radius that may not touch anything
 }  // namespace
 
 Mind::Mind(Temper temper, uint64_t seed)
@@ -28,83 +31,72 @@ Mind::Mind(Temper temper, uint64_t seed)
 
 void Mind::hunt(int prey, double seconds) {
     prey_ = prey;
-    huntUntil_ = prey == kNobody ? 0 : int64_t(seconds * kTicksPerSecond);
+    huntTicks_ = int(seconds * kTicksPerSecond);
 }
 
-void Mind::steer(World& world, Snake& self) {
-    if (prey_ != kNobody && --huntUntil_ <= 0) prey_ = kNobody;
+void Mind::steer(const World& world, Snake& self) {
+    if (prey_ != kNobody && --huntTicks_ <= 0) prey_ = kNobody;
     if (--pause_ > 0) return;
-    const Manners& manners = kManners[int(temper_)];
-    pause_ = manners.pause + chance_.below(4);
+    pause_ = kManners[int(temper_)].pause + chance_.below(4);
 
     look(world, self);
     hurry_ = false;
     const double wish = headingOf(goal(world, self) - self.head);
-    double best = -1e9, bestRoom = 0;
-    const double ahead = room(self, self.heading);
-    const double fright = self.speed * manners.alarm;
-    const bool alarmed = ahead < fright;
+    double least = danger(self, wish);
+    self.wanted = wish;
+    const double there = least;
     for (const double turn : kTurns) {
-        const double heading = self.heading + turn;
-        const double free = room(self, heading) - std::abs(turn) * 14;
-        const double off = std::abs(wrapped(heading - wish)) / kPi;
-        const double score = free / kSight * manners.care - off - 3 * std::max(0.0, 1 - free / fright);
-        if (score <= best) continue;
-        best = score;
-        bestRoom = free;
-        self.wanted = wrapped(heading);
+        if (least < 0.05) break;  // nothing in the way
+        const double heading = wrapped(self.heading + turn);
+        const double cost = danger(self, heading) + std::abs(wrapped(heading - wish)) / kPi;
+        if (cost < least) least = cost, self.wanted = heading;
     }
-    // Nothing in the way: straight to the goal, not in one of the steps.
-    const double straight = wrapped(wish - self.heading);
-    if (!alarmed && std::abs(straight) < 0.9 && room(self, wish) > kSight * 0.8) self.wanted = wish;
-    self.wantsBoost = hurry_ && !alarmed && bestRoom > kSight * 0.55 && self.length > 90;
+    self.wantsBoost = hurry_ && there < kCalm && self.length > 90;
 }
 
 void Mind::look(const World& world, const Snake& self) {
-    const Manners& manners = kManners[int(temper_)];
     obstacles_.clear();
     border_ = world.radius();
-    const double own = self.radius() * 0.7 + manners.distance;
+    const double own = self.radius() * kBodyShare;
+    auto harmless = [&](const Snake& other) {
+        return other.id == self.id || other.safeTicks > kSoonSolid || (self.team && self.team == other.team);
+    };
     world.bodiesNear(self.head, kSight, [&](const World::Part& part) {
         const Snake& other = world.snakes()[size_t(part.snake)];
-        if (part.snake == self.id || other.safeTicks > kSoonSolid || (self.team && self.team == other.team)) return;
-        obstacles_.push_back({part.at - self.head, other.radius() + own});
+        if (!harmless(other)) obstacles_.push_back({part.at, other.radius() + own});
     });
     for (const Snake& other : world.snakes()) {
-        if (!other.alive || other.id == self.id || (other.head - self.head).length() > kSight) continue;
-        if (self.team && self.team == other.team) continue;
-        for (double seconds = 0.12; seconds <= manners.foresight; seconds += 0.14) {
-            obstacles_.push_back({other.ahead(seconds) - self.head, other.radius() + own});
+        if (!other.alive || harmless(other) || (other.head - self.head).length() > kSight) continue;
+        const bool polite = other.givenWay && prey_ != other.id;
+        const double seconds = polite ? kPolite : kManners[int(temper_)].foresight;
+        for (double ahead = 0.12; ahead <= seconds; ahead += 0.14) {
+            obstacles_.push_back({other.ahead(ahead), other.radius() + own + (polite ? kPoliteRoom : 0)});
         }
     }
 }
 
-// How far it could go this way, once it has turned.
-double Mind::room(const Snake& self, double heading) const {
-    const Vec2 way = towards(heading), now = towards(self.heading);
-    const double turn = std::abs(wrapped(heading - self.heading));
-    const double bend = self.speed / self.turnSpeed();  // the radius of its turns
-    const Vec2 side = Vec2{-now.y, now.x} * (wrapped(heading - self.heading) > 0 ? 1 : -1);
-    const Vec2 turned = now * (bend * std::sin(turn)) + side * (bend * (1 - std::cos(turn)));
-    const Vec2 half = now * (bend * std::sin(turn / 2)) + side * (bend * (1 - std::cos(turn / 2)));
-    double free = kSight;
-    for (const Obstacle& thing : obstacles_) {
-        if ((thing.at - half).length() < thing.radius * 0.8) return 0;
-        const Vec2 from = thing.at - turned;
-        const double along = from.x * way.x + from.y * way.y;
-        if (along <= -thing.radius || along - thing.radius >= free) continue;
-        const double aside = std::abs(from.x * way.y - from.y * way.x);
-        if (aside >= thing.radius) continue;
-        const double reached = along - std::sqrt(thing.radius * thing.radius - aside * aside);
-        if (reached > 0) free = std::min(free, reached);
-        else if (from.length() < thing.radius) free = std::min(free, std::max(0.0, from.length() * 0.3));
+// Of turning this way and going on. It thinks of its way as it will really be, with the turn in it.
+double Mind::danger(const Snake& self, double heading) const {
+    const Manners& manners = kManners[int(temper_)];
+    const double turn = self.turnSpeed() * kStep, margin = border_ - self.radius();
+    Vec2 at = self.head;
+    double now = self.heading, tight = 0;
+    for (int step = 0; step < manners.steps; ++step) {
+        const double turned = std::clamp(wrapped(heading - now), -turn, turn);
+        at += towards(now + turned / 2) * (self.speed * kStep);
+        now += turned;
+        const double early = 1 - double(step) / manners.steps;
+        bool crash = at.length() > margin;
+        for (const Obstacle& thing : obstacles_) {
+            const Vec2 way = thing.at - at;
+            const double reach = thing.radius + manners.distance, square = way.x * way.x + way.y * way.y;
+            if (square >= reach * reach) continue;
+            crash |= square < thing.radius * thing.radius;
+            tight = std::max(tight, early * (reach - std::sqrt(square)) / manners.distance);
+        }
+        if (crash) return kCrash + kCrashSoon * early;
     }
-    // To the border, from inside.
-    const Vec2 at = self.head + turned;
-    const double margin = border_ - self.radius() - bend * 0.5;
-    const double along = at.x * way.x + at.y * way.y;
-    const double inside = along * along + margin * margin - at.x * at.x - at.y * at.y;
-    return inside <= 0 ? 0 : std::min(free, std::max(0.0, std::sqrt(inside) - along));
+    return kTight * std::min(tight, 1.0);
 }
 
 Vec2 Mind::goal(const World& world, const Snake& self) {

@@ -1,7 +1,7 @@
 #pragma once
 // Steers one computer snake. It sees what a player would see around its head, decides a few times a second, and has a
-// temper: the timid keeps its distance and runs, the greedy follows food into danger, the hunter tries to cross in front
-// of others.
+// temper: the timid keeps its distance and runs, the greedy follows food into danger, the hunter crosses in front of
+// others.
 
 #include "native/arena/World.h"
 
@@ -12,10 +12,9 @@ class Mind {
 public:
     Mind(Temper temper, uint64_t seed);
 
-    void steer(World& world, Snake& self);
-    // Whom it hunts; kNobody: nobody. `mayHunt` is the crowd's word: not everybody at once after the same snake.
-    int prey() const { return prey_; }
+    void steer(const World& world, Snake& self);
     void hunt(int prey, double seconds);
+    int prey() const { return prey_; }  // whom it hunts; kNobody: nobody
     Temper temper() const { return temper_; }
 
 private:
@@ -24,18 +23,18 @@ private:
         double radius;
     };
     void look(const World& world, const Snake& self);
+    double danger(const Snake& self, double heading) const;
     Vec2 goal(const World& world, const Snake& self);
     std::optional<Vec2> bestFood(const World& world, const Snake& self) const;
     Vec2 crossing(const Snake& self, const Snake& prey) const;
-    double room(const Snake& self, double heading) const;
 
     Temper temper_;
     Chance chance_;
-    int pause_;                 // ticks until it decides again
-    double stroll_;             // where it goes when nothing calls
+    int pause_;      // ticks until it decides again
+    double stroll_;  // where it goes when nothing calls
     int prey_ = kNobody;
-    int64_t huntUntil_ = 0;
-    bool hurry_ = false;        // the goal is worth a boost
+    int huntTicks_ = 0;
+    bool hurry_ = false;  // the goal is worth a boost
     std::vector<Obstacle> obstacles_;
     double border_ = 0;
 };

@@ -23,10 +23,10 @@ struct Mode {
     bool contest = false;  // the dress contest comes first
     int snakes = 30;       // computer snakes
     int teams = 0;
-    bool returns = true;   // dead computer snakes are replaced
+    bool returns = true;  // dead computer snakes are replaced
     double radius = 2300;
-    double closesTo = 0;   // the border closes in to this radius; 0: it stays
-    int seconds = 0;       // a match lasts; 0: until the end of the player's snake
+    double closesTo = 0;  // the border closes in to this radius; 0: it stays
+    int seconds = 0;      // a match lasts; 0: until the end of the player's snake
 
     static const Mode* of(int id);  // null: no such mode
 };

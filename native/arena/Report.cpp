@@ -1,4 +1,5 @@
-// What a match tells the game at its ends: offers of a revival, the log, the results. The game's screens fix the fields.
+// What a match tells the game at its ends: offers of a revival, the log, the results. The game's screens fix the
+// fields.
 
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
@@ -29,8 +30,10 @@ Json Match::offer(const Death& death) const {
     const bool isOwn = death.killer == kNobody;
     const int64_t length = int64_t(death.length);
     switch (mode_.id) {
-        case domination: return {{"reviveCount", revivals_}, {"area", scoreOf(player())}};
-        case survival: return {{"score", length}, {"hitTime", int(kSafeAfterRevival)}};
+        case domination:
+            return {{"reviveCount", revivals_}, {"area", scoreOf(player())}};
+        case survival:
+            return {{"score", length}, {"hitTime", int(kSafeAfterRevival)}};
         case team:
             return {{"isOwn", isOwn}, {"killName", isOwn ? texts::kHitBorder : nameOf(death.killer)}, {"len", length}};
         case devour:
@@ -39,7 +42,8 @@ Json Match::offer(const Death& death) const {
                     {"lenName", scoreText(player())},
                     {"len", scoreOf(player())},
                     {"rank", rank()}};
-        default: return {{"reviveCount", revivals_}, {"len", length}};
+        default:
+            return {{"reviveCount", revivals_}, {"len", length}};
     }
 }
 
@@ -60,11 +64,17 @@ Json Match::result() const {
     const int kills = player().kills;
     switch (mode_.id) {
         case endless:
-            return {{"len", length}, {"kill", kills}, {"rank", rank()}, {"gameTime", time}, {"haveDoneLuping", recorded}};
+            return {
+                {"len", length}, {"kill", kills}, {"rank", rank()}, {"gameTime", time}, {"haveDoneLuping", recorded}};
         case survival:
-            return {{"score", length}, {"serviveTime", time}, {"kill", kills}, {"gameTime", time}, {"haveDoneLuping", recorded}};
+            return {{"score", length},
+                    {"serviveTime", time},
+                    {"kill", kills},
+                    {"gameTime", time},
+                    {"haveDoneLuping", recorded}};
         case domination:
-            return {{"success", won()}, {"area", scoreOf(player())}, {"len", length}, {"kill", kills}, {"gameTime", time}};
+            return {
+                {"success", won()}, {"area", scoreOf(player())}, {"len", length}, {"kill", kills}, {"gameTime", time}};
         case melee: {
             const Snake& first = *ranking().front();
             return {{"success", won()},
@@ -77,8 +87,10 @@ Json Match::result() const {
                     {"isOwn", &first == &player()},
                     {"sustain", Json(streaks_)}};
         }
-        case team: return teamResult();
-        case devour: return devourResult();
+        case team:
+            return teamResult();
+        case devour:
+            return devourResult();
     }
     return {};
 }

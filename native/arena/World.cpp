@@ -8,17 +8,18 @@ constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kStep = 12;  // between the points of a trail
 constexpr double kCell = 90;
 
-constexpr double kSpeed = 205, kBoost = 1.85;  // points a second, and times as fast
-constexpr double kHaste = 0.16;                // how much of a new speed it takes up each tick
-constexpr double kLeastForBoost = 40;          // its length may not fall below
+constexpr double kSpeed = 205, kBoost = 1.85;          // points a second, and times as fast
+constexpr double kHaste = 0.16;                        // how much of a new speed it takes up each tick
+constexpr double kLeastForBoost = 40;                  // its length may not fall below
 constexpr double kBoostCost = 9, kBoostShare = 0.012;  // a second: so much, and so much of its length
 constexpr int kCrumbTicks = 8;
 constexpr double kCrumbValue = 0.6;  // of what the boost has cost
 
 constexpr double kBodyTouch = 0.88, kHeadTouch = 0.4;  // shares of the radii that may overlap without harm
+constexpr double kGentleTouch = 0.15;                  // for the player's head: a graze is forgiven
 constexpr double kRemains = 0.6;                       // of a dead snake's length lies about as food
 
-constexpr double kFoodLow = 1.5, kFoodHigh = 3.5;
+constexpr double kFoodLow = 1, kFoodHigh = 3;
 constexpr int kLooks = 8;
 constexpr int kBurstTicks = 14;   // remains fly apart before they can be eaten
 constexpr int kDrawnTicks = 12;   // at most, until food is in the mouth
@@ -174,7 +175,7 @@ void World::collide(Snake& snake) {
 }
 
 std::optional<int> World::hitBy(const Snake& snake) const {
-    const double own = snake.radius() * kHeadTouch;
+    const double own = snake.radius() * (snake.givenWay ? kGentleTouch : kHeadTouch);
     const Vec2 brow = snake.head + towards(snake.heading) * own;
     constexpr double kThickest = 60;
     std::optional<int> hit;
@@ -237,7 +238,7 @@ void World::growFood() {
     double heading = chance_.between(-kPi, kPi);
     const double bend = chance_.between(-0.3, 0.3), value = chance_.between(kFoodLow, kFoodHigh);
     const int look = chance_.below(kLooks);
-    for (int left = chance_.happens(0.15) ? kGarland : 1; left > 0 && at.length() < radius_ * 0.97; --left) {
+    for (int left = chance_.happens(0.12) ? kGarland : 1; left > 0 && at.length() < radius_ * 0.97; --left) {
         addFood(at, at, value, false).look = look;
         heading += bend;
         at += towards(heading) * kGarlandGap;

@@ -1,6 +1,6 @@
 #pragma once
-// The arena's world: snakes, food and a round border. It moves on in ticks of a fixed length and knows nothing of modes,
-// of drawing, or of who steers. The same seed and the same steering give the same world.
+// The arena's world: snakes, food and a round border. It moves on in ticks of a fixed length and knows nothing of
+// modes, of drawing, or of who steers. The same seed and the same steering give the same world.
 
 #include <deque>
 #include <optional>
@@ -38,6 +38,7 @@ public:
     int safeTicks = 0;       // it can neither die nor kill
     int armour = 0;          // so many deaths it survives
     bool deathless = false;  // nothing harms it
+    bool givenWay = false;   // computer snakes keep off its way, unless they hunt it
     Bonus bonus;
 
     // How it is steered.
@@ -50,9 +51,9 @@ public:
     bool boosting = false;
 
     double radius() const;
-    double bodyLength() const;  // points from the head to the end
-    double turnSpeed() const;   // radians a second
-    double reach() const;       // how near food must be to be drawn in
+    double bodyLength() const;          // points from the head to the end
+    double turnSpeed() const;           // radians a second
+    double reach() const;               // how near food must be to be drawn in
     Vec2 along(double distance) const;  // the middle of its body, so far behind the head
     Vec2 ahead(double seconds) const { return head + towards(heading) * (speed * seconds); }
 
@@ -63,7 +64,7 @@ private:
 };
 
 struct Food {
-    Vec2 at, from;  // it jumps from there as it appears
+    Vec2 at, from;     // it jumps from there as it appears
     double value = 0;  // 0: a free place in the list
     int look = 0;
     bool rich = false;  // left by a dead snake
@@ -84,7 +85,7 @@ struct Death {
 
 struct WorldRules {
     double radius = 2300;
-    int food = 760;  // pieces that lie about, more or less
+    int food = 1300;     // pieces that lie about, more or less
     double turning = 1;  // how fast snakes turn, against the usual
 };
 

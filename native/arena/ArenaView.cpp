@@ -1,0 +1,69 @@
+#include "native/arena/ArenaView.h"
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
+#include "engine/scene/Stage.h"
+#include "native/arena/Controls.h"
+#include "native/arena/Hud.h"
+
+struct ArenaView::Parts {
+    explicit Parts(arena::Match& match) : effects(match), look(match, effects, Stage::size()) {}
+    arena::Effects effects;
+    arena::Look look;
+    arena::Controls* controls = nullptr;
+    arena::Hud* hud = nullptr;
+    double wentAway = 0;
+};
+
+ArenaView::ArenaView() {
+    setName("ArenaView");
+    setAnchor({0, 0});
+    setSize(Stage::size());
+}
+ArenaView::~ArenaView() = default;
+
+void ArenaView::show(std::unique_ptr<arena::Match> match) {
+    match_ = std::move(match);
+    parts_ = std::make_unique<Parts>(*match_);
+    // The game's own things stand here, in points of the screen.
+    Node* host = add<Node>();
+    host->setName("widgetHost");
+    host->setAnchor({0, 0});
+    host->setSize(size());
+    host->setOrder(1);
+}
+
+void ArenaView::onEnter() {
+    if (!match_ || parts_->controls) return;
+    setPosition(parent()->ownPoint({0, 0}));
+    // In the guide the stick is where the game's hints point.
+    const bool left = match_->guided() || match_->start()["gameLeftOrRight"].integer(1) == 1;
+    parts_->controls = add<arena::Controls>(left);
+    parts_->controls->setSize(size());
+    parts_->controls->touched = [this] { match_->touched(); };
+    match_->boostButton = parts_->controls->boostButton();
+    auto hud = make<arena::Hud>(*match_, parts_->look);
+    hud->setSize(size());
+    addChild(hud);
+    parts_->hud = hud;
+
+    Events::listen(this, "UPDATE_FUHUO", [this](const Event&) { match_->revive(); });
+    Events::listen(this, "UPDATE_FINISH", [this](const Event&) { match_->finish(); });
+    Events::listen(this, "APP_ENTER_BACKGROUND_EVENT", [this](const Event&) { parts_->wentAway = Clock::now(); });
+    Events::listen(this, "APP_ENTER_FOREGROUND_EVENT",
+                   [this](const Event&) { match_->away += Clock::now() - parts_->wentAway; });
+    onTick([this](double) { tick(); });
+}
+
+void ArenaView::tick() {
+    const arena::Controls& controls = *parts_->controls;
+    match_->steer(controls.heading(parts_->look.toScreen(match_->player().head)), controls.boost());
+    match_->tick();
+    parts_->effects.tick();
+    parts_->look.tick();
+    parts_->hud->tick();
+}
+
+void ArenaView::draw(Canvas& canvas) {
+    if (parts_) parts_->look.draw(canvas);
+}

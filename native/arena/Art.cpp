@@ -1,0 +1,60 @@
+#include "native/arena/Art.h"
+
+#include "engine/io/Files.h"
+
+namespace arena {
+namespace {
+constexpr const char* kSkins = "tables/skinClient.json";
+constexpr int kFoodLooks = 8;
+
+FrameRef own(const std::string& name) { return Pictures::find("arena/" + name); }
+
+// Snakes are always there to be seen, whatever art a skin lacks.
+FrameRef part(int art, int number) {
+    const std::string name = "fight_skin_" + std::to_string(art) + "_" + std::to_string(number);
+    if (Pictures::declared(name) || Pictures::frameLoaded(name)) return Pictures::find(name);
+    return own(number == 1 ? "head" : "body_" + std::to_string(1 + number % 2));
+}
+}  // namespace
+
+const FrameRef& SkinLook::part(int index, bool last) const {
+    if (index <= int(front.size())) return front[size_t(index) - 1];
+    if (last && end) return end;
+    return body[size_t(index - int(front.size()) - 1) % body.size()];
+}
+
+Art::Art()
+    : tile(own("tile")),
+      clover(own("clover")),
+      glow(own("glow")),
+      shadow(own("shadow")),
+      spark(own("spark")),
+      ring(own("ring")),
+      bubble(own("bubble")),
+      crown(own("crown")),
+      alert(own("alert")) {
+    for (int i = 1; i <= kFoodLooks; ++i) food.push_back(own("food_" + std::to_string(i)));
+}
+
+const SkinLook& Art::skin(int id) {
+    const auto known = skins_.find(id);
+    if (known != skins_.end()) return known->second;
+    const Json table = Files::exists(kSkins) ? Files::readJson(kSkins) : Json();
+    const Json& row = table.has(std::to_string(id)) ? table[std::to_string(id)] : table["1"];
+    const int art = int(row["skinID"].integer(id)), first = int(row["bodyStart"].integer(2));
+    const int last = std::max(first, int(row["bodyEnd"].integer(3))), count = int(row["count"].integer());
+    SkinLook look;
+    look.head = arena::part(art, 1);
+    for (int i = 2; i < first; ++i) look.front.push_back(arena::part(art, i));
+    for (int i = first; i <= last; ++i) look.body.push_back(arena::part(art, i));
+    if (count > last) look.end = arena::part(art, count);
+    return skins_[id] = std::move(look);
+}
+
+std::vector<int> Art::skins() {
+    std::vector<int> ids;
+    const Json table = Files::exists(kSkins) ? Files::readJson(kSkins) : Json();
+    for (const auto& [id, row] : table.members()) ids.push_back(int(Json(id).integer()));
+    return ids.empty() ? std::vector<int>{1} : ids;
+}
+}  // namespace arena

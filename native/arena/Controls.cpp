@@ -1,0 +1,121 @@
+#include "native/arena/Controls.h"
+
+#include "engine/draw/Canvas.h"
+#include "engine/input/Touch.h"
+
+namespace arena {
+namespace {
+constexpr Vec2 kStickAt{168, 158}, kBoostAt{138, 142};  // from the nearer corner
+constexpr double kStickReach = 72, kStickSize = 180, kKnobSize = 84;
+constexpr double kStickSide = 0.42, kStickHigh = 0.72;  // shares of the screen where a finger takes the stick
+constexpr double kStill = 9;                            // points within which a pull means nothing
+constexpr double kBoostSize = 132, kBoostReach = 92;
+constexpr double kNearHead = 24;
+}  // namespace
+
+Controls::Controls(bool stickOnTheLeft)
+    : stickLeft_(stickOnTheLeft),
+      stickPicture_(Pictures::find("arena/stick")),
+      knobPicture_(Pictures::find("arena/knob")),
+      boostPicture_(Pictures::find("arena/boost")) {
+    setAnchor({0, 0});
+}
+
+void Controls::onEnter() {
+    stick_ = restingStick();
+    onTouch([this](TouchPhase phase, const Touch& touch) { hear(phase, touch); });
+    onKey([this](int key, bool down) {
+        switch (key) {
+            case keyLeft:
+                left_ = down;
+                break;
+            case keyRight:
+                right_ = down;
+                break;
+            case keyUp:
+                up_ = down;
+                break;
+            case keyDown:
+                down_ = down;
+                break;
+            case keySpace:
+                space_ = down;
+                break;
+            default:
+                break;
+        }
+    });
+    onTick([this](double) { pressed_ += ((boost() ? 1 : 0) - pressed_) * 0.3; });
+}
+
+Vec2 Controls::restingStick() const { return {stickLeft_ ? kStickAt.x : width() - kStickAt.x, kStickAt.y}; }
+Vec2 Controls::boostButton() const { return {stickLeft_ ? width() - kBoostAt.x : kBoostAt.x, kBoostAt.y}; }
+
+const Controls::Finger* Controls::finger(Use use) const {
+    for (const auto& [id, finger] : fingers_) {
+        if (finger.use == use) return &finger;
+    }
+    return nullptr;
+}
+
+Controls::Use Controls::useOf(Vec2 point) const {
+    if ((point - boostButton()).length() < kBoostReach) return Use::boost;
+    const double aside = (stickLeft_ ? point.x : width() - point.x) / width();
+    const bool atStick = aside < kStickSide && point.y < height() * kStickHigh;
+    if (Input::hovering()) return (point - restingStick()).length() < kStickSize / 2 ? Use::stick : Use::boost;
+    if (atStick && !finger(Use::stick)) return Use::stick;
+    return finger(Use::stick) || finger(Use::point) ? Use::boost : Use::point;
+}
+
+void Controls::hear(TouchPhase phase, const Touch& touch) {
+    const auto known = fingers_.find(touch.finger);
+    if (phase == TouchPhase::began) {
+        const Use use = useOf(touch.point);
+        fingers_[touch.finger] = {use, touch.point};
+        if (use == Use::stick) stick_ = touch.point, knob_ = {};
+        if (touched) touched();
+    } else if (known == fingers_.end()) {
+        return;
+    } else if (phase == TouchPhase::moved) {
+        known->second.point = touch.point;
+        if (known->second.use == Use::stick) pullStick(touch.point);
+    } else {
+        if (known->second.use == Use::stick) stick_ = restingStick(), knob_ = {};
+        fingers_.erase(known);
+    }
+}
+
+// A stick that is pulled further than it reaches comes along, so that turning back takes no longer way.
+void Controls::pullStick(Vec2 finger) {
+    knob_ = finger - stick_;
+    const double pull = knob_.length();
+    if (pull <= kStickReach) return;
+    knob_ = knob_ * (kStickReach / pull);
+    stick_ = finger - knob_;
+}
+
+std::optional<double> Controls::heading(Vec2 head) const {
+    auto way = [](Vec2 v) { return std::atan2(v.y, v.x); };
+    if (finger(Use::stick)) return knob_.length() > kStill ? std::optional(way(knob_)) : std::nullopt;
+    if (const Finger* at = finger(Use::point)) {
+        return (at->point - head).length() > kNearHead ? std::optional(way(at->point - head)) : std::nullopt;
+    }
+    const Vec2 keys{double(right_) - left_, double(up_) - down_};
+    if (keys != Vec2{}) return way(keys);
+    const auto mouse = Input::hovering();
+    if (mouse && (*mouse - head).length() > kNearHead) return way(*mouse - head);
+    return {};
+}
+
+bool Controls::boost() const { return space_ || finger(Use::boost); }
+
+void Controls::draw(Canvas& canvas) {
+    auto picture = [&](const FrameRef& frame, Vec2 at, double size, uint8_t alpha) {
+        if (frame) canvas.picture(*frame, {at.x - size / 2, at.y - size / 2, size, size}, {255, 255, 255, alpha});
+    };
+    const bool held = finger(Use::stick);
+    picture(stickPicture_, stick_, kStickSize, held ? 255 : 170);
+    picture(knobPicture_, stick_ + knob_, kKnobSize, held ? 255 : 190);
+    picture(boostPicture_, boostButton(), kBoostSize * (1 - 0.1 * pressed_), 235);
+}
+}  // namespace arena

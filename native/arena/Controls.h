@@ -1,0 +1,43 @@
+#pragma once
+// How the player steers. A finger on the steering side holds the stick; elsewhere the snake turns to the finger. A
+// second finger, the button or the space bar boost. A mouse leads without being pressed, and boosts when it is. Arrow
+// keys work, too.
+
+#include <map>
+#include <optional>
+
+#include "engine/draw/Pictures.h"
+#include "engine/scene/Node.h"
+
+namespace arena {
+class Controls : public Node {
+public:
+    explicit Controls(bool stickOnTheLeft);
+    void onEnter() override;
+    void draw(Canvas& canvas) override;
+
+    std::optional<double> heading(Vec2 head) const;  // none: as it was. `head`: where it is on the screen
+    bool boost() const;
+    Vec2 boostButton() const;
+    std::function<void()> touched;
+
+private:
+    enum class Use : uint8_t { stick, boost, point };
+    struct Finger {
+        Use use;
+        Vec2 point;
+    };
+    Use useOf(Vec2 point) const;
+    const Finger* finger(Use use) const;
+    void hear(TouchPhase phase, const Touch& touch);
+    void pullStick(Vec2 finger);
+    Vec2 restingStick() const;
+
+    bool stickLeft_;
+    std::map<int, Finger> fingers_;
+    Vec2 stick_, knob_;  // where the stick stands, and how far it is pulled
+    bool left_ = false, right_ = false, up_ = false, down_ = false, space_ = false;
+    double pressed_ = 0;  // 0..1: the button sinks in
+    FrameRef stickPicture_, knobPicture_, boostPicture_;
+};
+}  // namespace arena

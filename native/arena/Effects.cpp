@@ -1,0 +1,102 @@
+#include "native/arena/Effects.h"
+
+#include "engine/sound/Sound.h"
+
+namespace arena {
+namespace {
+constexpr double kTick = 1.0 / kTicksPerSecond;
+constexpr double kPulseFades = 0.86;  // each tick
+constexpr double kBulgeSpeed = 620, kBulgeWidth = 34, kBulge = 0.22;
+constexpr double kSlowsDown = 0.93;  // sparks, each tick
+constexpr size_t kMostSparks = 500;
+constexpr double kInEarshot = 900;
+
+// Eating without a pause climbs a scale; after a pause it begins anew.
+constexpr int kTones = 8;
+constexpr int kRhythmTicks = 45, kLeastTicksBetween = 4;
+
+constexpr uint32_t kFoodColors[] = {0xFFC93C, 0xFF8FA8, 0x7CD4FF, 0x8FEFA6, 0xCDA2FF, 0xFFB070, 0x70EBDD, 0xFF9EDB};
+}  // namespace
+
+Color Effects::foodColor(int look) { return Color::hex(kFoodColors[size_t(look) % std::size(kFoodColors)]); }
+
+double Effects::pulse(int snake) const { return size_t(snake) < pulses_.size() ? pulses_[size_t(snake)] : 0; }
+
+double Effects::bulge(double along) const {
+    double thicker = 0;
+    for (const double at : bulges_) {
+        const double off = (along - at) / kBulgeWidth;
+        if (std::abs(off) < 3) thicker = std::max(thicker, kBulge * std::exp(-off * off));
+    }
+    return thicker;
+}
+
+void Effects::tick() {
+    for (Spark& spark : sparks_) {
+        spark.age += kTick;
+        spark.at += spark.speed * kTick;
+        spark.speed = spark.speed * kSlowsDown;
+        spark.size += spark.growth * kTick;
+    }
+    std::erase_if(sparks_, [](const Spark& spark) { return spark.age >= spark.life; });
+    for (double& pulse : pulses_) pulse *= kPulseFades;
+    for (double& at : bulges_) at += kBulgeSpeed * kTick;
+    const Snake& player = match_.player();
+    std::erase_if(bulges_, [&](double at) { return at > player.bodyLength(); });
+    if (match_.paused()) return;
+
+    pulses_.resize(match_.world().snakes().size());
+    for (const Bite& bite : match_.world().bites) bitten(bite);
+    for (const Death& death : match_.world().deaths) died(death);
+    if (player.alive && player.boosting && chance_.happens(0.5)) {
+        const Vec2 side = towards(player.heading + kPi / 2) * (player.radius() * chance_.between(-0.8, 0.8));
+        sparks_.push_back({Spark::Kind::spark, player.along(player.radius()) + side, towards(player.heading) * -60,
+                           Color::hex(0xFFF3B0), chance_.between(8, 18), -20, 0.45});
+    }
+    bool hunted = false;
+    for (const Snake& snake : match_.world().snakes())
+        hunted |= snake.alive && match_.crowd().hunts(snake.id, player.id);
+    if (hunted && !hunted_ && player.alive) Sound::playEffect("sound/arena/hunted.mp3");
+    hunted_ = hunted;
+}
+
+void Effects::burst(Vec2 at, Color color, int count, double speed, double size) {
+    for (int i = 0; i < count && sparks_.size() < kMostSparks; ++i) {
+        const Vec2 way = towards(chance_.between(-kPi, kPi)) * (speed * chance_.between(0.4, 1));
+        sparks_.push_back(
+            {Spark::Kind::spark, at, way, color, size * chance_.between(0.6, 1.2), -size, chance_.between(0.3, 0.6)});
+    }
+}
+
+void Effects::bitten(const Bite& bite) {
+    pulses_[size_t(bite.snake)] = 1;
+    const Snake& player = match_.player();
+    if (bite.snake != player.id) return;
+    const Color color = foodColor(bite.food.look);
+    sparks_.push_back({Spark::Kind::ring, bite.food.at, {}, color, player.radius(), 150, 0.22});
+    if (bite.food.rich) burst(bite.food.at, color, 4, 190, 13);
+    if (bulges_.empty() || bulges_.back() > kBulgeWidth * 1.6) bulges_.push_back(0);
+    sound(bite);
+}
+
+void Effects::sound(const Bite& bite) {
+    const int64_t now = match_.world().ticks();
+    if (now - lastSound_ < kLeastTicksBetween) return;
+    tone_ = now - std::exchange(lastBite_, now) > kRhythmTicks ? 1 : std::min(tone_ + 1, kTones);
+    lastSound_ = now;
+    Sound::playEffect("sound/arena/eat" + std::to_string(tone_) + ".mp3");
+    if (bite.food.rich) Sound::playEffect("sound/arena/feast.mp3");
+}
+
+void Effects::died(const Death& death) {
+    const Snake& snake = match_.world().snakes()[size_t(death.snake)];
+    const Snake& player = match_.player();
+    const bool own = death.snake == player.id, byPlayer = death.killer == player.id;
+    const double size = snake.radius();
+    sparks_.push_back({Spark::Kind::glow, death.at, {}, Color::hex(0xFFF3B0), size * 4, size * 6, 0.35});
+    sparks_.push_back({Spark::Kind::ring, death.at, {}, Color::hex(0xFFFFFF), size * 2, size * 16, 0.45});
+    burst(death.at, Color::hex(0xFFE27A), 14, 360, 20);
+    if ((death.at - player.head).length() > kInEarshot) return;
+    Sound::playEffect(own ? "sound/arena/death.mp3" : byPlayer ? "sound/arena/kill.mp3" : "sound/arena/burst.mp3");
+}
+}  // namespace arena

@@ -1,0 +1,45 @@
+#pragma once
+// What makes the arena feel alive: sparks where something was eaten, rings, words that rise, a bulge that runs down the
+// player's body after a good bite.
+
+#include <string>
+#include <vector>
+
+#include "native/arena/Match.h"
+
+namespace arena {
+struct Spark {
+    enum class Kind : uint8_t { spark, ring, glow } kind;
+    Vec2 at, speed;
+    Color color;
+    double size, growth;  // points, and points a second
+    double life, age = 0;
+    double share() const { return age / life; }
+};
+
+class Effects {
+public:
+    explicit Effects(Match& match) : match_(match), chance_(1) {}
+
+    void tick();
+    const std::vector<Spark>& sparks() const { return sparks_; }
+    double pulse(int snake) const;     // 0..1: its head has just snapped at something
+    double bulge(double along) const;  // of the player's body: how much thicker, so far behind the head
+
+    static Color foodColor(int look);
+
+private:
+    void bitten(const Bite& bite);
+    void died(const Death& death);
+    void sound(const Bite& bite);
+    void burst(Vec2 at, Color color, int count, double speed, double size);
+
+    Match& match_;
+    Chance chance_;
+    std::vector<Spark> sparks_;
+    std::vector<double> pulses_, bulges_;
+    int tone_ = 0;
+    int64_t lastBite_ = 0, lastSound_ = 0;
+    bool hunted_ = false;
+};
+}  // namespace arena

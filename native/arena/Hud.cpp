@@ -1,0 +1,163 @@
+#include "native/arena/Hud.h"
+
+#include "engine/draw/Canvas.h"
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/sound/Sound.h"
+#include "engine/text/Text.h"
+#include "native/arena/Texts.h"
+
+namespace arena {
+namespace {
+constexpr int kWriteTicks = 12;
+constexpr int kRows = 6;
+constexpr size_t kMostNames = 14;
+constexpr double kSayRises = 26;
+constexpr double kFirstMilestone = 500;
+constexpr Color kOwnRow = Color::hex(0xFFE27A), kRow = Color::hex(0xFFFFFF);
+
+// The whole world in a small disc: the border, the others, the player.
+class Map : public Node {
+public:
+    explicit Map(Match& match) : match_(match) {}
+    void draw(Canvas& canvas) override {
+        const Vec2 middle{width() / 2, height() / 2};
+        const double scale = width() / 2 / match_.mode().radius;
+        canvas.circle(middle, width() / 2 + 4, {0x1D, 0x1E, 0x52, 190});
+        canvas.circle(middle, match_.world().radius() * scale, {0x6A, 0x6C, 0xC8, 120});
+        const Snake& player = match_.player();
+        for (const Snake& snake : match_.world().snakes()) {
+            if (!snake.alive || &snake == &player) continue;
+            const bool friendly = snake.team && snake.team == player.team;
+            const Color color = friendly ? Color{0x8F, 0xEF, 0xA6, 220} : Color{0xFF, 0xA9, 0xBC, 150};
+            canvas.circle(middle + snake.head * scale, 1.4 + snake.radius() * 0.05, color);
+        }
+        canvas.circle(middle + player.head * scale, 5, Color::hex(0xFFFFFF));
+        canvas.circle(middle + player.head * scale, 3.4, Color::hex(0xFFC93C));
+    }
+
+private:
+    Match& match_;
+};
+
+std::string clock(double seconds) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%d:%02d", int(seconds) / 60, int(seconds) % 60);
+    return text;
+}
+}  // namespace
+
+Hud::Hud(Match& match, const Look& look) : match_(match), look_(look) { setAnchor({0, 0}); }
+
+Text* Hud::text(const char* name) const { return find<Text>(name); }
+
+void Hud::onEnter() {
+    names_ = add<Node>();
+    names_->setAnchor({0, 0});
+    Ref<Node> view = Layouts::load("fight/arena");
+    if (!view) return;
+    view->setAnchor({0, 0});
+    view->setPosition({0, 0});
+    addChild(view);
+    view->setSize(size());
+    Layouts::refresh(*view);
+
+    const bool guided = match_.guided();
+    find("figures")->setVisible(!guided);
+    find("clock")->setVisible(match_.mode().seconds > 0);
+    find("btn_skip")->setVisible(match_.skippable());
+    find("btn_leave")->setVisible(match_.mode().id == devour && !match_.skippable());
+    find("btn_skip")->onClick([this] { match_.skipGuide(); });
+    find("btn_leave")->onClick([this] { match_.leave(); });
+    text("score_name")->setText(texts::scoreName(match_.mode().score));
+    text("say")->setOpacity(0);
+    Node* place = find("map");
+    Node* map = place->add<Map>(match_);
+    map->setSize(place->size());
+    map->setPosition({place->width() / 2, place->height() / 2});
+    milestone_ = kFirstMilestone;
+    write();
+}
+
+void Hud::tick() {
+    if (!text("say")) return;
+    hearDeaths();
+    writeNames();
+    if (++ticks_ % kWriteTicks == 0) write();
+}
+
+void Hud::write() {
+    const Snake& player = match_.player();
+    text("score")->setText(match_.scoreText(player));
+    text("kills")->setText(std::to_string(player.kills));
+    if (match_.mode().seconds > 0) text("time")->setText(clock(match_.secondsLeft()));
+    writeRanking();
+    if (match_.mode().score != Score::length || match_.guided() || player.length < milestone_) return;
+    say(texts::kReached + std::to_string(int(milestone_)));
+    Sound::playEffect("sound/arena/milestone.mp3");
+    milestone_ *= milestone_ < 4 * kFirstMilestone ? 2 : 1.5;
+}
+
+// The best, and at the end the player, wherever that is.
+void Hud::writeRanking() {
+    const auto all = match_.ranking();
+    const int own = match_.rank();
+    for (int row = 1; row <= kRows; ++row) {
+        const int place = row == kRows && own > kRows ? own : row;
+        Node* line = find("rank_" + std::to_string(row));
+        line->setVisible(place <= int(all.size()));
+        if (!line->visible()) continue;
+        const Snake& snake = *all[size_t(place) - 1];
+        const Color color = &snake == &match_.player() ? kOwnRow : kRow;
+        auto write = [&](const char* name, const std::string& words) {
+            Text* cell = line->find<Text>(name);
+            cell->setText(words);
+            cell->setColor(color);
+        };
+        write("place", std::to_string(place));
+        write("name", match_.shortName(snake));
+        write("points", match_.scoreText(snake));
+    }
+}
+
+void Hud::writeNames() {
+    size_t used = 0;
+    for (const Snake& snake : match_.world().snakes()) {
+        if (!snake.alive || &snake == &match_.player() || !look_.sees(snake.head, 40) || used == kMostNames) continue;
+        if (used == names_->children().size()) {
+            Text* name = names_->add<Text>("", 19, Color{0xFF, 0xFF, 0xFF, 225});
+            name->setOutline(Color::hex(0x2F3170), 1.5);
+        }
+        Text* name = static_cast<Text*>(names_->children()[used++].get());
+        name->setVisible(true);
+        if (name->text() != snake.name) name->setText(snake.name);
+        name->setPosition(look_.toScreen(snake.head) - Vec2{0, snake.radius() * look_.zoom() * 1.7 + 12});
+    }
+    for (size_t i = used; i < names_->children().size(); ++i) names_->children()[i]->setVisible(false);
+}
+
+void Hud::hearDeaths() {
+    if (match_.paused()) return;
+    for (const Death& death : match_.world().deaths) {
+        if (death.killer != match_.player().id) continue;
+        std::string words = texts::kBeat + match_.world().snakes()[size_t(death.snake)].name;
+        if (match_.streak() > 1) words = std::to_string(match_.streak()) + texts::kInARow + "  " + words;
+        if (death.absorbed >= 1)
+            words += "  " + match_.start()["nativeTexts"]["killResorve"].text(texts::kAbsorbed) + "+" +
+                     std::to_string(int(death.absorbed));
+        say(words);
+    }
+}
+
+void Hud::say(const std::string& words) {
+    Text* line = text("say");
+    const double y = height() * 0.72;
+    line->stopActions();
+    line->setText(words);
+    line->setY(y);
+    line->setOpacity(255);
+    line->setScale(0.7);
+    line->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(0.22, 1)), Act::wait(1.1),
+                             Act::together({Act::fadeOut(0.35), Act::moveBy(0.35, {0, kSayRises})})}));
+}
+}  // namespace arena

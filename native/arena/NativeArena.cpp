@@ -1,0 +1,95 @@
+#include "native/arena/NativeArena.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/io/Files.h"
+#include "engine/scene/Stage.h"
+#include "native/arena/ArenaView.h"
+#include "native/arena/Art.h"
+#include "native/NativeLayer.h"
+
+namespace {
+constexpr const char* kPanel = "FightPanel";
+constexpr const char* kNames = "tables/arenaNames.json";
+
+std::vector<std::string> names() {
+    std::vector<std::string> all;
+    for (const Json& name : Files::readJson(kNames)) all.push_back(name.text());
+    return all;
+}
+bool standing(const Weak<ArenaView>& view) { return view && view->there(); }
+}  // namespace
+
+arena::Match* NativeArena::match() const { return standing(view_) ? &view_->match() : nullptr; }
+
+void NativeArena::enterFight(const Json& start) {
+    const arena::Mode* mode = arena::Mode::of(int(start["fightModel"].integer()));
+    Node* panel = Stage::scene() ? Stage::scene()->find(kPanel) : nullptr;
+    if (!mode || !panel) {
+        return Log::warn(mode ? "the arena finds no FightPanel to stand in"
+                              : "the arena does not know this fight mode");
+    }
+    if (standing(view_)) view_->remove();
+    auto view = make<ArenaView>();
+    view_ = view;
+    const arena::Game game{.notify =
+                               [this, look = Weak<ArenaView>(view)](int key, const Json& value) {
+                                   host_.notify(key, value.isText() ? value.text() : value.dump(),
+                                                [look] { return standing(look); });
+                               },
+                           .askNumber = [this](int key) { return host_.askNumber(key); },
+                           .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
+    // A room belongs to the match that it was made for.
+    const bool inRoom = mode->id == arena::team || mode->id == arena::devour;
+    const arena::Cast cast{arena::Art::skins(), names(), inRoom ? room_["battle"] : Json()};
+    view->show(std::make_unique<arena::Match>(*mode, start, cast, game, uint64_t(Random::between(1, 1 << 30))));
+    panel->addChild(view);
+}
+
+void NativeArena::roomMade(const std::string& room) { room_ = Json::parse(room); }
+
+bool NativeArena::command(int id, const std::string& text) {
+    if (id == NativeCommand::enterFight) {
+        enterFight(Json::parse(text));
+        return true;
+    }
+    arena::Match* match = this->match();
+    if (!match) return false;
+    switch (id) {
+        case NativeCommand::guideNextStep:
+            match->guideStep(text);
+            break;
+        case NativeCommand::reConnectGame:
+            match->reload();
+            break;
+        case NativeCommand::DbpRankFinish:
+            match->contestOver();
+            break;
+        case NativeCommand::startLupingCallback:
+            match->recorded = true;
+            break;
+        case NativeCommand::updateEndlessFuhuoAdd:
+            match->setBonus(Json::parse(text));
+            break;
+        case NativeCommand::surviveAdTime:
+            match->forgetTime(Json::parse(text)["adTime"].number());
+            break;
+        case NativeCommand::updateEndlessFuhuoTime:
+            match->moreRevivals();
+            break;
+        default:
+            return false;
+    }
+    return true;
+}
+
+bool NativeArena::play(const std::string& word, const Json& with) {
+    arena::Match* match = this->match();
+    if (!match) return false;
+    if (word == "die") match->die(with["killer"].text());
+    else if (word == "finish") match->end(with);
+    else if (word == "done") match->taskDone();
+    else if (word == "auto") match->playItself(with.flag(true));
+    else return false;
+    return true;
+}
