@@ -5,6 +5,7 @@
 #include "engine/text/LetterText.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Tools/FightTool.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Setting.h"
@@ -110,6 +111,7 @@ TEST_F(Items, AUsedCellLooksLikeAFreshOne) {
 }
 
 TEST_F(Items, SaysHowManyAndWhatBecameOfThem) {
+    BD::ResponsesUpdteItem(Json::parse(R"({"items": [{"itemId": 1002, "itemNum": 7}]})"));
     struct Case {
         const char* about;
         AM::ItemPara para;
@@ -125,6 +127,7 @@ TEST_F(Items, SaysHowManyAndWhatBecameOfThem) {
               "转为草莓奶昔碎片×20 owned "},
              {"an owned skin without a count", {.itemId = 2, .changeId = 1002, .changeNum = 20}, ""},
              {"fragments", {.itemId = 1002, .count = 5, .afterNum = 12, .comDebrisNeed = 40}, "12/40 x5 "},
+             {"what the bag holds", {.itemId = 1002, .count = 5, .comDebrisNeed = 40}, "7/40 x5 "},
              {"no need is known", {.itemId = 1002, .count = 5, .afterNum = 12, .comDebrisNeed = 0}, "12/1 x5 "},
              {"of an owned skin", {.itemId = 1002, .count = 5, .ownSkin = true, .afterNum = 12}, "x5 "},
              {"of a pendant", {.itemId = 3501, .count = 5, .afterNum = 12}, "x5 "}})

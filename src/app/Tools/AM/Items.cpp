@@ -2,6 +2,7 @@
 
 #include "engine/text/LetterText.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/FileUtils.h"
@@ -103,7 +104,8 @@ void showCount(Node* front, const AM::ItemPara& para, int kind, Size corner) {
     const bool owned = kind == BD::SKIN_FIGHT && para.changeId > 0;
     if (owned) showConversion(front, para);
     if ((kind == BD::SKIN_FIGHT_DEBRIS || kind == BD::SKIN_KILL_DEBRIS) && !para.ownSkin) {
-        AM::addDebrisProgress(front, {front->width() / 2, front->height() + kOutside}, para.afterNum.value_or(0),
+        AM::addDebrisProgress(front, {front->width() / 2, front->height() + kOutside},
+                              para.afterNum.value_or(double(BD::GetBackpackCountByItemId(para.itemId))),
                               para.comDebrisNeed);
     }
     Ref<Node> mark;
