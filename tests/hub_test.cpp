@@ -177,6 +177,7 @@ TEST_F(Hub, AGarbledLoginReplyIsTriedAgain) {
 }
 
 TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
+    makeLoadingScreens();
     struct Case {
         const char* reply;
         const char* state;

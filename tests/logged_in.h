@@ -5,6 +5,7 @@
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/views/MainScene.h"
 #include "tests/harness.h"
@@ -18,6 +19,13 @@ protected:
         house.sent();
     }
 
+    // Stand-ins for the loading screens of the room modes, where there are none yet.
+    static void makeLoadingScreens() {
+        for (FightMode mode : {fightMode_team, fightMode_devour}) {
+            const std::string name = "SkipPanel_" + std::to_string(mode);
+            if (!Panels::has(name)) Panels::Entry(name.c_str(), [](const Json&) { return make<BaseGame>(); });
+        }
+    }
     bool overlay() { return driver.shown("LoadPanel"); }
     bool connected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
     void tell(int message, const ordered& body) {  // by the game server

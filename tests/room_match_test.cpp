@@ -11,11 +11,12 @@ protected:
         house.server([](LocalServer& server) {
             PM.serverPortFight = {server.options().host, server.options().fightPort};
         });
-        PM.fightMode = fightMode_team;
+        makeLoadingScreens();
     }
     // What the match's server answers to the login.
     void room(const char* reply) { house.script("#9201", {.body = ordered::parse(reply)}); }
-    void begin() {
+    void begin(FightMode mode = fightMode_team) {
+        PM.fightMode = mode;
         MainScene::gotoScene(MainScene::skip);
         SocketFightClient::connect();
         driver.wait(0.5);
@@ -79,8 +80,7 @@ TEST_F(RoomMatch, AnAnswerThatIsLostBlocksNothing) {
 }
 
 TEST_F(RoomMatch, TheBlackHoleAsksForItsConfigurationOnce) {
-    PM.fightMode = fightMode_devour;
-    begin();
+    begin(fightMode_devour);
     auto asked = sent();
     EXPECT_EQ(asked["fight 2100"], 1);
     EXPECT_EQ(asked["fight 9201"], 1);
