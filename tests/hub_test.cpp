@@ -325,7 +325,18 @@ TEST_F(Hub, AccountsAreSplitBetweenOldAndNewOpponents) {
     }
 }
 
-// --- Modules
+// --- Modules and services
+
+TEST_F(Hub, AServiceThatFailsLeavesTheOthers) {
+    static int asked = 0, heard = 0;
+    MainAssist::Service broken("0", [] {
+        if (++asked == 1) throw std::runtime_error("not today");
+    });
+    MainAssist::Service sound("1", [] { ++heard; });
+    MainAssist::listenMsg();
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(heard, 1);
+}
 
 class SomeWindow : public BaseGame {};
 

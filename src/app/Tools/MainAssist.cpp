@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 #include <vector>
 
 #include "engine/base/Log.h"
@@ -33,16 +32,13 @@ std::map<std::string, void (*)()>& services() {
     static std::map<std::string, void (*)()> all;
     return all;
 }
-std::set<std::string> listening;
 
 std::map<int, std::string> errors;  // by message id, until that message's next reply
 
 void loadServiceListenMsg() {
-    listening.clear();
     for (const auto& [name, listenMsg] : services()) {
         try {
             listenMsg();
-            listening.insert(name);
         } catch (const std::exception& error) {  // the others listen all the same
             Log::warn("load service error = " + std::string(error.what()) + ", path = " + name);
         }
@@ -74,7 +70,6 @@ void listenMsg() {
 }
 
 Service::Service(const char* name, void (*listenMsg)()) { services()[name] = listenMsg; }
-bool hasService(const std::string& name) { return listening.contains(name); }
 
 OnGameConnected::OnGameConnected(int order, void (*fn)()) { connected().push_back({order, fn}); }
 

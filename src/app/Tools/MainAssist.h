@@ -24,7 +24,6 @@ void GetDevourConf();
 struct Service {
     Service(const char* name, void (*listenMsg)());
 };
-bool hasService(const std::string& name);  // and it listens
 
 // Runs at each connection of the game server, the first one and every reconnect: what a service must ask for afresh.
 // Low `order` first.
