@@ -8,7 +8,9 @@
 struct PagedList {
     std::vector<Json> data;
     int page = 1;
+    Json fans_type = 0, offset = 0;  // where the server goes on, as it told
     bool loadOver = false, isLoading = false;
+    int number = 0;  // another for each fresh start: what was asked for before it is of no use
 };
 
 namespace PD {

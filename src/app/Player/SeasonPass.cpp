@@ -1,9 +1,19 @@
 #include "src/app/Player/SeasonPass.h"
 
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Login.h"
+#include "src/app/Player/Texts.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
+constexpr int kSeasonOver = -4001;
+constexpr const char* kEntrance = "PassEntrance";
+
 PD::Topic topic([] {
     PD::passCheckConfig = {};
     PD::passLvrewardList = PD::passTaskList = {};
@@ -11,7 +21,27 @@ PD::Topic topic([] {
     PD::unlockWzLvNode.clear();
 });
 
-PD::LoginPart part("passCheckConfig", [](const Json& data) { PD::setPassCheckConfig(data["passCheckConfig"]); });
+PD::LoginPart parts[] = {{"passCheckConfig", [](const Json& data) { PD::setPassCheckConfig(data["passCheckConfig"]); }},
+                         {"txz_levelreward_list", [](const Json&) { AM::getLevelrewardList(); }}};
+
+// Where the hall has the entrance of the pass; null outside the hall.
+Node* entrancePlace() {
+    Node* hall = MainScene::panel(MainScene::hall);
+    return hall ? hall->find("possPortNode") : nullptr;  // may be absent
+}
+
+void showNextSeason() {
+    Node* place = entrancePlace();
+    if (!place) return;
+    if (Node* old = place->child(kEntrance)) old->remove();
+    PD::passLvrewardList = {};
+    if (!PD::passCheckConfig.onoff) return;
+    TipMg::showTip(LG::newSaijiOpen);
+    Ref<BaseGame> entrance = Panels::create(kEntrance);
+    if (!entrance) return;
+    entrance->setName(kEntrance);
+    place->addChild(entrance);
+}
 }  // namespace
 
 void PD::setPassCheckConfig(const Json& data) {
@@ -41,3 +71,38 @@ void PD::setPassCheckConfig(const Json& data) {
     pass.buyKingSwitch = data["buyKingSwitch"].flag(pass.buyKingSwitch);
     pass.rewardShowType = number("rewardShowType", pass.rewardShowType);
 }
+
+namespace AM {
+void checkPassPortConfig(std::function<void()> callBack) {
+    Machine::requestMsg("txz_get_info", Json::object(),
+                        [callBack = std::move(callBack)](const Reply& reply) {
+                            if (!reply.ok()) return;
+                            PD::setPassCheckConfig(reply.data());
+                            if (callBack) callBack();
+                        },
+                        {.withAnimi = false});
+}
+
+void nextPassPort() {
+    Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+    checkPassPortConfig(showNextSeason);
+}
+
+void openBuyPassportPanel(Node* parent) {
+    if (!parent) return;
+    if (!PD::passCheckConfig.buyKingSwitch) return TipMg::showTip(LG::powerWillOpen);
+    if (Ref<BaseGame> panel = Panels::create("BuyPassPort")) parent->addChild(panel);
+}
+
+void getLevelrewardList(std::function<void()> callBack) {
+    Machine::requestMsg("txz_levelreward_list", Json::object(),
+                        [callBack = std::move(callBack)](const Reply& reply) {
+                            if (reply["code"].integer() == kSeasonOver) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+                            if (!reply.ok()) return;
+                            PD::passLvrewardList = reply.data();
+                            PD::passCheckConfig.level = int(reply.data()["lv"].integer(PD::passCheckConfig.level));
+                            if (callBack) callBack();
+                        },
+                        {.withAnimi = false});
+}
+}  // namespace AM

@@ -2,6 +2,7 @@
 // PD: the season pass: its season, its prices, and how far the player has come.
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -33,3 +34,11 @@ inline Json passLvrewardList, passTaskList;            // absent until loaded
 inline std::vector<int> unlockLvNode, unlockWzLvNode;  // levels whose unlocking is still to be shown, by pass
 void setPassCheckConfig(const Json& data);             // a closed season keeps what the last one told
 }  // namespace PD
+
+class Node;
+namespace AM {
+void checkPassPortConfig(std::function<void()> callBack = {});  // the season afresh; a failure is silent
+void nextPassPort();                      // the season is over: the hall shows the next one, if there is one
+void openBuyPassportPanel(Node* parent);  // the king pass
+void getLevelrewardList(std::function<void()> callBack = {});  // PD::passLvrewardList
+}  // namespace AM

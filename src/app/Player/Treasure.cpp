@@ -1,9 +1,8 @@
 #include "src/app/Player/Treasure.h"
 
 #include "engine/scene/Events.h"
-#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/AM/Loading.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -23,12 +22,7 @@ void PD::setTreasureBaseData(const Json& list) {
 void AM::getTreasureData(std::function<void()> callback) {
     const Json& base = PD::treasureData.baseData;
     if (!base.exists()) return;
-    const bool asked = bool(callback);
-    Machine::requestMsg("treasure_index", {{"actId", base["activity_id"]}},
-                        [callback = std::move(callback)](const Reply& reply) {
-                            if (reply.ok()) PD::treasureData.data = reply.data();
-                            if (!callback) return;
-                            reply.ok() ? callback() : TipMg::showTip(reply.message());
-                        },
-                        {.withAnimi = asked, .forceCallBack = true});
+    loadData(
+        "treasure_index", {{"actId", base["activity_id"]}}, [](const Json& data) { PD::treasureData.data = data; },
+        std::move(callback));
 }

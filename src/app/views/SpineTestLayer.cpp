@@ -8,7 +8,7 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Skeleton.h"
 #include "src/app/Tools/FileUtils.h"
-#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/AM/Phone.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
 
@@ -25,7 +25,7 @@ public:
         load("test/SpineTestLayer.csb");
         onTap("ButtonClose", [this] { close(); });
         onTap("Button_copy", [this] {
-            Machine::requestMsg("copyToClipBoard", {{"content", node<TextField>("TextField_sel")->text()}});
+            AM::copyToClipBoard(node<TextField>("TextField_sel")->text());
         });
         node<TextField>("TextField_1")->onEvent([this](TextField::Event event) {
             if (event == TextField::Event::returned) updateSpineList();

@@ -7,6 +7,7 @@
 #include "src/app/Player/Lists.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -64,10 +65,9 @@ void credit(int64_t id, double num) {
 
 // --- ... and is shown as a row
 
-// A skin for a limited time names the skin itself: "12|1,1440".
 int64_t skinOf(const Item& item) {
-    if (AM::splitStr(item.pram).size() < 2) return item.id;
-    return Json(item.pram.substr(0, item.pram.find('|'))).integer(item.id);
+    const auto granted = AM::GetSkinById(item.id);
+    return granted ? granted->skinId : item.id;
 }
 
 Json converted(const Json& grant) { return grant["changeId"].integer() > 0 ? grant["changeNum"].number() : 0; }

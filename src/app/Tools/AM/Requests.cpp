@@ -48,40 +48,6 @@ void beginMatch(const char* link, bool trial, std::function<void(const Json&)> t
         if (callback) callback();
     });
 }
-
-void loadPage(PagedList& list, const char* link, Json params, int page, AM::PageLoaded callback) {
-    if (page > 1 && (list.isLoading || list.loadOver)) return;
-    if (page <= 1) list = {};
-    list.isLoading = true;
-    params.set("page", page);
-    Machine::requestMsg(link, params,
-                        [&list, page, callback](Reply reply) {
-                            list.isLoading = false;
-                            if (!reply.ok()) {
-                                if (callback) TipMg::showTip(reply.message());
-                                return;
-                            }
-                            const Json& entries = reply.data()["list"];
-                            for (const Json& entry : entries) list.data.push_back(entry);
-                            list.page = page;
-                            list.loadOver = entries.size() == 0;
-                            if (callback) callback(int(entries.size()));
-                        },
-                        {.withAnimi = bool(callback), .forceCallBack = true});
-}
-
-void loadInto(Json& where, const char* link, const char* field, std::function<void()> callback) {
-    Machine::requestMsg(link, {},
-                        [&where, field, callback](Reply reply) {
-                            if (!reply.ok()) {
-                                if (callback) TipMg::showTip(reply.message());
-                                return;
-                            }
-                            where = field ? reply.data()[field] : reply.data();
-                            if (callback) callback();
-                        },
-                        {.withAnimi = bool(callback), .forceCallBack = true});
-}
 }  // namespace
 
 namespace AM {
@@ -121,10 +87,13 @@ void getLimitedSkinLotteryData(std::function<void(bool, const Json&)> callback) 
                         {.withAnimi = bool(callback)});
 }
 void getSoulSnakeData(std::function<void()> callback) {
-    loadInto(PD::soulSnakeData, "snake_feed_index", nullptr, std::move(callback));
+    loadData(
+        "snake_feed_index", {}, [](const Json& data) { PD::soulSnakeData = data; }, std::move(callback));
 }
 void getSoulSnakeLevelAwardData(std::function<void()> callback) {
-    loadInto(PD::soulSnakeLevelAward, "snake_feed_lv_reward_list", "lvRewards", std::move(callback));
+    loadData(
+        "snake_feed_lv_reward_list", {}, [](const Json& data) { PD::soulSnakeLevelAward = data["lvRewards"]; },
+        std::move(callback));
 }
 void reqSkintipsInfo(std::function<void()> callback) {
     Machine::requestMsg("skintips_info", Json::object(),

@@ -4,15 +4,14 @@
 #include <functional>
 
 #include "engine/io/Json.h"
+#include "src/app/Tools/AM/Loading.h"
 
 namespace AM {
 // Tell the server that a match begins, with or without the skin on trial. `callback` only when it may.
 void endlessUseSYSkin(bool trial, std::function<void()> callback);
 void surviveUseSYSkin(bool trial, std::function<void()> callback);
 
-// Page 1 starts the list afresh; later pages only while there are more and none is on its way. `callback` hears how
-// many came.
-using PageLoaded = std::function<void(int entries)>;
+// Paged lists (Loading.h).
 void getHappyCoinIncomeList(int curPage = 1, PageLoaded callback = {});
 void getHappyCoinExpenditureList(int curPage = 1, PageLoaded callback = {});
 void getHappyUndoneList(int curPage = 1, PageLoaded callback = {});
@@ -22,5 +21,5 @@ void getLimitedSkinLotteryData(std::function<void(bool loaded, const Json& dataO
 void getSoulSnakeData(std::function<void()> callback = {});
 void getSoulSnakeLevelAwardData(std::function<void()> callback = {});
 void reqSkintipsInfo(std::function<void()> callback = {});  // the red dots of the skin house
-void setGuideState(int type);  // 1 team play, 2 the official account's red dot
+void setGuideState(int type);                               // 1 team play, 2 the official account's red dot
 }  // namespace AM

@@ -1,0 +1,102 @@
+#include "src/app/Panel/chat/ChatProfiles.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+
+#include "engine/base/Clock.h"
+#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/SchedulerUtils.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr size_t kAtOnce = 10;
+constexpr double kAfterFailure = 2;
+constexpr int kGivenUp = 2;
+
+struct Run {
+    std::deque<std::string> queue;
+    std::map<std::string, int> omitted;
+    bool running = false, over = false;
+    int login = 0;
+} run;
+
+PD::Topic topic([] {
+    run = {};
+    ChatHistory::redEnvelopeShopDataList = {};
+});
+PD::LoginPart part("redEnvelopeShop", [](const Json&) { AM::getRedEnvelopeShopList(); });
+
+void take(const Json& profile) {
+    ChatPlayer player;
+    player.takeProfile(profile);
+    player.accid = profile["accid"].text();
+    player.chatTitleData = {{"id", profile["appellationId"]},
+                            {"friendUid", profile["friendUid"]},
+                            {"friendNickName", profile["friendNickName"]}};
+    player.groupName = Json{{"chatTitleData", player.chatTitleData}}.dump();
+    player.updateTime = Clock::seconds();
+    ChatHistory::updateChatPlayerInfo(std::move(player), true);
+}
+
+void askNext();
+
+void answered(const Reply& reply, std::vector<std::string> batch) {
+    if (!reply.ok()) {
+        SchedulerUtils::scheduleOnce(
+            [login = run.login] {
+                if (login == PD::loginNumber) askNext();
+            },
+            kAfterFailure);
+        return;
+    }
+    for (const Json& profile : reply.data()["userList"]) {
+        take(profile);
+        std::erase(batch, profile["accid"].text());
+    }
+    for (const std::string& id : batch)
+        if (++run.omitted[id] < kGivenUp) run.queue.push_back(id);
+    askNext();
+}
+
+void askNext() {
+    if (run.queue.empty()) {
+        run.running = false;
+        run.over = true;
+        return;
+    }
+    const auto end = run.queue.begin() + std::ptrdiff_t(std::min(kAtOnce, run.queue.size()));
+    std::vector<std::string> batch(run.queue.begin(), end);
+    run.queue.erase(run.queue.begin(), end);
+    std::string ids;
+    for (const std::string& id : batch) ids += (ids.empty() ? "" : ",") + id;
+    Machine::requestMsg("get_user_info", {{"userIds", ids}},
+                        [batch, login = run.login](const Reply& reply) {
+                            if (login == PD::loginNumber) answered(reply, batch);
+                        },
+                        {.withAnimi = false, .forceCallBack = true});
+}
+}  // namespace
+
+namespace AM {
+void getUserInfos(const std::vector<std::string>& ids) {
+    if (run.over || run.running) return;
+    run = {.queue = {ids.begin(), ids.end()}, .running = true, .login = PD::loginNumber};
+    askNext();
+}
+
+void getRedEnvelopeShopList(Loaded callback) {
+    loadData(
+        "shopList", {{"showId", int(redEnvelopeShop)}},
+        [](const Json& data) { ChatHistory::redEnvelopeShopDataList = data["list"]; }, std::move(callback));
+}
+
+void openChatPanel(int groupType) {
+    if (Ref<BaseGame> chat = Panels::create("ChatPanel", {{"groupType", groupType}})) MainScene::root()->addChild(chat);
+}
+}  // namespace AM

@@ -1,0 +1,18 @@
+#pragma once
+// What the chat asks the server for besides its messages.
+
+#include <string>
+#include <vector>
+
+#include "src/app/Tools/AM/Loading.h"
+
+namespace ChatHistory {
+inline Json redEnvelopeShopDataList;  // absent until loaded
+}
+
+namespace AM {
+// The profiles of conversation partners, ten at a time, once a login. What the server twice leaves out is given up.
+void getUserInfos(const std::vector<std::string>& ids);
+void getRedEnvelopeShopList(Loaded callback = {});
+void openChatPanel(int groupType);  // over the screen that is open, at one of ChatHistory::chatGroupType
+}  // namespace AM

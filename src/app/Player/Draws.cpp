@@ -1,0 +1,47 @@
+#include "src/app/Player/Draws.h"
+
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/LuckLottery.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+
+namespace {
+PD::Topic topic([] { PD::mangheData = PD::divinationData = PD::divinationTaskList = {}; });
+PD::LoginPart parts[] = {{"manghe_main", [](const Json&) { AM::requstMangheData(); }},
+                         {"divination_page", [](const Json&) { AM::getDivinationMainData(); }}};
+}  // namespace
+
+namespace AM {
+void requstMangheData(Loaded callback) {
+    loadData(
+        "manghe_main", {}, [](const Json& data) { PD::mangheData = data; }, std::move(callback));
+}
+void getDivinationMainData(Loaded callback) {
+    loadData(
+        "divination_page", {}, [](const Json& data) { PD::divinationData = data; }, std::move(callback));
+}
+void getDivinationTaskData(Loaded callback) {
+    loadData(
+        "divination_task", {}, [](const Json& data) { PD::divinationTaskList = data["list"]; }, std::move(callback));
+}
+
+void getLuckLotteryData(std::function<void(bool, const Json&)> callback) {
+    const bool awaited = bool(callback);
+    auto answered = [callback = std::move(callback)](const Reply& reply) {
+        if (reply.ok()) PD::setLuckLotteryData(reply.data());
+        if (!callback) return;
+        callback(reply.ok(), reply.ok() ? reply.data() : reply["code"]);
+        if (!reply.ok()) TipMg::showTip(reply.message());
+    };
+    Machine::requestMsg("luck_lottery_index", {}, answered, {.withAnimi = awaited, .forceCallBack = true});
+}
+
+void getLuckLotteryDrawInfo(int64_t id, int type, std::function<void(const Json&)> callback) {
+    auto answered = [callback = std::move(callback)](const Reply& reply) {
+        if (!reply.ok()) TipMg::showTip(reply.message());
+        callback(reply.ok() ? reply.data() : Json());
+    };
+    Machine::requestMsg("luck_lottery_lottery", {{"id", id}, {"type", type}}, answered, {.forceCallBack = true});
+}
+}  // namespace AM

@@ -1,0 +1,64 @@
+#include "src/app/Player/Friends.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/Texts.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+PD::Topic topic([] {
+    PD::friendAttenListData = PD::friendFansListData = PD::teamFriendsListData = {};
+    PD::friendsAttentionList = {};
+});
+PD::LoginPart parts[] = {{"friendAttentionList", [](const Json&) { AM::getAttentionList(); }},
+                         {"friendFansList", [](const Json&) { AM::getFansList(); }},
+                         {"teamFriendsList", [](const Json&) { AM::getTeamFriendsList(); }}};
+
+// The server goes on where its last page ended; a first page starts from the beginning.
+Json cursor(const PagedList& list, int page) {
+    if (page <= 1) return {{"fans_type", 0}, {"offset", 0}};
+    return {{"fans_type", list.fans_type}, {"offset", list.offset}};
+}
+}  // namespace
+
+namespace AM {
+void getAttentionList(int page, PageLoaded callback) {
+    PagedList& list = PD::friendAttenListData;
+    loadPage(list, "friendAttentionList", cursor(list, page), page, std::move(callback));
+}
+void getFansList(int page, PageLoaded callback) {
+    PagedList& list = PD::friendFansListData;
+    loadPage(list, "friendFansList", cursor(list, page), page, std::move(callback));
+}
+void getTeamFriendsList(int page, PageLoaded callback, bool isBlackHole) {
+    PagedList& list = PD::teamFriendsListData;
+    Json params = cursor(list, page).set("isBlackHole", int(isBlackHole));
+    loadPage(list, "teamFriendsList", std::move(params), page, std::move(callback),
+             [] { Events::dispatch(TM::UPDATE_TEAM_FRIEND_LIST); });
+}
+
+void getAttentionAllList(std::function<void()> callback) {
+    Machine::requestMsg("friendAttentionAllList", Json::object(), [callback](const Reply& reply) {
+        if (!reply.ok()) return;
+        PD::friendsAttentionList = reply.data()["list"];
+        if (callback) callback();
+    });
+}
+
+void reqAttentionTarget(const std::string& accid, std::function<void()> callback) {
+    const bool awaited = bool(callback);
+    auto answered = [callback = std::move(callback)](const Reply& reply) {
+        if (!callback) return;
+        TipMg::showTip(reply.ok() ? LG::attenSuccess : reply.message());
+        if (reply.ok()) callback();
+    };
+    Machine::requestMsg("attentionTarget", {{"oid", accid}}, answered, {.withAnimi = awaited});
+}
+void reqCancelAttentionTarget(const std::string& accid, std::function<void()> callback) {
+    Machine::requestMsg("cancelAttentionTarget", {{"oid", accid}},
+                        [callback](const Reply& reply) { reply.ok() ? callback() : TipMg::showTip(reply.message()); });
+}
+}  // namespace AM

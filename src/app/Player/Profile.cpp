@@ -1,0 +1,49 @@
+#include "src/app/Player/Profile.h"
+
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/Machine.h"
+
+namespace {
+constexpr int kRejected = -2021, kUnderReview = -2022;
+
+template <class T>
+void add(Json& params, const char* name, const std::optional<T>& value) {
+    if (value) params.set(name, *value);
+}
+}  // namespace
+
+namespace AM {
+void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&)> callback) {
+    Json params = Json::object();
+    add(params, "nickname", change.nickName);
+    add(params, "avatar", change.avatar);
+    add(params, "avatarType", change.avatarType);
+    add(params, "newProvince", change.province);
+    add(params, "newCity", change.city);
+    add(params, "newCountry", change.country);
+    if (change.province && change.city && !change.country) params.set("newCountry", "");
+    Machine::requestMsg("modifyUserInfo", params, std::move(callback));
+}
+
+void modifyAgeSex(Sex sex, int age, std::function<void()> callback) {
+    Machine::requestMsg("modifyAgeSex", {{"sex", int(sex)}, {"age", age}},
+                        [callback](const Reply& reply) { reply.ok() ? callback() : TipMg::showTip(reply.message()); });
+}
+
+void reqReviewResource(const Upload& upload, std::function<void(Review)> callback) {
+    Json params{{"filePath", upload.filePath}, {"scene", int(upload.scene)}};
+    add(params, "albumIdx", upload.albumIdx);
+    add(params, "audioDuration", upload.audioDuration);
+    Machine::requestMsg("resource_review", params, [callback](const Reply& reply) {
+        if (reply.ok()) return callback(Review::passed);
+        switch (reply["code"].integer()) {
+            case kRejected:
+                return callback(Review::rejected);
+            case kUnderReview:
+                return callback(Review::waiting);
+            default:
+                return TipMg::showTip(reply.message());
+        }
+    });
+}
+}  // namespace AM

@@ -1,0 +1,30 @@
+#pragma once
+// What the player changes in the own profile.
+
+#include <functional>
+#include <optional>
+#include <string>
+
+class Reply;
+
+namespace AM {
+struct ProfileChange {  // what is absent stays
+    std::optional<std::string> nickName, avatar;
+    std::optional<int> avatarType;  // 1 one of the game's avatars, 2 an own picture
+    std::optional<std::string> province, city, country;
+};
+void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&)> callback);  // also when refused
+
+enum class Sex { male = 1, female };
+void modifyAgeSex(Sex sex, int age, std::function<void()> callback);
+
+// An uploaded file goes through a review before others see it.
+struct Upload {
+    enum Scene { avatar = 1, album, voice } scene = avatar;
+    std::string filePath;              // its link
+    std::optional<int> albumIdx;       // the picture's place in the album, from 0
+    std::optional<int> audioDuration;  // seconds of a voice recording
+};
+enum class Review { passed = 1, rejected, waiting };
+void reqReviewResource(const Upload& upload, std::function<void(Review)> callback);
+}  // namespace AM

@@ -1,0 +1,64 @@
+#include "src/app/Player/Shop.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/PopUps.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr const char* kOffer = "special_gift_bag";
+
+PD::Topic topic([] { PD::shopListData = PD::TXZshopListData = PD::skinThemeData = PD::tatolAddData = {}; });
+PD::LoginPart parts[] = {{"skinThemeList", [](const Json&) { AM::getSkinThemeList(); }},
+                         {"suitAddition", [](const Json&) { AM::getSuitAddition(); }},
+                         {"shop", [](const Json&) { AM::getShopList(); }},
+                         {"passShop", [](const Json&) { AM::getShopList({}, AM::passShop); }},
+                         {"special_gift_bag", [](const Json&) { AM::getSpecialGiftBag(); }}};
+
+void takeGoods(const Json& data, int showId) {
+    if (showId == AM::passShop) {
+        PD::TXZshopListData = data;
+        return;
+    }
+    PD::shopListData = data;
+    PM.colorfulDiamonds = data["colorfulDiamonds"].number();
+}
+}  // namespace
+
+namespace AM {
+void getShopList(std::function<void(const Reply&)> callback, int showId) {
+    const bool colourful = showId == mainShop && PM.isColor, awaited = bool(callback);
+    auto answered = [callback = std::move(callback), showId](const Reply& reply) {
+        if (reply.ok()) takeGoods(reply.data(), showId);
+        if (callback) callback(reply);
+    };
+    Machine::requestMsg(colourful ? "colorful_list" : "shopList", colourful ? Json::object() : Json{{"showId", showId}},
+                        answered, {.withAnimi = awaited});
+}
+
+void getSkinThemeList() {
+    loadData("skinThemeList", {}, [](const Json& data) { PD::skinThemeData = data; });
+}
+void getSuitAddition() {
+    loadData("suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; });
+}
+
+void getSpecialGiftBag(std::function<void(bool)> callback) {
+    const bool awaited = bool(callback);
+    auto answered = [callback = std::move(callback), login = PD::loginNumber](const Reply& reply) {
+        if (login != PD::loginNumber) return;
+        const bool offered = reply.ok() && reply.data().size() > 0;
+        PD::specialGiftBagData = offered ? reply.data() : Json();
+        offered ? PD::addAutoPopPanel(kOffer) : PD::removeAutoPopPanel(kOffer);
+        if (callback) callback(offered);
+        if (callback && !reply.ok()) TipMg::showTip(reply.message());
+        Events::dispatch(TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE, offered);
+    };
+    Machine::requestMsg("special_gift_bag", {}, answered, {.withAnimi = awaited, .forceCallBack = true});
+}
+}  // namespace AM

@@ -1,0 +1,24 @@
+#pragma once
+// PD: what is on sale, and the sets of skins. Loaded at login, and again when a shop opens.
+
+#include <functional>
+
+#include "src/app/Tools/AM/Loading.h"
+
+class Reply;
+
+namespace PD {
+inline Json shopListData, TXZshopListData;  // the main shop, and that of the season pass; absent until loaded
+inline Json skinThemeData;                  // the sets of skins
+inline Json tatolAddData;                   // what the player's sets add up to
+}  // namespace PD
+
+namespace AM {
+enum Shop { mainShop = 1, redEnvelopeShop = 4, passShop = 5 };
+// The callback gets the answer whatever it is, and says what a failure means.
+void getShopList(std::function<void(const Reply&)> callback = {}, int showId = mainShop);
+void getSkinThemeList();
+void getSuitAddition();
+// The day's special offer (PD::specialGiftBagData). `callback` hears whether there is one.
+void getSpecialGiftBag(std::function<void(bool)> callback = {});
+}  // namespace AM

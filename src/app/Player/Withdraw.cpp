@@ -1,0 +1,27 @@
+#include "src/app/Player/Withdraw.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Texts.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace AM {
+void reqWithdrawGears(const Json& actId, std::function<void(const Json&)> callback) {
+    Machine::requestMsg("withdrawGears", {{"actId", actId}}, [callback](const Reply& reply) {
+        reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
+    });
+}
+
+void reqWithdraw(const Json& data, std::function<void(const Json&)> callback) {
+    auto answered = [callback = std::move(callback)](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        TipMg::showTip(LG::withdrawn);
+        if (callback) callback(reply.data());
+        Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);
+        showCommonAward(reply.data());
+    };
+    Machine::requestMsg("withdraw", data, answered, {.forceCallBack = true});
+}
+}  // namespace AM

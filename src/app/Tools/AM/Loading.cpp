@@ -1,0 +1,48 @@
+#include "src/app/Tools/AM/Loading.h"
+
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+
+namespace AM {
+void loadData(const std::string& link, const Json& params, std::function<void(const Json&)> store, Loaded callback) {
+    const bool awaited = bool(callback);
+    auto answered = [store = std::move(store), callback = std::move(callback),
+                     login = PD::loginNumber](const Reply& reply) {
+        if (login != PD::loginNumber) return;
+        if (reply.ok()) store(reply.data());
+        if (!callback) return;
+        reply.ok() ? callback() : TipMg::showTip(reply.message());
+    };
+    Machine::requestMsg(link, params, answered, {.withAnimi = awaited, .forceCallBack = true});
+}
+
+void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback, Loaded unasked) {
+    static int lists = 0;
+    if (page > 1 && (list.isLoading || list.loadOver)) return;
+    if (page <= 1) {
+        list = {};
+        list.number = ++lists;
+    }
+    list.isLoading = true;
+    params.set("page", page);
+    const bool awaited = bool(callback);
+    auto answered = [&list, page, number = list.number, callback = std::move(callback), unasked](const Reply& reply) {
+        if (list.number != number) return;
+        list.isLoading = false;
+        if (!reply.ok()) {
+            if (callback) TipMg::showTip(reply.message());
+            return;
+        }
+        const Json& entries = reply.data()["list"];
+        for (const Json& entry : entries) list.data.push_back(entry);
+        list.page = page;
+        list.fans_type = reply.data()["type"];
+        list.offset = reply.data()["offset"];
+        list.loadOver = entries.size() == 0;
+        if (callback) callback(int(entries.size()));
+        else if (unasked) unasked();
+    };
+    Machine::requestMsg(link, params, answered, {.withAnimi = awaited, .forceCallBack = true});
+}
+}  // namespace AM

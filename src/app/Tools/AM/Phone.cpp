@@ -1,0 +1,17 @@
+#include "src/app/Tools/AM/Phone.h"
+
+#include "src/app/Tools/Machine.h"
+
+namespace AM {
+void copyToClipBoard(const std::string& content) { Machine::requestMsg("copyToClipBoard", {{"content", content}}); }
+
+void openDownloadPage(const DownloadPage& page) {
+    Machine::requestMsg("openDownloadPage",
+                        {{"app_link", page.app_link},
+                         {"showNavBar", page.showNavBar},
+                         {"showTransition", page.showTransition},
+                         {"duration", page.duration},
+                         {"landscape", page.landscape}},
+                        {}, {.withAnimi = false});
+}
+}  // namespace AM

@@ -1,0 +1,237 @@
+// What screens ask the server for and share: lists by page, catalogues, shops, profiles; and the texts of tables.
+#include "engine/scene/Events.h"
+#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Player/Catalogues.h"
+#include "src/app/Player/Friends.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/PopUps.h"
+#include "src/app/Player/Profile.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Player/Withdraw.h"
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+class Services : public LoggedIn {
+protected:
+    using What = Script::What;
+    void script(const std::string& link, Script what) {
+        house.server([&](LocalServer& server) { server.script(link, std::move(what)); });
+    }
+    static ordered page(std::initializer_list<int> ids, int offset = 0) {
+        ordered list = ordered::array();
+        for (int id : ids) list.push_back({{"accid", std::to_string(id)}});
+        return ok({{"list", list}, {"type", 2}, {"offset", offset}});
+    }
+    static std::string ids(const PagedList& list) {
+        std::string all;
+        for (const Json& entry : list.data) all += entry["accid"].text() + " ";
+        return all;
+    }
+    std::vector<std::string> asked(const std::string& link) {
+        std::vector<std::string> lines;
+        for (const std::string& line : house.sent())
+            if (line.starts_with("link " + link + " ")) lines.push_back(line);
+        return lines;
+    }
+};
+
+TEST_F(Services, PagesFollowTheServersCursorUntilOneIsEmpty) {
+    std::string told;
+    auto loaded = [&](int entries) { told += std::to_string(entries) + " "; };
+    script("friendFansList", {.what = What::reply, .body = page({1, 2}, 7), .times = 1});
+    script("friendFansList", {.what = What::reply, .body = page({3}, 9), .times = 1});
+    script("friendFansList", {.what = What::reply, .body = page({}), .times = 1});
+    AM::getFansList(1, loaded);
+    AM::getFansList(2, loaded);  // one is on its way
+    driver.wait(0.5);
+    AM::getFansList(2, loaded);
+    driver.wait(0.5);
+    EXPECT_TRUE(house.takeSent(R"(friendFansList*"fans_type":2,"offset":7*"page":2*)"));
+    AM::getFansList(3, loaded);
+    driver.wait(0.5);
+    AM::getFansList(4, loaded);
+    driver.wait(0.5);
+    EXPECT_EQ(told, "2 1 0 ");
+    EXPECT_EQ(ids(PD::friendFansListData), "1 2 3 ");
+}
+
+TEST_F(Services, ALatePageIsNotPutIntoAFreshList) {
+    script("teamFriendsList", {.what = What::delay, .body = page({1, 2}), .seconds = 2, .times = 1});
+    script("teamFriendsList", {.what = What::reply, .body = page({3}), .times = 1});
+    AM::getTeamFriendsList();
+    AM::getTeamFriendsList(1, {}, true);
+    driver.wait(3);
+    EXPECT_EQ(ids(PD::teamFriendsListData), "3 ");
+}
+
+TEST_F(Services, CataloguesAreAskedForByOneChainUntilTheyCome) {
+    script("giftList", {.what = What::reply, .body = refused(5, "忙")});
+    int told = 0;
+    for (int i = 0; i < 3; ++i) AM::getGiftList([&] { ++told; });
+    driver.wait(1);
+    house.sent();
+    driver.wait(8);
+    EXPECT_EQ(asked("giftList").size(), 4u);  // each two seconds, not three at a time
+    house.server([](LocalServer& server) { server.clearScripts(); });
+    script("giftList",
+           {.what = What::reply,
+            .body = ok({{"list", {{{"id", 1}, {"costType", 1}}, {{"id", 2}, {"costType", 3}}, {{"id", 3}}}}})});
+    driver.wait(3);
+    EXPECT_EQ(told, 3);
+    ASSERT_EQ(PD::giftData.size(), 2u);
+    EXPECT_EQ(PD::giftData[1]["id"].integer(), 3);
+    house.sent();
+    driver.wait(5);
+    EXPECT_TRUE(asked("giftList").empty());
+}
+
+TEST_F(Services, ProfilesComeTenAtATimeAndWhatIsLeftOutIsGivenUp) {
+    script("get_user_info",
+           {.what = What::reply,
+            .body = ok({{"userList", {{{"accid", "7"}, {"nickname", "小七"}, {"appellationId", 42101}}}}})});
+    std::vector<std::string> partners;
+    for (int i = 1; i <= 12; ++i) partners.push_back(std::to_string(i));
+    AM::getUserInfos(partners);
+    AM::getUserInfos(partners);
+    driver.wait(5);
+    EXPECT_EQ(asked("get_user_info").size(), 3u);  // 10, then 2 and 8 of the 9 left out, then the rest
+    const ChatPlayer* player = ChatHistory::getPlayerInfo("7");
+    ASSERT_TRUE(player);
+    EXPECT_EQ(player->nickname, "小七");
+    EXPECT_EQ(Json::parse(player->groupName)["chatTitleData"]["id"].integer(), 42101);
+    AM::getUserInfos(partners);
+    driver.wait(1);
+    EXPECT_TRUE(asked("get_user_info").empty());
+}
+
+TEST_F(Services, ShopsAndTheDaysOffer) {
+    house.sent();
+    AM::getShopList();
+    AM::getShopList({}, AM::passShop);
+    driver.wait(0.5);
+    const auto lines = house.sent();
+    EXPECT_TRUE(std::any_of(lines.begin(), lines.end(), [](auto& l) { return l.starts_with("link colorful_list"); }));
+    EXPECT_TRUE(PD::TXZshopListData.exists());
+
+    Json shown;
+    Events::listen(MainScene::root(), TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE,
+                   [&](const Event& event) { shown = event.value; });
+    script("special_gift_bag", {.what = What::reply, .body = ok({{"endTime", 5}}), .times = 1});
+    AM::getSpecialGiftBag();
+    driver.wait(0.5);
+    EXPECT_TRUE(shown.flag() && PD::checkAutoPopPanel("special_gift_bag"));
+    script("special_gift_bag", {.what = What::reply, .body = refused(5, "无"), .times = 1});
+    AM::getSpecialGiftBag();
+    driver.wait(0.5);
+    EXPECT_FALSE(shown.flag() || PD::specialGiftBagData.exists() || PD::checkAutoPopPanel("special_gift_bag"));
+    EXPECT_FALSE(driver.shown("TipPanel"));
+}
+
+TEST_F(Services, ProfileChangesSendWhatWasChanged) {
+    int code = 1;
+    script("modifyUserInfo", {.what = What::reply, .body = refused(9, "重名")});
+    AM::modifyUserInfo({.province = "上海", .city = "上海"},
+                       [&](const Reply& reply) { code = int(reply["code"].integer()); });
+    driver.wait(0.5);
+    EXPECT_EQ(code, 9);
+    const auto lines = asked("modifyUserInfo");
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_TRUE(House::fits(R"(*"newCountry":""*)", lines[0]) && !House::fits("*nickname*", lines[0])) << lines[0];
+
+    AM::Review review{};
+    script("resource_review", {.what = What::reply, .body = refused(-2022, "审核中")});
+    AM::reqReviewResource({.filePath = "a.png"}, [&](AM::Review told) { review = told; });
+    driver.wait(0.5);
+    EXPECT_EQ(review, AM::Review::waiting);
+}
+
+TEST_F(Services, ANewPassSeasonReplacesTheOld) {
+    int ended = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_TXZ_TIMEEND, [&](const Event&) { ++ended; });
+    script("txz_get_info", {.what = What::reply, .body = ok({{"switch", true}, {"stage", 9}, {"isBuy", 1}})});
+    AM::nextPassPort();
+    driver.wait(0.5);
+    EXPECT_EQ(ended, 1);
+    EXPECT_TRUE(PD::passCheckConfig.onoff && PD::passCheckConfig.isBuy && PD::passCheckConfig.stage == 9);
+    script("txz_levelreward_list", {.what = What::reply, .body = refused(-4001, "赛季已结束")});
+    AM::getLevelrewardList([] { ADD_FAILURE(); });
+    driver.wait(0.5);
+    EXPECT_EQ(ended, 2);
+}
+
+TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
+    script("withdraw", {.what = What::reply, .body = ok({{"gold", 30}})});
+    const double before = PD::user.coin;
+    AM::reqWithdraw({{"actId", 1}, {"name", "王小蛇"}, {"account", "13800000000"}});
+    driver.wait(0.5);
+    EXPECT_EQ(PD::user.coin, before + 30);
+}
+
+// --- Texts of tables
+
+class TableTexts : public ScreenTest {
+protected:
+    static std::string items(const std::vector<AM::ItemCount>& all) {
+        std::string text;
+        for (const AM::ItemCount& item : all) text += std::to_string(item.id) + "x" + std::to_string(item.num) + " ";
+        return text;
+    }
+};
+
+TEST_F(TableTexts, ListsOfItemsLeaveOutWhatIsNone) {
+    EXPECT_EQ(items(AM::ParseItemByStr("45001,2;;45002,0;9999999,1;a,b;45002,1,5;45002,3;")), "45001x2 45002x3 ");
+    EXPECT_EQ(items(AM::ParseItemByStr2("45001,2|45002,1")), "45001x2 45002x1 ");
+    EXPECT_EQ(items(AM::ParseItemByStr2("45001,2;45002,1")), "");
+}
+
+TEST_F(TableTexts, SkinItemsNameTheSkinAndItsTime) {
+    GD::items.fill(Json::parse(R"({"10": {"itemTpye": 2}, "1": {"itemTpye": 2, "pram": "10|1,1440"},
+        "2": {"itemTpye": 2, "pram": "10|0,1440"}, "3": {"itemTpye": 2, "pram": "77|1,5"}, "4": {"itemTpye": 6}})"));
+    using Skin = AM::GrantedSkin;
+    EXPECT_EQ(AM::GetSkinById(1), (Skin{1, 10, 1440}));
+    EXPECT_EQ(AM::GetSkinById(2), (Skin{2, 10, 0}));
+    EXPECT_EQ(AM::GetSkinById(10), (Skin{10, 10, 0}));
+    for (int none : {3, 4, 5}) EXPECT_FALSE(AM::GetSkinById(none));
+}
+
+TEST_F(TableTexts, VersionsAreComparedByTheirNumbers) {
+    struct Case {
+        const char *app, *needed;
+        bool enough;
+    };
+    for (auto [app, needed, enough] : {Case{"2.0.10", "2.0.9", true},
+                                       {"1.10.0", "1.2.0", true},
+                                       {"1.2", "1.2.0", true},
+                                       {"1.1.9", "1.2.0", false},
+                                       {"1.3", "", false},
+                                       {"", "1.0", false}}) {
+        GD::items.fill(Json{{"1", Json{{"ver", needed}, {"iosver", needed}}}});
+        PD::publicParam = Json{{"appver", app}}.dump();
+        EXPECT_EQ(AM::compareAppVer(1), enough) << app << " for " << needed;
+    }
+    EXPECT_FALSE(AM::compareAppVer(2));
+}
+
+TEST_F(TableTexts, MarkedWords) {
+    using Parts = std::vector<AM::TextPart>;
+    struct Case {
+        const char* text;
+        Parts parts;
+    };
+    for (const auto& [text, parts] : {Case{"", {{"", false}}},
+                                      {"ab", {{"ab", false}}},
+                                      {"a<color>b</color>c", {{"a", false}, {"b", true}, {"c", false}}},
+                                      {"<color>b</color>", {{"b", true}, {"", false}}},
+                                      {"a<color>b", {{"a", false}, {"<color>b", false}}},
+                                      {"a</color><color>b</color>", {{"a</color>", false}, {"b", true}, {"", false}}}})
+        EXPECT_EQ(AM::getDecodeColorText(text), parts) << text;
+    EXPECT_EQ(AM::Stringsplicing("完成%M/%D局", 2, 5), "完成2/5局");
+    EXPECT_EQ(AM::Stringsplicing("完成", 2, 5), "完成");
+}
+}  // namespace
