@@ -44,6 +44,9 @@ ordered backpack(Call& call) {
         if (numberOf(item, "num") > 0) knapsack.push_back(item);
     for (const auto& [id, num] : call.account["bag"].items())
         if (num != 0) knapsack.push_back({{"id", std::stoi(id)}, {"num", num}, {"limit", -1}});
+    for (const ordered& skin : call.account["skins"].value("owned", ordered::array()))
+        if (propCount(call.account, skin.get<int>()) == 0)
+            knapsack.push_back({{"id", skin}, {"num", 1}, {"limit", -1}});
     return ok({{"nowTime", call.server.now() / 1000}, {"knapsack", knapsack}});
 }
 
