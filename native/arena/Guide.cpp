@@ -7,6 +7,7 @@ constexpr double kBoostToLearn = 0.8;        // seconds
 constexpr double kBitesToLearn = 12;
 constexpr int kKillTicks = 14 * kTicksPerSecond;  // if nobody falls to the player
 constexpr int kEndTicks = 3 * kTicksPerSecond;    // to enjoy the kill
+constexpr double kTurnsBack = 0.85;               // of the way to the border
 constexpr int kBackTicks = kTicksPerSecond;
 
 constexpr int kCaughtTicks = 7 * kTicksPerSecond;                                     // nobody gets away for longer
@@ -28,7 +29,7 @@ void Guide::start(int step) {
     step_ = step;
     ticks_ = 0;
     over_ = called_ = false;
-    done_ = 0;
+    done_ = step == kill ? match_.player().kills : 0;
     lastHeading_ = match_.player().heading;
     tell(step);
 }
@@ -53,6 +54,8 @@ void Guide::tick() {
     ++ticks_;
     if (backTicks_ > 0 && --backTicks_ == 0) match_.comeBack(1);
     if (fall_ == Fall::lying) return;
+    Snake& player = match_.own();  // who has not learnt to steer yet is led away from the border
+    if (player.head.length() > match_.world().radius() * kTurnsBack) player.wanted = headingOf(-player.head);
     if (called_ && (step_ < eat || fall_ == Fall::had)) start(step_ + 1);
     Snake* snake = actor();
     if (called_) snake ? encircle(*snake) : send(kHunterLength, kHunterComes);
@@ -73,7 +76,7 @@ bool Guide::taskFulfilled() {
             for (const Bite& bite : match_.world().bites) done_ += bite.snake == player.id;
             return done_ > kBitesToLearn;
         case kill:
-            return player.kills > 0;
+            return player.kills > done_;
         default:
             return false;
     }
@@ -94,6 +97,7 @@ void Guide::send(double length, double aside) {
         (player.head + side).length() < match_.world().radius() * 0.9 ? player.head + side : player.head - side;
     Snake& snake = match_.crowd_->join(Temper::greedy, length, from, headingOf(player.head - from));
     snake.safeTicks = 0;
+    snake.deathless = step_ == eat;
     actor_ = snake.id;
     if (step_ == eat) ticks_ = 0;
 }
@@ -102,6 +106,7 @@ void Guide::send(double length, double aside) {
 void Guide::runInto(Snake& victim) {
     const Snake& player = match_.player();
     const Vec2 way = player.along(player.bodyLength() * 0.6) - victim.head;
+    victim.deathless = false;
     victim.wanted = headingOf(way);
     victim.wantsBoost = way.length() > kVictimComes;
 }

@@ -22,8 +22,8 @@ constexpr double kCalm = 0.5;                                // a way of less da
 constexpr double kRich = 5;                                  // from this value on, food is worth a way
 constexpr double kCrossAhead = 70;
 constexpr double kPolite = 0.75, kPoliteRoom = 16;  // seconds, and points, before a head that is given way
-constexpr int kSoonSolid = kTicksPerSecond;  // what can be passed through for longer than this is no obstacle
-constexpr double kBodyShare = 0.55;          // of the own radius that may not touch anything
+constexpr int kSoonSolid = kTicksPerSecond;         // what can be passed through for longer than this is no obstacle
+constexpr double kBodyShare = 0.55;                 // of the own radius that may not touch anything
 }  // namespace
 
 Mind::Mind(Temper temper, uint64_t seed)

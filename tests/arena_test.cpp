@@ -1,0 +1,308 @@
+// The arena: what it tells the game and when, and that its world holds together.
+#include <gmock/gmock.h>
+
+#include "engine/io/Files.h"
+#include "engine/scene/Events.h"
+#include "native/arena/ArenaView.h"
+#include "native/arena/NativeArena.h"
+#include "native/DesktopNative.h"
+#include "tests/on_stage.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+// The native layer with a match in it, without a server, and what the game hears.
+class ArenaTest : public OnStage {
+protected:
+    ArenaTest() {
+        Files::setSearchPaths({"res"});
+        layer.useArena(&arena);
+        layer.bind(
+            {.onNativeEvent =
+                 [this](int key, const std::string& value) {
+                     if (key == arena::VibratorOneShot) return;
+                     heard.emplace_back(key, Json::parse(value));
+                     if (onNotice) onNotice(key);
+                 },
+             .onNativeQueryInt = [this](int key,
+                                        const std::string&) { return key == arena::checkVipState ? vipTime : 0; },
+             .onNativeQueryText = [](int, const std::string& value) { return Json::parse(value)["str"].text(); }});
+        panel->setName("FightPanel");
+    }
+    ~ArenaTest() override { Stage::run(nullptr); }
+
+    void begin(Json start) {
+        start.set("accid", "7").set("skinID", 1).set("nick", "小明");
+        layer.call(NativeCommand::enterFight, start.dump());
+    }
+    // A verb of the table below.
+    void act(const std::string& what) {
+        const size_t blank = what.find(' ');
+        const std::string verb = what.substr(0, blank), rest = blank == std::string::npos ? "" : what.substr(blank + 1);
+        if (std::isdigit(verb[0])) layer.call(std::stoi(verb), rest);
+        else if (verb == "wait") ticks(int(std::stod(rest) * 60));
+        else if (verb.starts_with("UPDATE_")) Events::dispatch(verb);
+        else EXPECT_TRUE(arena.play(verb, Json::parse(rest))) << what;
+    }
+    std::vector<int> keys() {
+        std::vector<int> all;
+        for (const auto& [key, value] : std::exchange(heard, {})) all.push_back(key);
+        return all;
+    }
+    ArenaView* view() { return panel->find<ArenaView>("ArenaView"); }
+
+    DesktopNative layer{[](const std::string&, int, WireEvents) { return nullptr; }};
+    NativeArena arena{layer};
+    Node* panel = root->add<Node>();
+    std::vector<std::pair<int, Json>> heard;
+    std::function<void(int)> onNotice;
+    int64_t vipTime = 0;
+};
+
+// Steps of a match. After each, the notices that it brings within half a second, with a field or two of the last one.
+struct Step {
+    const char* act;
+    std::vector<int> notices;
+    const char* last = "{}";
+};
+struct Road {
+    const char* name;
+    const char* start;
+    std::vector<Step> steps;
+    int64_t vipTime = 0;
+};
+void PrintTo(const Road& road, std::ostream* out) { *out << road.name; }
+
+const Road kRoads[] = {
+    {"Endless",
+     R"({"fightModel":3,"fuhuoTimes":1,"vipAddFuhuoTimes":2,"wjSpecial_initCount":100})",
+     {{"auto", {}},
+      {"die", {1}, R"({"reviveCount":1})"},
+      {"UPDATE_FUHUO", {}},
+      {"UPDATE_FUHUO", {}},  // nobody is dead
+      {"die", {1}, R"({"reviveCount":0})"},
+      {"12020", {}},
+      {"12019 {\"adTime\":3}", {}},
+      {"12018 {\"fuhuoAttr\":[20,500,10],\"fuhuoType\":3}", {}},
+      {"UPDATE_FUHUO", {}},
+      {"die", {1}, R"({"reviveCount":1})"},
+      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"haveDoneLuping":false})"},
+      {"UPDATE_FINISH", {}},
+      {"UPDATE_FUHUO", {}}}},
+    {"EndlessWithVip",
+     R"({"fightModel":3,"fuhuoTimes":1,"vipAddFuhuoTimes":2})",
+     {{"die", {1}, R"({"reviveCount":3})"}, {"finish {\"len\":5000}", {5, 2}, R"({"len":5000})"}},
+     -1},
+    {"Survival",
+     R"({"fightModel":4,"helmetNum":1})",
+     {{"die", {1}, R"({"hitTime":3})"},
+      {"12018 {\"fuhuoAttr\":{},\"fuhuoType\":0}", {}},
+      {"UPDATE_FUHUO", {}},
+      {"die", {1}},
+      {"UPDATE_FINISH", {5, 2}, R"({"kill":0})"}}},
+    {"Melee",
+     R"({"fightModel":6,"fuhuoTimes":3,"difficulty":2,"roomId":44,"winTarget":5,"aiIds":[8,9]})",
+     {{"die", {1}, R"({"reviveCount":3})"},
+      {"UPDATE_FINISH",
+       {5, 2},
+       R"({"success":false,"difficulty":2,"roomId":44,"kill":0,"sustain":[0,0,0,0,0,0,0,0]})"}}},
+    {"Domination",
+     R"({"fightModel":8,"fuhuoTimes":3,"baping_mode":1})",
+     {{"die", {1}, R"({"reviveCount":3,"area":2})"}, {"UPDATE_FINISH", {5, 2}, R"({"success":false,"area":2})"}}},
+    {"Team",
+     R"({"fightModel":1,"roomId":5,"reConnect":false})",
+     {{"wait 0", {12}},
+      {"12016", {}},
+      {"die {\"killer\":\"阿呆\"}", {1}, R"({"isOwn":false,"killName":"阿呆"})"},
+      {"UPDATE_FUHUO", {}},  // not in this mode
+      {"12018 {\"fuhuoAttr\":{},\"fuhuoType\":4}", {}},
+      {"die", {1}, R"({"isOwn":true,"killName":"你撞到了边界"})"},
+      {"12018 {\"fuhuoType\":4}", {}},
+      {"auto", {}},
+      {"wait 240", {5, 2}, R"({"duration":240})"}}},
+    {"Devour",
+     R"({"fightModel":11,"roomId":"5","rankName":"","needGuide":false})",
+     {{"wait 0", {12}},
+      {"12009", {}},  // the contest's end gets lost with the connection
+      {"die", {1}, R"({"isOwn":true,"killName":""})"},
+      {"12018 {\"fuhuoType\":6}", {}},
+      {"finish", {5, 2}}}},
+    {"DevourGuide",
+     R"({"fightModel":11,"needGuide":true})",
+     {{"12016", {12}}, {"die", {}}, {"wait 1", {}}, {"done", {27}}, {"done", {}}}},
+    {"NewPlayer",
+     R"({"fightModel":3,"newPlayer":true})",
+     {{"auto", {7}, R"({"step":0})"},
+      {"wait 5", {}},
+      {"12006", {7}, R"({"step":1})"},
+      {"12006", {}},  // the task is not done yet
+      {"done", {7}, R"({"step":1,"over":true})"},
+      {"12006", {7}, R"({"step":2})"},
+      {"done", {7}, R"({"step":2,"over":true})"},
+      {"12006 -1", {}},
+      {"wait 3", {}},
+      {"12006 -2", {}},
+      {"12006", {7}, R"({"step":3})"},
+      {"done", {7}, R"({"step":3,"over":true})"},
+      {"12006", {}},
+      {"wait 9", {8}, R"({"isSelf":false})"},
+      {"UPDATE_FUHUO", {7}, R"({"step":4})"},
+      {"die", {}},  // the second one is not shown
+      {"done", {7}, R"({"step":4,"over":true})"},
+      {"wait 3", {7}, R"({"step":5})"},
+      {"UPDATE_FINISH", {}}}},
+    {"NewPlayerSkips",
+     R"({"fightModel":3,"newPlayer":true})",
+     {{"12006", {7, 7}, R"({"step":1})"},
+      {"12006 -1", {}},
+      {"12006 -2", {}},
+      {"12006 5", {7}, R"({"step":5})"},
+      {"wait 9", {}}}},
+};
+
+class ArenaRoads : public ArenaTest, public testing::WithParamInterface<Road> {};
+
+struct Match60 {
+    double sum = 0;
+    int kills = 0, bites = 0, deaths = 0;
+    bool operator==(const Match60&) const = default;
+};
+
+// A minute with a player who steers at random and comes back at once.
+Match60 minute(uint64_t seed) {
+    Match60 seen;
+    arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                     [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::endless), {{"fuhuoTimes", 1000}}, {{1, 2}, {"a", "b"}, {}}, game, seed);
+    arena::Chance hand(seed);
+    for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) {
+        if (tick % 20 == 0) match.steer(hand.between(-kPi, kPi), hand.happens(0.2));
+        match.tick();
+        if (match.phase() == arena::Match::Phase::offered) match.revive();
+        seen.bites += int(match.world().bites.size());
+        seen.deaths += int(match.world().deaths.size());
+        for (const arena::Snake& snake : match.world().snakes()) {
+            const bool sound = std::isfinite(snake.head.x + snake.length) && snake.length > 0;
+            if (!sound || (snake.alive && snake.head.length() > match.world().radius() + 20))
+                ADD_FAILURE() << "seed " << seed << ", tick " << tick;
+        }
+    }
+    for (const arena::Snake& snake : match.world().snakes())
+        seen.sum += snake.head.x * snake.length, seen.kills += snake.kills;
+    return seen;
+}
+}  // namespace
+
+TEST_P(ArenaRoads, TellsTheGameInOrder) {
+    vipTime = GetParam().vipTime;
+    begin(Json::parse(GetParam().start));
+    ASSERT_TRUE(view());
+    EXPECT_THAT(heard, IsEmpty()) << "inside the command";
+    for (const Step& step : GetParam().steps) {
+        const size_t before = heard.size();
+        if (std::string(step.act).find("wait") != 0) {
+            act(step.act);
+            EXPECT_EQ(heard.size(), before) << "inside " << step.act;
+        } else {
+            act(step.act);
+        }
+        ticks(20);
+        const Json last = heard.empty() ? Json() : heard.back().second;
+        EXPECT_EQ(keys(), step.notices) << step.act;
+        const Json wanted = Json::parse(step.last);
+        for (const auto& [name, value] : wanted.members())
+            EXPECT_EQ(last[name].dump(), value.dump()) << step.act << ": " << name;
+    }
+}
+INSTANTIATE_TEST_SUITE_P(Modes, ArenaRoads, testing::ValuesIn(kRoads),
+                         [](const auto& road) { return road.param.name; });
+
+TEST_F(ArenaTest, StandsInThePanelBelowWhatComesLater) {
+    begin({{"fightModel", 3}});
+    ASSERT_TRUE(view());
+    EXPECT_EQ(view()->find("widgetHost")->worldPoint({0, 0}), Vec2());
+    Node* later = panel->add<Node>();
+    ticks(1);
+    EXPECT_TRUE(drawnAbove(*later, *view()));
+}
+
+TEST_F(ArenaTest, SaysNothingMoreOnceItIsRemoved) {
+    // Inside the first of several notices, and between a notice's cause and its turn.
+    onNotice = [this](int key) {
+        if (key == arena::gameLog) panel->remove();
+    };
+    begin({{"fightModel", 3}});
+    arena.play("finish");
+    ticks(30);
+    EXPECT_THAT(keys(), ElementsAre(arena::gameLog));
+    EXPECT_FALSE(arena.play("die"));
+
+    panel = root->add<Node>();
+    panel->setName("FightPanel");
+    begin({{"fightModel", 3}});
+    arena.play("finish");
+    view()->remove();
+    ticks(30);
+    EXPECT_THAT(heard, IsEmpty());
+}
+
+TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
+    arena.roomMade(R"({"battle":[{"accid":"7","teamId":2,"nickname":"小明","skinId":1,"index":4},
+        {"accid":"8","teamId":2,"nickname":"阿呆","skinId":2,"index":5,"extraInfo":"{\"picFrameId\":3}"},
+        {"accid":"9","teamId":1,"nickname":"团团","skinId":3,"index":6}]})");
+    begin({{"fightModel", 1}, {"rankId", 30101}});
+    arena.play("finish");
+    ticks(3);
+    const Json result = heard.back().second;
+    std::map<std::string, int> places;  // by account: the index in the room
+    int teams = 0;
+    for (const Json& team : result["matchList"]) {
+        ++teams;
+        for (const Json& player : team) places[player["accid"].text()] = int(player["index"].integer());
+    }
+    EXPECT_EQ(teams, 2);
+    EXPECT_EQ(places, (std::map<std::string, int>{{"7", 4}, {"8", 5}, {"9", 6}}));
+}
+
+// By stick, by pointing, by keys; boost by a second finger.
+TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
+    begin({{"fightModel", 3}, {"helmetNum", 99}});
+    Input::setMultiTouch(true);
+    const arena::Snake& snake = view()->match().player();
+    auto turnsTo = [&](double heading) {
+        ticks(60);
+        return std::abs(arena::wrapped(snake.heading - heading)) < 0.1;
+    };
+    down({200, 200});
+    move({200, 260});
+    EXPECT_TRUE(turnsTo(kPi / 2));
+    EXPECT_FALSE(snake.boosting);
+    down({900, 500}, 1);
+    ticks(2);
+    EXPECT_TRUE(snake.boosting);
+    up({900, 500}, 1);
+    up({200, 260});
+    down({1330, 375});
+    EXPECT_TRUE(turnsTo(0));
+    up({1330, 375});
+    Input::key(keyDown, true);
+    EXPECT_TRUE(turnsTo(-kPi / 2));
+    Input::key(keyDown, false);
+    Input::setMultiTouch(false);
+}
+
+TEST(ArenaWorld, TheSameSeedGivesTheSameMatch) {
+    EXPECT_EQ(minute(5), minute(5));
+    EXPECT_FALSE(minute(5) == minute(6));
+}
+
+// ARENA_SEEDS=100 plays a hundred of them.
+TEST(ArenaWorld, HoldsTogetherWhateverThePlayerDoes) {
+    const char* wanted = std::getenv("ARENA_SEEDS");
+    for (int seed = 1; seed <= (wanted ? std::atoi(wanted) : 3); ++seed) {
+        const Match60 seen = minute(uint64_t(seed));
+        EXPECT_GT(seen.bites, 100) << seed;
+        EXPECT_GT(seen.deaths, 0) << seed;
+    }
+}
