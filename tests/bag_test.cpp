@@ -167,6 +167,8 @@ TEST_F(BagTest, ChestsNameTheirContents) {
     EXPECT_EQ(contents[1].index, 3);
     EXPECT_EQ(contents[1].num, 0);
     const BD::BagItem stays{.id = card}, soon{.id = card, .limit = 5}, later{.id = ticket, .limit = 9};
+    EXPECT_EQ(BD::getItemTypeByString("FAMILY_ITEM"), BD::FAMILY_ITEM);
+    EXPECT_EQ(BD::getItemTypeByString("PEBBLE"), BD::_UNDEFINED);
     EXPECT_TRUE(ItemTools::sortByLimit(later, soon) && ItemTools::sortByLimit(soon, stays));
 }
 

@@ -91,6 +91,27 @@ TEST_F(Services, CataloguesAreAskedForByOneChainUntilTheyCome) {
     EXPECT_TRUE(asked("giftList").empty());
 }
 
+TEST_F(Services, WhoFollowsWhomIsTheServersToSay) {
+    house.server([](LocalServer& server) { server.account("100777")["user"]["nickname"] = "小邻居"; });
+    int done = 0;
+    AM::reqAttentionTarget("100777", [&] { ++done; });
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("TipPanel"), "关注成功");
+    AM::getAttentionList();
+    AM::getAttentionAllList();
+    driver.wait(0.5);
+    ASSERT_EQ(PD::friendAttenListData.data.size(), 1u);
+    EXPECT_EQ(PD::friendAttenListData.data[0]["nickname"].text(), "小邻居");
+    EXPECT_EQ(PD::friendsAttentionList[0]["accid"].text(), "100777");
+    AM::reqAttentionTarget("nobody", [&] { ++done; });
+    AM::reqCancelAttentionTarget("100777", [&] { ++done; });
+    driver.wait(0.5);
+    AM::getAttentionList();
+    driver.wait(0.5);
+    EXPECT_TRUE(PD::friendAttenListData.data.empty());
+    EXPECT_EQ(done, 2);
+}
+
 TEST_F(Services, ProfilesComeTenAtATimeAndWhatIsLeftOutIsGivenUp) {
     script("get_user_info",
            {.what = What::reply,

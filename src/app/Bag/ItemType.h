@@ -2,6 +2,8 @@
 // BD: the bag's data. Here the kinds of items, as the design data and the servers number them (`itemTpye` of a row of
 // GD::items).
 
+#include <string_view>
+
 namespace BD {
 enum ITEM_TYPE : int {
     _UNDEFINED = 0,
@@ -36,6 +38,8 @@ enum ITEM_TYPE : int {
     OTHER = 999,
     FAMILY_ITEM = 1001,
 };
+
+ITEM_TYPE getItemTypeByString(std::string_view name);  // "GIFT", as the item shop's messages say it; 0 for others
 
 // What the backpack offers to open.
 constexpr bool isBox(int kind) { return kind == OPTIONAL_BOX || kind == GIFT_PACK || kind == SELF_SELECTED_BOX; }

@@ -1,0 +1,82 @@
+// Avatars and their frames, and the gifts that players buy for each other.
+
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+constexpr int kPassedReview = 1;
+constexpr int kDiamonds = 1, kGold = 2;
+
+struct Wearable {
+    int id;
+    const char *name, *from;  // what it is called, and how one gets it
+    int dress;                // what it adds to the dress value
+};
+constexpr Wearable kFrames[]{{41000, "初心头像框", "初始拥有", 0},      {41001, "星光头像框", "初始拥有", 5},
+                             {41002, "花环头像框", "初始拥有", 10},     {41003, "海浪头像框", "签到获得", 10},
+                             {41004, "糖果头像框", "活动获得", 20},     {41005, "火焰头像框", "活动获得", 20},
+                             {41006, "冰晶头像框", "活动获得", 40},     {41007, "金羽头像框", "通行证获得", 40},
+                             {41008, "彩虹头像框", "通行证获得", 60},   {41009, "月桂头像框", "排位赛获得", 60},
+                             {41010, "樱花头像框", "限时活动获得", 80}, {41011, "银河头像框", "限时活动获得", 80},
+                             {41012, "王者头像框", "赛季王者获得", 100}};
+constexpr Wearable kAvatars[]{{43001, "小熊猫头像", "初始拥有", 5},  {43002, "小狐狸头像", "初始拥有", 5},
+                              {43003, "小兔子头像", "初始拥有", 5},  {43004, "小老虎头像", "活动获得", 10},
+                              {43005, "小鲸鱼头像", "活动获得", 10}, {43006, "小青蛙头像", "活动获得", 10}};
+constexpr size_t kFirstOwned = 3;
+
+// Those that everybody has, and those that lie in the bag.
+bool owns(Call& call, const Wearable* first, const Wearable& one) {
+    return size_t(&one - first) < kFirstOwned || propCount(call.account, one.id) > 0;
+}
+
+ordered frames(Call& call) {
+    ordered list = ordered::array();
+    for (const Wearable& frame : kFrames) {
+        const bool owned = owns(call, kFrames, frame);
+        list.push_back({{"id", frame.id},
+                        {"name", frame.name},
+                        {"getWay", frame.from},
+                        {"dressNum", frame.dress},
+                        {"owned", int(owned)},
+                        {"surplus_time", owned ? -1 : 0}});
+    }
+    return ok({{"list", list}});
+}
+
+ordered avatars(Call& call) {
+    ordered list = ordered::array();
+    for (const Wearable& avatar : kAvatars)
+        list.push_back({{"id", avatar.id},
+                        {"imgPath", "{host}/avatar/" + std::to_string(&avatar - kAvatars) + ".png"},
+                        {"describe", avatar.from},
+                        {"dressNum", avatar.dress},
+                        {"owned", int(owns(call, kAvatars, avatar))},
+                        {"validity", -1}});
+    return ok({{"list", list}, {"ori_figure_url", ""}, {"ori_figure_status", kPassedReview}});
+}
+
+struct Gift {
+    int id, costType, price, charm;
+};
+constexpr Gift kGifts[]{{40001, kGold, 500, 1},       {40002, kGold, 2000, 5},    {40006, kDiamonds, 20, 20},
+                        {40003, kDiamonds, 10, 10},   {40004, kDiamonds, 60, 66}, {40005, kDiamonds, 300, 350},
+                        {40014, kDiamonds, 999, 1200}};
+
+ordered gifts(Call&) {
+    ordered list = ordered::array();
+    for (const Gift& gift : kGifts)
+        list.push_back({{"id", gift.id},
+                        {"costType", gift.costType},
+                        {"pram", gift.price},
+                        {"charm", gift.charm},
+                        {"guard", gift.charm}});
+    return ok({{"list", list}});
+}
+
+Feature wardrobe("wardrobe", [](Replies& on) {
+    on.link("headBoxList", frames);
+    on.link("head_portrait_list", avatars);
+    on.link("giftList", gifts);
+    on.link("giftHistory", [](Call&) { return ok({{"list", ordered::array()}}); });
+});
+}  // namespace
