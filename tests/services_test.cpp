@@ -10,6 +10,7 @@
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/Withdraw.h"
+#include "src/app/Tools/AM/Effects.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
@@ -192,6 +193,30 @@ TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
     AM::reqWithdraw({{"actId", 1}, {"name", "王小蛇"}, {"account", "13800000000"}});
     driver.wait(0.5);
     EXPECT_EQ(PD::user.coin, before + 30);
+}
+
+// --- Over any screen
+
+using Effects = ScreenTest;
+
+TEST_F(Effects, CoinsFlyAndAreGone) {
+    const size_t before = root->children().size();
+    AM::coinFly("kit/icon-coin", 1, {100, 700});
+    EXPECT_EQ(root->children().size(), before + 10);
+    driver.wait(1);
+    EXPECT_EQ(root->children().size(), before);
+}
+
+TEST_F(Effects, AnItemsSourceIsShownUntilItIsClosed) {
+    AM::propGetway({.name = "烟花绽放", .wayStr = "参与嘉年华获得", .dressNum = 60, .icon = "fight_food_2_6.png"});
+    driver.wait(0.2);
+    EXPECT_EQ(driver.text("KillSkinGet/way"), "参与嘉年华获得");
+    EXPECT_TRUE(driver.shown("KillSkinGet/dress"));
+    tap("KillSkinGet/btn_close");
+    EXPECT_FALSE(there("KillSkinGet"));
+    Node* friendOf = root->add<Node>();
+    for (int id : {42101, 42102, 1}) AM::addChatTile(friendOf, id);
+    EXPECT_EQ(friendOf->children().size(), 1u);
 }
 
 // --- Texts of tables
