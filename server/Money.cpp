@@ -154,6 +154,11 @@ ordered reward(ordered& account, int64_t now, const Goods& goods) {
 
 ordered reward(Call& call, const Goods& goods) { return reward(call.account, call.server.now(), goods); }
 
+int64_t gameDay(int64_t now) {
+    constexpr int64_t kDay = 24 * 3600'000, kChina = 8 * 3600'000;
+    return (now + kChina) / kDay;
+}
+
 int64_t vipSeconds(const ordered& account, int64_t now) {
     auto vip = account.find("vip");
     int64_t until = vip == account.end() ? 0 : numberOf(*vip, "until");

@@ -51,6 +51,8 @@ bool useTimed(ordered& account, int64_t now, int id);
 ordered bagChanges(const ordered& before, const ordered& after);
 int64_t numberOf(const ordered& object, const char* key, int64_t otherwise = 0);  // a number may come as text
 
+int64_t gameDay(int64_t now);  // counts the days; a new one begins at midnight in China
+
 // The ad-free time: seconds left at `now` (in milliseconds), -1 for ever, 0 none.
 int64_t vipSeconds(const ordered& account, int64_t now);
 void addVip(ordered& account, int64_t now, int64_t seconds);  // -1: for ever

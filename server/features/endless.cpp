@@ -11,9 +11,8 @@ constexpr int64_t kLengthPerDiamond = 3000, kMostDiamonds = 5;
 constexpr int kMatchesADay = 50;                              // that earn something
 constexpr int kLuckyMatch = 5, kLuckyRate = 5, kDoubled = 2;  // each fifth match offers a lucky prize
 constexpr int kRevivePrices[] = {10, 20, 40};
-constexpr int64_t kDay = 24 * 3600'000, kChina = 8 * 3600'000;
 
-int64_t today(Call& call) { return (call.server.now() + kChina) / kDay; }
+int64_t today(Call& call) { return gameDay(call.server.now()); }
 
 ordered todaysBest(Call& call) {
     ordered best = ordered::object();

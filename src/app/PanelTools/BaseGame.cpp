@@ -37,6 +37,12 @@ bool BaseGame::keyReleased(bool isSup) {
     return first;
 }
 
+void BaseGame::decide(const Json& decision) {
+    auto decided = std::exchange(decided_, nullptr);
+    close();
+    if (decided) decided(decision);
+}
+
 Node* BaseGame::load(const std::string& layout) {
     if (view_) view_->remove();
     view_ = Layouts::load(layout);

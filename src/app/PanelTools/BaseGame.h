@@ -35,6 +35,9 @@ public:
 
     using Node::setVisible;
     void close() { remove(); }
+    // Closes a screen that was asked for a decision (Panels::ask). Absent: the player declined.
+    void decide(const Json& decision = {});
+    void whenDecided(std::function<void(const Json& decision)> fn) { decided_ = std::move(fn); }
     virtual void keyPressed();
     virtual bool keyReleased(bool isSup = false);  // true for the first base release since the last press
 
@@ -55,6 +58,7 @@ protected:
 
 private:
     Ref<Node> view_;
+    std::function<void(const Json&)> decided_;
     BackKey backKey_;
     int moduleId_ = -1;
     Json popupUniqId_ = -1;

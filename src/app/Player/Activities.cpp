@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "engine/base/Clock.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Events.h"
 #include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/TagMg.h"
 
@@ -42,14 +42,8 @@ PD::LoginPart parts[] = {
 std::string timesKey(int actType) { return "actPopupTimes_" + PD::user.accid + "_" + std::to_string(actType); }
 std::string stampKey(int actType) { return "actPopupTimeStamp_" + PD::user.accid + "_" + std::to_string(actType); }
 
-std::string today() {
-    const LocalTime now = Clock::local();
-    auto two = [](int number) { return (number < 10 ? "0" : "") + std::to_string(number); };
-    return Json{{"year", std::to_string(now.year)}, {"month", two(now.month)}, {"day", two(now.day)}}.dump();
-}
-
 ActivityPoster posterOf(const Activity& activity, int perDay) {
-    if (PD::getPopupTimeStampByType(activity.actType) != today()) {
+    if (PD::getPopupTimeStampByType(activity.actType) != AM::today()) {
         PD::setPopupTimeStampByType(activity.actType);
         Storage::setInteger(timesKey(activity.actType), 0);
     }
@@ -142,7 +136,7 @@ void setPopupTimesByType(int actType, int add) {
 }
 
 std::string getPopupTimeStampByType(int actType) { return Storage::text(stampKey(actType)); }
-void setPopupTimeStampByType(int actType) { Storage::setText(stampKey(actType), today()); }
+void setPopupTimeStampByType(int actType) { Storage::setText(stampKey(actType), AM::today()); }
 
 bool activityRedpoint() {
     for (const char* kind : {"1", "2", "3", "4"}) {

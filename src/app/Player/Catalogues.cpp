@@ -2,8 +2,10 @@
 
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Login.h"
+#include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/SchedulerUtils.h"
 
 namespace {
@@ -65,8 +67,14 @@ Catalogue gifts("giftList", [](const Json& data) {
         if (gift["costType"].integer() != kNotForSale) PD::giftData.push_back(gift);
 });
 
+Catalogue bag("git_packet", [](const Json& data) {
+    PD::bagGiftData.clear();
+    for (const Json& gift : data["list"]) PD::bagGiftData.push_back(gift);
+    MainAssist::checkBagGiftLeftTime();
+});
+
 PD::Topic topic([] {
-    for (Catalogue* one : {&frames, &avatars, &gifts}) one->forget();
+    for (Catalogue* one : {&frames, &avatars, &gifts, &bag}) one->forget();
     PD::headBoxData.clear();
     PD::headListData = {};
     PD::giftData.clear();
@@ -80,6 +88,7 @@ namespace AM {
 void getHeadBoxList(std::function<void()> callback) { frames.load(std::move(callback)); }
 void getHeadList(std::function<void()> callback) { avatars.load(std::move(callback)); }
 void getGiftList(std::function<void()> callback) { gifts.load(std::move(callback)); }
+void getBagGiftList(std::function<void()> callback) { bag.load(std::move(callback)); }
 
 void getGiftHistory(Gifts type, GiftHistory callback, const std::string& accid) {
     const Json params{{"type", int(type)}, {"_accid", accid.empty() ? PD::user.accid : accid}};

@@ -19,6 +19,7 @@ namespace AM {
 void getHeadBoxList(std::function<void()> callback = {});
 void getHeadList(std::function<void()> callback = {});
 void getGiftList(std::function<void()> callback = {});
+void getBagGiftList(std::function<void()> callback = {});  // PD::bagGiftData, which counts down
 
 enum class Gifts { received = 1, given };
 using GiftHistory = std::function<void(Gifts type, const Json& list)>;

@@ -15,7 +15,7 @@ PD::Topic topic([] {
     PD::pigOpenState = {};
     PD::WJRankRewad = {};
     PD::limitedSkinLotteryOpenState = 0;
-    PD::lengthActData = PD::specialGiftBagData = {};
+    PD::lengthActData = PD::specialGiftBagData = PD::divinationStage = {};
     PD::newBagStatusOpen = false;
 });
 

@@ -49,5 +49,6 @@ inline int limitedSkinLotteryOpenState = 0;  // 1: the wish pool is open
 inline Json lengthActData;                   // the length activity; `status` 1: it runs
 void setLengthActData(const Json& data);     // absent: none
 inline Json specialGiftBagData;              // the special offer's goods; absent: no offer
+inline Json divinationStage;                  // of the divination house
 inline bool newBagStatusOpen = false;        // the newcomer's packs are on sale
 }  // namespace PD

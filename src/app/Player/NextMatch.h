@@ -57,6 +57,7 @@ inline std::map<int, FightGear> big_fight;
 inline int big_fight_RewardLimit = 0;  // rewards of the melee mode a day
 void setBigFightConf(const Json& rows);
 inline Json dldChangedData = Json::object();      // the melee challenge: `difficulty`, `roomId`, `aiIds` ...
+inline bool IsDldNewDifficulty = false;           // its last win has opened a further difficulty
 inline Json bapingData = Json::object();          // the running pipeline match, with its `roomId`
 inline bool fightAgain = false;                   // the player goes on from the results screen
 constexpr bool isOpenDldModel() { return true; }  // the melee mode

@@ -75,6 +75,10 @@ inline constexpr Words setBattleSuccess = "上阵成功";
 inline constexpr Words setSuccess = "设置成功";
 inline constexpr Words buySuccess = "购买成功";
 inline constexpr Words activityNotOpen = "活动暂未开放";
+inline constexpr Words activeNotStart = "活动尚未开始，敬请期待";
+inline constexpr Words activeAlreadyEnd = "活动已经结束啦";
+inline constexpr Words getByCode = "通过主播码获得";
+inline constexpr Words getByEvents = "运营活动产出";
 inline constexpr Words serverDataLoadFailed = "数据加载失败，请稍后再试";
 inline constexpr Words resourceIsLoading = "资源加载中，请稍候";
 inline constexpr Words ge = "个";
@@ -136,4 +140,8 @@ namespace palyerDataTip {
 inline constexpr Words wan = "万";
 inline constexpr Words yi = "亿";
 }  // namespace palyerDataTip
+
+namespace oneYuanRecharge {
+inline constexpr Words overTip = "一元特惠活动已经结束啦";
+}
 }  // namespace LG

@@ -222,6 +222,10 @@ void uploadDot(const std::string& actentryid, const std::string& entrytype, cons
         shell().uploadDot(actentryid, entrytype, act, subactid, materialid, ptype);
 }
 
+void pageDot(int page, const std::string& ptype, const std::string& materialid) {
+    uploadDot(GPD::ID(page), GPD::ENTRYTYPE_PAGE, {}, {}, materialid, ptype);
+}
+
 void multipleTouchEnabled(bool on) {
     if (shell().platform() != Platform::windows) shell().multipleTouchEnabled(on);
 }

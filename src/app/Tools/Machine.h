@@ -50,6 +50,8 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype = {}, const std::string& actid = {},
                const std::string& subactid = {}, const std::string& materialid = {}, const std::string& ptype = {});
+// The usual kind: a page or a button of the game, by its number in GPD, was shown, tapped or closed.
+void pageDot(int page, const std::string& ptype, const std::string& materialid = {});
 void multipleTouchEnabled(bool on);
 bool IsAndroid();
 void errorLog(const std::string& message, const Json& type = {}, const Json& subtype = {}, const Json& content = {});

@@ -41,6 +41,12 @@ BaseGame* open(const std::string& name, const Json& para) {
     return panel;
 }
 
+BaseGame* ask(const std::string& name, const Json& para, std::function<void(const Json&)> decided) {
+    BaseGame* panel = open(name, para);
+    if (panel) panel->whenDecided(std::move(decided));
+    return panel;
+}
+
 std::vector<std::string> names() {
     std::vector<std::string> all;
     for (const auto& [name, make] : table()) all.push_back(name);

@@ -24,5 +24,7 @@ Ref<BaseGame> create(const std::string& name,
 Node* layer();                                // where pop-ups stand: the hall's layer for them, elsewhere the root view
 // Into that layer. Null as above.
 BaseGame* open(const std::string& name, const Json& para = {});
+// One that the player decides something in. `decided` runs once, when the screen has gone (BaseGame::decide).
+BaseGame* ask(const std::string& name, const Json& para, std::function<void(const Json& decision)> decided);
 std::vector<std::string> names();
 }  // namespace Panels

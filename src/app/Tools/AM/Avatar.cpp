@@ -11,7 +11,10 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Download.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -108,6 +111,34 @@ void addHead(Node* node, const std::string& figure_url, HeadPara para) {
     placeholder.isClip = false;
     put(node, Pictures::find(kPlaceholder), placeholder);
     if (!figure_url.empty()) fetch(node, figure_url, para);
+}
+
+Skeleton* addHeadBox(Node* node, int64_t picFrameId, double size) {
+    constexpr const char* kFrames = "spine/userinfo/touxiangkuang";
+    constexpr double kOwnSize = 125;
+    constexpr int kAbove = 10;
+    if (!node) return nullptr;
+    const PlainRow* row = GD::pictureFrame[picFrameId];
+    if (!row) row = GD::pictureFrame[PM.defaultPicFrameId];
+    std::vector<std::string> icon = splitStr(row ? (*row)["icon"].text() : "");
+    icon.resize(2);
+    const int fileIndex = int(Json(icon[0]).integer(1));
+    const std::string numbered = kFrames + ("_" + icon[0]);
+
+    auto* frame = dynamic_cast<Skeleton*>(node->child("touxiangkuang"));
+    if (frame && frame->tag() != fileIndex) frame->remove(), frame = nullptr;
+    if (frame) {
+        playSpine(frame, {.playName = icon[1]});
+        return frame;
+    }
+    frame = addSpine(node, fileIndex > 1 && Skeleton::exists(numbered) ? numbered : kFrames,
+                     {.playName = icon[1], .startFrame = 1});
+    if (!frame) return nullptr;
+    frame->setScale(size / kOwnSize);
+    frame->setOrder(kAbove);
+    frame->setName("touxiangkuang");
+    frame->setTag(fileIndex);
+    return frame;
 }
 
 bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> clipSize,

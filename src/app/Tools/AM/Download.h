@@ -8,6 +8,7 @@
 #include "engine/scene/Node.h"
 
 class Image;
+class Skeleton;
 
 namespace AM {
 // Into the file `name` of `folder` (default: the writable path). `done` once the file is whole; `failed` otherwise.
@@ -27,6 +28,8 @@ struct HeadPara {
     bool showFamilyBtn = false;
 };
 void addHead(Node* node, const std::string& figure_url, HeadPara para = {});
+// The animated frame around an avatar: a child of `node` that a further call changes. `size`: of the avatar.
+Skeleton* addHeadBox(Node* node, int64_t picFrameId, double size = 125);
 bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> clipSize = {},
                std::function<void()> callBack = {});
 bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name,

@@ -19,4 +19,18 @@ std::pair<bool, std::string> isSameDay(const std::string& stamp) {
     std::string today = std::to_string(now.year) + "_" + std::to_string(now.month) + "_" + std::to_string(now.day);
     return {stamp == today, today};
 }
+
+std::string today() {
+    const LocalTime now = Clock::local();
+    auto two = [](int number) { return (number < 10 ? "0" : "") + std::to_string(number); };
+    return Json{{"year", std::to_string(now.year)}, {"month", two(now.month)}, {"day", two(now.day)}}.dump();
+}
+
+bool isToday(const std::string& date) {
+    const Json asked = Json::parse(date), now = Json::parse(today());
+    for (const char* part : {"year", "month", "day"}) {
+        if (asked[part].text() != now[part].text()) return false;
+    }
+    return true;
+}
 }  // namespace AM

@@ -25,4 +25,7 @@ std::string getLocalData(const std::string& key, const Json& defaultValue = {});
 
 // Whether `stamp` is today's, and today's stamp: "2026_1_9".
 std::pair<bool, std::string> isSameDay(const std::string& stamp);
+// The other form of it: {"year":"2026","month":"01","day":"09"}.
+std::string today();
+bool isToday(const std::string& date);
 }  // namespace AM

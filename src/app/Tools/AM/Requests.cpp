@@ -1,7 +1,10 @@
 #include "src/app/Tools/AM/Requests.h"
 
+#include "engine/scene/Events.h"
+#include "engine/scene/Node.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/HallState.h"
+#include "src/app/Player/Honor.h"
 #include "src/app/Player/Lists.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/MatchStart.h"
@@ -10,6 +13,7 @@
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 PD::Topic matchStart([] {
@@ -41,23 +45,55 @@ void takeEndless(const Json& data) {
     PD::endlessSettle_NoviceParam = novice(data);
 }
 
-void beginMatch(const char* link, bool trial, std::function<void(const Json&)> take, std::function<void()> callback) {
+void beginMatch(const char* link, bool trial, std::function<void(const Json&)> take, std::function<void()> callback,
+                std::function<void()> failed) {
     Machine::requestMsg(link, {{"is_trial", trial ? 1 : 0}}, [=](Reply reply) {
-        if (!reply.ok()) return TipMg::showTip(reply.message());
+        if (!reply.ok()) {
+            TipMg::showTip(reply.message());
+            if (failed) failed();
+            return;
+        }
         take(reply.data());
         if (callback) callback();
     });
 }
+
+struct OnlineQuery {
+    AM::OnlinePara para;
+    size_t next = 0;
+    bool changed = false;
+};
+
+void askOnline(const std::shared_ptr<OnlineQuery>& query) {
+    constexpr size_t kBatch = 10;
+    constexpr double kAsksOn = 2;
+    const std::vector<std::string>& ids = query->para.ids;
+    if (query->next >= ids.size()) {
+        if (query->changed && query->para.refresh) query->para.refresh();
+        return;
+    }
+    std::string batch;
+    for (size_t i = 0; i < kBatch && query->next < ids.size(); ++i) batch += (i ? "," : "") + ids[query->next++];
+    Machine::requestMsg("get_online_status", {{"userIds", batch}, {"isBlackHole", int(query->para.isBlackHole)}},
+                        [query](const Reply& reply) {
+                            // Those of a failed batch stay as they are shown; the others follow.
+                            if (!reply.ok())
+                                return void(MainScene::root()->after(kAsksOn, [query] { askOnline(query); }));
+                            if (query->para.update && query->para.update(reply.data()["list"])) query->changed = true;
+                            askOnline(query);
+                        },
+                        {.withAnimi = false});
+}
 }  // namespace
 
 namespace AM {
-void endlessUseSYSkin(bool trial, std::function<void()> callback) {
-    beginMatch("fight_start", trial, takeEndless, std::move(callback));
+void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
+    beginMatch("fight_start", trial, takeEndless, std::move(callback), std::move(failed));
 }
-void surviveUseSYSkin(bool trial, std::function<void()> callback) {
+void surviveUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
     beginMatch(
         "survival_start", trial, [](const Json& data) { PD::surviveSettle_NoviceParam = novice(data); },
-        std::move(callback));
+        std::move(callback), std::move(failed));
 }
 
 void getHappyCoinIncomeList(int page, PageLoaded callback) {
@@ -111,4 +147,23 @@ void reqSkintipsInfo(std::function<void()> callback) {
                         {.withAnimi = bool(callback)});
 }
 void setGuideState(int type) { Machine::requestMsg("setGuide", {{"type", type}}, {}, {.withAnimi = false}); }
+
+void checkUserOnlineState(OnlinePara para) { askOnline(std::make_shared<OnlineQuery>(OnlineQuery{std::move(para)})); }
+
+void reqDevourInfo(Node* node, std::function<void(const Reply&)> callback) {
+    Machine::requestMsg("devour_info", {{"model", "black_hole"}}, alive(node, [callback](const Reply& reply) {
+                            if (reply.ok()) PD::setDevourRankId(reply.data()["seasonInfo"]["id"].integer());
+                            if (callback) callback(reply);
+                        }));
+}
+
+void checkHaveNewMail() {
+    Machine::requestMsg("mail_tips", {},
+                        [](const Reply& reply) {
+                            if (!reply.ok()) printLog(reply.message(), "mail_tips");
+                            else if (reply.data()["mail_tips"].given())
+                                Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+                        },
+                        {.withAnimi = false});
+}
 }  // namespace AM

@@ -2,14 +2,20 @@
 // Requests whose answers several screens share: the start of a match, paged lists, the skin draw, the pet snake.
 
 #include <functional>
+#include <string>
+#include <vector>
 
 #include "engine/io/Json.h"
 #include "src/app/Tools/AM/Loading.h"
 
+class Node;
+class Reply;
+
 namespace AM {
-// Tell the server that a match begins, with or without the skin on trial. `callback` only when it may.
-void endlessUseSYSkin(bool trial, std::function<void()> callback);
-void surviveUseSYSkin(bool trial, std::function<void()> callback);
+// Tell the server that a match begins, with or without the skin on trial. `callback` only when it may; else the player
+// reads why, and `failed` follows.
+void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed = {});
+void surviveUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed = {});
 
 // Paged lists (Loading.h).
 void getHappyCoinIncomeList(int curPage = 1, PageLoaded callback = {});
@@ -22,4 +28,18 @@ void getSoulSnakeData(std::function<void()> callback = {});
 void getSoulSnakeLevelAwardData(std::function<void()> callback = {});
 void reqSkintipsInfo(std::function<void()> callback = {});  // the red dots of the skin house
 void setGuideState(int type);                               // 1 team play, 2 the official account's red dot
+
+// Who of a list is online, ten at a time. `update` gets the rows of each answer and tells whether that changed anything
+// shown; if any did, `refresh` follows at the end.
+struct OnlinePara {
+    std::vector<std::string> ids;
+    std::function<bool(const Json& list)> update;
+    std::function<void()> refresh;
+    bool isBlackHole = false;  // for a room of that mode
+};
+void checkUserOnlineState(OnlinePara para);
+
+// The black-hole mode's season. `callback` gets the answer whatever it is, while `node` is there.
+void reqDevourInfo(Node* node, std::function<void(const Reply&)> callback = {});
+void checkHaveNewMail();  // told as UPDATE_MAIL_RED_POINT
 }  // namespace AM

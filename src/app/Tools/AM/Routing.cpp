@@ -1,20 +1,29 @@
 #include "src/app/Tools/AM/Routing.h"
 
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
+using Func = PD::funcEnums;
 enum Room { team = 1, unknown = 2, tower = 4, devour = 5 };
 constexpr int kMatching = 2;
+constexpr int kFirstSurvivalGuide = 1;
 
+// Later, since the hall is often still being built.
 void toMatch(FightMode mode) {
     PM.fightMode = mode;
-    MainScene::switchLater(MainScene::skip);  // the hall may be building itself
+    MainScene::switchLater(MainScene::skip);
 }
 
-bool isOpen(const char* panel) { return Panels::layer()->child(panel); }  // may be absent
+bool opened(const char* panel) { return Panels::layer() && Panels::layer()->child(panel); }
 
 // False when the player is in no room that can be entered again.
 bool backToRoom() {
@@ -28,24 +37,64 @@ bool backToRoom() {
             return true;
         case tower:
             PD::user.reConnect = true;
-            if (!isOpen("TowerPanel")) Panels::open("TowerPanel", {{"isReconnect", true}});
+            if (!opened("TowerPanel")) Panels::open("TowerPanel", {{"isReconnect", true}});
             return true;
         case devour:
-            PD::user.reConnect = true;
             PM.fightMode = fightMode_devour;
-            if (isOpen("DevourPanel")) toMatch(fightMode_devour);
-            else Panels::open("DevourPanel", {{"isReconnect", true}});
+            PD::user.reConnect = true;
+            Hall::openDevourPanel({.isReconnect = true});
             return true;
         default:
             return false;
     }
+}
+
+// The hall shows the guide of a mode that has just been unlocked before the next match begins.
+bool guideWaits() {
+    auto waits = [](int id) { return PD::getFuncState(id) == PD::funcLockStateEnums::Guide; };
+    const bool food = PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen;
+    return waits(Func::GameEndless) || waits(Func::GameTeam) || waits(Func::GameSurvive) ||
+           (food && waits(Func::ActFood));
+}
+
+// The same challenge once more, in a new room.
+void meleeAgain() {
+    const Json& last = PD::dldChangedData;
+    const bool harder = std::exchange(PD::IsDldNewDifficulty, false);
+    if (last.size() == 0 || harder) return Hall::enterScuffleGame();
+    Machine::requestMsg("big_fight_roomId", {{"aiNum", last["aiNum"]}, {"target", last["winTarget"]}},
+                        [](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            PD::dldChangedData.set("aiIds", reply.data()["aiIds"]);
+                            PD::dldChangedData.set("roomId", reply.data()["roomId"]);
+                            toMatch(fightMode_melee);
+                        });
+}
+
+void playAgain() {
+    const bool survivalGuide = PD::enterSurverGuideState == kFirstSurvivalGuide;
+    if (PM.fightMode == fightMode_no && !survivalGuide) return;
+    if (guideWaits()) {
+        PM.fightMode = fightMode_no;
+        return;
+    }
+    auto again = [](void (*enter)()) {
+        PM.fightMode = fightMode_no;
+        enter();
+    };
+    const FightMode played = PM.fightMode;
+    if (played == fightMode_team) return again([] { Hall::openGroupPanel(); });
+    if (played == fightMode_dj) return again(Hall::enterEndlessGame);
+    if (played == fightMode_survival || survivalGuide) return again(Hall::enterSurviveGame);
+    if (played == fightMode_melee) return again(meleeAgain);
+    if (played == fightMode_baping) toMatch(played);
 }
 }  // namespace
 
 void AM::realNameCallBack() {
     if (PD::user.newPlayer) return toMatch(fightMode_dj);
     if (backToRoom()) return;
-    // The black hole and the tower match players in their own windows.
-    if (PD::user.matchstate == kMatching && !isOpen("DevourPanel") && !isOpen("TowerPanel"))
-        Panels::open("GroupPanel", {{"ispopmatch", true}});
+    if (PD::user.matchstate != kMatching) return playAgain();
+    // Its own lobby goes on with the matching.
+    if (!opened("DevourPanel") && !opened("TowerPanel")) Hall::openGroupPanel({.ispopmatch = true});
 }

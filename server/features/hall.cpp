@@ -1,0 +1,143 @@
+// What the hall asks for when it opens: scores and rank, which entrances are open and which have news, the week of
+// sign-ins, revive cards, the seasons, and what may be tried out before a match.
+
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+constexpr int kSeason = 3, kBlackHoleSeason = 2, kFirstTier = 30101, kBlackHoleTier = 1;
+constexpr int kSignDays = 7, kTrialSkin = 8, kPotential = 1;
+constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
+
+ordered seasonOf(int id, int64_t now) {
+    return {
+        {"seasonId", id}, {"switch", true}, {"startTime", (now - kMonth) / 1000}, {"endTime", (now + kMonth) / 1000}};
+}
+
+ordered refresh(Call& call) {
+    const ordered& endless = call.account["endless"];
+    const int64_t now = call.server.now();
+    const int64_t best = numberOf(endless, "best"), survival = numberOf(call.account["survival"], "best");
+    const int64_t paid = numberOf(call.account["recharge"], "total");
+    return ok({{"new_fans", 0},
+               {"endlessMaxLen", best},
+               {"liveMaxScore", survival},
+               {"endless_play", numberOf(endless, "played")},
+               {"food", {{"status", 0}, {"start", "2026-01-01"}, {"end", "2036-01-01"}}},
+               {"newAvatarTips", 0},
+               {"inviteActivity", {{"status", 1}}},
+               {"match",
+                {{"rank",
+                  {{"id", numberOf(call.account["team"], "tier", kFirstTier)},
+                   {"star", numberOf(call.account["team"], "star", 1)}}}}},
+               {"blackHole", seasonOf(kBlackHoleSeason, now)},
+               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
+               {"treasure", ordered::array()},
+               {"carnivalTips", false},
+               {"divinationAct", {{"stage", 1}, {"tips", false}, {"popup", 1}}},
+               {"lotteryTips", true},
+               {"endlessDailyReward", 0},
+               {"liveDailyReward", 0},
+               {"firGiftPopup", 1},
+               {"noviceRemain", {{"switch", true}, {"tips", true}, {"dailyPopup", 1}}},
+               {"star_status", 0},
+               {"skin_lottery", {{"status", 1}, {"show", 0}}},
+               {"lengthAct", {{"status", 0}}},
+               {"skinTips", {{"theme", false}, {"skin", false}, {"killSkin", false}, {"pendant", false}}},
+               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
+               {"vvip", {{"lv", paid > 0 ? 1 : 0}, {"amount", paid}, {"tips", false}}},
+               {"fineFoodPopup", 1},
+               {"zqAct", {{"switch", false}, {"tips", false}, {"dailyPopup", 1}}},
+               {"act_popup_show", 0},
+               {"vipRewardTips", false},
+               {"snake_feed", {{"tips", 0}}},
+               {"socialAchievementTips", false},
+               {"friendRelationApplyTips", false},
+               {"yi_yuan", {{"status", 1}, {"tips", 0}, {"popup", false}, {"unlock", true}, {"surplus", 0}}},
+               {"luckLottery", {{"status", 1}, {"popupStatus", 0}}}});
+}
+
+// --- The sign-in: seven days, then over again. The last one brings a skin.
+ordered signIndex(Call& call) {
+    enum Reward { coins = 1, diamonds, skin };
+    const ordered& sign = call.account["sign"];
+    const bool today = numberOf(sign, "day") == gameDay(call.server.now());
+    const int64_t claimed = today ? numberOf(sign, "claimed") : 0;
+    const int64_t done = numberOf(sign, "days") % kSignDays;  // before today's, or with it once it is claimed
+    const int64_t current = claimed ? (done + kSignDays - 1) % kSignDays : done;
+    ordered days = ordered::array();
+    for (int day = 0; day < kSignDays; ++day) {
+        ordered reward = day == kSignDays - 1 ? ordered{{"type", int(skin)}, {"val", kTrialSkin}}
+                         : day % 3 == 2       ? ordered{{"type", int(diamonds)}, {"val", 10 * (day + 1)}}
+                                              : ordered{{"type", int(coins)}, {"val", 200 * (day + 1)}};
+        days.push_back({{"num", day + 1},
+                        {"today", day == current ? 1 : 0},
+                        {"status", day < current    ? 2
+                                   : day == current ? claimed
+                                                    : 0},
+                        {"video", day == kSignDays - 1 ? 0 : 1},
+                        {"reward", {reward}}});
+    }
+    return ok({{"status", 1}, {"today_status", claimed}, {"reward_multiple", 2}, {"sign", days}});
+}
+
+// --- Revive cards: one a day for an advert, others for diamonds or money
+ordered reviveCards(Call&) {
+    auto offer = [](int id, int type, const char* limit, int cost) {
+        return ordered{{"id", id},       {"type", type},     {"isOpen", "1"},
+                       {"limit", limit}, {"exchangeNum", 0}, {"exchangeTime", 0},
+                       {"cd", "3600"},   {"cost", cost},     {"reward", {{{"id", int(Item::reviveCard)}, {"num", 1}}}}};
+    };
+    return ok({offer(1, 1, "3", 0), offer(2, 2, "-1", 60), offer(3, 3, "-1", 6)});
+}
+
+// --- Before a match
+ordered endlessTrial(Call& call) {
+    return ok({{"matchId", call.accid + "_" + std::to_string(call.server.now())},
+               {"trialSkinId", kTrialSkin},
+               {"skinIds", {2, 3, 5, kTrialSkin}},
+               {"attrs", {1, 2, 3, 4}},
+               {"attrIds", {kPotential}},
+               {"trialAdd", ordered::array()},
+               {"skinLv", 1},
+               {"skinAdd", ordered::array()},
+               {"themeAdd", ordered::array()},
+               {"familyAdd", ordered::array()}});
+}
+
+ordered survivalTrial(Call& call) {
+    return ok({{"matchId", call.accid + "_" + std::to_string(call.server.now())},
+               {"isTrialPopup", 1},
+               {"trialSkinId", 0},
+               {"skinId", kTrialSkin},
+               {"helmetNum", 1},
+               {"skillPackNum", 3},
+               {"skinLv", 1}});
+}
+
+Feature hall("hall", [](Replies& on) {
+    on.newAccount([](ordered& account) {
+        account["sign"] = {{"day", 0}, {"days", 0}, {"claimed", 0}};
+        account["team"] = {{"tier", kFirstTier}, {"star", 1}};
+    });
+    on.link("refresh_hall", refresh);
+    on.link("sign_index", signIndex);
+    on.link("getConf", reviveCards);
+    on.link("mail_tips", [](Call&) { return ok({{"mail_tips", false}}); });
+    on.link("git_packet", [](Call&) { return ok({{"list", ordered::array()}}); });
+    on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "0"}}); });
+    on.link("devour_info", [](Call& call) {
+        ordered season = seasonOf(kBlackHoleSeason, call.server.now());
+        season["seasonInfo"] = {{"id", kBlackHoleTier}, {"star", 0}};
+        return ok(season);
+    });
+    on.link("match_get", [](Call& call) { return ok(seasonOf(kSeason, call.server.now())); });
+    on.link("get_match_reward", [](Call&) { return ok({{"matchStage", kSeason}, {"rankAward", ordered::array()}}); });
+    on.link("endlessSkinShiyong", endlessTrial);
+    on.link("surviveSkinShiyong", survivalTrial);
+    on.link("survival_start", [](Call& call) {
+        const int64_t played = numberOf(call.account["survival"], "played");
+        return ok({{"isNew", played == 0 ? 1 : 0}, {"totalPlay", played}});
+    });
+});
+}  // namespace

@@ -1,0 +1,81 @@
+#pragma once
+// The hall, where the player stands between matches: who one is and what one owns, the ways into each mode, and the
+// entrances to everything else. Each time it is built anew; what must last is the player's data (PD).
+//
+// Its parts stand in src/app/Panel/hall/: rows of entrances and modes, the locks on them, what the server tells, and
+// the windows that open by themselves. Those windows and most features' own stand in the node `popPanel`
+// (Panels::open).
+
+#include "src/app/Panel/hall/ButtonBar.h"
+#include "src/app/Panel/hall/Locks.h"
+#include "src/app/Panel/hall/PopQueue.h"
+#include "src/app/Panel/hall/Refresh.h"
+#include "src/app/Panel/hall/ReviveCards.h"
+#include "src/app/Panel/hall/SkinOnShow.h"
+#include "src/app/PanelTools/BaseGame.h"
+
+class Skeleton;
+struct BarEntrance;
+struct Entrance;
+struct ModeButton;
+
+class HallPanel : public BaseGame {
+public:
+    HallPanel();
+    static HallPanel* current();  // null outside the hall
+    void onEnter() override;
+    void onExit() override;
+    void keyPressed() override {}
+    bool keyReleased(bool isSup = false) override;
+
+    // --- For features that change an entrance of theirs
+    ByName bg{nullptr};                                                      // the hall's nodes
+    ByName button(const char* name) const { return ByName(bg.node(name)); }  // what stands on one
+    ButtonBar bar;                                                           // lower right
+    void sortBtns();  // the entrances at the right, after one was shown or hidden
+    void refushHall() { refresh.refushHall(); }
+    PopQueue pops{*this};
+    Locks locks{*this};
+
+    // --- For the hall's own parts
+    void shield(bool on);                         // nothing takes a touch, until as often taken away
+    const ModeButton* mode(int function) const;   // null for a function that is no mode
+    Skeleton* art(const ModeButton& mode) const;  // a mode's animation
+    void setDailyRewards(int endless, int live);  // 1: something can be claimed
+    bool haveShowPopAward = false;                // ... and its window has been queued
+    void showDay7();
+    void countOneYuan(int64_t seconds);
+
+private:
+    // The shell
+    void initHall();
+    void listenMsg();
+    void everySecond();
+    void takeSettings(const Json& told);
+    void flyBox();
+
+    // The view
+    void showHall();
+    void fitScreen();
+    void showHeader();
+    void showHead();
+    void showHeadBox();
+    void showFriendDot();
+    void showModes();
+    void showEntrances();
+    void showBar();
+    void openEntrance(const Entrance& entrance);
+    void showLenBox();
+    void queuePosters();
+    void appear();
+    void showVipPrivilege();
+    void updateMoreBtnShow();
+
+    Refresh refresh{*this};
+    ReviveCards reviveCards{*this};
+    SkinOnShow skin{*this};
+    int timeDay_ = 0;  // of the month, as last seen; 0: not yet
+    int endlessDailyReward_ = 0, liveDailyReward_ = 0;
+    int oneYuanTimer_ = 0, shields_ = 0, familyDot_ = 0;
+    bool day7Told_ = false;
+};

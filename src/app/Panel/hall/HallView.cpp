@@ -1,0 +1,318 @@
+// HallPanel: how the hall is built, from the background to the windows that are due.
+
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Skeleton.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
+#include "src/app/Panel/hall/Entrances.h"
+#include "src/app/Panel/hall/Modes.h"
+#include "src/app/Panel/hall/Texts.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Panel/red/RedMgr.h"
+#include "src/app/Panel/sign/SignDataMg.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Player/Catalogues.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Player/User.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPopLayer = 100;
+constexpr double kHeadSize = 74, kFadesIn = 0.5, kGuard = 0.5, kPressed = 0.1;
+constexpr int kOldPlayersFirst = 2;  // the identity check does not meet a new player before the first match
+
+// Groups and the edges that they keep to.
+constexpr struct {
+    const char* node;
+    Vec2 edge;
+} kGroups[] = {{"funcUp", {1, 1}},           {"head", {-1, 1}},
+               {"skin", {-0.5, 0}},          {"Panel_right", {1, 0}},
+               {"funcUp/btn_gzyl", {-2, 1}}, {"funcUp/btn_vipPrivilege", {-2, 0}},
+               {"rightBottom", {1, -1}},     {"leftBottom", {-1, -1}},
+               {"btn_lenBox", {-1, 0}},      {"possPortNode", {-1, 0}},
+               {"Image_zdy_task", {-1, -1}}};
+
+// Columns of five, from the upper right.
+constexpr double kColumnX = 1257, kColumnY = 580, kAcross = 110, kDown = 100;
+constexpr int kColumn = 5;
+constexpr double kFromColumns = 66;  // from the last column's middle to the modes
+
+// One after the other, at each opening.
+constexpr double kAppears = 0.28, kNextAppears = 0.025;
+}  // namespace
+
+void HallPanel::showHall() {
+    pops.checkMoneyPoster();
+    load("hall/hall.csb");
+    auto* popPanel = add<Node>();
+    popPanel->setName("popPanel");
+    popPanel->setAnchor({0, 0});
+    popPanel->setSize(Stage::size());
+    popPanel->setOrder(kPopLayer);
+    bg = ByName(view()->child("bg"));
+    fitScreen();
+    showHeader();
+    skin.updateSkin();
+    showModes();
+    showEntrances();
+    showBar();
+    appear();
+
+    const bool checksIdentity =
+        PD::user.realName_popup != kOldPlayersFirst || PM.isFinishPanelToHall || PD::user.oldPlayer;
+    if (checksIdentity) refresh.requestReadName();
+    SignDataMg::requestData();
+    refushHall();
+    sortBtns();
+    if (!std::exchange(PD::user.fromLogin, false)) AM::checkHaveNewMail();
+    else if (std::exchange(PD::user.mailTip, false)) Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+    if (Ref<BaseGame> news = Panels::create("PushUserMesPanel")) addChild(news);
+    AM::getBagGiftList();
+    locks.addButtonLock();
+    after(0, PD::notifyFuncState);
+    queuePosters();
+    reviveCards.initReviveCard();
+}
+
+void HallPanel::fitScreen() {
+    if (Node* cover = view()->child("swallowTouch")) AM::setSize(cover);
+    for (const char* background : {"bgImg", "bgxia"}) AM::fitBg(bg.node(background));
+    for (const auto& group : kGroups) AM::setPos(bg.node(group.node), group.edge);
+    if (Node* ground = bg.node("bgxia")) ground->setY(-Stage::gap().height);
+    for (auto [place, file] : {std::pair{"ani_bg", "spine/hall/bg"}, {"ani_tower", "spine/hall/tower"}}) {
+        if (Skeleton* scenery = AM::addSpine(bg.node(place), file, {.pos = Vec2{}})) {
+            scenery->setOpacity(0);
+            scenery->run(Act::fadeIn(kFadesIn));
+        }
+    }
+}
+
+void HallPanel::showHeader() {
+    bg.setText("head/name", AM::fmtStrByte(PD::user.nick));
+    bg.setText("funcUp/coin/num", PD::user.coin_str);
+    bg.setText("funcUp/diamond/num", PD::user.diamond_str);
+    showHead();
+    showHeadBox();
+    bg.onTap("head/head", [] { AM::openUserInfoPanel(""); });
+    showFriendDot();
+    button("btn_bag").setVisible("Image_newState", BD::GetBackPackItemLimit());
+    for (const Entrance& corner : kCorners)
+        bg.onTap(
+            corner.node, [this, &corner] { openEntrance(corner); }, corner.guarded ? kGuard : 0);
+}
+
+void HallPanel::showHead() {
+    AM::addHead(bg.node("head/head"), PD::user.headUrl, {.isClip = true, .clipSize = kHeadSize});
+}
+
+void HallPanel::showHeadBox() { AM::addHeadBox(bg.node("head/head"), PD::user.picFrameId, kHeadSize); }
+
+void HallPanel::showFriendDot() {
+    button("btn_friend").setVisible("Image_newState", PD::user.hasNewFans || PD::user.hasShareReward);
+}
+
+// --- Modes
+const ModeButton* HallPanel::mode(int function) const {
+    const ModeButton* found = nullptr;
+    for (const ModeButton& mode : kModes) {
+        if (mode.function != function) continue;
+        found = &mode;
+        if (Node* button = bg.node(mode.button); button && button->visible()) break;
+    }
+    return found;
+}
+
+Skeleton* HallPanel::art(const ModeButton& mode) const {
+    Node* place = button(mode.button).node(mode.art);
+    return place && !place->children().empty() ? dynamic_cast<Skeleton*>(place->children().front().get()) : nullptr;
+}
+
+void HallPanel::showModes() {
+    for (const ModeButton& mode : kModes) {
+        Node* button = bg.node(mode.button);
+        if (!button) continue;
+        AM::addSpine(button->child(mode.art), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
+        button->onClick([&mode] {
+            if (mode.silentWhileLocked && Hall::isButtonLock(mode.function)) return;
+            AM::playSound(TM::CLICK_BUT);
+            if (mode.dot) Machine::pageDot(mode.dot, GPD::TYPE_CLICK, mode.material);
+            mode.enter();
+        });
+    }
+    if (Node* more = bg.maybe("modeMore")) more->onClick([] { Panels::open("MorePanel"); });
+
+    const std::string season = LG::hallTip::di + std::to_string(PD::matchStage) + LG::hallTip::saiji;
+    for (const char* team : {"modeZd", "modeZd_big"}) button(team).setText("saiji_num", season);
+    AM::reqDevourInfo(this, [this](const Reply& reply) {
+        if (reply.ok()) bg.setText("devour_saiji_num", AM::fill(LG::devourSeason, {reply.data()["seasonId"]}));
+    });
+    showLenBox();
+}
+
+void HallPanel::showLenBox() {
+    Node* box = bg.node("btn_lenBox");
+    if (!box) return;
+    box->run(
+        Act::forever(Act::sequence({Act::moveBy(0.5, {0, 20}), Act::moveBy(1, {0, -40}), Act::moveBy(0.5, {0, 20})})));
+    if (Skeleton* chest = AM::addSpine(box, "spine/hall/lenBox")) {
+        chest->setName("lenBoxEff");
+        chest->setOrder(-1);
+        chest->setOpacity(0);
+        chest->run(Act::fadeIn(kFadesIn));
+    }
+    bg.onTap(
+        "btn_lenBox",
+        [this] {
+            Panels::open("LenRewardPanel", {{"endlessState", endlessDailyReward_}, {"surviveState", liveDailyReward_}});
+        },
+        kGuard);
+}
+
+void HallPanel::setDailyRewards(int endless, int live) {
+    endlessDailyReward_ = endless;
+    liveDailyReward_ = live;
+    AM::playSpine(button("btn_lenBox").node<Skeleton>("lenBoxEff"),
+                  {.playName = endless == 1 || live == 1 ? "animation1" : "animation0"});
+}
+
+// --- Entrances
+void HallPanel::openEntrance(const Entrance& entrance) {
+    if (entrance.lock && Hall::isButtonLock(entrance.lock)) return;
+    if (entrance.dot) Machine::pageDot(entrance.dot, GPD::TYPE_CLICK);
+    if (entrance.open) entrance.open(*this);
+    else Panels::open(entrance.panel, entrance.para ? entrance.para() : Json());
+}
+
+void HallPanel::showEntrances() {
+    constexpr int kVipPage = 1600000;
+    for (const Entrance& entrance : kEntrances) {
+        if (entrance.shown) bg.setVisible(entrance.node, entrance.shown());
+        bg.onTap(
+            entrance.node, [this, &entrance] { openEntrance(entrance); }, entrance.guarded ? kGuard : 0);
+    }
+    if (bg.node("btn_vipFreeAd")->visible()) Machine::pageDot(kVipPage, GPD::TYPE_SHOW);
+    button("btn_newPeopleReward").setVisible("redpoint", newPeopleRedPoint());
+    if (const int look = day7Variant(); look > 1) {
+        Node* button = bg.node("btn_7day");
+        if (Node* usual = button->child("spineEff")) usual->remove();
+        if (Skeleton* icon = AM::addSpine(button, "spine/hall/icon_qitian_" + std::to_string(look))) {
+            icon->setName("spineEff");
+            icon->setOrder(-1);
+        }
+    }
+    updateMoreBtnShow();
+}
+
+void HallPanel::showBar() {
+    bar.build(bg.node("rightBottom/Image_bg"));
+    for (const BarEntrance& one : kBarEntrances) {
+        Node* button = bar.addRBBtn(one.tag);
+        if (!button) continue;
+        button->setName(one.name);
+        const ByName parts(button);
+        parts.setText("text", one.text);
+        if (Skeleton* icon = AM::addSpine(button, one.icon, {.pos = parts.node("Node_lock")->position()})) {
+            icon->setName("spineEff");
+            icon->setOrder(-1);
+        }
+        bg.onTap(
+            one.name, [this, &one] { openEntrance(one.way); }, kGuard);
+    }
+    if (Node* family = bar.getRBBtnBytag(ButtonBar::family))
+        familyDot_ = RedMgr::Register(RedMgr::ID_100301, family->find("redpoint"));
+
+    bg.setVisible("leftBottom", PM.openChat);
+    if (Ref<BaseGame> chat = Panels::create("ChatEntrance")) bg.node("leftBottom")->addChild(chat);
+    Node* pass = bg.node("possPortNode");
+    pass->setX(pass->x() + Stage::safeArea().x);
+    if (!PD::passCheckConfig.onoff) return;
+    if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);
+}
+
+// The modes stand beside them, however many there are.
+void HallPanel::sortBtns() {
+    int place = 0;
+    for (const Ref<Node>& button : bg.node("Panel_right")->children()) {
+        if (!button->visible()) continue;
+        button->setPosition({kColumnX - kAcross * (place / kColumn), kColumnY - kDown * (place % kColumn)});
+        ++place;
+    }
+    const int columns = std::max(1, (place + kColumn - 1) / kColumn);
+    bg.node("modes")->setX(kColumnX - kAcross * (columns - 1) - kFromColumns + Stage::gap().width);
+}
+
+void HallPanel::updateMoreBtnShow() {
+    bg.setVisible("btn_moreGame",
+                  PD::moreGameData["show_status"].integer() == 1 && PD::moreGameData["games"].size() > 0);
+    sortBtns();
+}
+
+void HallPanel::showDay7() {
+    constexpr int kDay7Page = 1510001;
+    bg.setVisible("btn_7day", PD::day7Icon.onoff);
+    button("btn_7day").setVisible("redpoint", PD::day7Icon.tips);
+    sortBtns();
+    if (PD::day7Icon.onoff && !std::exchange(day7Told_, true)) Machine::pageDot(kDay7Page, GPD::TYPE_SHOW);
+}
+
+void HallPanel::countOneYuan(int64_t seconds) {
+    cancel(oneYuanTimer_);
+    button("btn_oneYuan").setVisible("timeBg", true);
+    auto tell = [this](int64_t left) { button("btn_oneYuan").setText("timeText", AM::fmTime2(double(left))); };
+    tell(seconds);
+    oneYuanTimer_ = every(1, [this, tell, left = seconds](double) mutable {
+        tell(std::max<int64_t>(0, --left));
+        if (left > 0) return;
+        button("btn_oneYuan").setVisible("timeBg", false);
+        cancel(std::exchange(oneYuanTimer_, 0));
+    });
+}
+
+void HallPanel::showVipPrivilege() {
+    const Json& level = PD::VIPConfigInfo;
+    const bool there = level.isObject() && level.size() > 0;
+    bg.setVisible("funcUp/btn_vipPrivilege", there);
+    if (!there) return;
+    PD::setVIPIcon(bg.node("funcUp/btn_vipPrivilege/icon"), int(level["lv"].integer()));
+    button("btn_vipPrivilege").setVisible("redpoint", level["tips"].flag());
+}
+
+// Of the activities that have one, so often a day, at the first opening after the login.
+void HallPanel::queuePosters() {
+    if (std::exchange(PD::actShow_propRegister, true)) return;
+    static const std::map<int, int> kPosters{
+        {16, Pop::NishangTurntable}, {17, Pop::NishangLCLX}, {24, Pop::NewYear}};  // by the kind of activity
+    for (const auto& [actType, poster] : PD::actShow_propList) {
+        auto pop = kPosters.find(actType);
+        if (pop != kPosters.end() && poster.popupCur < poster.popupMax) pops.addPopQueueLayer(pop->second);
+    }
+}
+
+void HallPanel::appear() {
+    double delay = 0;
+    auto pop = [&delay](Node* node) {
+        if (!node || !node->visible()) return;
+        node->setScale(0);
+        node->run(Act::sequence({Act::wait(delay), Act::ease(Ease::backOut, Act::scaleTo(kAppears, 1))}));
+        delay += kNextAppears;
+    };
+    for (const char* group : {"modes", "Panel_right", "rightBottom/Image_bg"}) {
+        for (const Ref<Node>& button : bg.node(group)->children()) pop(button);
+    }
+}

@@ -1,0 +1,172 @@
+#include "src/app/Panel/hall/Locks.h"
+
+#include "engine/scene/Action.h"
+#include "engine/text/Text.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Panel/hall/Entrances.h"
+#include "src/app/Panel/hall/Modes.h"
+#include "src/app/Panel/hall/Texts.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+using Func = PD::funcEnums;
+using State = PD::funcLockStateEnums;
+constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74};
+constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 24;
+constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
+constexpr double kTipAbove = 40;
+constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
+constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
+
+Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); }
+
+bool foodRuns() { return PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen; }
+
+void setShown(const Node& button, const char* part, bool on) {
+    if (Node* found = button.find(part)) found->setVisible(on);
+}
+}  // namespace
+
+void Locks::addButtonLock() {
+    for (const Entrance& one : kEntrances) {
+        if (one.lock) lockBtnEnums_[one.lock] = hall_.bg.node(one.node);
+    }
+    for (const BarEntrance& one : kBarEntrances) {
+        if (one.way.lock) lockBtnEnums_[one.way.lock] = hall_.bar.getRBBtnBytag(one.tag);
+    }
+    lockBtnEnums_[Func::FAMILY] = hall_.bar.getRBBtnBytag(ButtonBar::family);
+    lockBtnEnums_[Func::ActSkinHouse] = hall_.bg.node("btn_change_skin");
+}
+
+void Locks::updateLockState(int id) {
+    const int state = PD::getFuncState(id);
+    if (id == Func::GameEndless && state == State::Locked) return PD::setFuncState(id, State::Guide);
+    if (const ModeButton* mode = hall_.mode(id)) return updateMode(*mode, state);
+    auto button = lockBtnEnums_.find(id);
+    if (button != lockBtnEnums_.end() && button->second) updateEntrance(id, *button->second, state);
+}
+
+// --- Modes
+void Locks::updateMode(const ModeButton& mode, int state) {
+    if (mode.function == Func::ActFood && !foodRuns()) return;
+    if (state == State::Locked) return lock(mode);
+    if (state == State::Guide && mode.pop) {
+        lock(mode);
+        hall_.pops.addPopQueueLayer(mode.pop);
+    }
+    if ((state == State::FirstIn || state == State::End) && !unlock(mode.function)) brighten(mode);
+}
+
+void Locks::lock(const ModeButton& mode) {
+    Node* button = hall_.bg.node(mode.button);
+    button->setTint(kDark);
+    AM::stopSpineFrame(hall_.art(mode), 0, mode.clip);
+    const std::string condition = PD::getFuncLockTip(mode.function);
+    Node* padlock = button->parent()->child(mode.padlock);
+    if (padlock) {
+        if (auto* tip = padlock->find<Text>(kTip)) tip->setText(condition);
+        return;
+    }
+    padlock = AM::addSpine(button->parent(), kPadlock,
+                           {.pos = button->position() + Vec2{0, kPadlockUp}, .loop = false, .donotPlay = true});
+    if (!padlock) return;
+    padlock->setName(mode.padlock);
+    padlock->setScale(kPadlockScale);
+    auto* tip = padlock->add<Text>(condition, kTipFont, kCondition);
+    tip->setName(kTip);
+    tip->setPosition({0, -kTipDown});
+}
+
+void Locks::brighten(const ModeButton& mode) {
+    hall_.bg.node(mode.button)->setTint(kBright);
+    AM::playSpine(hall_.art(mode), {.playName = mode.clip});
+}
+
+bool Locks::unlock(int id) {
+    const ModeButton& mode = *hall_.mode(id);
+    Node* button = hall_.bg.node(mode.button);
+    auto* padlock = dynamic_cast<Skeleton*>(button->parent()->child(mode.padlock));
+    if (!padlock) return false;
+    padlock->setName("");  // it springs once
+    if (Node* tip = padlock->child(kTip)) tip->remove();
+    hall_.shield(true);
+    hall_.after(kLightComesBack, [this, &mode] { brighten(mode); });
+    AM::playSpine(padlock, {.loop = false, .autoRemove = true, .func = [this, &mode] {
+                                hall_.shield(false);
+                                if (mode.pop) showGuide(mode);
+                            }});
+    return true;
+}
+
+// The endless mode is everybody's first: its guide leaves no other way.
+void Locks::showGuide(const ModeButton& mode) {
+    Node* button = hall_.bg.node(mode.button);
+    const bool forced = mode.function == Func::GameEndless;
+    GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
+    guide.createWidget = [button, forced] {
+        Ref<Node> copy = button->clone(forced);
+        copy->setAnchor({0.5, 0.5});
+        copy->setScale(1);
+        return copy;
+    };
+    guide.closeCallback = [this, &mode](bool inWidget) { guided(mode, inWidget); };
+    GameGuidePanel* shown = AM::createGuide(std::move(guide));
+    if (!shown) return;
+    shown->setName(mode.guide);
+    if (forced) button->setVisible(false);
+    if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_SHOW);
+}
+
+void Locks::guided(const ModeButton& mode, bool inWidget) {
+    hall_.bg.setVisible(mode.button, true);
+    PD::setFuncState(mode.function, State::FirstIn);
+    if (!inWidget) return AM::showNextPop();
+    if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_CLICK);
+}
+
+// --- Other entrances
+void Locks::updateEntrance(int id, Node& button, int state) {
+    if (id == Func::ActSkinHouse && state <= State::Guide)
+        return;  // it has no lock, and its guide waits for its moment
+    const bool locked = state == State::Locked;
+    setShown(button, "Image_new", state == State::FirstIn);
+    setShown(button, "lock", locked);
+    setShown(button, "Panel_redp", state > State::Guide);
+    if (auto* icon = button.find<Skeleton>("spineEff")) {
+        icon->setTint(locked ? kDark : kBright);
+        locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
+    }
+    if (state != State::Guide) return;
+    AM::addSpine(button.find("Node_lock"), kSprings,
+                 {.playName = "suo", .loop = false, .autoRemove = true, .func = [id] {
+                      if (PD::getFuncState(id) == State::Guide) PD::setFuncState(id, State::FirstIn);
+                  }});
+}
+
+void Locks::checkSkinHouseGuide() {
+    const bool calm = hall_.pops.empty() && Panels::layer()->children().empty() && !hall_.child(kSkinGuide);
+    if (calm && PD::getFuncState(Func::ActSkinHouse) == State::Guide) lockGuide();
+}
+
+void Locks::lockGuide() {
+    Node* button = lockBtnEnums_[Func::ActSkinHouse];
+    const Vec2 at = middle(*button);
+    GameGuidePanel* guide =
+        AM::createGuide({.parent = &hall_,
+                         .pos = at,
+                         .createWidget = [button] { return button->clone(); },
+                         .closeCallback = [](bool) { PD::setFuncState(Func::ActSkinHouse, State::FirstIn); },
+                         .tipStr = LG::hallData::tip,
+                         .tipPos = at + Vec2{0, kTipAbove}});
+    if (guide) guide->setName(kSkinGuide);
+}

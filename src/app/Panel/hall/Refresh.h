@@ -1,0 +1,21 @@
+#pragma once
+// What the hall asks the server for at each opening and at each new day: scores, rank, which entrances are open, red
+// dots, and the windows that are due.
+
+#include "engine/io/Json.h"
+
+class HallPanel;
+
+class Refresh {
+public:
+    explicit Refresh(HallPanel& hall) : hall_(hall) {}
+    void refushHall();
+    void updateSignState();
+    void requestReadName();  // who has not proved their identity does so first; then the routing goes on
+
+private:
+    void take(const Json& data);
+    void askAgain(double later);
+
+    HallPanel& hall_;
+};

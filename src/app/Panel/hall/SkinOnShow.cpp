@@ -1,0 +1,68 @@
+#include "src/app/Panel/hall/SkinOnShow.h"
+
+#include "engine/base/Clock.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
+
+namespace {
+constexpr const char* kStage = "skin/taizi/ani_snack";
+constexpr int64_t kFirstSkin = 1;
+constexpr int kSnakeSkin = 1;  // the kind, for the server
+
+// The first number tells of the hall: 0 for a body that moves.
+bool standsStill() {
+    const SkinClient* row = GD::skinClient[PD::user.skinID];
+    const auto places = AM::splitStrI(row ? row->more["bodyMovepram"].text() : "");
+    return !places.empty() && places.front().value_or(0) != 0;
+}
+}  // namespace
+
+void SkinOnShow::updateSkin() {
+    AM::showSnake({.parent = hall_.bg.node(kStage),
+                   .skinID = PD::user.skinID,
+                   .pos = {0, 104},
+                   .scale = 1.6,
+                   .countScale = 1.4,
+                   .headScale = 1.1,
+                   .stop = standsStill(),
+                   .pendantID = PD::user.pendantID});
+    updateLimitSkin();
+}
+
+void SkinOnShow::updatePendant() { AM::showPendant(hall_.bg.node(kStage), PD::user.pendantID); }
+
+void SkinOnShow::updateLimitSkin() {
+    hall_.cancel(std::exchange(skinAction_, 0));
+    if (PD::getSkinIsLimit(PD::user.skinID) == PD::skinType::permanent) return;
+    Machine::requestMsg("fight_list", {}, alive(&hall_, [this](const Reply& reply) {
+                            if (reply.ok()) {
+                                PD::clearSkinDatas();
+                                PD::addSkinList(reply.data()["list"], "hall");
+                            }
+                            watch();
+                        }));
+}
+
+void SkinOnShow::watch() {
+    auto owned = PD::skinDatas.find(PD::user.skinID);
+    if (owned == PD::skinDatas.end()) return reset();
+    if (owned->second.overTimestamp == 0) return;
+    const int64_t left = owned->second.overTimestamp - Clock::seconds();
+    if (left <= 0) return reset();
+    hall_.cancel(skinAction_);
+    skinAction_ = hall_.after(double(left), [this] { reset(); });
+}
+
+void SkinOnShow::reset() {
+    skinAction_ = 0;
+    Machine::requestMsg("set_skin", {{"skinId", kFirstSkin}, {"type", kSnakeSkin}}, [](const Reply& reply) {
+        if (reply.ok()) PD::setSkinID(kFirstSkin);
+        else TipMg::showTip(reply.message());
+    });
+}

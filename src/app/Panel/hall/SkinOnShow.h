@@ -1,0 +1,19 @@
+#pragma once
+// The player's own snake in the middle of the hall. A skin that was lent for a time is taken off when the time is over.
+
+class HallPanel;
+
+class SkinOnShow {
+public:
+    explicit SkinOnShow(HallPanel& hall) : hall_(hall) {}
+    void updateSkin();
+    void updatePendant();
+
+private:
+    void updateLimitSkin();  // is it still the player's?
+    void watch();
+    void reset();
+
+    HallPanel& hall_;
+    int skinAction_ = 0;  // waits for the end of the time
+};

@@ -1,0 +1,19 @@
+#pragma once
+// LG: what the hall says.
+
+#include "src/app/Tools/Languages.h"
+
+namespace LG {
+inline constexpr Words hightestScore = "最高纪录 ";
+inline constexpr Words SCRankingReward = "狂欢排行奖励";
+inline constexpr Words devourSeason = "第%s赛季";
+
+namespace hallTip {
+inline constexpr Words yuePMJL = "无尽月榜奖励", zhouPMJL = "无尽周榜奖励", riPMJL = "无尽日榜奖励";
+inline constexpr Words di = "第", saiji = "赛季";
+}  // namespace hallTip
+
+namespace hallData {
+inline constexpr Words tip = "新皮肤到手啦，快来皮肤屋换上吧！";
+}
+}  // namespace LG

@@ -1,0 +1,178 @@
+// Where tasks and skins lead.
+
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+using Func = PD::funcEnums;
+enum Way {  // as `getWay` of a skin's row numbers them
+    blindBox,
+    lengthReward,
+    moonPalace,
+    seasonPass,
+    wishPool,
+    foodFarm,
+    turntable,
+    recharge,
+    adFreeVip,
+    chest,
+    oneYuan,
+    rankBoard,
+    newYear,
+    blackMarket,
+    streamerCode,
+    signIn,
+    lengthActivity,
+    events,
+};
+enum ActivityPage { themedTurntable = 16, themedRecharge = 17, newYearPage = 24, blackMarketPage = 25 };
+constexpr int kBlindBoxTheme = 1008, kFans = 2, kGoldDraw = -1;
+constexpr int kSurvivalTab = 2, kRunning = 1;
+constexpr int kStreamerCode = 1616001;
+
+bool inHall() { return MainScene::panel(MainScene::hall) != nullptr; }
+
+// A window, where its activity runs.
+void openIf(bool open, const char* panel, const Json& para = {}) {
+    open ? void(Panels::open(panel, para)) : TipMg::showTip(LG::activityNotOpen);
+}
+
+void openActivity(int actType) {
+    const Activity* activity = PD::getActivityByTypeData2(actType);
+    openIf(activity && activity->onoff, "ActCenterPanel", {{"selType", actType}});
+}
+
+// 32: on board 7 the third scope and the second period. 41 to 43: the periods of board 8.
+void openBoard(int code) {
+    const int scope = code / 10, period = code % 10;
+    if (scope >= 1 && scope <= 3 && (period == 1 || period == 2))
+        Panels::open("RankPanel", {{"board", 7}, {"scope", scope}, {"period", period}});
+    else if (scope == 4 && period >= 1 && period <= 3)
+        Panels::open("RankPanel", {{"board", 8}, {"scope", 2}, {"period", period}});
+}
+
+void openBlindBox(int64_t skinId) {
+    const Item* item = GD::items[skinId];
+    if (item && GD::skinClient[skinId] && item->theme > 0) Panels::open("ManghePanel", {{"themeID", item->theme}});
+}
+
+void openCodeInput() {
+    if (!PD::showExchangeCodeBtn) return;
+    Panels::open("ExchangeCodeInput");
+    Machine::pageDot(kStreamerCode, GPD::TYPE_CLICK);
+    TipMg::showTip(LG::getByCode);
+}
+}  // namespace
+
+namespace AM {
+void jumpPanel(const Json& type, Node* parentNode) {
+    enum Target { ownPage = 17, shop = 20 };
+    const int target = int(type.integer());
+    if (target == ownPage) return openUserInfoPanel("");
+    if (target == shop) {
+        if (Ref<BaseGame> panel = parentNode ? Panels::create("ShopPanel") : nullptr) parentNode->addChild(panel);
+        return;
+    }
+    if (!inHall()) return;
+    switch (target) {
+        case 6:
+        case 8:
+        case 10:
+            return Hall::enterEndlessGame();
+        case 7:
+        case 9:
+        case 11:
+            return Hall::enterSurviveGame();
+        case 12:
+        case 15:
+            if (Hall::mayEnter(Func::GameTeam)) Hall::openGroupPanel();
+            return;
+        case 13:
+            Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}});
+            return;
+        case 14:
+            Panels::open("ActCenterPanel", {{"selType", kGoldDraw}});
+            return;
+        case 16:
+            return Hall::enterScuffleGame();
+        case 18:
+            Panels::open("FriendsPanel", {{"tab", kFans}});
+            return;
+        case 19:
+            if (Hall::mayEnter(Func::DEVOUR)) Hall::openDevourPanel();
+            return;
+        case 21:
+            Panels::open("SkinShop");
+            return;
+        default:  // 1 to 5: the boards of the world
+            return;
+    }
+}
+
+void jumpSkinDebrisPanel(int64_t skinId, int way) {
+    if (!inHall()) return;
+    const SkinClient* skin = skinId ? GD::skinClient[skinId] : nullptr;
+    const int64_t pram = skin ? skin->more["getwayPram"].integer() : 0;
+    switch (skin ? int(skin->more["getWay"].integer()) : way) {
+        case blindBox:
+            return openBlindBox(skinId);
+        case lengthReward:
+            Panels::open("LenRewardPanel", {{"defaultTagIndex", kSurvivalTab}});
+            return;
+        case moonPalace:
+            return openIf(PD::moonActIcon.onoff, "MoonActivityPanel");
+        case seasonPass: {
+            constexpr int kExchange = 3;
+            return openIf(PD::passCheckConfig.onoff, "PassPortPanel",
+                          {{"selIndex", pram < 1 ? kExchange : pram}, {"isKingEnter", false}});
+        }
+        case wishPool:
+            return openIf(PD::limitedSkinLotteryOpenState == kRunning, "LimitedSkinLotteryPanel");
+        case foodFarm:
+            return Hall::enterFoodActivity();
+        case turntable:
+            return openActivity(themedTurntable);
+        case recharge:
+            return openActivity(themedRecharge);
+        case adFreeVip:
+            Panels::open("VipFreeAdPanel");
+            return;
+        case chest:
+            if (pram > 0) Panels::open("SkinSelectedChest", {{"id", pram}});
+            return;
+        case oneYuan:
+            if (PD::oneRecharge) Panels::open("oneYuanRecharge");
+            else TipMg::showTip(LG::oneYuanRecharge::overTip);
+            return;
+        case rankBoard:
+            return openBoard(int(pram));
+        case newYear:
+            return openActivity(newYearPage);
+        case blackMarket:
+            return openActivity(blackMarketPage);
+        case streamerCode:
+            return openCodeInput();
+        case signIn:
+            return Hall::openSignPanel();
+        case lengthActivity:
+            return openIf(PD::lengthActData["rewards"].size() > 0, "LengthRewardPanel", PD::lengthActData);
+        case events:
+            return TipMg::showTip(LG::getByEvents);
+        default:
+            return;
+    }
+}
+}  // namespace AM

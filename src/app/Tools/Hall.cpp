@@ -1,0 +1,192 @@
+#include "src/app/Tools/Hall.h"
+
+#include "engine/base/Clock.h"
+#include "engine/io/Storage.h"
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/FightConfig.h"
+#include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/Tools/TrialSkin.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+using Func = PD::funcEnums;
+using State = PD::funcLockStateEnums;
+constexpr double kLobbyOpens = 0.1;
+constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
+
+Node* hall() { return MainScene::panel(MainScene::hall); }
+Node* opened(const char* panel) { return hall() ? Panels::layer()->child(panel) : nullptr; }
+
+// From the tap until the match begins or the player has read why it does not, further taps are in vain.
+struct Departure {
+    Weak<Node> from;
+    int64_t until = 0;
+} departure;
+
+bool leave() {
+    if (!hall() || (departure.from.get() == hall() && Clock::seconds() < departure.until)) return false;
+    departure = {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)};
+    return true;
+}
+void stay() { departure = {}; }
+
+void toMatch(FightMode mode, int function) {
+    if (PD::getFuncState(function) < State::End) PD::setFuncState(function, State::End);
+    PM.fightMode = mode;
+    MainScene::switchLater(MainScene::skip);
+}
+
+// --- Survival
+void toSurvival() { toMatch(fightMode_survival, Func::GameSurvive); }
+
+void surviveWithout(const Json& offered) {
+    PD::setSkinLevel(int(offered["skinLv"].integer()));
+    AM::surviveUseSYSkin(false, toSurvival, stay);
+}
+
+void surviveWith(const Json& taken) {
+    PD::gameTryOutSkinId = taken["trialSkinId"].integer();
+    PD::setSkinLevel(1);
+    PD::gameHelmetNum = int(taken["helmetNum"].integer());
+    const int packs = int(taken["skillPackNum"].integer());
+    const int more = packs % 2 ? Random::between(0, 1) : 0;  // of an odd number, one kind gets the last
+    PD::gameFireBallNum = packs / 2 + more;
+    PD::gameBombNum = packs - PD::gameFireBallNum;
+    toSurvival();
+}
+
+void offerSurvival(const Reply& reply) {
+    PD::gameTryOutSkinId.reset();
+    PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
+    if (!reply.ok()) {
+        stay();
+        return TipMg::showTip(reply.message());
+    }
+    Json offered = reply.data();
+    PD::gamemMatchId = offered["matchId"];
+    if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
+    const bool onTrial = offered["isTrialPopup"].integer() == 1 && offered["trialSkinId"].integer() > 0 && PM.advOpen;
+    auto decided = [offered](const Json& taken) { taken.given() ? surviveWith(taken) : surviveWithout(offered); };
+    if (!onTrial || !Panels::ask("SurviveSkinSYPanel", offered, decided)) surviveWithout(offered);
+}
+
+// --- Ranked teams
+void openRoom(const Hall::GroupPara& para) {
+    Node* room = opened("GroupPanel");
+    if (!room) room = Panels::open("GroupPanel", {{"ispopmatch", para.ispopmatch}});
+    else if (para.ispopmatch) Events::dispatch(TM::openMathingTimeCount);
+    if (room && para.callback) para.callback();
+}
+
+// What the season's end brings is shown in the room.
+void loadSeason(const Hall::GroupPara& para) {
+    Machine::requestMsg("get_match_reward", {}, alive(hall(), [para](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
+                            PD::matchStage = int(reply.data()["matchStage"].integer());
+                            PD::setHonorReward(reply.data()["rankAward"]);
+                            openRoom(para);
+                        }));
+}
+
+void season(const Hall::GroupPara& para, const Reply& reply) {
+    if (!reply.ok()) return TipMg::showTip(reply.message());
+    if (!reply.data()["switch"].flag()) {
+        PD::HonorReward.clear();
+        return TipMg::showTip(LG::saijiInSettle);
+    }
+    PD::HonorReward.empty() ? loadSeason(para) : openRoom(para);
+}
+
+// --- The black hole
+void openLobby(const Hall::DevourPara& para) {
+    if (!opened("DevourPanel")) {
+        Panels::open("DevourPanel",
+                     {{"isReconnect", para.isReconnect}, {"isEscapee", para.isEscapee}, {"backTeam", para.backTeam}});
+    } else if (para.isReconnect) {  // as a new lobby would: back into the match
+        PM.fightMode = fightMode_devour;
+        MainScene::switchLater(MainScene::skip);
+    } else {
+        Events::dispatch(TM::devourEnterTeam, para.backTeam);
+    }
+}
+}  // namespace
+
+namespace Hall {
+bool isButtonLock(int id, bool noTip) {
+    if (PD::getFuncState(id) != State::Locked) return false;
+    if (!noTip) TipMg::showTip(PD::getFuncLockTip(id));
+    return true;
+}
+
+bool mayEnter(int id) {
+    if (PD::getFuncState(id) >= State::FirstIn) return true;
+    TipMg::showTip(PD::getFuncLockTip(id));
+    return false;
+}
+
+void enterEndlessGame() {
+    if (!hall() || isButtonLock(Func::GameEndless) || !leave()) return;
+    const TrialSkin road{.model = PD::model_before::fight,
+                         .start =
+                             [](bool trial, std::function<void()> store) {
+                                 AM::endlessUseSYSkin(
+                                     trial,
+                                     [store = std::move(store)] {
+                                         store();
+                                         toMatch(fightMode_dj, Func::GameEndless);
+                                     },
+                                     stay);
+                             },
+                         .failed = stay};
+    AM::reqAiConfig([road] { road.offer(); },
+                    [](const std::string& message) {
+                        stay();
+                        TipMg::showTip(message);
+                    });
+}
+
+void enterSurviveGame() {
+    if (!hall() || isButtonLock(Func::GameSurvive) || !leave()) return;
+    // The first match runs with the guide, and takes nothing along.
+    if (Storage::flag("firstSuvival_" + PD::user.accid, true)) return toSurvival();
+    Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);
+}
+
+void enterScuffleGame() {
+    if (hall() && !isButtonLock(Func::GameDld)) Panels::open("ScuffleDifficultyPanel");
+}
+
+void openGroupPanel(GroupPara para) {
+    if (!hall()) return;
+    if (opened("GroupPanel")) return openRoom(para);
+    Machine::requestMsg("match_get", {}, alive(hall(), [para](const Reply& reply) { season(para, reply); }));
+}
+
+void openDevourPanel(DevourPara para) {
+    if (!hall()) return;
+    if (opened("DevourPanel")) return openLobby(para);
+    hall()->after(kLobbyOpens, [para] { openLobby(para); });
+}
+
+void enterFoodActivity() {
+    if (!hall()) return;
+    if (PD::pigOpenState.status == PD::PigOpenState::notStarted) return TipMg::showTip(LG::activeNotStart);
+    if (PD::pigOpenState.status == PD::PigOpenState::ended) return TipMg::showTip(LG::activeAlreadyEnd);
+    if (!isButtonLock(Func::ActFood)) Panels::open("PigSkipPanel");
+}
+
+void openSignPanel() {
+    if (hall() && !opened("SignPanel")) Panels::open("SignPanel");
+}
+}  // namespace Hall

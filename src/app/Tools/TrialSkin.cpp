@@ -1,0 +1,60 @@
+#include "src/app/Tools/TrialSkin.h"
+
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+
+namespace {
+void clearMatch() {
+    PD::gameThemeAdd = PD::gameSkinAdd = PD::gamePotentialAdd = {};
+    PD::gameTryOutSkinId.reset();
+}
+
+Json potentials(const Json& attrIds) {
+    Json list = Json::list();
+    for (const Json& id : attrIds) {
+        if (const PlainRow* row = GD::potential[id.integer()])
+            list.push({{"id", id.integer()}, {"val", (*row)["value"]}});
+    }
+    return list;
+}
+
+void storeTrial(const Json& taken) {
+    PD::gameTryOutSkinId = taken["trialSkinId"].integer();
+    PD::gamePotentialAdd = potentials(taken["attrIds"]);
+    PD::gameSkinAdd = taken["trialAdd"];
+    PD::setSkinLevel(1);
+}
+}  // namespace
+
+void TrialSkin::offer() const {
+    Machine::requestMsg("endlessSkinShiyong", {{"model", model}}, [road = *this](const Reply& reply) {
+        clearMatch();
+        if (!reply.ok()) {
+            TipMg::showTip(reply.message());
+            return road.failed();
+        }
+        const Json offered = reply.data();
+        PD::gameThemeAdd = offered["themeAdd"];
+        PD::mergeGameThemeAdd(offered["familyAdd"]);
+        PD::gamemMatchId = offered["matchId"];
+        auto decided = [road, offered](const Json& taken) { road.accept(offered, taken); };
+        const bool onTrial = offered["trialSkinId"].integer() > 0 && PM.advOpen;
+        if (!onTrial || !Panels::ask("EndlessSkinSYPanel", offered, decided)) road.decline(offered);
+    });
+}
+
+void TrialSkin::decline(const Json& offered) const {
+    PD::setSkinLevel(int(offered["skinLv"].integer()));
+    PD::gameSkinAdd = offered["skinAdd"];
+    start(false, [] {});
+}
+
+void TrialSkin::accept(const Json& offered, const Json& taken) const {
+    if (!taken.given()) return decline(offered);
+    start(true, [taken] { storeTrial(taken); });
+}

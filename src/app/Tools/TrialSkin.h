@@ -1,0 +1,21 @@
+#pragma once
+// Before a match played alone the server may offer a skin and further strengths on trial, for a watched advert. What
+// the player then has goes into the next match (Player/NextMatch.h).
+
+#include <functional>
+#include <string>
+
+#include "engine/io/Json.h"
+
+struct TrialSkin {
+    std::string model;  // PD::model_before: the mode that asks
+    // Tells the server that the match begins. With a trial, `store` puts what was taken into the match.
+    std::function<void(bool trial, std::function<void()> store)> start;
+    std::function<void()> failed;  // the server refused, and the player has read why
+
+    void offer() const;
+
+private:
+    void decline(const Json& offered) const;
+    void accept(const Json& offered, const Json& taken) const;
+};
