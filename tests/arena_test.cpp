@@ -6,6 +6,8 @@
 #include "native/arena/ArenaView.h"
 #include "native/arena/NativeArena.h"
 #include "native/DesktopNative.h"
+#include "src/app/Tools/ParMg.h"
+#include "tests/harness.h"
 #include "tests/on_stage.h"
 
 using testing::ElementsAre;
@@ -265,7 +267,20 @@ TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
     EXPECT_EQ(places, (std::map<std::string, int>{{"7", 4}, {"8", 5}, {"9", 6}}));
 }
 
-// By stick, by pointing, by keys; boost by a second finger.
+// The whole road through the game's own screens.
+TEST(ArenaInTheGame, OffersARevivalAndEndsInTheResults) {
+    PlayedGame game;
+    game.start();
+    ASSERT_TRUE(game.reach("hall"));
+    PM.fightMode = fightMode_dj;
+    MainScene::gotoScene(MainScene::skip);
+    ASSERT_TRUE(game.reach("fight"));
+    game.playAll({"native auto", "wait 10", "native die {\"killer\": \"阿呆\"}", "wait for btn_free", "tap btn_free",
+                  "wait 2", "expect no FuhuoPanel", "native die", "wait for text_skip", "tap text_skip",
+                  "wait for FinishPanel3", "wait 2", "expect sent settleWJ*\"kill\":"});
+}
+
+// By stick, by pointing, by keys, by a mouse; a second finger and the mouse's button boost.
 TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     begin({{"fightModel", 3}, {"helmetNum", 99}});
     Input::setMultiTouch(true);
@@ -289,6 +304,11 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     Input::key(keyDown, true);
     EXPECT_TRUE(turnsTo(-kPi / 2));
     Input::key(keyDown, false);
+    Input::hover(Vec2{4, 375});
+    EXPECT_TRUE(turnsTo(kPi));
+    down({4, 375});
+    ticks(2);
+    EXPECT_TRUE(snake.boosting);
     Input::setMultiTouch(false);
 }
 

@@ -12,9 +12,10 @@ namespace {
 constexpr int kWriteTicks = 12;
 constexpr int kRows = 6;
 constexpr size_t kMostNames = 14;
-constexpr double kSayRises = 26;
+constexpr double kSayAt = 0.83, kSayRises = 22;  // a share of the height; points
 constexpr double kFirstMilestone = 500;
 constexpr Color kOwnRow = Color::hex(0xFFE27A), kRow = Color::hex(0xFFFFFF);
+constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger{0xFF, 0xFF, 0xFF, 225};
 
 // The whole world in a small disc: the border, the others, the player.
 class Map : public Node {
@@ -88,8 +89,9 @@ void Hud::tick() {
 
 void Hud::write() {
     const Snake& player = match_.player();
-    text("score")->setText(match_.scoreText(player));
-    text("kills")->setText(std::to_string(player.kills));
+    const bool byKills = match_.mode().score == Score::kills;
+    text("score")->setText(byKills ? std::to_string(int(player.length)) : match_.scoreText(player));
+    text("kills")->setText(std::to_string(player.kills) + (byKills ? "/" + std::to_string(match_.target()) : ""));
     if (match_.mode().seconds > 0) text("time")->setText(clock(match_.secondsLeft()));
     writeRanking();
     if (match_.mode().score != Score::length || match_.guided() || player.length < milestone_) return;
@@ -125,13 +127,15 @@ void Hud::writeNames() {
     for (const Snake& snake : match_.world().snakes()) {
         if (!snake.alive || &snake == &match_.player() || !look_.sees(snake.head, 40) || used == kMostNames) continue;
         if (used == names_->children().size()) {
-            Text* name = names_->add<Text>("", 19, Color{0xFF, 0xFF, 0xFF, 225});
+            Text* name = names_->add<Text>("", 19);
             name->setOutline(Color::hex(0x2F3170), 1.5);
         }
         Text* name = static_cast<Text*>(names_->children()[used++].get());
         name->setVisible(true);
         if (name->text() != snake.name) name->setText(snake.name);
-        name->setPosition(look_.toScreen(snake.head) - Vec2{0, snake.radius() * look_.zoom() * 1.7 + 12});
+        const bool friendly = snake.team && snake.team == match_.player().team;
+        name->setColor(friendly ? kFriend : kStranger);
+        name->setPosition(look_.toScreen(snake.head) + Vec2{0, snake.radius() * look_.zoom() * 1.7 + 14});
     }
     for (size_t i = used; i < names_->children().size(); ++i) names_->children()[i]->setVisible(false);
 }
@@ -151,7 +155,7 @@ void Hud::hearDeaths() {
 
 void Hud::say(const std::string& words) {
     Text* line = text("say");
-    const double y = height() * 0.72;
+    const double y = height() * kSayAt;
     line->stopActions();
     line->setText(words);
     line->setY(y);

@@ -13,7 +13,7 @@ constexpr double kFollows = 0.14, kZooms = 0.03;     // of the rest, each tick
 
 constexpr Color kGround = Color::hex(0x34367C), kTile = {0x4A, 0x4D, 0x9E, 110}, kTileLight = {0x5A, 0x5C, 0xB4, 120};
 constexpr Color kClover = {0x7A, 0x7C, 0xD6, 70};
-constexpr Color kOutside = Color::hex(0x221F52), kRim = Color::hex(0xFF7B8F);
+constexpr Color kOutside = Color::hex(0x221F52), kRim = Color::hex(0xFF7B8F), kRimLine = Color::hex(0xFFD9DF);
 constexpr double kTileWide = 108, kTileHigh = 94, kTileSize = 112;
 constexpr double kRimWidth = 10, kRimGlow = 90;
 
@@ -135,7 +135,10 @@ void Look::border(Canvas& canvas) {
     band(radius, kOutside, radius + away + 2 * kRimGlow, kOutside);
     band(radius - kRimGlow, withAlpha(kRim, 0), radius, withAlpha(kRim, breath));
     band(radius, withAlpha(kRim, breath), radius + kRimGlow, withAlpha(kRim, 0));
-    band(radius - kRimWidth / 2, Color::hex(0xFFD9DF), radius + kRimWidth / 2, Color::hex(0xFFD9DF));
+    const double line = kRimWidth / 2, soft = 1 / zoom_;
+    band(radius - line - soft, withAlpha(kRimLine, 0), radius - line, kRimLine);
+    band(radius - line, kRimLine, radius + line, kRimLine);
+    band(radius + line, kRimLine, radius + line + soft, withAlpha(kRimLine, 0));
 }
 
 void Look::food(Canvas& canvas) {
@@ -226,12 +229,12 @@ void Look::marks(Canvas& canvas, const Snake& snake, bool leads) {
         sprite(canvas, art_.bubble, snake.head, radius * 4.6);
     }
     const double beat = std::sin(age_ * 6);
-    const Vec2 above = snake.head + Vec2{0, radius * 2.1 + 2 * beat};
+    const Vec2 above = snake.head + Vec2{0, radius * 1.7 + 30 / zoom_ + 2 * beat};  // the name stands below
     if (match_.crowd().hunts(snake.id, match_.player().id)) {
-        sprite(canvas, art_.alert, above, 30 + 3 * beat);
+        sprite(canvas, art_.alert, above + Vec2{0, 14}, 30 + 3 * beat);
     } else if (leads && art_.crown) {
         const double wide = radius * 1.9;
-        canvas.picture(*art_.crown, {above.x - wide / 2, above.y - radius * 0.7, wide, wide * 0.75});
+        canvas.picture(*art_.crown, {above.x - wide / 2, above.y, wide, wide * 0.75});
     }
 }
 

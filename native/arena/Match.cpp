@@ -50,7 +50,10 @@ Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, u
     me.safeTicks =
         std::max(me.safeTicks, int(std::clamp(start["wjSpecial_notDead"].number(), 0.0, 10.0) * kTicksPerSecond));
 
-    CrowdRules crowd = crowdRules(mode, cast, newPlayer || devourGuide_);
+    // Nobody else looks like the player.
+    Cast others = cast;
+    if (others.skins.size() > 1) std::erase(others.skins, me.skin);
+    CrowdRules crowd = crowdRules(mode, others, newPlayer || devourGuide_);
     seat(crowd, cast.room);
     crowd_ = std::make_unique<Crowd>(std::move(crowd), *world_, player_, chance_.next());
 
@@ -92,7 +95,7 @@ void Match::addBonus(const Json& rows) {
 
 // Who plays in a room. The server has named them; where nobody has, computer players take the seats.
 void Match::seat(CrowdRules& crowd, const Json& room) {
-    if (mode_.teams == 0 && !room.exists()) return;
+    if (!mode_.contest) return;
     const std::string accid = start_["accid"].text();
     int ownTeam = 1;
     std::vector<Json> others;
@@ -164,10 +167,15 @@ void Match::steer(std::optional<double> heading, bool boost) {
 double Match::played() const { return std::max(0.0, double(playedTicks_) / kTicksPerSecond - forgotten_); }
 double Match::secondsLeft() const { return std::max(0.0, mode_.seconds - double(playedTicks_) / kTicksPerSecond); }
 
+int Match::target() const {
+    const int target = int(start_["winTarget"].integer());
+    return target > 0 ? target : kDefaultTarget;
+}
+
 bool Match::won() const {
     switch (mode_.id) {
         case melee:
-            return player().kills >= start_["winTarget"].integer(kDefaultTarget);
+            return player().kills >= target();
         case domination:
             return scoreOf(player()) >= kPercent;
         case survival:

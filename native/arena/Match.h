@@ -99,6 +99,7 @@ public:
     double played() const;  // seconds
     double secondsLeft() const;
     int streak() const { return streak_; }
+    int target() const;  // kills that win
 
     double scoreOf(const Snake& snake) const;
     std::string scoreText(const Snake& snake) const;

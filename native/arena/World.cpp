@@ -52,6 +52,7 @@ Vec2 Snake::along(double distance) const {
 World::World(const WorldRules& rules, uint64_t seed)
     : rules_(rules), radius_(rules.radius), chance_(seed), parts_(rules.radius, kCell), lying_(rules.radius, kCell) {
     while (lyingCount_ < rules_.food) growFood();
+    for (Food& food : food_) food.born = -kTicksPerSecond;  // it has been there for a while
 }
 
 void World::tick() {

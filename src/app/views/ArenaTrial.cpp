@@ -1,5 +1,6 @@
 // A match on its own, for whoever works on the arena: `open Arena`, or `open Arena {"fightModel": 4}` for another mode;
-// any field of the start command can be given. Nothing is asked of the server, nothing is won.
+// any field of the start command can be given; with {"newPlayer": true} a button leads through the guide. Nothing is
+// asked of the server, nothing is won.
 
 #include "native/NativeLayer.h"
 #include "src/app/Tools/Panels.h"
@@ -14,6 +15,8 @@ public:
         load("gallery/arena.csb");
         setName("FightPanel");
         onTap("btn_revive", [] { Events::dispatch(TM::UPDATE_FUHUO); });
+        onTap("btn_next", [] { native().call(NativeCommand::guideNextStep, ""); });
+        setVisible("btn_next", start_["newPlayer"].flag());
         onTap("btn_again", [this] { begin(); });
         onTap("btn_close", [this] { close(); });
         begin();
@@ -24,6 +27,7 @@ private:
         Json start = {{"fightModel", 3}, {"skinID", 1}, {"nick", "我"}, {"fuhuoTimes", 99}};
         for (const auto& [name, value] : start_.members()) start.set(name, value);
         native().call(NativeCommand::enterFight, start.dump());
+        native().call(NativeCommand::DbpRankFinish, "");
         view()->setOrder(1);
     }
 
