@@ -48,6 +48,7 @@ void Effects::tick() {
     pulses_.resize(match_.world().snakes().size());
     for (const Bite& bite : match_.world().bites) bitten(bite);
     for (const Death& death : match_.world().deaths) died(death);
+    for (const int snake : match_.world().spared) spared(match_.world().snakes()[size_t(snake)]);
     if (player.alive && player.boosting && chance_.happens(0.5)) {
         const Vec2 side = towards(player.heading + kPi / 2) * (player.radius() * chance_.between(-0.8, 0.8));
         sparks_.push_back({Spark::Kind::spark, player.along(player.radius()) + side, towards(player.heading) * -60,
@@ -86,6 +87,12 @@ void Effects::sound(const Bite& bite) {
     lastSound_ = now;
     Sound::playEffect("sound/arena/eat" + std::to_string(tone_) + ".mp3");
     if (bite.food.rich) Sound::playEffect("sound/arena/feast.mp3");
+}
+
+void Effects::spared(const Snake& snake) {
+    sparks_.push_back({Spark::Kind::ring, snake.head, {}, Color::hex(0xBFF3FF), snake.radius() * 4, 420, 0.4});
+    burst(snake.head, Color::hex(0xBFF3FF), 16, 420, 18);
+    if (&snake == &match_.player()) Sound::playEffect("sound/arena/spared.mp3");
 }
 
 void Effects::died(const Death& death) {

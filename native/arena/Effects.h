@@ -31,6 +31,7 @@ public:
 private:
     void bitten(const Bite& bite);
     void died(const Death& death);
+    void spared(const Snake& snake);
     void sound(const Bite& bite);
     void burst(Vec2 at, Color color, int count, double speed, double size);
 

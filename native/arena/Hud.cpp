@@ -13,7 +13,7 @@ constexpr int kWriteTicks = 12;
 constexpr int kRows = 6;
 constexpr size_t kMostNames = 14;
 constexpr double kSayAt = 0.83, kSayRises = 22;  // a share of the height; points
-constexpr double kFirstMilestone = 500;
+constexpr double kPraiseAfter = 15;              // seconds: before that a rank means little
 constexpr Color kOwnRow = Color::hex(0xFFE27A), kRow = Color::hex(0xFFFFFF);
 constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger{0xFF, 0xFF, 0xFF, 225};
 
@@ -76,13 +76,13 @@ void Hud::onEnter() {
     Node* map = place->add<Map>(match_);
     map->setSize(place->size());
     map->setPosition({place->width() / 2, place->height() / 2});
-    milestone_ = kFirstMilestone;
+    today_ = match_.mode().score == Score::length ? match_.start()["toadyBest"]["len"].number() : 0;
     write();
 }
 
 void Hud::tick() {
     if (!text("say")) return;
-    hearDeaths();
+    tellNews();
     writeNames();
     if (++ticks_ % kWriteTicks == 0) write();
 }
@@ -94,10 +94,26 @@ void Hud::write() {
     text("kills")->setText(std::to_string(player.kills) + (byKills ? "/" + std::to_string(match_.target()) : ""));
     if (match_.mode().seconds > 0) text("time")->setText(clock(match_.secondsLeft()));
     writeRanking();
-    if (match_.mode().score != Score::length || match_.guided() || player.length < milestone_) return;
-    say(texts::kReached + std::to_string(int(milestone_)));
+    if (match_.phase() == Match::Phase::playing && !match_.guided()) praise();
+}
+
+// Something to reach for, all the time: the next length, today's best, the top of the ranking.
+void Hud::praise() {
+    const double length = match_.player().length;
+    const int rank = match_.rank();
+    std::string words;
+    if (rank <= place_ && match_.played() > kPraiseAfter) {
+        words = rank == 1 ? texts::kFirst : texts::kAmong + std::to_string(rank <= 3 ? 3 : 10) + texts::kPlaces;
+        while (rank <= place_) place_ = place_ > 3 ? 3 : place_ > 1 ? 1 : 0;
+    }
+    if (match_.mode().score == Score::length && length >= milestone_) {
+        words = texts::kReached + std::to_string(int(milestone_));
+        milestone_ *= 2;
+    }
+    if (today_ > 0 && length > today_) words = texts::kBest, today_ = 0;
+    if (words.empty()) return;
+    say(words);
     Sound::playEffect("sound/arena/milestone.mp3");
-    milestone_ *= milestone_ < 4 * kFirstMilestone ? 2 : 1.5;
 }
 
 // The best, and at the end the player, wherever that is.
@@ -140,8 +156,11 @@ void Hud::writeNames() {
     for (size_t i = used; i < names_->children().size(); ++i) names_->children()[i]->setVisible(false);
 }
 
-void Hud::hearDeaths() {
+void Hud::tellNews() {
     if (match_.paused()) return;
+    for (const int snake : match_.world().spared) {
+        if (snake == match_.player().id) say(texts::kSpared);
+    }
     for (const Death& death : match_.world().deaths) {
         if (death.killer != match_.player().id) continue;
         std::string words = texts::kBeat + match_.world().snakes()[size_t(death.snake)].name;

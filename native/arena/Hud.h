@@ -15,9 +15,10 @@ public:
 
 private:
     void write();
+    void praise();
     void writeRanking();
     void writeNames();
-    void hearDeaths();
+    void tellNews();
     void say(const std::string& text);
     Text* text(const char* name) const;
 
@@ -25,6 +26,7 @@ private:
     const Look& look_;
     Node* names_ = nullptr;
     int ticks_ = 0;
-    double milestone_ = 0;
+    double milestone_ = 500, today_ = 0;  // lengths that are worth a word; 0: none
+    int place_ = 10;                      // of the ranking, too
 };
 }  // namespace arena

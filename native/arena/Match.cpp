@@ -11,6 +11,9 @@ constexpr double kUsualTurning = 9000;  // the game's number for it
 constexpr double kFirstLength = 100;
 constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
 constexpr double kPercent = 100, kWhole = 10000;
+constexpr double kRespectAtFirst = 1.2, kRespectLater = 0.4,
+                 kRespectFades = 0.007;  // seconds before the head; a second
+constexpr double kFirstHelmetSeconds = 40;
 constexpr int kStreakTicks = 10 * kTicksPerSecond;  // the next kill comes within them
 constexpr int kAlone = 1;                           // who is left when a match without returns is won
 constexpr double kFullShare = 4000;                 // the length that covers all
@@ -41,11 +44,11 @@ Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, u
 
     Snake& me = world_->add(start["nick"].text(texts::kMe), int(start["skinID"].integer(1)));
     player_ = me.id;
-    me.givenWay = true;
+    me.respect = kRespectAtFirst;
     me.length = std::clamp(start["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength);
     for (const char* rows : {"gamePotentialAdd", "gameThemeAdd", "gameSkinAdd"}) addBonus(start[rows]);
     me.bonus = startBonus_;
-    me.armour = int(start["helmetNum"].integer());
+    me.armour = int(start["helmetNum"].integer()) + 1;
     world_->place(me, newPlayer ? Vec2{} : world_->freeSpot(), chance_.between(-kPi, kPi));
     me.safeTicks =
         std::max(me.safeTicks, int(std::clamp(start["wjSpecial_notDead"].number(), 0.0, 10.0) * kTicksPerSecond));
@@ -143,6 +146,7 @@ void Match::tick() {
         const double share = std::min(1.0, played() / mode_.seconds);
         world_->setRadius(mode_.radius + (mode_.closesTo - mode_.radius) * share);
     }
+    ease();
     if (streak_ > 0 && --streakTicks_ == 0) endStreak();
     for (const Death& death : std::vector(world_->deaths)) {
         if (death.killer == player_) killed(death);
@@ -156,6 +160,16 @@ void Match::tick() {
     } else if (decided()) {
         report();
     }
+}
+
+// Who has just begun is spared a little: one crash, and others that come too near.
+void Match::ease() {
+    Snake& me = own();
+    me.respect = std::max(kRespectLater, kRespectAtFirst - played() * kRespectFades);
+    if (std::find(world_->spared.begin(), world_->spared.end(), player_) != world_->spared.end()) firstHelmet_ = false;
+    if (!firstHelmet_ || played() < kFirstHelmetSeconds) return;
+    firstHelmet_ = false;
+    me.armour = std::max(0, me.armour - 1);
 }
 
 void Match::steer(std::optional<double> heading, bool boost) {

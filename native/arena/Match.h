@@ -119,6 +119,7 @@ private:
     bool decided() const;
     bool won() const;
     void addBonus(const Json& rows);
+    void ease();
     void seat(CrowdRules& crowd, const Json& room);
     void addStars(Json& own, int place) const;
 
@@ -143,7 +144,8 @@ private:
     Bonus startBonus_;
     int revivals_ = 0;
     int64_t playedTicks_ = 0;
-    int backTicks_ = 0;  // until the snake comes back by itself
+    bool firstHelmet_ = true;  // the one that everybody begins with
+    int backTicks_ = 0;        // until the snake comes back by itself
     double forgotten_ = 0;
     int streak_ = 0, streakTicks_ = 0;
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills

@@ -21,9 +21,9 @@ constexpr double kCrash = 8, kCrashSoon = 12, kTight = 0.7;  // how much it fear
 constexpr double kCalm = 0.5;                                // a way of less danger may be taken in haste
 constexpr double kRich = 5;                                  // from this value on, food is worth a way
 constexpr double kCrossAhead = 70;
-constexpr double kPolite = 0.75, kPoliteRoom = 16;  // seconds, and points, before a head that is given way
-constexpr int kSoonSolid = kTicksPerSecond;         // what can be passed through for longer than this is no obstacle
-constexpr double kBodyShare = 0.55;                 // of the own radius that may not touch anything
+constexpr double kPoliteRoom = 24;           // points more that it keeps from a head it respects
+constexpr int kSoonSolid = kTicksPerSecond;  // what can be passed through for longer than this is no obstacle
+constexpr double kBodyShare = 0.55;          // of the own radius that may not touch anything
 }  // namespace
 
 Mind::Mind(Temper temper, uint64_t seed)
@@ -67,8 +67,8 @@ void Mind::look(const World& world, const Snake& self) {
     });
     for (const Snake& other : world.snakes()) {
         if (!other.alive || harmless(other) || (other.head - self.head).length() > kSight) continue;
-        const bool polite = other.givenWay && prey_ != other.id;
-        const double seconds = polite ? kPolite : kManners[int(temper_)].foresight;
+        const bool polite = other.respect > 0 && prey_ != other.id;
+        const double seconds = polite ? other.respect : kManners[int(temper_)].foresight;
         for (double ahead = 0.12; ahead <= seconds; ahead += 0.14) {
             obstacles_.push_back({other.ahead(ahead), other.radius() + own + (polite ? kPoliteRoom : 0)});
         }

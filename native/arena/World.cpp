@@ -59,6 +59,7 @@ void World::tick() {
     ++ticks_;
     bites.clear();
     deaths.clear();
+    spared.clear();
     for (Snake& snake : snakes_) {
         if (snake.alive) move(snake);
     }
@@ -80,6 +81,7 @@ void World::tick() {
         if (killer != kNobody && alsoDies(killer, id) && snake.length > snakes_[size_t(killer)].length) continue;
         if (snake.armour > 0) {
             --snake.armour;
+            spared.push_back(id);
             snake.safeTicks = kSafeAtStart;
             if (killer == kNobody) snake.heading = headingOf(-snake.head);
             continue;
@@ -176,7 +178,7 @@ void World::collide(Snake& snake) {
 }
 
 std::optional<int> World::hitBy(const Snake& snake) const {
-    const double own = snake.radius() * (snake.givenWay ? kGentleTouch : kHeadTouch);
+    const double own = snake.radius() * (snake.respect > 0 ? kGentleTouch : kHeadTouch);
     const Vec2 brow = snake.head + towards(snake.heading) * own;
     constexpr double kThickest = 60;
     std::optional<int> hit;

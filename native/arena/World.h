@@ -38,7 +38,7 @@ public:
     int safeTicks = 0;       // it can neither die nor kill
     int armour = 0;          // so many deaths it survives
     bool deathless = false;  // nothing harms it
-    bool givenWay = false;   // computer snakes keep off its way, unless they hunt it
+    double respect = 0;      // seconds before its head that computer snakes keep free, unless they hunt it
     Bonus bonus;
 
     // How it is steered.
@@ -127,6 +127,7 @@ public:
     // What happened in the last tick.
     std::vector<Bite> bites;
     std::vector<Death> deaths;
+    std::vector<int> spared;  // snakes that their armour has saved
 
 private:
     void move(Snake& snake);
