@@ -23,7 +23,6 @@ protected:
         layer.bind(
             {.onNativeEvent =
                  [this](int key, const std::string& value) {
-                     if (key == arena::VibratorOneShot) return;
                      heard.emplace_back(key, Json::parse(value));
                      if (onNotice) onNotice(key);
                  },

@@ -73,8 +73,9 @@ void Look::draw(Canvas& canvas) {
     ground(canvas);
     border(canvas);
     food(canvas);
+    sparks(canvas, true);
     snakes(canvas);
-    sparks(canvas);
+    sparks(canvas, false);
     canvas.setState(whole);
 }
 
@@ -238,9 +239,10 @@ void Look::marks(Canvas& canvas, const Snake& snake, bool leads) {
     }
 }
 
-void Look::sparks(Canvas& canvas) {
+void Look::sparks(Canvas& canvas, bool below) {
     canvas.additive(true);
     for (const Spark& spark : effects_.sparks()) {
+        if (below != (spark.kind == Spark::Kind::ring)) continue;
         const FrameRef& frame = spark.kind == Spark::Kind::ring   ? art_.ring
                                 : spark.kind == Spark::Kind::glow ? art_.glow
                                                                   : art_.spark;

@@ -27,7 +27,7 @@ private:
     void shadow(Canvas& canvas, const Snake& snake);
     void snake(Canvas& canvas, const Snake& snake);
     void marks(Canvas& canvas, const Snake& snake, bool leads);
-    void sparks(Canvas& canvas);
+    void sparks(Canvas& canvas, bool below);  // the snakes, or above them
     void sprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double size, Color color = {}) const;
     void turned(Canvas& canvas, const FrameRef& frame, Vec2 at, double size, double heading, Color color = {}) const;
     template <class F>

@@ -9,11 +9,10 @@ namespace arena {
 namespace {
 constexpr double kUsualTurning = 9000;  // the game's number for it
 constexpr double kFirstLength = 100;
-constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
 constexpr double kPercent = 100, kWhole = 10000;
 constexpr double kRespectAtFirst = 1.2, kRespectLater = 0.4,
                  kRespectFades = 0.007;  // seconds before the head; a second
-constexpr double kFirstHelmetSeconds = 40;
+constexpr double kFirstHelmetSeconds = 40, kLongestSafe = 10;
 constexpr int kStreakTicks = 10 * kTicksPerSecond;  // the next kill comes within them
 constexpr int kAlone = 1;                           // who is left when a match without returns is won
 constexpr double kFullShare = 4000;                 // the length that covers all
@@ -25,40 +24,23 @@ constexpr int kGuideBackTicks = kTicksPerSecond;
 // What a bonus row of the game's tables adds to.
 enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
 
-CrowdRules crowdRules(const Mode& mode, const Cast& cast, bool guided) {
-    CrowdRules rules{.snakes = mode.snakes, .returns = mode.returns, .skins = cast.skins, .names = cast.names};
-    if (guided) rules.snakes = 9, rules.longest = 150, rules.calm = 1e9;
-    return rules;
-}
+constexpr int kGuideSnakes = 9;  // short ones, who hunt nobody
+constexpr double kGuideLongest = 150;
 }  // namespace
 
 Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, uint64_t seed)
-    : mode_(mode), start_(start), game_(std::move(game)), chance_(seed), began_(Clock::seconds()) {
+    : mode_(mode),
+      start_(start),
+      game_(std::move(game)),
+      chance_(seed),
+      devourGuide_(mode.id == devour && start["needGuide"].flag()),
+      began_(Clock::seconds()) {
     const bool newPlayer = mode.id == endless && start["newPlayer"].flag();
-    devourGuide_ = mode.id == devour && start["needGuide"].flag();
-
-    WorldRules world{.radius = mode.radius, .food = int(kFoodDensity * mode.radius * mode.radius)};
     const double turning = start["wjSpecial_turnspeed"].number(start["turnspeed"].number(kUsualTurning));
-    if (turning > 0) world.turning = std::clamp(turning / kUsualTurning, 0.5, 2.0);
-    world_ = std::make_unique<World>(world, chance_.next());
-
-    Snake& me = world_->add(start["nick"].text(texts::kMe), int(start["skinID"].integer(1)));
-    player_ = me.id;
-    me.respect = kRespectAtFirst;
-    me.length = std::clamp(start["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength);
-    for (const char* rows : {"gamePotentialAdd", "gameThemeAdd", "gameSkinAdd"}) addBonus(start[rows]);
-    me.bonus = startBonus_;
-    me.armour = int(start["helmetNum"].integer()) + 1;
-    world_->place(me, newPlayer ? Vec2{} : world_->freeSpot(), chance_.between(-kPi, kPi));
-    me.safeTicks =
-        std::max(me.safeTicks, int(std::clamp(start["wjSpecial_notDead"].number(), 0.0, 10.0) * kTicksPerSecond));
-
-    // Nobody else looks like the player.
-    Cast others = cast;
-    if (others.skins.size() > 1) std::erase(others.skins, me.skin);
-    CrowdRules crowd = crowdRules(mode, others, newPlayer || devourGuide_);
-    seat(crowd, cast.room);
-    crowd_ = std::make_unique<Crowd>(std::move(crowd), *world_, player_, chance_.next());
+    world_ = std::make_unique<World>(
+        WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1}, chance_.next());
+    enterPlayer(newPlayer);
+    enterOthers(cast, newPlayer || devourGuide_);
 
     revivals_ = int(start["fuhuoTimes"].integer());
     if (mode.revival == Revival::counted && game_.askNumber(checkVipState) != 0) moreRevivals();
@@ -70,6 +52,26 @@ Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, u
         guide_ = std::make_unique<Guide>(*this);
         guide_->begin();
     }
+}
+
+void Match::enterPlayer(bool inTheMiddle) {
+    Snake& me = world_->add(start_["nick"].text(texts::kMe), int(start_["skinID"].integer(1)));
+    player_ = me.id;
+    me.length = std::clamp(start_["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength);
+    for (const char* rows : {"gamePotentialAdd", "gameThemeAdd", "gameSkinAdd"}) addBonus(start_[rows]);
+    me.bonus = startBonus_;
+    me.armour = int(start_["helmetNum"].integer()) + 1;
+    world_->place(me, inTheMiddle ? Vec2{} : world_->freeSpot(), chance_.between(-kPi, kPi));
+    const double notDead = std::clamp(start_["wjSpecial_notDead"].number(), 0.0, kLongestSafe);
+    me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond));
+}
+
+void Match::enterOthers(const Cast& cast, bool few) {
+    CrowdRules rules{.snakes = mode_.snakes, .returns = mode_.returns, .skins = cast.skins, .names = cast.names};
+    if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.calm = 1e9;
+    if (rules.skins.size() > 1) std::erase(rules.skins, player().skin);  // nobody else looks like the player
+    if (mode_.contest) seat(rules, cast.room);
+    crowd_ = std::make_unique<Crowd>(std::move(rules), *world_, player_, chance_.next());
 }
 
 Match::~Match() = default;
@@ -98,7 +100,6 @@ void Match::addBonus(const Json& rows) {
 
 // Who plays in a room. The server has named them; where nobody has, computer players take the seats.
 void Match::seat(CrowdRules& crowd, const Json& room) {
-    if (!mode_.contest) return;
     const std::string accid = start_["accid"].text();
     int ownTeam = 1;
     std::vector<Json> others;
@@ -262,17 +263,17 @@ void Match::setBonus(const Json& revival) {
         comeBack(keptShare(int(revival["fuhuoType"].integer())));
 }
 
-// How much a devour revival leaves; the revival's screen reads the same table.
+// How much a devour revival leaves. The revival's screen reads the same table.
 double Match::keptShare(int type) const {
-    constexpr int kFreeDevour = 6;
+    constexpr int kFree = 6;
+    constexpr const char* kTable = "tables/hd_modelChange.json";
     if (mode_.id != devour) return 1;
-    double kept = type == kFreeDevour ? 0.5 : 0.9;
+    double kept = type == kFree ? 0.5 : 0.9;
     const double weight = scoreOf(player());
-    for (const Json& row :
-         Files::exists("tables/hd_modelChange.json") ? Files::readJson("tables/hd_modelChange.json") : Json()) {
+    for (const Json& row : Files::exists(kTable) ? Files::readJson(kTable) : Json()) {
         if (weight < row["qualityFloor"].number() || weight > row["qualityUpper"].number()) continue;
-        kept = row[type == kFreeDevour ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept * kWhole) /
-               kWhole;
+        kept =
+            row[type == kFree ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept * kWhole) / kWhole;
     }
     return kept;
 }

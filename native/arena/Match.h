@@ -118,6 +118,8 @@ private:
     void report();
     bool decided() const;
     bool won() const;
+    void enterPlayer(bool inTheMiddle);
+    void enterOthers(const Cast& cast, bool few);
     void addBonus(const Json& rows);
     void ease();
     void seat(CrowdRules& crowd, const Json& room);
@@ -149,9 +151,10 @@ private:
     double forgotten_ = 0;
     int streak_ = 0, streakTicks_ = 0;
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
-    bool devourGuide_ = false, skipAsked_ = false;
-    Json given_;         // fields of the report that a play script has set
-    int64_t began_ = 0;  // seconds since 1970
+    const bool devourGuide_;
+    bool skipAsked_ = false;
+    Json given_;           // fields of the report that a play script has set
+    const int64_t began_;  // seconds since 1970
     std::map<std::string, std::string> shortNames_;
     std::map<int, Json> room_;  // its players, by their snakes
 };

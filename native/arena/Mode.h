@@ -20,7 +20,7 @@ struct Mode {
     ModeId id;
     Revival revival;
     Score score;
-    bool contest = false;  // the dress contest comes first
+    bool contest = false;  // among the players of a room, after the dress contest
     int snakes = 30;       // computer snakes
     int teams = 0;
     bool returns = true;  // dead computer snakes are replaced

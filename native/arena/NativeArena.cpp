@@ -34,6 +34,7 @@ void NativeArena::enterFight(const Json& start) {
     view_ = view;
     const arena::Game game{.notify =
                                [this, look = Weak<ArenaView>(view)](int key, const Json& value) {
+                                   if (key == arena::VibratorOneShot && !host_.vibrationOn()) return;
                                    host_.notify(key, value.isText() ? value.text() : value.dump(),
                                                 [look] { return standing(look); });
                                },

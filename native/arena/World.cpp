@@ -20,6 +20,7 @@ constexpr double kGentleTouch = 0.15;                  // for the player's head:
 constexpr double kRemains = 0.6;                       // of a dead snake's length lies about as food
 
 constexpr double kFoodLow = 1, kFoodHigh = 3;
+constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
 constexpr int kLooks = 8;
 constexpr int kBurstTicks = 14;   // remains fly apart before they can be eaten
 constexpr int kDrawnTicks = 12;   // at most, until food is in the mouth
@@ -51,7 +52,7 @@ Vec2 Snake::along(double distance) const {
 
 World::World(const WorldRules& rules, uint64_t seed)
     : rules_(rules), radius_(rules.radius), chance_(seed), parts_(rules.radius, kCell), lying_(rules.radius, kCell) {
-    while (lyingCount_ < rules_.food) growFood();
+    while (hungry()) growFood();
     for (Food& food : food_) food.born = -kTicksPerSecond;  // it has been there for a while
 }
 
@@ -88,7 +89,7 @@ void World::tick() {
         }
         die({id, killer, snake.head, snake.length, 0});
     }
-    if (lyingCount_ < rules_.food) growFood();
+    if (hungry()) growFood();
 }
 
 // --- Snakes
@@ -234,6 +235,9 @@ Food& World::addFood(Vec2 at, Vec2 from, double value, bool rich) {
     ++lyingCount_;
     return food_[size_t(index)];
 }
+
+// There is less food than should lie about.
+bool World::hungry() const { return lyingCount_ < kFoodDensity * radius_ * radius_; }
 
 // Single pieces, and rows that are a pleasure to follow.
 void World::growFood() {

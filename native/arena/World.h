@@ -85,7 +85,6 @@ struct Death {
 
 struct WorldRules {
     double radius = 2300;
-    int food = 1300;     // pieces that lie about, more or less
     double turning = 1;  // how fast snakes turn, against the usual
 };
 
@@ -140,6 +139,7 @@ private:
     void die(const Death& death);
     void scatter(const Snake& snake);
     Food& addFood(Vec2 at, Vec2 from, double value, bool rich);
+    bool hungry() const;
     void growFood();
 
     WorldRules rules_;
