@@ -38,11 +38,13 @@ void ArenaView::onEnter() {
     setPosition(parent()->ownPoint({0, 0}));
     // In the guide the stick is where the game's hints point.
     const bool left = match_->guided() || match_->start()["gameLeftOrRight"].integer(1) == 1;
+    Node* names = add<Node>();  // of the snakes, below all that the player touches
+    names->setAnchor({0, 0});
     parts_->controls = add<arena::Controls>(left);
     parts_->controls->setSize(size());
     parts_->controls->touched = [this] { match_->touched(); };
     match_->boostButton = parts_->controls->boostButton();
-    auto hud = make<arena::Hud>(*match_, parts_->look);
+    auto hud = make<arena::Hud>(*match_, parts_->look, *names);
     hud->setSize(size());
     addChild(hud);
     parts_->hud = hud;

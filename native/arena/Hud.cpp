@@ -48,13 +48,11 @@ std::string clock(double seconds) {
 }
 }  // namespace
 
-Hud::Hud(Match& match, const Look& look) : match_(match), look_(look) { setAnchor({0, 0}); }
+Hud::Hud(Match& match, const Look& look, Node& names) : match_(match), look_(look), names_(names) { setAnchor({0, 0}); }
 
 Text* Hud::text(const char* name) const { return find<Text>(name); }
 
 void Hud::onEnter() {
-    names_ = add<Node>();
-    names_->setAnchor({0, 0});
     Ref<Node> view = Layouts::load("fight/arena");
     if (!view) return;
     view->setAnchor({0, 0});
@@ -142,18 +140,18 @@ void Hud::writeNames() {
     size_t used = 0;
     for (const Snake& snake : match_.world().snakes()) {
         if (!snake.alive || &snake == &match_.player() || !look_.sees(snake.head, 40) || used == kMostNames) continue;
-        if (used == names_->children().size()) {
-            Text* name = names_->add<Text>("", 19);
+        if (used == names_.children().size()) {
+            Text* name = names_.add<Text>("", 19);
             name->setOutline(Color::hex(0x2F3170), 1.5);
         }
-        Text* name = static_cast<Text*>(names_->children()[used++].get());
+        Text* name = static_cast<Text*>(names_.children()[used++].get());
         name->setVisible(true);
         if (name->text() != snake.name) name->setText(snake.name);
         const bool friendly = snake.team && snake.team == match_.player().team;
         name->setColor(friendly ? kFriend : kStranger);
         name->setPosition(look_.toScreen(snake.head) + Vec2{0, snake.radius() * look_.zoom() * 1.7 + 14});
     }
-    for (size_t i = used; i < names_->children().size(); ++i) names_->children()[i]->setVisible(false);
+    for (size_t i = used; i < names_.children().size(); ++i) names_.children()[i]->setVisible(false);
 }
 
 void Hud::tellNews() {

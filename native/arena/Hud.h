@@ -9,7 +9,7 @@ class Text;
 namespace arena {
 class Hud : public Node {
 public:
-    Hud(Match& match, const Look& look);
+    Hud(Match& match, const Look& look, Node& names);
     void onEnter() override;
     void tick();
 
@@ -24,7 +24,7 @@ private:
 
     Match& match_;
     const Look& look_;
-    Node* names_ = nullptr;
+    Node& names_;  // the snakes' names stand in it
     int ticks_ = 0;
     double milestone_ = 500, today_ = 0;  // lengths that are worth a word; 0: none
     int place_ = 10;                      // of the ranking, too
