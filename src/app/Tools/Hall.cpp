@@ -34,14 +34,12 @@ struct Departure {
     int64_t until = 0;
 } departure;
 
-bool leave() {
-    if (!hall() || (departure.from.get() == hall() && Clock::seconds() < departure.until)) return false;
-    departure = {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)};
-    return true;
-}
+bool leaving() { return departure.from.get() == hall() && Clock::seconds() < departure.until; }
+void leave() { departure = {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)}; }
 void stay() { departure = {}; }
 
 void toMatch(FightMode mode, int function) {
+    if (!hall() || !leaving()) return;
     if (PD::getFuncState(function) < State::End) PD::setFuncState(function, State::End);
     PM.fightMode = mode;
     MainScene::switchLater(MainScene::skip);
@@ -51,11 +49,13 @@ void toMatch(FightMode mode, int function) {
 void toSurvival() { toMatch(fightMode_survival, Func::GameSurvive); }
 
 void surviveWithout(const Json& offered) {
+    leave();
     PD::setSkinLevel(int(offered["skinLv"].integer()));
     AM::surviveUseSYSkin(false, toSurvival, stay);
 }
 
 void surviveWith(const Json& taken) {
+    leave();
     PD::gameTryOutSkinId = taken["trialSkinId"].integer();
     PD::setSkinLevel(1);
     PD::gameHelmetNum = int(taken["helmetNum"].integer());
@@ -78,7 +78,8 @@ void offerSurvival(const Reply& reply) {
     if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
     const bool onTrial = offered["isTrialPopup"].integer() == 1 && offered["trialSkinId"].integer() > 0 && PM.advOpen;
     auto decided = [offered](const Json& taken) { taken.given() ? surviveWith(taken) : surviveWithout(offered); };
-    if (!onTrial || !Panels::ask("SurviveSkinSYPanel", offered, decided)) surviveWithout(offered);
+    if (onTrial && Panels::ask("SurviveSkinSYPanel", offered, decided)) stay();
+    else surviveWithout(offered);
 }
 
 // --- Ranked teams
@@ -136,10 +137,12 @@ bool mayEnter(int id) {
 }
 
 void enterEndlessGame() {
-    if (!hall() || isButtonLock(Func::GameEndless) || !leave()) return;
+    if (!hall() || leaving() || isButtonLock(Func::GameEndless)) return;
+    leave();
     const TrialSkin road{.model = PD::model_before::fight,
                          .start =
                              [](bool trial, std::function<void()> store) {
+                                 leave();
                                  AM::endlessUseSYSkin(
                                      trial,
                                      [store = std::move(store)] {
@@ -148,7 +151,7 @@ void enterEndlessGame() {
                                      },
                                      stay);
                              },
-                         .failed = stay};
+                         .stays = stay};
     AM::reqAiConfig([road] { road.offer(); },
                     [](const std::string& message) {
                         stay();
@@ -157,7 +160,8 @@ void enterEndlessGame() {
 }
 
 void enterSurviveGame() {
-    if (!hall() || isButtonLock(Func::GameSurvive) || !leave()) return;
+    if (!hall() || leaving() || isButtonLock(Func::GameSurvive)) return;
+    leave();
     // The first match runs with the guide, and takes nothing along.
     if (Storage::flag("firstSuvival_" + PD::user.accid, true)) return toSurvival();
     Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);

@@ -13,8 +13,8 @@
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Hall.h"
 #include "src/app/Tools/MainAssistHandlers.h"
-#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -88,7 +88,7 @@ void leftDevour() {
                                 .tip = "[黑洞]请求离开房间",
                                 .noLoad = true});
     }
-    Panels::open("DevourPanel", {{"isEscapee", true}});
+    Hall::openDevourPanel({.isEscapee = true});
 }
 
 void setRequestError(int messageId, const std::string& text) { errors[messageId] = text; }

@@ -8,6 +8,7 @@
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/MainAssistHandlers.h"
 #include "src/app/Tools/Panels.h"
@@ -46,9 +47,9 @@ void accepted(const Json& message) {
     Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
     if (model == PD::form_team_model::devour) {
         takeTeam(message);
-        Panels::open("DevourPanel", {{"backTeam", 1}});
-    } else if (Panels::layer()->child("GroupPanel") || Panels::open("GroupPanel")) {  // may be absent
-        takeTeam(message);
+        Hall::openDevourPanel({.backTeam = 1});
+    } else {
+        Hall::openGroupPanel({.callback = [message] { takeTeam(message); }});
     }
 }
 

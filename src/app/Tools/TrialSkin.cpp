@@ -7,6 +7,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 void clearMatch() {
@@ -32,11 +33,11 @@ void storeTrial(const Json& taken) {
 }  // namespace
 
 void TrialSkin::offer() const {
-    Machine::requestMsg("endlessSkinShiyong", {{"model", model}}, [road = *this](const Reply& reply) {
+    auto answered = [road = *this](const Reply& reply) {
         clearMatch();
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            return road.failed();
+            return road.stays();
         }
         const Json offered = reply.data();
         PD::gameThemeAdd = offered["themeAdd"];
@@ -44,8 +45,11 @@ void TrialSkin::offer() const {
         PD::gamemMatchId = offered["matchId"];
         auto decided = [road, offered](const Json& taken) { road.accept(offered, taken); };
         const bool onTrial = offered["trialSkinId"].integer() > 0 && PM.advOpen;
-        if (!onTrial || !Panels::ask("EndlessSkinSYPanel", offered, decided)) road.decline(offered);
-    });
+        if (onTrial && Panels::ask("EndlessSkinSYPanel", offered, decided)) road.stays();
+        else road.decline(offered);
+    };
+    Machine::requestMsg("endlessSkinShiyong", {{"model", model}},
+                        alive(MainScene::panel(MainScene::hall), std::move(answered)));
 }
 
 void TrialSkin::decline(const Json& offered) const {

@@ -11,7 +11,7 @@ struct TrialSkin {
     std::string model;  // PD::model_before: the mode that asks
     // Tells the server that the match begins. With a trial, `store` puts what was taken into the match.
     std::function<void(bool trial, std::function<void()> store)> start;
-    std::function<void()> failed;  // the server refused, and the player has read why
+    std::function<void()> stays;  // the player does for now: refused, or asked whether to take the skin
 
     void offer() const;
 

@@ -1,0 +1,475 @@
+// The hall: its entrances and their locks, the ways into the modes, what it asks the server for, and where a player is
+// led who comes back.
+
+#include <gmock/gmock.h>
+
+#include "engine/io/Storage.h"
+#include "src/app/Panel/hall/Entrances.h"
+#include "src/app/Panel/hall/Modes.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+using testing::ElementsAre;
+
+namespace {
+using Func = PD::funcEnums;
+using State = PD::funcLockStateEnums;
+constexpr double kGuard = 0.6;  // a little more than guarded taps must lie apart
+
+// Windows of features that come later are opened by name; here each is just a place.
+class Window : public BaseGame {
+public:
+    explicit Window(Json para) : para(std::move(para)) {}
+    const Json para;
+};
+
+void furnish(const char* panel) {
+    if (!Panels::has(panel)) Panels::Entry(panel, [](const Json& para) { return make<Window>(para); });
+}
+
+class HallTest : public LoggedIn {
+protected:
+    HallTest() {
+        for (const char* panel : {"GroupPanel", "DevourPanel", "TowerPanel", "ScuffleDifficultyPanel", "PigSkipPanel",
+                                  "SignPanel", "Family", "LengthRewardPanel", "ConcernWXPanel", "EndlessSkinSYPanel",
+                                  "SurviveSkinSYPanel", "ActCenterPanel", "SkinShop", "MorePanel"})
+            furnish(panel);
+        for (const auto* rows : {&kEntrances, &kCorners})
+            for (const Entrance& row : *rows)
+                if (row.panel) furnish(row.panel);
+        for (const BarEntrance& row : kBarEntrances)
+            if (row.way.panel) furnish(row.way.panel);
+        PD::specialGiftBagData = {{"id", 1}};
+        reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
+        opened();  // the day's sign-in
+        driver.wait(0.1);
+    }
+
+    HallPanel& hall() { return *HallPanel::current(); }
+    Node* layer() { return Panels::layer(); }
+    std::string opened() {  // the names of the windows over the hall, which are closed then
+        std::string names;
+        std::vector<Ref<Node>> windows = layer()->children();
+        for (const Ref<Node>& window : windows) names += (names.empty() ? "" : " ") + window->name(), window->remove();
+        return names;
+    }
+    void tap(const std::string& button) { EXPECT_TRUE(driver.tap(button)) << driver.why(); }
+    std::string tapped(const std::string& button) {
+        tap(button);
+        driver.wait(kGuard);
+        return opened();
+    }
+    void showAll() {
+        for (const auto* rows : {&kEntrances, &kCorners})
+            for (const Entrance& row : *rows) hall().bg.setVisible(row.node, true);
+        hall().sortBtns();
+    }
+    Json paraOf(const char* window) {
+        auto* found = dynamic_cast<Window*>(layer()->child(window));
+        return found ? found->para : Json();
+    }
+    void reply(const std::string& link, const std::string& body) { EXPECT_EQ(play("reply " + link + " " + body), ""); }
+};
+
+TEST_F(HallTest, EachEntranceLeadsToItsWindow) {
+    showAll();
+    auto check = [&](const Entrance& row, const std::string& button, int lock) {
+        house.sent();
+        if (lock) {
+            PD::setFuncState(lock, State::Locked, {.tip = "再玩几局", .notify = PD::funcLockNotifyEnums::DonotNotify});
+            EXPECT_EQ(tapped(button), "") << button;
+            EXPECT_EQ(driver.text("TipPanel"), "再玩几局") << button;
+            PD::setFuncState(lock, State::End, {.notify = PD::funcLockNotifyEnums::DonotNotify});
+            driver.wait(2);
+        }
+        const std::string windows = tapped(button);
+        if (row.panel) EXPECT_NE(windows, "") << button;
+        if (row.dot) EXPECT_TRUE(house.takeSent(std::to_string(row.dot))) << button;
+    };
+    for (const auto* rows : {&kEntrances, &kCorners})
+        for (const Entrance& row : *rows) check(row, row.node, row.lock);
+    for (const BarEntrance& row : kBarEntrances) check(row.way, row.name, row.way.lock);
+}
+
+TEST_F(HallTest, SomeEntrancesGoTheirOwnWay) {
+    showAll();
+    EXPECT_EQ(tapped("btn_sign"), "SignPanel");
+    EXPECT_EQ(tapped("funcUp/coin"), "ActCenterPanel");
+    EXPECT_TRUE(house.takeSent("1200401"));
+    tap("btn_set");
+    EXPECT_TRUE(house.takeSent("goToSetting*killEffectType"));
+    driver.wait(kGuard);
+    opened();
+
+    // The family's tap counts while it is locked, too.
+    PD::setFuncState(Func::FAMILY, State::Locked);
+    EXPECT_EQ(tapped("btn_family"), "");
+    PD::setFuncState(Func::FAMILY, State::End);
+    driver.wait(3);
+    EXPECT_EQ(tapped("btn_family"), "Family");
+
+    // An offer that has run out takes its entrance along.
+    PD::specialGiftBagData = {};
+    EXPECT_EQ(tapped("btn_exclusiveOffer"), "");
+    EXPECT_FALSE(driver.shown("btn_exclusiveOffer"));
+
+    tap("btn_bindAccount");
+    EXPECT_TRUE(house.takeSent("bind_Account"));
+}
+
+TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
+    Node* column = hall().bg.node("Panel_right");
+    for (const Ref<Node>& button : column->children()) button->setVisible(false);
+    std::vector<Vec2> places;
+    for (size_t i = 0; i < 12; ++i) column->children()[i]->setVisible(true);
+    hall().sortBtns();
+    for (const Ref<Node>& button : column->children())
+        if (button->visible()) places.push_back(button->position());
+    EXPECT_EQ(places[0], (Vec2{1257, 580}));
+    EXPECT_EQ(places[4], (Vec2{1257, 180}));
+    EXPECT_EQ(places[5], (Vec2{1147, 580}));
+    EXPECT_EQ(places[11], (Vec2{1037, 480}));
+    EXPECT_LT(hall().bg.node("modes")->box().right(), 1037 - 45);
+
+    ButtonBar& bar = hall().bar;
+    EXPECT_EQ(hall().bg.node("rightBottom/Image_bg")->width(), 760);
+    EXPECT_EQ(bar.getRBBtnBytag(ButtonBar::manghe)->x(), 660);
+    for (int tag = ButtonBar::family; tag < ButtonBar::manghe; ++tag) bar.setRBBtnVisible(tag, false);
+    EXPECT_EQ(bar.getRBBtnBytag(ButtonBar::manghe)->x(), 110);
+    bar.setRBBtnVisible(ButtonBar::manghe, false);
+    EXPECT_FALSE(driver.shown("rightBottom/Image_bg"));
+    bar.setRBBtnVisible(ButtonBar::day7Btn, true);  // has no button
+}
+
+// --- Into the modes
+TEST_F(HallTest, TheEndlessModeBeginsOnce) {
+    reply("endlessSkinShiyong", R"({"code":0,"data":{"matchId":"m7","trialSkinId":0,"skinLv":3,"skinAdd":{"a":1},
+        "themeAdd":[{"id":1,"val":5}],"familyAdd":[{"id":1,"val":2},{"id":3,"val":4}]}})");
+    PD::setFuncState(Func::GameEndless, State::FirstIn);
+    tap("modeWj");
+    Hall::enterEndlessGame();  // nothing more comes of it
+    ASSERT_TRUE(reach("skip"));
+    EXPECT_EQ(PM.fightMode, fightMode_dj);
+    EXPECT_EQ(PD::getFuncState(Func::GameEndless), State::End);
+    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":0"));
+    EXPECT_FALSE(house.takeSent("fight_start"));
+    EXPECT_EQ(PD::gameThemeAdd.dump(), R"([{"id":1,"val":7},{"id":3,"val":4}])");
+    EXPECT_EQ(PD::gamemMatchId, Json("m7"));
+    EXPECT_EQ(PD::user.skinLevel, 3);
+}
+
+TEST_F(HallTest, ASkinOnTrialGoesIntoTheMatch) {
+    reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":5,"skinLv":3}})");
+    tap("modeWj");
+    ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel"));
+    auto* offer = dynamic_cast<Window*>(layer()->child("EndlessSkinSYPanel"));
+    ASSERT_TRUE(offer);
+    EXPECT_EQ(offer->para["trialSkinId"].integer(), 5);
+    offer->decide(Json::parse(R"({"trialSkinId":8,"attrIds":[1,99999],"trialAdd":{"b":2}})"));
+    ASSERT_TRUE(reach("skip"));
+    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":1"));
+    EXPECT_EQ(PD::gameTryOutSkinId, 8);
+    EXPECT_EQ(PD::gamePotentialAdd.size(), 1u);  // one of the two is in no table
+    EXPECT_EQ(PD::user.skinLevel, 1);
+}
+
+TEST_F(HallTest, WhereTheModeRefusesThePlayerStays) {
+    for (const char* link : {"fight_ai_config", "endlessSkinShiyong", "fight_start"}) {
+        for (const char* answer : {"reply %s {\"code\":7,\"message\":\"请稍后\"}", "reply %s []", "fail %s"}) {
+            EXPECT_EQ(play(AM::replaceStr(answer, "%s", link)), "");
+            tap("modeWj");
+            EXPECT_TRUE(driver.waitFor("TipPanel")) << link << answer;
+            driver.wait(2.5);
+            EXPECT_EQ(house.state(), "hall") << link << answer;
+            house.server([](LocalServer& server) { server.clearScripts(); });
+            reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
+        }
+    }
+    tap("modeWj");
+    EXPECT_TRUE(reach("skip"));
+}
+
+TEST_F(HallTest, SurvivalBeginsWithItsGuideAndThenWithAnOffer) {
+    Hall::enterSurviveGame();
+    ASSERT_TRUE(reach("skip"));
+    EXPECT_EQ(PM.fightMode, fightMode_survival);
+    EXPECT_FALSE(house.takeSent("surviveSkinShiyong"));
+
+    Storage::setFlag("firstSuvival_" + PD::user.accid, false);
+    for (int packs : {0, 4, 5}) {
+        MainScene::gotoScene(MainScene::hall);
+        PM.fightMode = fightMode_no;
+        driver.wait(1);
+        Hall::enterSurviveGame();
+        ASSERT_TRUE(driver.waitFor("SurviveSkinSYPanel"));
+        auto* offer = dynamic_cast<Window*>(layer()->child("SurviveSkinSYPanel"));
+        EXPECT_GT(offer->para["trialSkinId"].integer(), 0);  // the other field's, where it is 0
+        offer->decide({{"trialSkinId", 5}, {"helmetNum", 2}, {"skillPackNum", packs}});
+        ASSERT_TRUE(reach("skip"));
+        EXPECT_EQ(PD::gameFireBallNum + PD::gameBombNum, packs);
+        EXPECT_LE(std::abs(PD::gameFireBallNum - PD::gameBombNum), packs % 2);
+        EXPECT_EQ(PD::gameHelmetNum, 2);
+    }
+}
+
+TEST_F(HallTest, TheTeamRoomOpensOnceWhileASeasonRuns) {
+    int there = 0;
+    Hall::openGroupPanel({.callback = [&] { ++there; }});
+    Hall::openGroupPanel({.callback = [&] { ++there; }});
+    driver.wait(1);
+    EXPECT_EQ(there, 2);
+    house.sent();
+    Hall::openGroupPanel({.ispopmatch = true, .callback = [&] { ++there; }});
+    EXPECT_EQ(there, 3);
+    EXPECT_FALSE(house.takeSent("match_get"));
+    EXPECT_EQ(opened(), "GroupPanel");
+
+    PD::HonorReward = {Json::object()};
+    reply("match_get", R"({"code":0,"data":{"switch":false}})");
+    Hall::openGroupPanel();
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("TipPanel"), "等待下赛季开启，请稍后再来");
+    EXPECT_TRUE(PD::HonorReward.empty());
+    EXPECT_EQ(opened(), "");
+}
+
+TEST_F(HallTest, TheFoodFarmOpensWhileItsEventRuns) {
+    struct Case {
+        int status, lock;
+        const char *window, *tip;
+    };
+    for (Case c : {Case{-1, State::Locked, "", "活动尚未开始，敬请期待"},
+                   {1, State::End, "", "活动已经结束啦"},
+                   {0, State::Locked, "", "先玩两局"},
+                   {0, State::Guide, "PigSkipPanel", ""}}) {
+        PD::pigOpenState.status = c.status;
+        PD::setFuncState(Func::ActFood, c.lock, {.tip = "先玩两局", .notify = 0});
+        Hall::enterFoodActivity();
+        driver.wait(0.2);
+        EXPECT_EQ(driver.shown("TipPanel") ? driver.text("TipPanel") : "", c.tip);
+        EXPECT_EQ(opened(), c.window);
+        driver.wait(2.5);
+    }
+}
+
+// --- Where a player is led
+TEST_F(HallTest, ThePlayerIsLedBack) {
+    struct Case {
+        const char* what;
+        bool newPlayer = false;
+        int room = 0, mode = 1, match = 1, played = 0, guide = 0;
+        int waits = 0;  // a function whose guide has not been shown
+        const char *state = "hall", *window = "";
+        int then = 0;  // the mode
+    };
+    const std::vector<Case> cases{
+        {.what = "a new player", .newPlayer = true, .room = 5, .state = "skip", .then = fightMode_dj},
+        {.what = "a team's room", .room = 5, .state = "skip", .then = fightMode_team},
+        {.what = "a room of another kind", .room = 5, .mode = 2, .played = fightMode_dj, .then = fightMode_dj},
+        {.what = "the tower",
+         .room = 5,
+         .mode = 4,
+         .played = fightMode_baping,
+         .window = "TowerPanel",
+         .then = fightMode_baping},
+        {.what = "the black hole", .room = 5, .mode = 5, .window = "DevourPanel", .then = fightMode_devour},
+        {.what = "matching", .match = 2, .played = fightMode_dj, .window = "GroupPanel", .then = fightMode_dj},
+        {.what = "a team match again", .played = fightMode_team, .guide = 1, .window = "GroupPanel"},
+        {.what = "endless again", .played = fightMode_dj, .state = "skip", .then = fightMode_dj},
+        {.what = "a guide waits", .played = fightMode_dj, .waits = Func::GameTeam},
+        {.what = "survival's second match", .guide = 1, .state = "skip", .then = fightMode_survival},
+        {.what = "the melee mode again", .played = fightMode_melee, .window = "ScuffleDifficultyPanel"},
+        {.what = "screen domination again", .played = fightMode_baping, .state = "skip", .then = fightMode_baping},
+        {.what = "the black hole is over", .played = fightMode_devour, .then = fightMode_devour},
+    };
+    for (const Case& c : cases) {
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+        opened();
+        PD::user.newPlayer = c.newPlayer;
+        PD::user.roomId = c.room;
+        PD::user.mode = c.mode;
+        PD::user.matchstate = c.match;
+        PM.fightMode = FightMode(c.played);
+        PD::enterSurverGuideState = c.guide;
+        if (c.waits) PD::setFuncState(c.waits, State::Guide, {.notify = 0});
+        AM::realNameCallBack();
+        EXPECT_EQ(house.state(), "hall") << c.what;  // never at once: the hall may be building itself
+        driver.waitUntil([&] { return house.state() == c.state && std::string(c.state) != "hall"; }, 1);
+        EXPECT_EQ(house.state(), c.state) << c.what;
+        if (house.state() == "hall") EXPECT_EQ(opened(), c.window) << c.what;
+        EXPECT_EQ(PM.fightMode, c.then) << c.what;
+        if (c.waits) PD::setFuncState(c.waits, State::End, {.notify = 0});
+        PD::user.newPlayer = false;
+        PD::user.roomId = PD::enterSurverGuideState = 0;
+        PD::user.matchstate = 1;
+        PM.fightMode = fightMode_no;
+    }
+}
+
+TEST_F(HallTest, ARunningMatchIsFoundAgainFromAnOpenLobby) {
+    Panels::open("DevourPanel");
+    PD::user.matchstate = 2;
+    AM::realNameCallBack();  // the lobby goes on with its matching
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("GroupPanel"));
+    PD::user.roomId = 5;
+    PD::user.mode = 5;
+    AM::realNameCallBack();
+    driver.waitUntil([&] { return house.state() != "hall"; }, 1);
+    EXPECT_EQ(PM.fightMode, fightMode_devour);
+    EXPECT_NE(house.state(), "hall");
+}
+
+// --- What the hall asks for
+TEST_F(HallTest, ANewDayBringsNews) {
+    ASSERT_EQ(play("clock \"2026-12-22 23:59:57\""), "");
+    driver.wait(1.5);
+    house.sent();
+    driver.wait(1);
+    EXPECT_FALSE(house.takeSent("refresh_hall"));
+    driver.wait(2);
+    EXPECT_TRUE(house.takeSent("refresh_hall"));
+    EXPECT_TRUE(house.takeSent("sign_index"));
+    driver.wait(3);
+    EXPECT_FALSE(house.takeSent("refresh_hall"));
+}
+
+TEST_F(HallTest, BrokenNewsIsAskedForAgain) {
+    for (const char* broken : {"fail refresh_hall", "reply refresh_hall []", "reply refresh_hall {\"code\":3}"}) {
+        EXPECT_EQ(play(broken), "");
+        hall().refushHall();
+        driver.wait(1);
+        EXPECT_FALSE(driver.shown("swallowTouch")) << broken;  // the player goes on meanwhile
+        house.sent();
+        house.server([](LocalServer& server) { server.clearScripts(); });
+        driver.wait(3);
+        EXPECT_TRUE(house.takeSent("refresh_hall")) << broken;
+    }
+    // Whatever stands in it, the hall stays whole.
+    for (const char* odd :
+         {R"({"code":0,"data":{}})", R"({"code":0,"data":false})",
+          R"({"code":0,"data":{"match":7,"hall_rank_info":"x","yi_yuan":[],"skin_lottery":false,"noviceRemain":null,
+              "endless_rank_rewad":{"daily":3},"treasure":"a","vvip":[1],"lengthAct":"","luckLottery":0}})"}) {
+        reply("refresh_hall", odd);
+        hall().refushHall();
+        driver.wait(1);
+        EXPECT_EQ(driver.text("modeWj/num"), "最高纪录 0");
+    }
+}
+
+TEST_F(HallTest, WhatTheServerTellsIsShown) {
+    reply("refresh_hall", R"({"code":0,"data":{"match":{"rank":{"id":30101,"star":2}},"blackHole":{},
+        "hall_rank_info":{"endless":123456789,"survival":"99999999"},"lotteryTips":true,
+        "yi_yuan":{"status":1,"tips":1,"surplus":3},"noviceRemain":{"switch":1,"tips":false},"zqAct":{}}})");
+    hall().refushHall();
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("modeWj/num"), "最高纪录 1.23亿");
+    EXPECT_TRUE(driver.shown("btn_manghe/Panel_redp/redpoint"));
+    EXPECT_TRUE(driver.shown("btn_oneYuan"));
+    EXPECT_EQ(driver.text("timeText"), "00:00:03");
+    EXPECT_TRUE(driver.shown("btn_7day"));
+    EXPECT_FALSE(driver.shown("btn_zhanbu"));
+    driver.wait(3);
+    EXPECT_FALSE(driver.shown("timeBg"));
+}
+
+TEST_F(HallTest, FreeReviveCardsAreTold) {
+    auto offers = [](int exchanged, int seconds) {
+        return R"({"code":0,"data":{"a":{"isOpen":"1","type":1,"limit":"3","exchangeNum":)" +
+               std::to_string(exchanged) + R"(,"exchangeTime":)" + std::to_string(seconds) +
+               R"(},"b":{"isOpen":"0","type":1,"limit":"-1"}}})";
+    };
+    auto told = [&](const std::string& body) {
+        reply("getConf", body);
+        Events::dispatch(TM::UPDATE_REVIVE_CARD);
+        driver.wait(0.3);
+        return driver.shown("btn_reviveCard/Panel_redp/redpoint");
+    };
+    EXPECT_TRUE(told(offers(0, 0)));
+    EXPECT_FALSE(told(offers(3, 0)));
+    EXPECT_FALSE(told(offers(1, 20)));
+    reply("getConf", offers(1, 0));
+    driver.wait(18);
+    EXPECT_FALSE(driver.shown("btn_reviveCard/Panel_redp/redpoint"));
+    driver.wait(3);
+    EXPECT_TRUE(driver.shown("btn_reviveCard/Panel_redp/redpoint"));
+    told(R"({"code":0,"data":{}})");
+    EXPECT_FALSE(driver.shown("btn_reviveCard"));
+}
+
+TEST_F(HallTest, TheBackKeyIsThePhonesBusiness) {
+    driver.key("back");
+    EXPECT_TRUE(house.takeSent("onBack"));
+    EXPECT_EQ(house.state(), "hall");
+}
+
+// --- Windows that open by themselves
+TEST_F(HallTest, WindowsOpenInTheirOrder) {
+    PopQueue& pops = hall().pops;
+    auto kinds = [&] {
+        std::vector<int> all;
+        for (const Pop& pop : pops.waiting()) all.push_back(pop.kind);
+        return all;
+    };
+    pops.addPopQueueLayer(Pop::MoonNotice, 1);
+    pops.addPopQueueLayer(Pop::Sign);
+    pops.addPopQueueLayer(Pop::MoonNotice, 2);
+    pops.addPopQueueLayer(Pop::RealName);
+    pops.addPopQueueLayer(Pop::MoneyPoster);
+    EXPECT_THAT(kinds(), ElementsAre(Pop::MoneyPoster, Pop::RealName, Pop::Sign, Pop::MoonNotice));
+    EXPECT_EQ(pops.waiting().back().data, Json(2));
+    PD::user.canAutoShowPop = false;
+    pops.addPopQueueLayer(Pop::FirstRechange);
+    pops.addPopQueueLayer(Pop::OneRechange);
+    EXPECT_EQ(kinds().back(), Pop::OneRechange);
+    EXPECT_EQ(kinds().size(), 5u);
+
+    pops.removePopQueueLayer(Pop::MoneyPoster);
+    pops.removePopQueueLayer(Pop::RealName);
+    Panels::open("GroupPanel");
+    AM::showNextPop();  // not over a room
+    EXPECT_EQ(opened(), "GroupPanel");
+    AM::showNextPop();
+    EXPECT_EQ(opened(), "SignPanel");
+    EXPECT_TRUE(PD::state.sign_pop);
+}
+
+// --- Locks
+TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
+    PD::setFuncState(Func::GameTeam, State::Locked, {.tip = "玩三局无尽模式"});
+    EXPECT_EQ(driver.text("lockAnimi_team"), "玩三局无尽模式");
+    EXPECT_EQ(tapped("modeZd"), "");
+    PD::setFuncState(Func::GameTeam, State::Guide);
+    AM::showNextPop();
+    driver.wait(0.5);
+    EXPECT_TRUE(driver.shown("swallowTouch"));
+    ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
+    EXPECT_FALSE(driver.shown("swallowTouch"));
+    driver.tapAt({20, 20});  // elsewhere
+    driver.wait(0.5);
+    EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::FirstIn);
+    EXPECT_EQ(tapped("modeZd"), "GroupPanel");
+}
+
+TEST_F(HallTest, AnEntranceIsMarkedUntilItsFirstVisit) {
+    PD::setFuncState(Func::ActRank, State::Locked);
+    EXPECT_TRUE(driver.shown("btn_rank/lock"));
+    PD::setFuncState(Func::ActRank, State::Guide);
+    driver.wait(2);
+    EXPECT_EQ(PD::getFuncState(Func::ActRank), State::FirstIn);
+    EXPECT_FALSE(driver.shown("btn_rank/lock"));
+    EXPECT_TRUE(driver.shown("btn_rank/Image_new"));
+    PD::setFuncState(Func::ActRank, State::End);
+    EXPECT_FALSE(driver.shown("btn_rank/Image_new"));
+}
+}  // namespace
