@@ -40,7 +40,7 @@ class HallTest : public LoggedIn {
 protected:
     HallTest() {
         for (const char* panel : {"GroupPanel", "DevourPanel", "TowerPanel", "ScuffleDifficultyPanel", "PigSkipPanel",
-                                  "SignPanel", "Family", "LengthRewardPanel", "ConcernWXPanel", "EndlessSkinSYPanel",
+                                  "SignPanel", "LengthRewardPanel", "ConcernWXPanel", "EndlessSkinSYPanel",
                                   "SurviveSkinSYPanel", "ActCenterPanel", "SkinShop", "MorePanel"})
             furnish(panel);
         for (const auto* rows : {&kEntrances, &kCorners})
@@ -110,12 +110,14 @@ TEST_F(HallTest, SomeEntrancesGoTheirOwnWay) {
     driver.wait(kGuard);
     opened();
 
-    // The family's tap counts while it is locked, too.
-    PD::setFuncState(Func::FAMILY, State::Locked);
-    EXPECT_EQ(tapped("btn_family"), "");
-    PD::setFuncState(Func::FAMILY, State::End);
-    driver.wait(3);
-    EXPECT_EQ(tapped("btn_family"), "Family");
+    // The family's tap counts while it is locked, too, as another one.
+    for (auto [state, counted] : {std::pair{State::Locked, "1630001 click 2"}, {State::End, "1630001 click 1"}}) {
+        PD::setFuncState(Func::FAMILY, state);
+        house.sent();
+        tap("btn_family");
+        EXPECT_TRUE(house.takeSent(counted)) << counted;
+        driver.wait(kGuard);
+    }
 
     // An offer that has run out takes its entrance along.
     PD::specialGiftBagData = {};

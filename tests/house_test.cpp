@@ -24,8 +24,8 @@ struct SmallGame {
     std::ostringstream out;
 
     SmallGame() {
-        Ref<Node> scene = Layouts::load("gallery/hall");
-        scene->find("btn_shop")->onClick([this] { ask(); });
+        Ref<Node> scene = Layouts::load("hall/hall");
+        scene->find("btn_friend")->onClick([this] { ask(); });
         native().bind(
             {.onNativeEvent = [this](int key, const std::string&) { heard.push_back("event " + std::to_string(key)); },
              .onNativeNet =
@@ -53,7 +53,7 @@ TEST(House, LinksAndSocketsReachTheServerInGameTime) {
     game.driver.wait(0.2);
     EXPECT_THAT(game.heard, ElementsAre("event 12001"));
     native().call(Messages::HeartBeat, "{}");
-    EXPECT_EQ(game.play("tap btn_shop"), "");
+    EXPECT_EQ(game.play("tap btn_friend"), "");
     EXPECT_EQ(game.play("expect sent link shop_list*\"tab\":1"), "");
     EXPECT_EQ(game.play("expect sent game 1 {}"), "");
     game.driver.wait(0.5);
@@ -68,16 +68,16 @@ TEST(House, LinksAndSocketsReachTheServerInGameTime) {
 TEST(House, AnswersFollowTheScript) {
     SmallGame game;
     game.play("reply shop_list {\"code\":7}");
-    game.play("tap btn_shop");
+    game.play("tap btn_friend");
     game.driver.wait(0.5);
     game.play("delay shop_list 3");
-    game.play("tap btn_shop");
+    game.play("tap btn_friend");
     game.driver.wait(2.5);
     EXPECT_THAT(game.heard, ElementsAre(HasSubstr("\"code\":7")));
     game.driver.wait(1);
     EXPECT_EQ(game.heard.size(), 2u);
     game.play("clear");
-    game.play("tap btn_shop");
+    game.play("tap btn_friend");
     game.driver.wait(0.5);
     EXPECT_THAT(game.heard.back(), HasSubstr("\"code\":0"));
 }
@@ -94,7 +94,7 @@ TEST(House, ThePlayersRecordIsReadAndWritten) {
 std::string traceOfARun() {
     SmallGame game;
     for (const char* line :
-         {"tap btn_shop", "wait 0.3", "drag btn_endless 40 200", "background 30", "tap btn_shop", "wait 1"}) {
+         {"tap btn_friend", "wait 0.3", "drag modeWj 40 200", "background 30", "tap btn_friend", "wait 1"}) {
         EXPECT_EQ(game.play(line), "") << line;
     }
     std::string file = Files::writablePath() + "run.png", trace;

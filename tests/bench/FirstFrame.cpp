@@ -13,7 +13,7 @@
 
 namespace {
 constexpr const char *kGame = "--first-frame", *kRaw = "--first-frame-raw";
-constexpr const char* kFirstLayout = "gallery/hall";
+constexpr const char* kFirstLayout = "hall/hall";
 
 // Megabytes held at its end.
 double runChild(const char* word) {

@@ -13,7 +13,7 @@ constexpr const char* kSky = "kit/background-dim";
 constexpr int kCaptionOrder = 1000;
 constexpr double kCaptionHeight = 34, kCaptionSeconds = 2;
 
-Panels::Entry gallery("Gallery", [](const Json& para) { return make<Gallery>(para["layout"].text("gallery/hall")); });
+Panels::Entry gallery("Gallery", [](const Json& para) { return make<Gallery>(para["layout"].text("gallery/kit")); });
 }  // namespace
 
 Gallery::Gallery(std::string first) : layout_(std::move(first)) {}

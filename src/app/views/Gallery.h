@@ -12,7 +12,7 @@ class Panel;
 
 class Gallery final : public BaseGame {
 public:
-    explicit Gallery(std::string first = "gallery/hall");
+    explicit Gallery(std::string first = "gallery/kit");
     void onEnter() override;
     void show(const std::string& layout);
     const std::string& shown() const { return layout_; }
