@@ -11,9 +11,9 @@ constexpr double kSlowsDown = 0.93;  // sparks, each tick
 constexpr size_t kMostSparks = 500;
 constexpr double kInEarshot = 900;
 
-// Eating without a pause climbs a scale; after a pause it begins anew.
-constexpr int kTones = 8;
-constexpr int kRhythmTicks = 45, kLeastTicksBetween = 4;
+// Eating without a pause climbs a scale and then plays around its top; after a pause it begins anew.
+constexpr int kTune[] = {1, 2, 3, 4, 5, 6, 7, 8, 6, 7, 5, 6, 8, 7}, kTop = 5;
+constexpr int kRhythmTicks = 45, kLeastTicksBetween = 5, kTicksBetweenFeasts = 12;
 
 constexpr uint32_t kFoodColors[] = {0xFFC93C, 0xFF8FA8, 0x7CD4FF, 0x8FEFA6, 0xCDA2FF, 0xFFB070, 0x70EBDD, 0xFF9EDB};
 }  // namespace
@@ -81,12 +81,15 @@ void Effects::bitten(const Bite& bite) {
 }
 
 void Effects::sound(const Bite& bite) {
-    const int64_t now = match_.world().ticks();
+    const int64_t now = match_.world().ticks(), pause = now - std::exchange(lastBite_, now);
+    if (pause > kRhythmTicks) note_ = 0;
     if (now - lastSound_ < kLeastTicksBetween) return;
-    tone_ = now - std::exchange(lastBite_, now) > kRhythmTicks ? 1 : std::min(tone_ + 1, kTones);
     lastSound_ = now;
-    Sound::playEffect("sound/arena/eat" + std::to_string(tone_) + ".mp3");
-    if (bite.food.rich) Sound::playEffect("sound/arena/feast.mp3");
+    Sound::playEffect("sound/arena/eat" + std::to_string(kTune[note_]) + ".mp3");
+    if (++note_ == int(std::size(kTune))) note_ = kTop;
+    if (!bite.food.rich || now - lastFeast_ < kTicksBetweenFeasts) return;
+    lastFeast_ = now;
+    Sound::playEffect("sound/arena/feast.mp3");
 }
 
 void Effects::spared(const Snake& snake) {

@@ -39,8 +39,8 @@ private:
     Chance chance_;
     std::vector<Spark> sparks_;
     std::vector<double> pulses_, bulges_;
-    int tone_ = 0;
-    int64_t lastBite_ = 0, lastSound_ = 0;
+    int note_ = 0;  // of the tune that eating plays
+    int64_t lastBite_ = 0, lastSound_ = 0, lastFeast_ = 0;
     bool hunted_ = false;
 };
 }  // namespace arena

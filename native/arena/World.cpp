@@ -29,6 +29,8 @@ constexpr int kGarland = 7;       // pieces that lie in a row
 constexpr double kGarlandGap = 34;
 
 constexpr int kSafeAtStart = 2 * kTicksPerSecond;
+
+bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless; }
 }  // namespace
 
 double wrapped(double angle) { return std::remainder(angle, 2 * kPi); }
@@ -84,7 +86,6 @@ void World::tick() {
             --snake.armour;
             spared.push_back(id);
             snake.safeTicks = kSafeAtStart;
-            if (killer == kNobody) snake.heading = headingOf(-snake.head);
             continue;
         }
         die({id, killer, snake.head, snake.length, 0});
@@ -143,6 +144,8 @@ void World::move(Snake& snake) {
         }
     }
     snake.head += towards(snake.heading) * (snake.speed * kTick);
+    const double most = radius_ - snake.radius(), out = snake.head.length();
+    if (cannotDie(snake) && out > most) snake.head = snake.head * (most / out);  // it slides along the border
     follow(snake);
 }
 
@@ -173,7 +176,7 @@ void World::letGo(Snake& snake) {
 }
 
 void World::collide(Snake& snake) {
-    if (snake.safeTicks > 0 || snake.deathless) return;
+    if (cannotDie(snake)) return;
     if (snake.head.length() > radius_ - snake.radius() * kHeadTouch) return kill(snake);
     if (const auto other = hitBy(snake)) kill(snake, *other);
 }
