@@ -19,7 +19,7 @@ ordered tiers() {
         int id = kFirst + metal * kMetal + step, next = kFirst + std::max(0, metal - 1) * kMetal;
         return {{"id", id},
                 {"name", std::string(kMetals[metal]) + kSteps[step]},
-                {"icon", kFirstIcon + metal * kMetal},
+                {"icon", kFirstIcon + metal},
                 {"star", metal < 2 ? 3 : 5},
                 {"newRank", next}};
     });

@@ -2,6 +2,7 @@
 
 #include "native/Messages.h"
 #include "server/features/Tiers.h"
+#include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
@@ -42,8 +43,11 @@ void freshPlayer(ordered& account) {
                       {"2505", 12},
                       {"40001", 5},
                       {"40006", 1}};
-    account["skins"] = {
-        {"worn", 1}, {"killSkin", kKillSkin}, {"pendant", 0}, {"owned", ordered::array({1, 2, 3, 5, 8})}};
+    account["skins"] = {{"worn", 1},
+                        {"killSkin", kKillSkin},
+                        {"pendant", 0},
+                        {"owned", ordered::array({1, 2, 3, 5, 8})},
+                        {"until", ordered::object()}};
 }
 
 ordered packetOf(const ordered& account) {
@@ -59,7 +63,6 @@ ordered userInfo(Call& call) {
     data["gold"] = numberOf(wallet, "gold");
     data["diamonds"] = numberOf(wallet, "diamonds");
     data["fightSkin"] = numberOf(skins, "worn", 1);
-    data["expirationTime"] = 0;
     data["killFightSkin"] = numberOf(skins, "killSkin", kKillSkin);
     data["pendantInuseId"] = numberOf(skins, "pendant");
     data["timestamp"] = call.server.now();
@@ -72,12 +75,12 @@ ordered userInfo(Call& call) {
     data["packet"] = packetOf(call.account);
     data["vip_surplus_time"] = vipSeconds(call.account, call.server.now());
     data["show_vip_entrance"] = 1;
-    data["unlock_info"] = {{"totalUnlock", true}, {"unlockList", ordered::array()}};
     data["real_name"] = {{"gold", 500}, {"diamonds", 20}};
     data["propPriceConfig"] = {{{"id", int(Item::bugle)}, {"type", 1}, {"val", 20}}};
     data["redEnvelopes"] = {{"maxSplitNum", 50}, {"massDressUpLv", 5}, {"groupMsgInterval", 5}};
     data["familyId"] = textOf(call.account, "familyId");
     data["familyLastSeason"] = false;
+    addParts(call, data);
     return ok(std::move(data));
 }
 
@@ -200,12 +203,6 @@ Feature login("login", [](Replies& on) {
     });
 
     on.message(Messages::CONF_SETTING, [](Call& call) { call.answer(Messages::CONF_SETTING, systemSettings()); });
-    on.message(Messages::RED_DOT_LIST, [](Call& call) {
-        call.answer(Messages::RED_DOT_LIST, {{"dots", ordered::array()}});
-    });
-    on.message(Messages::POPUP_LIST, [](Call& call) {
-        call.answer(Messages::POPUP_LIST, {{"events", ordered::array()}});
-    });
     on.message(Messages::RAW_BIZ_REQ, business);
     on.message(Messages::ChangeUserParams, [](Call& call) {
         ordered& user = call.account["user"];

@@ -50,8 +50,8 @@ void setVIPIcon(Node* node, std::optional<int> lev) {
     if (auto* button = dynamic_cast<Button*>(node)) button->setPicture(picture);
     else if (auto* image = dynamic_cast<Image*>(node)) image->setPicture(picture);
     if (Node* old = node->child(kEffect)) old->remove();
-    Skeleton* effect =
-        AM::addSpine(node, "spine/vipPrivilege/xunzhang_vip", {.playName = "animation" + std::to_string(medal)});
+    const std::string sparkle = "animation" + std::to_string(medal);
+    Skeleton* effect = AM::addSpine(node, "spine/vipPrivilege/xunzhang_vip", {.playName = sparkle});
     if (effect) effect->setName(kEffect);
 }
 }  // namespace PD

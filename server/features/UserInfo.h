@@ -1,0 +1,13 @@
+#pragma once
+// What "userInfo" tells at a login besides the record itself. Each feature adds its own fields:
+//
+//     static UserInfoPart pass("passCheckConfig", [](Call& call) { return passOf(call.account); });
+
+#include <functional>
+
+#include "server/LocalServer.h"
+
+struct UserInfoPart {
+    UserInfoPart(const char* field, std::function<ordered(Call&)> value);
+};
+void addParts(Call& call, ordered& userInfo);

@@ -1,0 +1,39 @@
+// Small things that a login tells of the player: the season, kill sounds, refused invitations, the store's rating.
+
+#include "server/features/UserInfo.h"
+#include "server/Money.h"
+
+namespace {
+constexpr int kSeason = 3;
+
+UserInfoPart parts[] = {
+    {"matchStage", [](Call&) { return ordered(kSeason); }},
+    {"kill_audio",
+     [](Call&) {
+         return ordered{{"type", 1}};
+     }},
+    {"match_shield", [](Call& call) { return call.account["shield"]; }},
+    {"fir_gift_switch", [](Call& call) { return ordered(numberOf(call.account["recharge"], "total") == 0); }},
+    {"evaluate",
+     [](Call&) {
+         return ordered{{"show", 1},
+                        {"prop_num", 1},
+                        {"trigger_num", 3},
+                        {"recharge_switch", 1},
+                        {"recharge_param", {1, 2, 3, 4, 5, 6}},
+                        {"ni_switch", 1},
+                        {"skin_switch", 1},
+                        {"skin_param", 5},
+                        {"endless_switch", 1},
+                        {"endless_param", 5000},
+                        {"code_switch", 1},
+                        {"code_param", 1},
+                        {"comment_reward", int(Item::reviveCard)},
+                        {"five_star_gift", int(Item::ticket)}};
+     }},
+};
+
+Feature player("player", [](Replies& on) {
+    on.newAccount([](ordered& account) { account["shield"] = {{"all", 0}, {"no_friend", 0}}; });
+});
+}  // namespace

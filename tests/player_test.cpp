@@ -1,0 +1,473 @@
+// The player's record: what its setters store and tell, what a login brings, and what is kept for whom and until when.
+
+#include <gmock/gmock.h>
+
+#include "engine/scene/Events.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "server/Requests.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Player/Evaluate.h"
+#include "src/app/Player/Family.h"
+#include "src/app/Player/Fashion.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/LuckLottery.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/PopUps.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Player/ShareButton.h"
+#include "src/app/Player/State.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Player/Treasure.h"
+#include "src/app/Player/User.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/harness.h"
+
+namespace {
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct Player : ScreenTest {
+    std::vector<std::string> heard;  // "UPDATE_COIN=5"
+
+    Player() {
+        PD::init();
+        PD::setAccid("7");
+    }
+    void listen(std::initializer_list<std::string> keys) {
+        for (const std::string& key : keys) {
+            Events::listen(root, key, [this, key](const Event& event) {
+                heard.push_back(event.value.exists() ? key + "=" + event.value.text() : key);
+            });
+        }
+    }
+    std::vector<std::string> take() { return std::exchange(heard, {}); }
+    // The requests of one link since it was last asked, without what all of them carry.
+    int sent(const std::string& link) {
+        int count = 0;
+        while (house.takeSent(link)) ++count;
+        return count;
+    }
+    void clock(const char* time) { ASSERT_EQ(play(std::string("clock \"") + time + "\""), ""); }
+};
+
+// --- Setters
+
+// Some setters fire only when they were given a value, some always; none changes anything without one.
+TEST_F(Player, SettersStoreWhatIsGiven) {
+    struct Case {
+        std::string event;
+        void (*give)();
+        void (*leaveOut)();
+        std::string (*value)();
+        const char* expected;
+        bool firesAlways;
+    };
+    const auto& user = PD::user;
+    const Case cases[] = {
+        {TM::UPDATE_COIN, [] { PD::setCoin(0); }, [] { PD::setCoin({}); }, [] { return user.coin_str; }, "0", false},
+        {TM::UPDATE_DIAMOND, [] { PD::setDiamond(12345); }, [] { PD::setDiamond({}, true); },
+         [] { return user.diamond_str; }, "1.2万", false},
+        {TM::UPDATE_REVIVE, [] { PD::setReviveCard(3); }, [] { PD::setReviveCard({}); },
+         [] { return std::to_string(int(PD::packet.reviveCard)); }, "3", false},
+        {TM::UPDATE_TICKET, [] { PD::setTicket(4); }, [] { PD::setTicket({}); },
+         [] { return std::to_string(int(PD::packet.ticket)); }, "4", false},
+        {TM::UPDATE_PENDANT, [] { PD::setPendantID(0); }, [] { PD::setPendantID({}); },
+         [] { return std::to_string(user.pendantID); }, "0", false},
+        {TM::UPDATE_NICKNAME, [] { PD::setNick("阿蛇"); }, [] { PD::setNick({}); }, [] { return user.nick; }, "阿蛇",
+         true},
+        {TM::UPDATE_SEX, [] { PD::setSex(2); }, [] { PD::setSex({}); }, [] { return std::to_string(user.sex); }, "2",
+         true},
+        {TM::UPDATE_AGE, [] { PD::setAge(9); }, [] { PD::setAge({}); }, [] { return std::to_string(user.age); }, "9",
+         true},
+        {TM::UPDATE_PROVINCE_CITY, [] { PD::setProvinceAndCity("上海", "上海"); },
+         [] { PD::setProvinceAndCity("北京", {}); }, [] { return user.province; }, "上海", true},
+        {TM::UPDATE_HEAD, [] { PD::setHeadUrl("a.png"); }, [] { PD::setHeadUrl({}, 9); }, [] { return user.headUrl; },
+         "a.png", true},
+        {TM::UPDATE_HEAD_BOX, [] { PD::setHeadBox(41002); }, [] { PD::setHeadBox({}, 9); },
+         [] { return std::to_string(user.picFrameId); }, "41002", true},
+        {TM::UPDATE_HEAD_NEW, [] { PD::setNewHeadId(8); }, [] { PD::setNewHeadId({}); },
+         [] { return std::to_string(user.newHeadId); }, "8", true},
+        {TM::UPDATE_FIGHT_SKIN, [] { PD::setFightSkinId(2002); }, [] { PD::setFightSkinId({}); },
+         [] { return std::to_string(user.fightSkin); }, "2002", true},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.event);
+        listen({one.event});
+        one.give();
+        EXPECT_EQ(take().size(), 1u);
+        EXPECT_EQ(one.value(), one.expected);
+        one.leaveOut();
+        EXPECT_EQ(take().size(), one.firesAlways ? 1u : 0u);
+        EXPECT_EQ(one.value(), one.expected);
+    }
+}
+
+TEST_F(Player, CountsAreShownInTheirUnits) {
+    const std::pair<double, const char*> shown[] = {{9999, "9999"},   {10000, "1.0万"},     {12999, "1.2万"},
+                                                    {99999, "9.9万"}, {123456789, "1.2亿"}, {-5, "-5"}};
+    for (auto [coins, text] : shown) {
+        PD::setCoin(coins);
+        EXPECT_EQ(PD::user.coin_str, text);
+    }
+    listen({TM::UPDATE_COIN, TM::UPDATE_REVIVE});
+    PD::setCoin(9980);
+    PD::setCoin(50, true);
+    PD::setReviveCard(2);
+    PD::setReviveCard(-3, true);
+    EXPECT_THAT(take(), ElementsAre("UPDATE_COIN=9980", "UPDATE_COIN=10030", "UPDATE_REVIVE=2", "UPDATE_REVIVE=0"));
+    PD::setPacket(
+        Json::parse(R"([{"id": 45001, "num": 6}, {"id": "45011", "num": "2"}, {"id": 6, "num": 40}, {"id": 9}])"));
+    EXPECT_EQ(PD::packet.reviveCard, 6);
+    EXPECT_EQ(PD::packet.bugle, 2);
+    EXPECT_THAT(take(), ElementsAre("UPDATE_COIN=40"));
+}
+
+TEST_F(Player, AnUnknownSkinBecomesTheDefault) {
+    GD::skinClient.fill(Json::parse(R"({"1": {}, "12": {}})"));
+    GD::setting = {{"skinDefault", 1}, {"winSkin", 12}};  // the last one is for developers at a desktop
+    listen({TM::UPDATE_SKIN});
+    PD::setSkinID(12);
+    EXPECT_EQ(PD::user.skinID, 12);
+    PD::setSkinID(999);
+    EXPECT_EQ(PD::user.skinID, 1);
+    PD::setSkinID({});
+    PD::setSkinID(12, true);
+    EXPECT_EQ(PD::user.skinID, 12);
+    EXPECT_EQ(take().size(), 3u);
+}
+
+TEST_F(Player, VipTimeRunsOutOnce) {
+    listen({TM::UPDATE_VIP_TIME_OVER, TM::UPDATE_VIP_GET_AWARD});
+    PD::showVipEntrance = 1;
+    PD::setVipTime(2);
+    EXPECT_TRUE(PD::user.isVip);
+    EXPECT_TRUE(house.takeSent("changeVipState*\"isVip\":true,\"vipTime\":2,\"showVipEntrance\":1"));
+    take();
+    driver.wait(2.1);
+    EXPECT_TRUE(PD::user.isVip);
+    EXPECT_THAT(take(), IsEmpty());
+    driver.wait(5);
+    EXPECT_FALSE(PD::user.isVip);
+    EXPECT_THAT(take(), ElementsAre(TM::UPDATE_VIP_TIME_OVER, TM::UPDATE_VIP_GET_AWARD));
+    EXPECT_EQ(sent("changeVipState"), 1);
+
+    PD::setVipTime(3600);
+    PD::setVipTime(-1, true);
+    PD::setVipTime(86400, true);
+    driver.wait(2);
+    EXPECT_EQ(PD::user.vipTime, -1);
+    EXPECT_TRUE(PD::user.isVip);
+    EXPECT_EQ(sent("changeVipState"), 3);
+}
+
+TEST_F(Player, TheServersClockFollowsTheDevices) {
+    clock("2026-03-05 12:00:00");
+    PD::setServerTime(5'000'000'123);
+    EXPECT_EQ(PD::getServerTime(), 5'000'000'123);
+    driver.wait(10);
+    EXPECT_EQ(PD::getServerTime_Sec(), 5'000'010);
+}
+
+// --- What a login brings
+
+TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
+    PlayedGame game;
+    game.start();
+    ASSERT_TRUE(game.reach("login"));
+    const char* record = R"({
+        "gold": 0, "diamonds": "123456", "fightSkin": 1, "is_new": false, "nickname": "小白", "guideRewardSkin": false,
+        "modifyNameCostDia": 100, "sex": 2, "timestamp": 1800000000000, "pendantInuseId": 35001, "kill_audio": {"type": 0},
+        "popupConfig": [{"actId": 5, "popupId": 77}], "match_shield": {"all": 0, "no_friend": "1"}, "matchStage": 9,
+        "levelConfig": [{"id": 30101, "name": "青铜Ⅲ", "icon": 101, "star": 3}], "newIconLv": [2, 4],
+        "dress_lv": 3, "show_vip_entrance": 4, "vip_popup_type": 1, "vip_surplus_time": 600, "mail_tips": 0,
+        "packet": [{"id": 45002, "num": 8}], "food": {"status": 0, "start": "1", "end": "2"}, "special_user": 1,
+        "evaluate": {"prop_num": "2", "recharge_param": ["3", 4]}, "charmLev": [0, 10], "act_show_props": "12",
+        "unlock_info": {"totalUnlock": false, "unlockList": [{"id": 2, "state": 0, "desc": "三局"}]},
+        "carnivalSeason": {"switch": true, "title": "狂欢", "coinName": "糖果"}, "carnival": {"state": 1},
+        "passCheckConfig": {"switch": true, "level": 7}, "luckLottery": {"status": 1, "popupStatus": 0},
+        "gong": {"id": 3, "surplusTime": 90}, "blackHoleRank": {"id": 60001}, "propPriceConfig": [{"id": 45011, "type": 1, "val": 20}],
+        "new_bag_status": 1, "familyId": "f1", "familyLastSeason": true})";
+    game.house.script("userInfo", {.body = {{"code", 0}, {"data", parseJson(record)}}});
+    PD::user.charmVal = 77;
+    ASSERT_TRUE(game.reach("hall"));
+
+    const User& user = PD::user;
+    EXPECT_EQ(user.coin, 0);
+    EXPECT_EQ(user.diamond_str, "12.3万");
+    EXPECT_EQ(user.nick, "小白");
+    EXPECT_EQ(user.sex, 2);
+    EXPECT_EQ(user.pendantID, 35001);
+    EXPECT_EQ(user.killEffectType, 1);
+    EXPECT_FALSE(user.unReceiveInvited);
+    EXPECT_TRUE(user.unReceiveUnFriendInvited);
+    EXPECT_TRUE(user.oldPlayer && user.isVip && user.mailTip && user.fromLogin && user.familyLastSeason);
+    EXPECT_EQ(user.gongData.id, 3);
+    EXPECT_EQ(user.headUrl, "");
+    EXPECT_EQ(PD::packet.ticket, 8);
+    EXPECT_EQ(PD::matchStage, 9);
+    EXPECT_EQ(PD::getHonorInfoById().name, "青铜Ⅲ");
+    EXPECT_EQ(PD::checkHavePopWithActive(5), 77);
+    EXPECT_EQ(PD::pigOpenState.status, PD::PigOpenState::running);
+    EXPECT_EQ(PD::evaluateData.prop_num, 2);
+    EXPECT_THAT(PD::evaluateData.recharge_param, ElementsAre(3, 4));
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::GameTeam), PD::funcLockStateEnums::Locked);
+    EXPECT_EQ(PD::actCoinName, "糖果");
+    EXPECT_EQ(PD::carnival.state, Carnival::running);
+    EXPECT_EQ(PD::passCheckConfig.level, 7);
+    EXPECT_EQ(PD::luckLotteryConfig.status, 1);
+    EXPECT_EQ(PD::getDevourRankId(), 60001);
+    EXPECT_EQ(PD::getPropPriceConfig(45011)->val, 20);
+    EXPECT_TRUE(PD::newBagStatusOpen && PD::ownFamily());
+    EXPECT_EQ(PD::getSkinIsLimit(1), PD::skinType::permanent);
+    // The entrance is known before the phone hears of the VIP time.
+    EXPECT_TRUE(game.house.takeSent("changeVipState*\"vipTime\":600,\"showVipEntrance\":4"));
+
+    // Another account, of which the server says next to nothing.
+    game.house.script("userInfo", {.body = {{"code", 0}, {"data", {{"gold", 5}}}}});
+    MainScene::gotoScene(MainScene::login);
+    ASSERT_TRUE(game.reach("hall"));
+    EXPECT_EQ(user.coin, 5);
+    EXPECT_EQ(user.diamond, 0);
+    EXPECT_EQ(user.nick, User().nick);
+    EXPECT_FALSE(user.isVip || user.mailTip || PD::ownFamily() || PD::newBagStatusOpen);
+    EXPECT_EQ(PD::passCheckConfig.level, 1);
+    EXPECT_EQ(PD::evaluateData.prop_num, 5);
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::GameTeam), PD::funcLockStateEnums::End);
+    EXPECT_EQ(PD::getHonorInfoById(30402).name, "青铜");
+}
+
+// --- Counters by day and by account
+
+TEST_F(Player, WatchedAdsCountByDayAndAccount) {
+    clock("2026-03-05 23:00:00");
+    PD::loadWatchAdTimes();
+    for (int i = 0; i < 3; ++i) PD::addWatchAdTime();
+    EXPECT_EQ(PD::todayWatchAd.times, 3);
+    clock("2026-03-06 00:10:00");
+    PD::addWatchAdTime();
+    EXPECT_EQ(PD::todayWatchAd.times, 1);
+    PD::addWatchAdTime();
+    PD::setAccid("8");
+    PD::loadWatchAdTimes();
+    EXPECT_EQ(PD::todayWatchAd.times, 0);
+    PD::setAccid("7");
+    PD::loadWatchAdTimes();
+    EXPECT_EQ(PD::todayWatchAd.times, 2);
+    clock("2026-04-06 09:00:00");  // the day of the month counts
+    PD::loadWatchAdTimes();
+    EXPECT_EQ(PD::todayWatchAd.times, 2);
+}
+
+TEST_F(Player, PostersAreShownSoOftenADay) {
+    const Json list = Json::parse(R"([
+        {"activity_id": 1, "actType": 16, "switch": 1, "popup_num": "2", "popup_prop": "45001,45002", "popup_prop_name": "卡,券"},
+        {"activity_id": 2, "actType": 16, "switch": 1, "popup_num": 9},
+        {"activity_id": 3, "actType": 17, "switch": 0, "popup_num": 2},
+        {"activity_id": 4, "actType": 1, "switch": 1, "popup_num": "0", "coinName": "糖"}])");
+    clock("2026-03-05 12:00:00");
+    PD::setActivityData2(list);
+    EXPECT_EQ(PD::activityData2.size(), 3u);
+    EXPECT_EQ(PD::getActivityByTypeData2(16)->activity_id, 1);
+    EXPECT_EQ(PD::actCoinName, "糖");
+    ASSERT_EQ(PD::actShow_propList.size(), 1u);
+    EXPECT_THAT(PD::actShow_propList[16].props, ElementsAre(45001, 45002));
+    EXPECT_THAT(PD::actShow_propList[16].propsName, ElementsAre("卡", "券"));
+    PD::setPopupTimesByType(16, 1);
+    PD::setPopupTimesByType(16, 1);
+    PD::setActivityData2(list);
+    EXPECT_EQ(PD::actShow_propList[16].popupCur, 2);
+    clock("2026-03-06 12:00:00");
+    PD::setActivityData2({});
+    EXPECT_EQ(PD::actShow_propList[16].popupCur, 2);
+    PD::setActivityData2(list);
+    EXPECT_EQ(PD::actShow_propList[16].popupCur, 0);
+    PD::setActivityData2End(1);
+    EXPECT_TRUE(PD::actShow_propList.empty());
+    EXPECT_FALSE(PD::getActivityData2(1)->onoff);
+}
+
+TEST_F(Player, PopUpsOfTheDayBelongToTheLogin) {
+    auto logIn = [this](const char* time) {
+        clock(time);
+        PD::init();
+        PD::setAccid("7");
+        PD::loadAutoPopPanel();
+    };
+    logIn("2026-03-05 23:50:00");
+    clock("2026-03-06 00:10:00");
+    PD::addAutoPopPanel("special_gift_bag");
+    EXPECT_TRUE(PD::checkAutoPopPanel("special_gift_bag"));
+    PD::removeAutoPopPanel("special_gift_bag");
+    PD::addAutoPopPanel("special_gift_bag");
+    EXPECT_FALSE(PD::checkAutoPopPanel("special_gift_bag"));
+    logIn("2026-03-05 23:59:00");
+    PD::addAutoPopPanel("special_gift_bag");
+    EXPECT_FALSE(PD::checkAutoPopPanel("special_gift_bag"));
+    logIn("2026-03-06 00:20:00");
+    PD::addAutoPopPanel("special_gift_bag");
+    EXPECT_TRUE(PD::checkAutoPopPanel("special_gift_bag"));
+    PD::recordNeedShowPop("Day7Happy", true);
+    EXPECT_TRUE(PD::needShowPop("Day7Happy"));
+    PD::setAccid("8");
+    EXPECT_FALSE(PD::needShowPop("Day7Happy"));
+}
+
+// --- Function locks
+
+TEST_F(Player, LocksMoveForwardAndTellTheServer) {
+    using Func = PD::funcEnums;
+    using State = PD::funcLockStateEnums;
+    listen({TM::UPDATE_FUNC_LOCK_STATE});
+    PD::initLockData({});
+    EXPECT_THAT(PD::getAllFuncUnlockIds(), IsEmpty());
+    AM::checkFuncLockState(true);
+    EXPECT_EQ(sent("guide_unlock_status"), 0);
+    PD::initLockData(Json::parse(
+        R"({"totalUnlock": false, "unlockList": [{"id": 2, "state": 0, "desc": "三局"}, {"id": 7, "state": 2}, {"id": 2, "state": 4}]})"));
+    EXPECT_THAT(take(), IsEmpty());
+    EXPECT_THAT(PD::getAllFuncUnlockIds(), ElementsAre(2, 7));
+    EXPECT_EQ(PD::getFuncLockTip(2), "三局");
+    EXPECT_EQ(PD::getFuncState(Func::GameEndless), State::End);
+    EXPECT_EQ(PD::getFuncLockTip(99), "");
+
+    PD::setFuncState(Func::ActPassport, State::End);
+    PD::setFuncState(Func::ActPassport, State::End, {.tip = "换了"});
+    EXPECT_THAT(take(), ElementsAre("UPDATE_FUNC_LOCK_STATE=7"));
+    EXPECT_EQ(PD::getFuncLockTip(7), "换了");
+    EXPECT_TRUE(house.takeSent("guide_set_status*\"moduleId\":7,\"status\":4"));
+
+    // What the server unlocks is not told back to it.
+    house.script(
+        "guide_unlock_status",
+        {.body = parseJson(R"({"code": 0, "data": {"unlockList": [{"id": 2, "state": 1, "desc": "去看看"}]}})")});
+    listen({TM::UDPATE_POPS});
+    AM::checkFuncLockState(true);
+    EXPECT_TRUE(house.takeSent("guide_unlock_status*\"moduleIds\":\"2\""));
+    driver.wait(0.5);
+    EXPECT_THAT(take(), ElementsAre("UPDATE_FUNC_LOCK_STATE=2", TM::UDPATE_POPS));
+    EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::Guide);
+    EXPECT_EQ(sent("guide_set_status"), 0);
+}
+
+// --- Tiers, VIP, skins
+
+TEST_F(Player, TiersAndMedalsFallBackToWhatThereIs) {
+    PD::setHonor(Json::parse(R"([{"id": "30301", "name": "黄金Ⅲ", "icon": 103, "star": 5}])"));
+    EXPECT_EQ(PD::getHonorInfoById(30301).icon_name, "dw_103.png");
+    EXPECT_EQ(PD::getHonorInfoById(0).icon_name, "dw_101.png");
+    EXPECT_EQ(PD::getRankId(), 30101);
+    PD::setHonorReward(Json::parse(R"([{"rankId": 30101, "gold": 5}])"));
+    EXPECT_EQ(PD::getHonorRewardInfoById(0)["gold"].integer(), 5);
+    EXPECT_EQ(PD::getHonorRewardInfoById(30301).size(), 0u);
+
+    Text* label = root->add<Text>();
+    const std::pair<const char*, Color> names[] = {
+        {"王者", {247, 216, 7}}, {"钻石白银", {124, 124, 124}}, {"新手", {203, 162, 137}}};
+    for (auto [name, color] : names) {
+        PD::setColorDWName(label, name);
+        EXPECT_EQ(label->style().color, color) << name;
+    }
+
+    for (const char* sheet : {"common/dressIcon", "common/vipIcon"}) Pictures::loadSheet(sheet);  // as the login does
+    const std::pair<int, int> icons[] = {{14, 1}, {15, 2}, {99, 3}, {249, 5}, {250, 6}, {9999, 6}};
+    for (auto [level, icon] : icons) EXPECT_EQ(PD::getFashionIcon(level), icon) << level;
+    PD::setFashionData({}, {}, std::vector{1, 2, 3, 4, 5, 6, 7, 8});
+    EXPECT_EQ(PD::getFashionIcon(50), 6);  // there are six pictures
+
+    Image* medal = root->add<Image>();
+    PD::setVIPIcon(medal, 9);
+    PD::setVIPIcon(medal, 9);
+    EXPECT_EQ(medal->picture(), "vipicon_lev7.png");
+    EXPECT_EQ(medal->children().size(), 1u);
+    PD::setVIPIcon(medal, 0);
+    EXPECT_EQ(medal->picture(), "vipicon_lev1.png");
+}
+
+TEST_F(Player, VipPrivilegesAreThoseOfTheLevel) {
+    EXPECT_EQ(PD::getVIPScoreAdd(1), 0);
+    PD::VIPConfigInfo = Json::parse(R"({"lv": 2, "redPackageNum": 1, "config": [
+        {"lv": 1, "privilege": [{"type": 1, "value": 100}]},
+        {"lv": 2, "privilege": [{"type": 1, "value": 500}, {"type": 4, "value": {"diamonds": 9, "num": 3, "minSplitNum": 2}}]}]})");
+    EXPECT_DOUBLE_EQ(PD::getVIPScoreAdd(PD::VipPrivilege::endlessLength), 0.05);
+    EXPECT_EQ(PD::getVIPScoreAdd(PD::VipPrivilege::survivalScore), 0);
+    PD::setVIPRedPacketConfig(2);
+    const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
+    EXPECT_EQ(free.num - free.redPackageNum, 1);
+    PD::VIPConfigInfo.set("lv", 1);
+    EXPECT_EQ(PD::getVIPRedPacketConfig().num, 0);
+}
+
+TEST_F(Player, SkinsAreOwnedForGoodOrForATime) {
+    using Kind = PD::skinType;
+    PD::addSkinList(
+        Json::parse(
+            R"([{"id": 20, "expirationTime": 0, "showId": 23}, {"id": 30, "expirationTime": 3600, "showId": 33}])"),
+        "");
+    const std::pair<int, int> kinds[] = {{1, Kind::permanent},  {20, Kind::permanent}, {23, Kind::permanent},
+                                         {24, Kind::not_exist}, {30, Kind::limit},     {31, Kind::not_exist}};
+    for (auto [skin, kind] : kinds) EXPECT_EQ(PD::getSkinIsLimit(skin), kind) << skin;
+    // Another skin's news leaves its end alone; bought for good, it has none.
+    const int64_t end = PD::skinDatas[30].overTimestamp;
+    driver.wait(100);
+    PD::setSkinDatas(40, {{"expirationTime", 60}});
+    EXPECT_EQ(PD::skinDatas[30].overTimestamp, end);
+    PD::setSkinDatas(30, Json::object());
+    EXPECT_EQ(PD::getSkinIsLimit(30), Kind::permanent);
+    house.script("fight_list", {.what = Script::What::fail});
+    PD::requestSkinDatas();
+    driver.wait(1);
+    EXPECT_EQ(PD::skinDatas.size(), 3u);
+}
+
+// --- Sharing, treasure, the family's season
+
+TEST_F(Player, TheShareButtonSendsTheModesCard) {
+    auto box = root->add<Node>();
+    box->setSize({200, 100});
+    box->setPosition({600, 300});
+    auto button = box->add<Node>();
+    button->setName("Button_share");
+    button->setSize({200, 100});
+    button->setPosition({100, 50});
+    PD::mode_share = Json::parse(R"([{"type": 22, "status": 1, "background": "b.png"}, {"type": "1", "status": "0"}])");
+    const PD::ShareButton endless{.inviteBtn = box, .gameType = 1, .codes = Share::WJFINISH, .actentryid = "5"};
+    PD::showShareByType(endless);
+    EXPECT_FALSE(box->visible());
+    PD::ShareButton melee = endless;
+    melee.gameType = 22;
+    melee.addData = {{"snakeLength", 777}};
+    PD::showShareByType(melee);
+    EXPECT_TRUE(box->visible());
+    tap("Button_share");
+    EXPECT_TRUE(house.takeSent("share*\"f\":\"1002\"*\"bgImageUrl\":\"b.png\"*\"snakeLength\":777"));
+}
+
+TEST_F(Player, ATreasureHuntsDetailsAreAskedForOnce) {
+    listen({TM::UPDATE_XUNBAO_TIMES_STATE});
+    const Json hunt = Json::parse(R"([{"activity_id": 9, "treasureSurplus": "0", "reward": 1}])");
+    PD::setTreasureBaseData(Json::list());
+    PD::setTreasureBaseData(hunt);
+    PD::setTreasureBaseData(hunt);
+    EXPECT_EQ(sent("treasure_index*\"actId\":9"), 1);
+    EXPECT_EQ(take().size(), 2u);
+}
+
+TEST_F(Player, OneFamilysSeasonIsFollowed) {
+    house.script("familySession", {.body = parseJson(R"({"code": 0, "data": {"switch": true, "endTime": 99}})")});
+    PD::setOwnFamilyId("a");
+    driver.wait(60);
+    PD::setOwnFamilyId("b");
+    driver.wait(130);
+    EXPECT_EQ(sent("familySession"), 1);
+    EXPECT_TRUE(PD::user.seasonSwitch);
+    EXPECT_EQ(PD::user.season_endTime, 99);
+    PD::setOwnFamilyId("");
+    driver.wait(200);
+    EXPECT_EQ(sent("familySession"), 0);
+}
+}  // namespace

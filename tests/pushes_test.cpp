@@ -1,0 +1,175 @@
+// What the game server sends by itself: red dots, windows, settings, messages of single features.
+
+#include <gmock/gmock.h>
+
+#include "engine/scene/Events.h"
+#include "native/Messages.h"
+#include "server/Requests.h"
+#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Panel/popup/PopupService.h"
+#include "src/app/Panel/red/RedMgr.h"
+#include "src/app/Panel/system/SystemService.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/ModuleMgr.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/harness.h"
+
+namespace {
+using testing::ElementsAre;
+
+constexpr int kWindow = 9001, kOtherWindow = 9002, kNoWindow = 9003;
+Panels::Entry window("PushTestWindow", [](const Json&) { return make<BaseGame>(); });
+Panels::Entry otherWindow("PushTestOther", [](const Json&) { return make<BaseGame>(); });
+
+struct Pushes : testing::Test, PlayedGame {
+    Pushes() {
+        start();
+        EXPECT_TRUE(reach("hall"));
+        driver.wait(1);
+        ModuleMgr::registModule(kWindow, "PushTestWindow");
+        ModuleMgr::registModule(kOtherWindow, "PushTestOther");
+        house.sent();
+    }
+    void push(int message, const char* body) {
+        EXPECT_TRUE(house.push(std::to_string(message), parseJson(body)));
+        driver.wait(0.2);
+    }
+    int sent(int message, const std::string& pattern = "") {
+        int count = 0;
+        while (house.takeSent("game " + std::to_string(message) + "*" + pattern)) ++count;
+        return count;
+    }
+    Node* open(const char* name) { return Panels::layer()->find(name); }
+};
+
+// --- Red dots
+
+TEST_F(Pushes, RedDotsFollowTheServer) {
+    Node *early = MainScene::root()->add<Node>(), *second = MainScene::root()->add<Node>();
+    RedMgr::Register(RedMgr::ID_100301, early);
+    const int control = RedMgr::Register(RedMgr::ID_100301, second);
+    EXPECT_TRUE(early->visible());  // as its layout has it, until the server tells
+    push(Messages::GAME_PUSH_RED_DOT,
+         R"({"dots": [{"anchor": 0, "visibility": 1}, {"anchor": 100301, "visibility": 2}]})");
+    EXPECT_FALSE(early->visible() || second->visible());
+    Node* late = MainScene::root()->add<Node>();
+    RedMgr::Register(RedMgr::ID_100301, late);
+    EXPECT_FALSE(late->visible());
+    RedMgr::UnRegister(RedMgr::ID_100301, control);
+    late->remove();
+    push(Messages::GAME_PUSH_RED_DOT, R"({"dots": [{"anchor": "100301", "visibility": 1}]})");
+    EXPECT_TRUE(early->visible());
+    EXPECT_FALSE(second->visible());
+    RedMgr::HiddenRed(RedMgr::ID_100301);
+    EXPECT_FALSE(early->visible());
+}
+
+TEST_F(Pushes, RedDotsOutliveALostConnection) {
+    Node* dot = MainScene::root()->add<Node>();
+    RedMgr::Register(RedMgr::ID_100305, dot);
+    ASSERT_EQ(play("drop game"), "");
+    ASSERT_EQ(play("account redDots.100305 2"), "");
+    driver.wait(5);
+    EXPECT_EQ(sent(Messages::RED_DOT_LIST), 1);
+    EXPECT_EQ(sent(Messages::CONF_SETTING), 1);
+    EXPECT_FALSE(dot->visible());
+    push(Messages::GAME_PUSH_RED_DOT, R"({"dots": [{"anchor": 100305, "visibility": 1}]})");
+    EXPECT_TRUE(dot->visible());
+    RedService::c2sRedOperate(RedMgr::ID_100305);
+    driver.wait(0.5);
+    EXPECT_FALSE(dot->visible());
+}
+
+// --- Windows
+
+TEST_F(Pushes, WindowsOpenOneAfterTheOther) {
+    push(Messages::GAME_PUSH_POPUP, R"({"sceneId": 1, "moduleId": 9001, "id": 5, "popupUniqId": "a"})");
+    EXPECT_TRUE(open("PushTestWindow"));
+    EXPECT_EQ(sent(Messages::POPUP_ACK, "\"id\":5,\"popupUniqId\":\"a\",\"ackType\":1"), 1);
+    push(Messages::GAME_PUSH_POPUP, R"({"sceneId": 1, "moduleId": 9002, "id": 6, "popupUniqId": "b"})");
+    push(Messages::GAME_PUSH_POPUP, R"({"sceneId": 2, "moduleId": 9002, "id": 7, "popupUniqId": "c"})");
+    EXPECT_FALSE(open("PushTestOther"));
+    EXPECT_EQ(sent(Messages::POPUP_ACK), 0);
+    open("PushTestWindow")->remove();
+    driver.wait(0.2);
+    EXPECT_TRUE(open("PushTestOther"));
+    EXPECT_EQ(sent(Messages::POPUP_ACK, "\"popupUniqId\":\"b\""), 1);
+    open("PushTestOther")->remove();
+    driver.wait(0.2);
+    EXPECT_FALSE(open("PushTestOther"));  // the last one belongs to the results
+}
+
+TEST_F(Pushes, AWindowThatIsOpenDoesNotOpenTwice) {
+    const char* list = R"({"events": [{"sceneId": 1, "moduleId": 9001, "id": 5, "popupUniqId": "a"}]})";
+    push(Messages::POPUP_LIST, list);
+    push(Messages::POPUP_LIST, list);
+    EXPECT_EQ(sent(Messages::POPUP_ACK), 1);
+    open("PushTestWindow")->remove();
+    driver.wait(0.2);
+    EXPECT_FALSE(open("PushTestWindow"));
+    // The player has opened it: the server is told, and that is all.
+    ModuleMgr::tryOpenModule(kWindow, -1);
+    push(Messages::POPUP_LIST, list);
+    EXPECT_EQ(sent(Messages::POPUP_ACK), 1);
+    open("PushTestWindow")->remove();
+    driver.wait(0.2);
+    EXPECT_FALSE(open("PushTestWindow"));
+    // So is one that this game does not have.
+    push(Messages::POPUP_LIST, R"({"events": [{"sceneId": 1, "moduleId": 9003, "id": 8, "popupUniqId": "z"}]})");
+    EXPECT_EQ(sent(Messages::POPUP_ACK), 1);
+}
+
+TEST_F(Pushes, TheListSaysWhetherThePlayerWasAway) {
+    auto ask = [this](const char* first) {
+        PopupService::c2sPopupList();
+        EXPECT_EQ(sent(Messages::POPUP_LIST, first), 1);
+        driver.wait(0.5);
+    };
+    ask("{\"isFirst\":true}");
+    ask("{\"isFirst\":false}");
+    driver.background(3);
+    ask("{\"isFirst\":true}");
+    PopupService::model.isResultToMain = true;
+    PopupService::model.checkResultToMain();
+    PopupService::model.checkResultToMain();
+    EXPECT_EQ(sent(Messages::PAGE_SWITCH, "{}"), 1);
+}
+
+// --- Settings and business messages
+
+TEST_F(Pushes, SettingsComeWithEachConnection) {
+    GD::items.fill(Json::parse(R"({"4": {"itemName": "钻石"}})"));
+    SystemModel model;
+    EXPECT_EQ(model.getFamilyNameLength(), 1);
+    EXPECT_FALSE(model.getValue("a"));
+    model.decodeFamilySystemConfig(Json::parse(
+        R"({"familyConfig": {"createCost": [{"itemId": 4, "itemNum": 300}, {"itemId": -1}, {"itemId": 77}], "nameLimit": 7, "maxFamilyLevel": "10"},
+            "others": [{"key": "a", "value": 1}, {"key": "a", "value": 2}], "itemShopTabs": [{"tagName": "家族", "coinTypes": [64]}]})"));
+    ASSERT_EQ(model.getFamilyCreateCostItemVo().size(), 1u);
+    EXPECT_EQ(model.getFamilyCreateCostItemVo()[0].itemNum, 300);
+    EXPECT_EQ(model.getFamilyMaxLevel(), 10);
+    EXPECT_EQ(model.getValue("a"), "1");
+    model.decodeFamilySystemConfig(Json::parse(R"({"itemShopTabs": []})"));
+    EXPECT_EQ(model.getTabList().size(), 1u);
+    model.decodeFamilySystemConfig(Json::parse(R"({"familyConfig": {"nameLimit": 8}})"));
+    EXPECT_EQ(model.getFamilyNameLength(), 8);
+    EXPECT_TRUE(model.getTabList().empty());
+    EXPECT_EQ(SystemService::model.getFamilyNameLength(), 7);  // from the login's own connection
+}
+
+TEST_F(Pushes, BusinessMessagesReachWhoAsked) {
+    std::vector<std::string> heard;
+    Events::listen(MainScene::root(), TM::GET_PLAYER_INFO_SUCCESS, [&](const Event&) { heard.push_back("players"); });
+    Events::listen(MainScene::root(), TM::GET_COMMON_MSG,
+                   [&](const Event& e) { heard.push_back(e.value["biz"].text()); });
+    SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER, R"({"userIds": ["100001"]})");
+    driver.wait(0.5);
+    EXPECT_THAT(heard, ElementsAre("players", "common_query_user"));
+    EXPECT_TRUE(ChatHistory::getPlayerInfo("100001"));
+    heard.clear();
+    push(Messages::RAW_BIZ_REQ, R"({"biz": "common_query_user", "body": "no JSON"})");
+    push(Messages::RAW_BIZ_PUSH, R"({"biz": "family_invite", "body": "{}"})");
+    EXPECT_THAT(heard, ElementsAre("common_query_user", "family_invite"));
+}
+}  // namespace
