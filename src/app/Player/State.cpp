@@ -15,7 +15,7 @@ PD::Topic topic([] {
     PD::todayWatchAd = {};
     PD::bagGiftData.clear();
     PD::propPriceConfig.clear();
-    PD::endlessFuhuoData = PD::bigFightFuhuoData = PD::bapingFuhuoData = PD::devour_resurrection_data = {};
+    PD::devour_resurrection_data = {};
 });
 
 PD::LoginPart parts[] = {

@@ -1,5 +1,5 @@
 #pragma once
-// PD: what the core counts for the player: watched ads, gifts that run out, what a prop or a further life costs.
+// PD: what the core counts for the player: watched ads, gifts that run out, what props and revives cost.
 
 #include <cstdint>
 #include <optional>
@@ -28,7 +28,6 @@ inline std::vector<PropPrice> propPriceConfig;
 void setPropPriceConfig(const Json& list);
 std::optional<PropPrice> getPropPriceConfig(int64_t id);
 
-// What a further life costs, by mode, as the server told before the match.
-inline Json endlessFuhuoData, bigFightFuhuoData, bapingFuhuoData, devour_resurrection_data;
+inline Json devour_resurrection_data;  // what a revive costs in the black-hole mode
 void setDevourRevive(const Json& data);
 }  // namespace PD
