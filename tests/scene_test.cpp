@@ -137,6 +137,38 @@ TEST_F(Scene, WhatIsThrownEndsThatCallAlone) {
     Events::listen(root->add<Node>(), "k", [](const Event&) { throw std::runtime_error("x"); });
     Events::dispatch("k");
     EXPECT_EQ(heard, "second");
+    heard.clear();
+    auto fail = [] { throw std::runtime_error("x"); };
+    root->run(Act::sequence(
+        {Act::call(fail), Act::change(0.05, 0, 1, [&](double) { fail(); }), Act::call([&] { heard += "later"; })}));
+    ticks(5);
+    EXPECT_EQ(heard, "later");
+}
+
+TEST_F(Scene, WhatATickStartsNeverFiresInIt) {
+    std::vector<uint64_t> took;
+    auto note = [&, asked = Clock::ticks() + 1] { took.push_back(Clock::ticks() - asked); };
+    Loop::input([&] {
+        Loop::post(note);
+        Loop::postAfter(0, note);
+        Schedule::after(0, note);
+        root->after(0, note);
+        root->run(Act::call(note));
+    });
+    ticks(3);
+    EXPECT_EQ(took, std::vector<uint64_t>(5, 1));
+}
+
+TEST_F(Scene, AnotherSceneMayBeAskedForInsideACallback) {
+    Weak<Node> old = root->add<Node>();
+    old->after(0, [&] {
+        root = nullptr;
+        Stage::run(make<Probe>(heard, "new"));
+        EXPECT_TRUE(old.get() && !old->there());
+        EXPECT_EQ(heard, "+new");
+    });
+    ticks(2);
+    EXPECT_FALSE(old);
 }
 
 TEST_F(Scene, PlacesGoThroughEveryParent) {

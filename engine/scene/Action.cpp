@@ -236,11 +236,11 @@ R tintTo(double seconds, Color to) {
 }
 R wait(double seconds) { return make<Timed>(seconds, nullptr, nullptr); }
 R change(double seconds, double from, double to, std::function<void(double)> set) {
-    return make<Timed>(seconds, nullptr, [=](Node&, double t) { set(blend(from, to, t)); });
+    return make<Timed>(seconds, nullptr, [=](Node&, double t) { guarded("action", [&] { set(blend(from, to, t)); }); });
 }
 R call(std::function<void()> fn) {
     return make<Instant>([fn = std::move(fn)](Node&) {
-        if (fn) fn();
+        if (fn) guarded("action", fn);
     });
 }
 R show() {
@@ -290,17 +290,10 @@ void tick(double seconds) {
         Ref<ActionRun> run = runs[i];
         if (run->dead || run->startedIn == Loop::serial() || !run->node->running()) continue;
         Ref<Node> hold(run->node);
-        bool done = true;
         current = run;
-        guarded("action", [&] {
-            if (!run->begun) {
-                run->begun = true;
-                run->action->start(*hold);
-            }
-            done = run->action->step(*hold, seconds);
-        });
+        if (!std::exchange(run->begun, true)) run->action->start(*hold);
+        if (run->action->step(*hold, seconds)) end(*run);
         current = nullptr;
-        if (done) end(*run);
     }
     std::erase_if(runs, [](const Ref<ActionRun>& run) { return run->dead; });
 }

@@ -45,19 +45,18 @@ void runAll(const char* where, std::vector<std::function<void()>>& calls) {
     for (auto& call : now) guarded(where, call);
 }
 
-void runReplies() {
-    std::vector<std::function<void()>> now;
+// The replies that are there when a tick begins. What the game asks for in this tick is answered in a later one.
+std::vector<std::function<void()>> takeReplies() {
+    std::vector<std::function<void()>> replies;
     {
         std::lock_guard lock(postLock);
-        now.swap(posted);
+        replies.swap(posted);
     }
-    for (auto& call : now) guarded("reply", call);
     constexpr double kTolerance = 1e-6;
-    size_t due = 0;
-    while (due < late.size() && late[due].due <= Clock::running() + kTolerance) ++due;
-    std::vector<Late> ready(std::make_move_iterator(late.begin()), std::make_move_iterator(late.begin() + due));
-    late.erase(late.begin(), late.begin() + due);
-    for (auto& one : ready) guarded("reply", one.fn);
+    auto due = late.begin();
+    for (; due != late.end() && due->due <= Clock::running() + kTolerance; ++due) replies.push_back(std::move(due->fn));
+    late.erase(late.begin(), due);
+    return replies;
 }
 
 void runMotions(double seconds) {
@@ -93,11 +92,12 @@ void tick(double seconds) {
     if (away) return;
     ++serialNow;
     Clock::countTick(seconds);
+    auto replies = takeReplies();
     LoopParts::enterWaiting();
     runAll("input", inputs);
     Actions::tick(seconds);
     Timers::tick(seconds);
-    runReplies();
+    runAll("reply", replies);
     runMotions(seconds);
     runLayouts();
     freeRemoved();
@@ -109,7 +109,7 @@ void post(std::function<void()> fn) {
 }
 
 void postAfter(double seconds, std::function<void()> fn) {
-    double due = Clock::running() + std::max(seconds, 1e-3);  // never in the tick that asks
+    double due = Clock::running() + std::max(seconds, 0.0);
     auto place = std::upper_bound(late.begin(), late.end(), due, [](double d, const Late& l) { return d < l.due; });
     late.insert(place, {due, std::move(fn)});
 }

@@ -1,6 +1,7 @@
 #include "engine/scene/Stage.h"
 
 #include "engine/draw/Canvas.h"
+#include "engine/scene/Loop.h"
 
 namespace {
 constexpr double kDesignAspect = Stage::kDesign.width / Stage::kDesign.height;
@@ -33,6 +34,7 @@ Node* Stage::scene() { return current; }
 void Stage::run(Ref<Node> scene) {
     bool first = !current;
     if (current && current != scene) {
+        if (scene) Loop::keep(current);  // one of its own callbacks may be asking for the next scene
         current->markGone(true);
         current->exitTree();
         current->cleanTree();
@@ -41,7 +43,7 @@ void Stage::run(Ref<Node> scene) {
     if (!current) return;
     current->markGone(false);
     if (first) waiting = true;
-    else current->enterTree();
+    if (!waiting) current->enterTree();
 }
 
 void Stage::enterWaiting() {
