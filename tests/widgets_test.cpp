@@ -73,6 +73,8 @@ TEST_F(Widgets, AButtonTakesClicksOnlyAfterItsGap) {
     EXPECT_EQ(tapAfter(12), 0);
     EXPECT_EQ(tapAfter(6), 1);  // 300 ms after the last accepted one
     EXPECT_EQ(tapAfter(12), 0);
+    ASSERT_TRUE(Clock::set("1969-12-31 00:00:00"));  // the date has no say
+    EXPECT_EQ(tapAfter(6), 1);
     button->setBright(false);  // looks disabled, and is not
     EXPECT_EQ(tapAfter(18), 1);
     button->setEnabled(false);

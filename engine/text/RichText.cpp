@@ -214,7 +214,10 @@ void RichText::push(Element element) { insert(std::move(element), count()); }
 
 void RichText::insert(Element element, int index) {
     index = std::clamp(index, 0, count());
-    if (element.node) addChild(element.node);
+    if (element.node) {
+        addChild(element.node);
+        if (globalOrder() != 0) element.node->setGlobalOrder(globalOrder());
+    }
     body_->parts.insert(body_->parts.begin() + index, std::make_unique<Part>(std::move(element)));
     place();
 }

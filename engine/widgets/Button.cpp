@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "engine/base/Clock.h"
 #include "engine/draw/Canvas.h"
 #include "engine/scene/Loop.h"
@@ -74,8 +76,8 @@ void Button::zoomStep(double seconds) {
 }
 
 bool Button::acceptClick() {
-    int64_t now = Clock::millis();
-    if (lastClick_ && now - lastClick_ < clickGap_) return false;
+    int64_t now = std::llround(Clock::running() * 1000);  // not the date, which a player may set back
+    if (lastClick_ && now - *lastClick_ < clickGap_) return false;
     lastClick_ = now;
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 // The simple widgets: panel, picture, button, check box, bar, slider.
 
+#include <optional>
 #include <string>
 
 #include "engine/base/Handler.h"
@@ -95,7 +96,7 @@ private:
     Weak<Text> title_;
     double pressZoom_;
     int clickGap_ = 0;
-    int64_t lastClick_ = 0;  // in milliseconds; 0: none yet
+    std::optional<int64_t> lastClick_;  // in milliseconds
     bool bright_ = true, down_ = false;
 };
 
