@@ -194,6 +194,8 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
         "new_bag_status": 1, "familyId": "f1", "familyLastSeason": true})";
     game.house.script("userInfo", {.body = {{"code", 0}, {"data", parseJson(record)}}});
     PD::user.charmVal = 77;
+    bool mail = false;
+    Events::listen(MainScene::root(), TM::UPDATE_MAIL_RED_POINT, [&](const Event&) { mail = true; });
     ASSERT_TRUE(game.reach("hall"));
 
     const User& user = PD::user;
@@ -205,7 +207,7 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
     EXPECT_EQ(user.killEffectType, 1);
     EXPECT_FALSE(user.unReceiveInvited);
     EXPECT_TRUE(user.unReceiveUnFriendInvited);
-    EXPECT_TRUE(user.oldPlayer && user.isVip && user.mailTip && user.fromLogin && user.familyLastSeason);
+    EXPECT_TRUE(user.oldPlayer && user.isVip && mail && user.familyLastSeason);
     EXPECT_EQ(user.gongData.id, 3);
     EXPECT_EQ(user.headUrl, "");
     EXPECT_EQ(PD::packet.ticket, 8);
@@ -234,7 +236,7 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
     EXPECT_EQ(user.coin, 5);
     EXPECT_EQ(user.diamond, 0);
     EXPECT_EQ(user.nick, User().nick);
-    EXPECT_FALSE(user.isVip || user.mailTip || PD::ownFamily() || PD::newBagStatusOpen);
+    EXPECT_FALSE(user.isVip || user.charmVal || PD::ownFamily() || PD::newBagStatusOpen);
     EXPECT_EQ(PD::passCheckConfig.level, 1);
     EXPECT_EQ(PD::evaluateData.prop_num, 5);
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::GameTeam), PD::funcLockStateEnums::End);

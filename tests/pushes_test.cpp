@@ -126,10 +126,10 @@ TEST_F(Pushes, TheListSaysWhetherThePlayerWasAway) {
         EXPECT_EQ(sent(Messages::POPUP_LIST, first), 1);
         driver.wait(0.5);
     };
-    ask("{\"isFirst\":true}");
-    ask("{\"isFirst\":false}");
+    ask("{\"isFirst\":false}");  // the hall has asked as it opened
     driver.background(3);
     ask("{\"isFirst\":true}");
+    ask("{\"isFirst\":false}");
     PopupService::model.isResultToMain = true;
     PopupService::model.checkResultToMain();
     PopupService::model.checkResultToMain();
