@@ -151,7 +151,7 @@ void jumpSkinDebrisPanel(int64_t skinId, int way) {
             Panels::open("VipFreeAdPanel");
             return;
         case chest:
-            if (pram > 0) Panels::open("SkinSelectedChest", {{"id", pram}});
+            if (pram > 0) Panels::open("SkinSelectedChestPanel", {{"chestId", pram}, {"isShow", false}});
             return;
         case oneYuan:
             if (PD::oneRecharge) Panels::open("oneYuanRecharge");
