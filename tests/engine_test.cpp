@@ -74,6 +74,15 @@ TEST(Engine, SavesWhatIsOnShow) {
     EXPECT_FALSE(engine.shot("/proc/nowhere/shot.png"));
 }
 
+TEST(Clock, TimeAwayCountsOnADeviceToo) {
+    Clock::useDevice();
+    double now = Clock::now(), running = Clock::running();
+    Clock::advance(100);
+    EXPECT_GE(Clock::now(), now + 100);
+    EXPECT_GE(Clock::running(), running + 100);
+    Clock::useSteps(0);
+}
+
 TEST(Pace, KeepsToTheClockAndStaysEven) {
     struct Case {
         double displayed;  // frames a second

@@ -102,6 +102,19 @@ TEST_F(LayoutTest, RefreshFollowsANewSizeAndRowsFollowWhatIsShown) {
     EXPECT_EQ(layout->find("r3")->position(), (Vec2{65, 10}));
 }
 
+TEST_F(LayoutTest, RowsInRowsArePlacedInOneTick) {
+    Ref<Node> layout = load(R"(<layout size="200 100">
+        <row name="outer" at="100 50"> <row name="inner"> <node name="grows" size="20 20"/> </row>
+                                       <node name="last" size="20 20"/> </row> </layout>)");
+    root->addChild(layout);
+    for (int size : {60, 40}) {  // the order stays from tick to tick
+        layout->find("grows")->setSize({double(size), 20});
+        Loop::tick();
+        EXPECT_EQ(layout->find("outer")->width(), size + 20);
+        EXPECT_EQ(layout->find("last")->x(), size + 10);
+    }
+}
+
 TEST_F(LayoutTest, MistakesAreToldWithTheirLineAndTheRestIsBuilt) {
     write("layouts/part.xml", "<layout/>");
     write("layouts/loop.xml", "<layout>\n<use layout='loop'/></layout>");

@@ -10,7 +10,7 @@ namespace {
 constexpr int kChina = 8 * 60;
 
 bool device = true;
-double start = 0, counted = 0, shift = 0;  // shift: what `set` and `advance` added
+double start = 0, counted = 0, shift = 0;  // counted: by `advance` and headless ticks; shift: by `set`
 uint64_t tickCount = 0;
 int zone = kChina;
 bool deviceZone = true;
@@ -35,8 +35,8 @@ int64_t daysFrom(int64_t y, int m, int d) {
 
 namespace Clock {
 uint64_t ticks() { return tickCount; }
-double now() { return (device ? deviceNow() : start + counted) + shift; }
-double running() { return device ? deviceRunning() : counted; }
+double now() { return (device ? deviceNow() : start) + counted + shift; }
+double running() { return (device ? deviceRunning() : 0) + counted; }
 int64_t seconds() { return int64_t(std::floor(now() + 1e-6)); }
 int64_t millis() { return int64_t(std::floor(now() * 1000 + 1e-3)); }
 
@@ -65,7 +65,7 @@ int64_t fromLocal(const LocalTime& t) {
 
 void useDevice() {
     device = deviceZone = true;
-    shift = 0;
+    counted = shift = 0;
     tickCount = 0;
 }
 void useSteps(double startSeconds) {
@@ -89,10 +89,7 @@ bool set(const std::string& text) {
     shift += double(fromLocal(t)) - now();
     return true;
 }
-void advance(double seconds) {
-    if (device) shift += seconds;
-    else counted += seconds;
-}
+void advance(double seconds) { counted += seconds; }
 void countTick(double seconds) {
     ++tickCount;
     if (!device) counted += seconds;

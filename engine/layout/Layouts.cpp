@@ -234,7 +234,7 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
         node.setScale(scale[0], scale[1]);
     }
 
-    if (const auto* name = a.find("name")) {
+    if (const auto* name = a.find("name"); name && !name->value.empty()) {
         // Nobody would find it, nor see why.
         if (name->value.front() == ' ' || name->value.back() == ' ') a.wrong(*name, "a name without blanks around it");
         node.setName(name->value);

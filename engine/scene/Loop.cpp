@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <ranges>
 #include <vector>
 
 #include "engine/base/Clock.h"
@@ -66,10 +67,13 @@ void runMotions(double seconds) {
     std::erase_if(motions, [](const auto& motion) { return motion->dead; });
 }
 
+// Nodes ask for it as they enter, parents first. What stands inside is placed first: its size counts further out.
 void runLayouts() {
-    for (const Weak<Node>& node : std::exchange(layouts, {})) {
+    auto now = std::exchange(layouts, {});
+    for (const Weak<Node>& node : std::views::reverse(now)) {
         if (node && node->running()) guarded("layout", [&] { node->layoutTick(); });
     }
+    std::reverse(layouts.begin(), layouts.end());
 }
 
 void tickPage(double seconds) {
