@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "engine/base/Log.h"
 #include "engine/io/Storage.h"
 #include "tests/disk.h"
 
@@ -125,11 +126,15 @@ TEST(Storage, TellsWhenTheDiskIsFullAndCatchesUpLater) {
 
 TEST(Storage, PutsABrokenFileAside) {
     OwnFolder own;
-    const std::string file = own.path + "store.json";
-    Files::write(file, "{\"a\": \"1");
+    const std::string file = own.path + "store.json", broken = "{\"a\": \"1\",\n \"b\": ";
+    Files::write(file, broken);
+    std::string told;
+    Log::setSink([&](std::string_view line) { told += line; });
     Storage::open(file);
+    Log::setSink({});
+    EXPECT_NE(told.find("store.json:2: "), std::string::npos) << told;
     EXPECT_FALSE(Storage::has("a"));
     EXPECT_TRUE(Storage::setText("b", "2"));
-    EXPECT_EQ(Files::read(file + ".broken"), "{\"a\": \"1");
+    EXPECT_EQ(Files::read(file + ".broken"), broken);
     Storage::reset();
 }

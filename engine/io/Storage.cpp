@@ -31,12 +31,13 @@ void open(const std::string& path) {
     file = path;
     Files::makeFolder(std::filesystem::path(path).parent_path().string());
     if (!Files::isFile(path)) return;
-    Json stored = Json::parse(Files::read(path).value_or(""));
+    int line = 1;
+    Json stored = Json::parse(Files::read(path).value_or(""), &line);
     if (!stored.isObject()) {
         std::error_code failed;
         std::filesystem::rename(path, path + ".broken", failed);
-        Log::warn("the settings file " + path +
-                  " cannot be read; starting with an empty one, the old one is kept as .broken");
+        Log::warn(path + ":" + std::to_string(line) +
+                  ": the settings cannot be read; the game starts without them, and keeps the file as .broken");
         return;
     }
     entries = std::move(stored);

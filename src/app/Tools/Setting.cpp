@@ -38,8 +38,11 @@ std::vector<std::string> loadhd_element(int mapId) {
 void loadLocal(const std::string& file) {
     auto text = Files::read(file);
     if (!text) return;
-    Json local = Json::parse(*text);
-    if (!local.isObject()) return Log::warn(file + ": is not a JSON object, it is left aside");
+    int line = 1;
+    Json local = Json::parse(*text, &line);
+    if (!local.isObject()) {
+        return Log::warn(file + ":" + std::to_string(line) + ": is not a JSON object, it is left aside");
+    }
     const Json& user = local["testUserData"];
     testUserData.isTest = user["isTest"].flag(testUserData.isTest);
     testUserData.appver = user["appver"].text(testUserData.appver);
