@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/draw/Pictures.h"
 #include "engine/Engine.h"
+#include "engine/io/Files.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -53,7 +54,9 @@ MainScene::StatePanel hall(MainScene::hall, [] { return Ref<Node>(make<HallPanel
 void loadSheets() {
     Pictures::dropUnused();
     for (const auto* list : {&SET::loadForeverImage, &SET::loadHallImage}) {
-        for (const std::string& sheet : *list) Pictures::loadSheet(sheet);
+        for (const std::string& sheet : *list) {
+            if (Files::exists(sheet + ".plist")) Pictures::loadSheet(sheet);  // some only come with resource packs
+        }
     }
     for (const char* frames : {"spine/userinfo/touxiangkuang", "spine/userinfo/touxiangkuang_2",
                                "spine/userinfo/touxiangkuang_3", "spine/chat/chengwei_guanxi"}) {  // may be absent

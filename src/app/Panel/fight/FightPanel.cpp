@@ -158,6 +158,7 @@ void FightPanel::doGuideLogic(const std::string& value) {
     if (step["step"].integer(-1) == 0) {
         guide_ = Panels::create("FightGuidePanel", step);
         if (guide_) addChild(guide_);
+        else MainScene::switchLater(MainScene::hall);  // nobody would lead the player through the match
     } else if (guide_ && guide_->there()) {
         Events::dispatch("fightGuideStep", step);
     }
