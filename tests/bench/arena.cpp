@@ -1,15 +1,11 @@
 // A match under way: a tick with thirty snakes and the recording of a frame; the counterpart writes the same vertices
 // into an array.
 
-#include <SDL.h>
-
-#include "engine/draw/Canvas.h"
 #include "engine/Engine.h"
-#include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "native/arena/NativeArena.h"
 #include "native/NativeLayer.h"
-#include "tests/bench/Compared.h"
+#include "tests/bench/Frames.h"
 
 namespace {
 struct NobodyHears : ArenaHost {
@@ -35,22 +31,7 @@ void match(benchmark::State& state) {
     arena.command(NativeCommand::enterFight, R"({"fightModel":3})");
     arena.play("auto");
     engine.tick(kUnderWay);
-    Canvas canvas;
-    Stage::draw(canvas);
-    std::vector<SDL_Vertex> vertices(canvas.quadCount() * 4);
-    compare(
-        state,
-        [&] {
-            Loop::tick();
-            Stage::draw(canvas);
-        },
-        [&] {
-            float x = 0;
-            for (SDL_Vertex& vertex : vertices) vertex = {{x += 1, x}, {255, 255, 255, 255}, {x, x}};
-            benchmark::DoNotOptimize(vertices.data());
-        });
-    state.counters["quads"] = double(canvas.quadCount());
-    state.counters["batches"] = double(canvas.batchCount());
+    tickAndDraw(state);
 }
 BENCHMARK(match)->Name("a match: tick and frame")->Unit(benchmark::kMicrosecond)->UseManualTime();
 }  // namespace

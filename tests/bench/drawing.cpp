@@ -11,6 +11,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "tests/bench/Compared.h"
+#include "tests/bench/Frames.h"
 
 namespace {
 constexpr int kSprites = 5000, kPictures = 20, kSide = 48;
@@ -184,22 +185,7 @@ void busyScreen(benchmark::State& state) {
     }
     Stage::run(scene);
     engine.tick();
-    Canvas canvas;
-    Stage::draw(canvas);
-    std::vector<SDL_Vertex> vertices(canvas.quadCount() * 4);
-    compare(
-        state,
-        [&] {
-            Loop::tick();
-            Stage::draw(canvas);
-        },
-        [&] {
-            float x = 0;
-            for (SDL_Vertex& vertex : vertices) vertex = {{x += 1, x}, {255, 255, 255, 255}, {x, x}};
-            benchmark::DoNotOptimize(vertices.data());
-        });
-    state.counters["batches"] = double(canvas.batchCount());
-    state.counters["quads"] = double(canvas.quadCount());
+    tickAndDraw(state);
 }
 BENCHMARK(busyScreen)->Name("tick and record 500 nodes")->Unit(benchmark::kMicrosecond)->UseManualTime();
 }  // namespace
