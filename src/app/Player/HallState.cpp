@@ -39,5 +39,13 @@ void updatePigOpenState(const Json& food) {
 
 void updatePigOpenState(PigOpenState::Status status) { updatePigOpenState(Json{{"status", int(status)}}); }
 
+void setSkinTips(const Json& tips) {
+    if (tips.size() == 0) return;
+    skinTips.theme = tips["theme"].flag();
+    skinTips.skin = tips["skin"].flag();
+    skinTips.killSkin = tips["killSkin"].flag();
+    skinTips.pendant = tips["pendant"].flag();
+}
+
 void setLengthActData(const Json& data) { lengthActData = data.given() ? data : Json(); }
 }  // namespace PD

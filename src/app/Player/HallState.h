@@ -29,6 +29,7 @@ struct SkinTips {  // red dots of the skin shop's tabs
     bool theme = false, skin = false, killSkin = false, pendant = false, niChang = false;
 };
 inline SkinTips skinTips;
+void setSkinTips(const Json& tips);  // an empty record changes nothing
 inline bool socialAchievementTips = false, friendRelationApplyTips = false;  // red dots of the social entrance
 
 struct PigOpenState {  // the food farm's event

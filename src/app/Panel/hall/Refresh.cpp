@@ -166,13 +166,7 @@ void lengthActivity(HallPanel& hall, const Json& data) {
 }
 
 void skinHouse(HallPanel&, const Json& data) {
-    const Json& tips = data["skinTips"];
-    if (filled(tips)) {
-        PD::skinTips.theme = tips["theme"].flag();
-        PD::skinTips.skin = tips["skin"].flag();
-        PD::skinTips.killSkin = tips["killSkin"].flag();
-        PD::skinTips.pendant = tips["pendant"].flag();
-    }
+    PD::setSkinTips(data["skinTips"]);
     Events::dispatch(TM::UPDATE_SKINSHOP);
 }
 

@@ -135,12 +135,8 @@ void reqSkintipsInfo(std::function<void()> callback) {
     Machine::requestMsg("skintips_info", Json::object(),
                         [callback](Reply reply) {
                             if (!reply.ok()) return printLog(reply.message());
-                            const Json& tips = reply.data();
-                            if (tips.size() == 0) return;
-                            PD::skinTips.theme = tips["theme"].flag();
-                            PD::skinTips.skin = tips["skin"].flag();
-                            PD::skinTips.killSkin = tips["killSkin"].flag();
-                            PD::skinTips.pendant = tips["pendant"].flag();
+                            if (reply.data().size() == 0) return;
+                            PD::setSkinTips(reply.data());
                             ELDis(TM::UPDATE_SKINSHOP, "");
                             if (callback) callback();
                         },
