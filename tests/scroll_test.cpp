@@ -391,6 +391,15 @@ TEST_F(Scrolling, ASidewaysListCountsFromTheLeft) {
 
 // --- Pages
 
+TEST_F(Scrolling, ACopyOfPagesShowsTheSameOne) {
+    auto* pages = put<PageView>({400, 300});
+    for (int i = 0; i < 3; ++i) pages->addPage(box(300, 200));
+    pages->showPage(2);
+    Ref<PageView> copy(static_cast<PageView*>(pages->clone().get()));
+    EXPECT_EQ(copy->page(), 2);
+    EXPECT_EQ(copy->offset(), (Vec2{-800, 0}));
+}
+
 TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
     auto* pages = put<PageView>({400, 300});
     std::vector<int> turned;

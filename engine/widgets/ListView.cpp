@@ -25,7 +25,11 @@ void ListView::copyLook(const Node& from, bool handlers) {
 }
 
 void ListView::copyChildren(const Node& from, bool handlers) {
-    for (const Ref<Node>& row : static_cast<const ListView&>(from).rows()) push(row->clone(handlers));
+    for (const Ref<Node>& row : static_cast<const ListView&>(from).rows()) {
+        rows_.push_back(row->clone(handlers));
+        content()->addChild(rows_.back());
+    }
+    arrange();
     setOffset(static_cast<const ListView&>(from).offset());
 }
 
