@@ -1,6 +1,7 @@
 // Screens from text: where things stand, what is included, what is told of mistakes.
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
+#include "engine/layout/Arranged.h"
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
 #include "tests/disk.h"
@@ -100,6 +101,19 @@ TEST_F(LayoutTest, RefreshFollowsANewSizeAndRowsFollowWhatIsShown) {
     Loop::tick();
     EXPECT_EQ(layout->find("r1")->position(), (Vec2{35, 10}));
     EXPECT_EQ(layout->find("r3")->position(), (Vec2{65, 10}));
+}
+
+TEST_F(LayoutTest, ARowThatOftenMovesIsLookedAtOnceATick) {
+    struct Counted : Arranged {
+        void layoutTick() override { ++looks, Arranged::layoutTick(); }
+        int looks = 0;
+    };
+    auto* row = root->add<Counted>();
+    for (int i = 0; i < 5; ++i) row->moveTo(root);  // as the cells of a list do
+    Loop::tick();
+    row->looks = 0;
+    Loop::tick();
+    EXPECT_EQ(row->looks, 1);
 }
 
 TEST_F(LayoutTest, RowsInRowsArePlacedInOneTick) {

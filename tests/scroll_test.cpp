@@ -377,6 +377,17 @@ TEST_F(Scrolling, RowsStandOneBelowTheOther) {
     EXPECT_EQ(list->offset(), (Vec2{0, 0}));
 }
 
+TEST_F(Scrolling, RowsFollowWhatIsShownAfterAPageOfThePhoneToo) {
+    auto* list = put<ListView>({100, 300});
+    for (int i = 0; i < 3; ++i) list->push(box(100, 50));
+    Loop::openPage([](double) {});
+    ticks(2);
+    Loop::closePage();
+    list->row(0)->setVisible(false);
+    Loop::tick();
+    EXPECT_EQ(list->row(1)->box().top(), 300);
+}
+
 TEST_F(Scrolling, ASidewaysListCountsFromTheLeft) {
     auto* list = put<ListView>({200, 100}, Axis::sideways);
     list->setGap(10);

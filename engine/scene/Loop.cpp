@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 #include <ranges>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/base/Clock.h"
@@ -70,8 +71,9 @@ void runMotions(double seconds) {
 // Nodes ask for it as they enter, parents first. What stands inside is placed first: its size counts further out.
 void runLayouts() {
     auto now = std::exchange(layouts, {});
+    std::unordered_set<const Node*> done;  // one that left and came back has asked twice
     for (const Weak<Node>& node : std::views::reverse(now)) {
-        if (node && node->running()) guarded("layout", [&] { node->layoutTick(); });
+        if (node && node->running() && done.insert(node.get()).second) guarded("layout", [&] { node->layoutTick(); });
     }
     std::reverse(layouts.begin(), layouts.end());
 }

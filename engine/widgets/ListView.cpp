@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Clock.h"
 #include "engine/widgets/Scroll.h"
 
 namespace {
@@ -127,8 +126,6 @@ void ListView::arrange() {
 }
 
 void ListView::layoutTick() {
-    // Asked for twice, by leaving and coming back.
-    if (std::exchange(arrangedIn_, Clock::ticks()) == Clock::ticks()) return;
     wantsLayout();
     tidy();
 }

@@ -154,7 +154,6 @@ private:
 
     mutable std::vector<Ref<Node>> rows_;
     std::vector<double> lengths_;  // as last arranged
-    uint64_t arrangedIn_ = ~0ull;  // tick
     double gap_ = 0, first_ = 0, last_ = 0;
     bool centred_ = true;
 };
