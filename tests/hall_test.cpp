@@ -11,6 +11,9 @@
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/NextMatch.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Hall.h"
@@ -41,7 +44,7 @@ protected:
     HallTest() {
         for (const char* panel : {"GroupPanel", "DevourPanel", "TowerPanel", "ScuffleDifficultyPanel", "PigSkipPanel",
                                   "SignPanel", "LengthRewardPanel", "ConcernWXPanel", "EndlessSkinSYPanel",
-                                  "SurviveSkinSYPanel", "ActCenterPanel", "SkinShop", "MorePanel"})
+                                  "SurviveSkinSYPanel", "ActCenterPanel", "SkinShop", "PassPortPanel"})
             furnish(panel);
         for (const auto* rows : {&kEntrances, &kCorners})
             for (const Entrance& row : *rows)
@@ -330,6 +333,70 @@ TEST_F(HallTest, ARunningMatchIsFoundAgainFromAnOpenLobby) {
     driver.waitUntil([&] { return house.state() != "hall"; }, 1);
     EXPECT_EQ(PM.fightMode, fightMode_devour);
     EXPECT_NE(house.state(), "hall");
+}
+
+TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
+    struct Case {
+        Json task;
+        const char* window;
+    };
+    for (const Case& c : {Case{1, ""},
+                          {"12", "GroupPanel"},
+                          {13, "ManghePanel"},
+                          {14, "ActCenterPanel"},
+                          {16, "ScuffleDifficultyPanel"},
+                          {18, "FriendsPanel"},
+                          {"19", "DevourPanel"},
+                          {20, ""},
+                          {21, "SkinShop"},
+                          {22, ""},
+                          {{}, ""}}) {
+        AM::jumpPanel(c.task);
+        driver.wait(0.5);
+        EXPECT_EQ(opened(), c.window) << c.task.dump();
+    }
+    PD::setFuncState(Func::DEVOUR, State::Guide, {.tip = "先完成教学", .notify = 0});
+    AM::jumpPanel(19);
+    driver.wait(0.3);
+    EXPECT_EQ(driver.text("TipPanel"), "先完成教学");
+
+    constexpr int kPassSkin = 7, kBoardSkin = 15;
+    PD::passCheckConfig.onoff = true;
+    AM::jumpSkinDebrisPanel(kPassSkin);
+    EXPECT_EQ(paraOf("PassPortPanel")["selIndex"], Json(1));
+    AM::jumpSkinDebrisPanel(kBoardSkin);
+    EXPECT_EQ(paraOf("RankPanel").dump(), R"({"board":7,"scope":2,"period":1})");
+    opened();
+    PD::passCheckConfig.onoff = PD::oneRecharge = false;
+    PD::limitedSkinLotteryOpenState = 0;
+    PD::lengthActData = {};
+    for (int way : {2, 3, 4, 6, 7, 10, 11, 12, 13, 16, 17, 18}) AM::jumpSkinDebrisPanel(0, way);
+    EXPECT_EQ(opened(), "");
+}
+
+TEST_F(HallTest, FriendsAreAskedForInTens) {
+    std::vector<std::string> ids;
+    for (int i = 1; i <= 25; ++i) ids.push_back(std::to_string(i));
+    int answers = 0, refreshed = 0;
+    auto ask = [&](bool changes) {
+        AM::checkUserOnlineState({.ids = ids,
+                                  .update = [&, changes](const Json&) { return ++answers, changes; },
+                                  .refresh = [&] { ++refreshed; },
+                                  .isBlackHole = true});
+        driver.wait(4);
+    };
+    ask(true);
+    for (const char* batch : {"1,2,3,4,5,6,7,8,9,10", "11,12*20", "21,22,23,24,25"})
+        EXPECT_TRUE(house.takeSent("get_online_status*\"" + std::string(batch) + "\"*\"isBlackHole\":1")) << batch;
+    EXPECT_EQ(answers, 3);
+    EXPECT_EQ(refreshed, 1);
+    ask(false);
+    EXPECT_EQ(refreshed, 1);
+    house.server(
+        [](LocalServer& server) { server.script("get_online_status", {.what = Script::What::fail, .times = 1}); });
+    ask(true);  // without the first ten
+    EXPECT_EQ(answers, 8);
+    EXPECT_EQ(refreshed, 2);
 }
 
 // --- What the hall asks for

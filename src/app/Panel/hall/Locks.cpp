@@ -21,8 +21,8 @@
 namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
-constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74};
-constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 24;
+constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
+constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 24, kTipMargins = 16;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
@@ -84,6 +84,9 @@ void Locks::lock(const ModeButton& mode) {
     padlock->setScale(kPadlockScale);
     auto* tip = padlock->add<Text>(condition, kTipFont, kCondition);
     tip->setName(kTip);
+    tip->setOutline(kTipEdge, 2);
+    tip->setAlign(Align::centre);
+    tip->setBox({(button->width() - kTipMargins) / kPadlockScale, 0});
     tip->setPosition({0, -kTipDown});
 }
 
