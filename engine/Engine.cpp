@@ -119,12 +119,12 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
-        throw std::runtime_error(std::string("no display: ") + SDL_GetError());
+        throw NoDisplay(std::string("no display: ") + SDL_GetError());
     video = true;
     // Without a display the library may still open a window that nobody sees.
     std::string driver = SDL_GetCurrentVideoDriver();
     if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy"))
-        throw std::runtime_error("no display");
+        throw NoDisplay("no display");
     int width = options.width, height = options.height;
     SDL_Rect room;
     if (SDL_GetDisplayUsableBounds(0, &room) == 0 && (room.w < width || room.h < height)) {
@@ -135,7 +135,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
                               SDL_WINDOW_ALLOW_HIGHDPI);
     SDL_StopTextInput();  // until a text field wants it
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
-    if (!renderer) throw std::runtime_error(std::string("no window: ") + SDL_GetError());
+    if (!renderer) throw NoDisplay(std::string("no window: ") + SDL_GetError());
     SDL_RendererInfo info;
     SDL_GetRendererInfo(renderer, &info);
     painted = info.flags & SDL_RENDERER_SOFTWARE;

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -19,9 +20,14 @@ struct EngineOptions {
     uint64_t seed = 1;              // headless only; 0: from the clock
 };
 
+// Nowhere to open a window: also when a display is named, but does not answer.
+struct NoDisplay : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
 class Engine {
 public:
-    explicit Engine(EngineOptions options = {});
+    explicit Engine(EngineOptions options = {});  // throws NoDisplay, unless headless
     ~Engine();
     static Engine* running();
 

@@ -36,7 +36,7 @@ TextFilter::TextFilter(const std::vector<std::string>& words) {
 }
 
 TextFilter TextFilter::fromTable() {
-    const Json table = Json::parse(Files::read(kTable).value_or(""));
+    const Json table = Files::readJson(kTable);
     if (!table.isList()) Log::warn("the unwanted words are missing or no list: players' texts are not filtered");
     std::vector<std::string> words;
     for (const Json& word : table) words.push_back(word.text());

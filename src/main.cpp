@@ -114,7 +114,8 @@ int playScript(House& house, const std::string& file) {
         return driver.talk(next, std::cout), 0;
     }
     std::ifstream script(file);
-    if (!script) return std::cerr << file << ": there is no such play script\n", 2;
+    if (!script || std::filesystem::is_directory(file))
+        return std::cerr << file << ": there is no such play script\n", 2;
     return driver.playAll(script, file, std::cout);
 }
 
@@ -176,13 +177,23 @@ int watchMonkey(const Options& options) {
     return 1;
 }
 
-bool displayThere() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+// Null without a display.
+std::unique_ptr<House> openWindow(const HouseOptions& options) {
+    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) return nullptr;
+    try {
+        return std::make_unique<House>(options);
+    } catch (const NoDisplay&) {
+        return nullptr;
+    }
+}
 }  // namespace
 
 int main(int count, char** words) {
     Options options = read(count, words);
     if (options.monkey > 0) return watchMonkey(options);
-    if (!options.house.engine.headless && !displayThere()) {
+    std::unique_ptr<House> house;
+    if (!options.house.engine.headless) house = openWindow(options.house);
+    if (!options.house.engine.headless && !house) {
         options.house.engine.headless = true;
         std::cout << "There is no display here, so the game is played without a window.\n";
         if (options.play.empty()) {
@@ -195,7 +206,7 @@ int main(int count, char** words) {
     if (options.house.engine.headless && !options.house.server.empty()) {
         refuse("--server: other players live in real time, so this needs a window");
     }
-    House house(options.house);
-    startGame(house);
-    return options.play.empty() ? house.engine().run() : playScript(house, options.play);
+    if (!house) house = std::make_unique<House>(options.house);
+    startGame(*house);
+    return options.play.empty() ? house->engine().run() : playScript(*house, options.play);
 }

@@ -1,6 +1,6 @@
 // Animations by name: their clips last as long as they say, and every end is told.
-#include "engine/base/Log.h"
 #include "engine/widgets/Animation.h"
+#include "engine/base/Log.h"
 #include "engine/widgets/Skeleton.h"
 #include "tests/disk.h"
 #include "tests/on_stage.h"
@@ -14,15 +14,11 @@ protected:
         Files::write(own.path + "animations/spine/box.json",
                      R"({"clips": {"animation0": "6 pop", "open": "3 still", "sway": "4 swing"}})");
         Files::write(own.path + "animations/spine/bad.json", "{\n\"clips\": }");
-        Animation::forgetAll();
         Log::reset();
         Log::setSink([this](std::string_view line) { told += std::string(line) + "\n"; });
         start = Clock::ticks();
     }
-    ~SkeletonTest() override {
-        Animation::forgetAll();
-        Log::setSink({});
-    }
+    ~SkeletonTest() override { Log::setSink({}); }
     Skeleton* box() {
         Ref<Skeleton> skeleton = Skeleton::create("spine/box");
         root->addChild(skeleton);
@@ -96,6 +92,26 @@ TEST_F(SkeletonTest, MissingAndMalformedOnesAreToldOnce) {
     EXPECT_FALSE(Skeleton::loaded("spine/box"));
     Skeleton::preload("spine/box");
     EXPECT_TRUE(Skeleton::loaded("spine/box"));
+}
+
+TEST_F(SkeletonTest, WhatIsWrongInOneIsToldWithItsLine) {
+    Files::write(own.path + "animations/spine/odd.json",
+                 "{\"parts\": [{\"emoji\": \"🎁\", \"motion\": \"pop\"},\n{\"emoji\": \"🎁\", \"also\": \"wobble\"}],\n"
+                 "\"clips\": {\"animation0\": \"60 pop\",\n\"pop\": \"60 pop jiggle\",\n\"short\": \"pop\"}}");
+    EXPECT_TRUE(Skeleton::create("spine/odd"));
+    for (const char* line : {"odd.json:2: there is no motion \"wobble\"", "odd.json:4: there is no motion \"jiggle\"",
+                             "odd.json:5: clip \"short\""})
+        EXPECT_NE(told.find(line), told.npos) << line << "\n" << told;
+}
+
+TEST_F(SkeletonTest, AResourcePackBringsANewerOne) {
+    Ref<Skeleton> old = Skeleton::create("spine/box");
+    OwnFolder pack;
+    Files::makeFolder(pack.path + "animations/spine");
+    Files::write(pack.path + "animations/spine/box.json", R"({"clips": {"animation0": "12 pop"}})");
+    Files::addSearchPath(pack.path, true);
+    EXPECT_DOUBLE_EQ(Skeleton::create("spine/box")->clipSeconds("animation0"), 0.2);
+    EXPECT_DOUBLE_EQ(old->clipSeconds("animation0"), 0.1);
 }
 
 TEST_F(SkeletonTest, NumberedOnesMayShareAPicture) {

@@ -112,7 +112,9 @@ Json readJson(std::string_view name) {
     if (!text) return {};
     int line = 0;
     Json json = Json::parse(*text, &line);
-    if (!json.exists()) Log::warn(fullPath(name) + ":" + std::to_string(line) + ": cannot be read from here on");
+    if (json.exists()) return json;
+    const std::string place = fullPath(name) + ":" + std::to_string(line);
+    Log::warnOnce(place, place + ": cannot be read from here on");
     return json;
 }
 

@@ -61,8 +61,8 @@ public:
             return;
         }
         making_ = std::async(std::launch::async,
-                             [look = weak_from_this(), name = name_, notes = Files::read(declaration(name_)).value_or("")] {
-                                 Loop::post([look, samples = synthesise(Json::parse(notes), kRate, name)] {
+                             [look = weak_from_this(), name = name_, notes = Files::readJson(declaration(name_))] {
+                                 Loop::post([look, samples = synthesise(notes, kRate, name)] {
                                      if (const auto piece = look.lock()) piece->play(samples);
                                  });
                              });
@@ -102,7 +102,7 @@ int volumeOf(double share) { return int(std::lround(share * MIX_MAX_VOLUME)); }
 
 std::unique_ptr<Clip> load(const std::string& name) {
     if (const std::string path = Files::fullPath(name); !path.empty()) return std::make_unique<Clip>(path);
-    return std::make_unique<Clip>(synthesise(Json::parse(Files::read(declaration(name)).value_or("")), kRate, name));
+    return std::make_unique<Clip>(synthesise(Files::readJson(declaration(name)), kRate, name));
 }
 
 Mix_Chunk* effectChunk(const std::string& file) {

@@ -10,8 +10,11 @@
 namespace {
 constexpr double kFramesPerSecond = 60;
 
+// As of the present search paths: a resource pack may bring a newer one.
 std::unordered_map<std::string, std::shared_ptr<Animation>>& cache() {
     static std::unordered_map<std::string, std::shared_ptr<Animation>> all;
+    static int searchPaths = 0;
+    if (std::exchange(searchPaths, Files::searchPathChanges()) != searchPaths) all.clear();
     return all;
 }
 
@@ -39,13 +42,21 @@ bool seenIn(const Animation::Part& part, const Animation::Clip* clip) {
 
 struct Reader {
     const std::string& path;
-    void wrong(const std::string& what) const { Log::warn(path + ": " + what); }
+    const std::string text = Files::read(path).value_or("");
 
-    Motions motions(const std::vector<std::string_view>& names) const {
+    // `written`: the text in the file that is wrong; it shows the line.
+    void wrong(const std::string& written, const std::string& what) const {
+        const size_t at = text.find('"' + written + '"');
+        const auto line = 1 + std::count(text.begin(), text.begin() + (at == text.npos ? 0 : ptrdiff_t(at)), '\n');
+        Log::warn(path + ":" + std::to_string(line) + ": " + what);
+    }
+
+    Motions motions(const std::string& written, size_t first = 0) const {
         Motions found;
-        for (std::string_view name : names) {
-            if (Motion motion = findMotion(name)) found.push_back(motion);
-            else wrong("there is no motion \"" + std::string(name) + "\"");
+        const auto names = words(written);
+        for (size_t i = first; i < names.size(); ++i) {
+            if (Motion motion = findMotion(names[i])) found.push_back(motion);
+            else wrong(written, "there is no motion \"" + std::string(names[i]) + "\"");
         }
         return found;
     }
@@ -58,20 +69,20 @@ struct Reader {
         part.size = sizeOf(json["size"]);
         part.delay = json["delay"].number();
         part.additive = json["blend"].text() == "add";
-        part.motions = motions(words(json["motion"].text()));
-        part.also = motions(words(json["also"].text()));
+        part.motions = motions(json["motion"].text());
+        part.also = motions(json["also"].text());
         for (const Json& clip : json["only"]) part.only.push_back(clip.text());
         return part;
     }
 
-    Animation::Clip clip(const std::string& name, const std::string& text) const {
-        auto parts = words(text);
+    Animation::Clip clip(const std::string& name, const std::string& written) const {
+        auto parts = words(written);
         double frames = 0;
         if (parts.size() < 2 || !readNumber(parts[0], frames) || frames < 0) {
-            wrong("clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
+            wrong(name, "clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
             return {};
         }
-        return {frames / kFramesPerSecond, motions({parts.begin() + 1, parts.end()}), name};
+        return {frames / kFramesPerSecond, motions(written, 1), name};
     }
 };
 
@@ -110,8 +121,6 @@ bool Animation::loaded(const std::string& name) {
     auto known = cache().find(std::string(withoutEnding(name)));
     return known != cache().end() && known->second;
 }
-
-void Animation::forgetAll() { cache().clear(); }
 
 std::shared_ptr<const Animation::Look> Animation::look() {
     if (look_) return look_;

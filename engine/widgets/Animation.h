@@ -56,7 +56,6 @@ struct Animation {
     static std::shared_ptr<Animation> find(
         const std::string& name);  // null when missing or malformed, which is told once
     static bool loaded(const std::string& name);
-    static void forgetAll();
 
 private:
     std::shared_ptr<const Look> look_;

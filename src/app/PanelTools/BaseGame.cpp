@@ -46,10 +46,13 @@ void BaseGame::decide(const Json& decision) {
 Node* BaseGame::load(const std::string& layout) {
     if (view_) view_->remove();
     view_ = Layouts::load(layout);
-    if (!view_) view_ = make<Node>();  // a broken layout leaves an empty screen, which can still be left
+    const bool broken = !view_;
+    if (broken) view_ = make<Node>();
     AM::setScreen(view_);
     addChild(view_);
     lookBelow(view_);
+    // An empty screen, which can still be left. What the caller goes on to do with its nodes would find none.
+    if (broken) throw std::runtime_error("the screen stays empty: " + layout);
     return view_;
 }
 

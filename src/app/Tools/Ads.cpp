@@ -8,7 +8,7 @@
 namespace {
 // Unit ids by kind of ad, and scenario texts by placement, each by the channel's ad index.
 const Json& adTable() {
-    static const Json table = Json::parse(Files::read("tables/ads.json").value_or("{}"));
+    static const Json table = Files::readJson("tables/ads.json");
     return table;
 }
 }  // namespace

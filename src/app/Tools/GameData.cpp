@@ -13,14 +13,8 @@ std::vector<TableBase*>& tables() {
 
 Json read(const std::string& file) {
     std::string path = "tables/" + file + ".json";
-    auto text = Files::read(path);
-    if (!text) {
-        Log::warnOnce(path, path + ": missing, the table is empty");
-        return {};
-    }
-    Json rows = Json::parse(*text);
-    if (!rows.exists()) Log::warn(path + ": is not JSON, the table is empty");
-    return rows;
+    if (Files::fullPath(path).empty()) Log::warnOnce(path, path + ": missing, the table is empty");
+    return Files::readJson(path);
 }
 }  // namespace
 

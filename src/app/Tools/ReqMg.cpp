@@ -37,7 +37,7 @@ LinkRow resolve(const std::string& name, const Json& row) {
 namespace ReqMg {
 void load() {
     resolved.clear();
-    table = Json::parse(Files::read(kFile).value_or(""));
+    table = Files::readJson(kFile);
     if (!table["links"].isObject()) Log::warn(std::string(kFile) + ": no link table; nothing can be requested");
 }
 
