@@ -1,7 +1,10 @@
-// Broken files among the content: each is told once, with its line, and the game goes on.
+// Broken files among the content, and a server that answers nonsense: both are told, and the game goes on.
 
+#include "engine/base/Guard.h"
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
+#include "engine/io/Http.h"
+#include "engine/scene/Loop.h"
 #include "native/NativeLayer.h"
 #include "src/app/Tools/Ads.h"
 #include "tests/disk.h"
@@ -40,5 +43,30 @@ TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
                                 [&](const std::string& line) { return line.find(place) != line.npos; }),
                   1)
             << place;
+    }
+}
+
+TEST(BrokenContent, NoAnswerOfAServerEndsTheGame) {
+    const char* answers[] = {"",
+                             "<html>502 Bad Gateway</html>",
+                             "{\"code\": 0, \"data\": ",
+                             "null",
+                             "[]",
+                             "{\"code\": 0}",
+                             "{\"code\": 0, \"data\": false}"};
+    for (const char* answer : answers) {
+        PlayedGame game;
+        const int before = failures();
+        int asked = 0;
+        Http::setRoute([&](const HttpRequest&, const std::function<void(HttpReply)>& done) {
+            ++asked;
+            Loop::postAfter(0.1, [done, answer] { done({.status = 200, .body = answer}); });
+            return true;
+        });
+        game.start();
+        game.driver.wait(20);
+        EXPECT_GT(asked, 0) << answer;
+        EXPECT_EQ(failures(), before) << answer;
+        EXPECT_FALSE(game.driver.tree("").empty()) << answer;
     }
 }

@@ -11,7 +11,8 @@ inline double seconds(const auto& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The benchmark's time is that of `ours`; "raw" is that of the counterpart, "times" how many of it ours takes.
+// The benchmark's time is that of `ours`, "frame_%" its share of a frame at 60 Hz; "raw" is that of the counterpart,
+// "times" how many of it ours takes.
 inline void compare(benchmark::State& state, const auto& ours, const auto& raw) {
     double sumOurs = 0, sumRaw = 0;
     for (auto _ : state) {
@@ -20,6 +21,8 @@ inline void compare(benchmark::State& state, const auto& ours, const auto& raw) 
         sumRaw += seconds(raw);
         state.SetIterationTime(taken);
     }
+    constexpr double kFrame = 1.0 / 60;
+    state.counters["frame_%"] = sumOurs / double(state.iterations()) / kFrame * 100;
     state.counters["raw_ms"] = sumRaw * 1000 / double(state.iterations());
     state.counters["times"] = sumOurs / sumRaw;
 }
