@@ -95,8 +95,12 @@ TEST_F(HallTest, EachEntranceLeadsToItsWindow) {
             driver.wait(2);
         }
         const std::string windows = tapped(button);
-        if (row.panel) EXPECT_NE(windows, "") << button;
-        if (row.dot) EXPECT_TRUE(house.takeSent(std::to_string(row.dot))) << button;
+        if (row.panel) {
+            EXPECT_NE(windows, "") << button;
+        }
+        if (row.dot) {
+            EXPECT_TRUE(house.takeSent(std::to_string(row.dot))) << button;
+        }
     };
     for (const auto* rows : {&kEntrances, &kCorners})
         for (const Entrance& row : *rows) check(row, row.node, row.lock);
@@ -311,7 +315,9 @@ TEST_F(HallTest, ThePlayerIsLedBack) {
         EXPECT_EQ(house.state(), "hall") << c.what;  // never at once: the hall may be building itself
         driver.waitUntil([&] { return house.state() == c.state && std::string(c.state) != "hall"; }, 1);
         EXPECT_EQ(house.state(), c.state) << c.what;
-        if (house.state() == "hall") EXPECT_EQ(opened(), c.window) << c.what;
+        if (house.state() == "hall") {
+            EXPECT_EQ(opened(), c.window) << c.what;
+        }
         EXPECT_EQ(PM.fightMode, c.then) << c.what;
         if (c.waits) PD::setFuncState(c.waits, State::End, {.notify = 0});
         PD::user.newPlayer = false;
