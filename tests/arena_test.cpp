@@ -303,8 +303,14 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     Input::key(keyDown, true);
     EXPECT_TRUE(turnsTo(-kPi / 2));
     Input::key(keyDown, false);
+    ticks(1);
     Input::hover(Vec2{4, 375});
     EXPECT_TRUE(turnsTo(kPi));
+    Input::key(keyUp, true);
+    ticks(60);
+    Input::key(keyUp, false);
+    EXPECT_TRUE(turnsTo(kPi / 2)) << "a mouse that lies still does not take over from the keys";
+    Input::hover(Vec2{4, 376});
     down({4, 375});
     ticks(2);
     EXPECT_TRUE(snake.boosting);

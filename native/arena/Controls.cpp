@@ -25,6 +25,7 @@ void Controls::onEnter() {
     stick_ = restingStick();
     onTouch([this](TouchPhase phase, const Touch& touch) { hear(phase, touch); });
     onKey([this](int key, bool down) {
+        if (key != keySpace) restingMouse_ = Input::hovering();
         switch (key) {
             case keyLeft:
                 left_ = down;
@@ -103,7 +104,7 @@ std::optional<double> Controls::heading(Vec2 head) const {
     const Vec2 keys{double(right_) - left_, double(up_) - down_};
     if (keys != Vec2{}) return way(keys);
     const auto mouse = Input::hovering();
-    if (mouse && (*mouse - head).length() > kNearHead) return way(*mouse - head);
+    if (mouse && mouse != restingMouse_ && (*mouse - head).length() > kNearHead) return way(*mouse - head);
     return {};
 }
 

@@ -37,7 +37,8 @@ private:
     std::map<int, Finger> fingers_;
     Vec2 stick_, knob_;  // where the stick stands, and how far it is pulled
     bool left_ = false, right_ = false, up_ = false, down_ = false, space_ = false;
-    double pressed_ = 0;  // 0..1: the button sinks in
+    std::optional<Vec2> restingMouse_;  // who steers by keys has let go of it here
+    double pressed_ = 0;                // 0..1: the button sinks in
     FrameRef stickPicture_, knobPicture_, boostPicture_;
 };
 }  // namespace arena
