@@ -66,6 +66,14 @@ TEST_F(Match, SilenceEndsInAChoice) {
     EXPECT_TRUE(reach("hall"));
 }
 
+TEST_F(Match, ALateAnswerTakesTheChoiceAway) {
+    playAll({"delay fight_resurrection_popup 17"});
+    enter(fightMode_dj);
+    ASSERT_TRUE(driver.waitFor("Button_cancel", 16)) << driver.why();
+    ASSERT_TRUE(reach("fight"));
+    EXPECT_FALSE(driver.waitFor("Button_cancel", 0.2));
+}
+
 TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));

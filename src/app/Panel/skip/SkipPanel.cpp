@@ -107,6 +107,8 @@ private:
 
     void gotoFight() {
         cancel(watch_);
+        if (std::exchange(ready_, true)) return;  // after a retry, both answers may come
+        if (::there(wayOut_)) wayOut_->remove();  // it would lie over the match
         PreloadPara para{.speedField = mode_.speedField};
         if (!mode_.rivals->rows().empty()) {
             for (auto skin : AM::splitStrI(mode_.rivals->rows().front()["snakeSkin"].text())) {
@@ -130,6 +132,7 @@ private:
 
     const Mode& mode_;
     int watch_ = 0;
+    bool ready_ = false;
     Weak<Node> wayOut_;
 };
 
