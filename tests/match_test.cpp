@@ -3,11 +3,14 @@
 #include "native/NativeLayer.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Panel/fight/FightPanel.h"
+#include "src/app/Panel/fight/MatchLog.h"
 #include "src/app/Panel/skip/Preload.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/FightLog.h"
 #include "src/app/Tools/NativeBridge.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -70,6 +73,7 @@ TEST_F(Match, ALateAnswerTakesTheChoiceAway) {
     playAll({"delay fight_resurrection_popup 17"});
     enter(fightMode_dj);
     ASSERT_TRUE(driver.waitFor("Button_cancel", 16)) << driver.why();
+    playAll({"delay fight_resurrection_popup 0"});
     ASSERT_TRUE(reach("fight"));
     EXPECT_FALSE(driver.waitFor("Button_cancel", 0.2));
 }
@@ -191,6 +195,32 @@ TEST_F(Match, LogsLeaveOnceAndSurviveFailures) {
     EXPECT_TRUE(has(again, "\"configId\":\"c1\"")) << again;
     driver.wait(8);
     EXPECT_FALSE(has(sent(), "link game_log"));
+}
+
+TEST_F(Match, ANewLoginSendsNoLogTwice) {
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    playAll({"delay game_log 3"});
+    onNativeEvent(TM::NativeEventKey::gameLog, R"({"status":"1","skinid":1})");
+    FightLog::init();
+    driver.wait(1);
+    const std::string all = sent();
+    const size_t first = all.find("link game_log");
+    EXPECT_NE(first, std::string::npos) << all;
+    EXPECT_EQ(all.find("link game_log", first + 1), std::string::npos) << all;
+}
+
+TEST_F(Match, TheFileLogTakesTextsAndRecords) {
+    const bool before = std::exchange(SET::saveLogToFile, true);
+    sent();
+    FightLog::recordFileLog("plain");
+    FightLog::recordFileLog({{"tip", "values"}, {"isArray", true}, {"in", {{"a", "x"}, {"b", 2}}}});
+    FightLog::recordFileLog({{"tip", "fields"}, {"a", "x"}, {"in", {{"b", 2}}}});
+    SET::saveLogToFile = before;
+    const std::string lines = sent();
+    for (const char* line : {"plain", "values : x 2 ", "fields : {", "\t\t\t\t\t\ta = \"x\"", "\t\t\t\t\t\t\tb = 2"}) {
+        EXPECT_TRUE(has(lines, line)) << line << lines;
+    }
 }
 
 TEST_F(Match, ASkinNamedTwiceIsLoadedOnce) {

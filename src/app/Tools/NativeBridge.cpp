@@ -244,8 +244,10 @@ std::string onNativeQueryText(int key, const std::string& value) {
 
 void onNativeNet(int key, int messageId, const std::string& text) {
     if (key != Key::netResponse) return;
-    FightLog::recordFileLog("收到消息 : 消息ID " + std::to_string(messageId) + " 总长度 " +
-                            std::to_string(text.size()) + " ");
+    FightLog::recordFileLog(
+        {{"tip", "收到消息"},
+         {"isArray", true},
+         {"words", Json::list({"消息ID", messageId, "总长度", int64_t(text.size())})}});
     Events::dispatch(TM::getID(messageId), text);
     MainAssist::deleteRequestError(messageId);
     if (!unasked(messageId)) Connection::answered(messageId);

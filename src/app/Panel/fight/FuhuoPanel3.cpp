@@ -71,7 +71,10 @@ public:
     }
 
     // The fight state itself decides what holds after it.
-    void onExit() override { PM.forceNoShowNet = MainScene::status == MainScene::fight; }
+    void onExit() override {
+        PM.forceNoShowNet = MainScene::status == MainScene::fight;
+        if (::there(notice_)) notice_->remove();
+    }
 
 private:
     PD::ReviveCost& cost() const { return PD::endlessFuhuoData; }
@@ -175,10 +178,10 @@ private:
         dot(payTapped);
         if (!mayPay()) return cannotPay();
         stopped_ = true;
-        AM::showUseDiamondNotice(cost().data["spend"].number(), alive(this, [this] {
-                                     stopped_ = false;
-                                     pay();
-                                 }));
+        notice_ = AM::showUseDiamondNotice(cost().data["spend"].number(), alive(this, [this] {
+                                               stopped_ = false;
+                                               pay();
+                                           }));
     }
     void tapCard() { mayPay() ? pay() : cannotPay(); }
     void cannotPay() {
@@ -283,6 +286,7 @@ private:
     int reviveCount_;  // that the arena still grants
     double len_;
     FightPanel* fight_;
+    Weak<Node> notice_;  // asks whether diamonds may go
     int left_ = kCounts;
     bool stopped_ = false, free_ = false;
     std::array<double, 3> bonus_{};

@@ -1,5 +1,6 @@
 #include "src/app/Panel/fight/MatchLog.h"
 
+#include <map>
 #include <vector>
 
 #include "engine/scene/Action.h"
@@ -28,6 +29,7 @@ struct Queue {
 };
 using QueueRef = std::shared_ptr<Queue>;
 QueueRef queue;
+std::map<std::string, std::weak_ptr<Queue>> queues;  // a record on its way holds its account's queue
 
 void drain(QueueRef from) {
     if (from->sending || from->records.size() == 0) return;
@@ -75,7 +77,10 @@ Json stamped(Json record) {
 
 namespace FightLog {
 void init() {
-    queue = std::make_shared<Queue>(Queue{.accid = PD::user.accid});
+    queue.reset();
+    std::weak_ptr<Queue>& known = queues[PD::user.accid];
+    if ((queue = known.lock())) return drain(queue);
+    known = queue = std::make_shared<Queue>(Queue{.accid = PD::user.accid});
     const Json stored = Json::parse(AM::getLocalData(queue->key()));
     if (stored.kind() == Json::Kind::list) queue->records = stored;
     drain(queue);

@@ -48,7 +48,7 @@ private:
 };
 }  // namespace
 
-void AM::showUseDiamondNotice(double amount, std::function<void()> callback) {
+Node* AM::showUseDiamondNotice(double amount, std::function<void()> callback) {
     auto [same, today] = isSameDay(getLocalData(kDay, "0_0_0"));
     if (!same) {
         saveLocalData(kSkip, "0");
@@ -57,7 +57,10 @@ void AM::showUseDiamondNotice(double amount, std::function<void()> callback) {
     }
     if (getLocalData(kSkip, "0") != "0" || amount <= 0) {
         if (callback) callback();
-        return;
+        return nullptr;
     }
-    if (Stage::scene()) Stage::scene()->addChild(make<UseDiamondNotice>(amount, std::move(callback)), TM::tier::popup);
+    if (!Stage::scene()) return nullptr;
+    auto notice = make<UseDiamondNotice>(amount, std::move(callback));
+    Stage::scene()->addChild(notice, TM::tier::popup);
+    return notice;
 }

@@ -3,6 +3,9 @@
 
 #include <functional>
 
+class Node;
+
 namespace AM {
-void showUseDiamondNotice(double amount, std::function<void()> callback);  // hears of no refusal
+// The callback hears of no refusal. Returns the open question, or null when nobody has to be asked.
+Node* showUseDiamondNotice(double amount, std::function<void()> callback);
 }
