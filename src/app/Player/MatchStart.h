@@ -10,4 +10,5 @@ struct NoviceParam {
 inline NoviceParam endlessSettle_NoviceParam, surviveSettle_NoviceParam;
 inline Json endlessTodayBestData;  // absent when nobody has played today
 inline Json wjSpecial;             // the endless mode's special events, handed to the arena
+inline int baping_notDead = 0;     // the same for screen domination: nobody dies
 }  // namespace PD

@@ -1,5 +1,8 @@
 #include "src/app/Tools/FightTool.h"
 
+#include <algorithm>
+
+#include "src/app/Player/Friends.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
@@ -46,5 +49,10 @@ int getUserDressLv(int index) {
         if (player["index"].integer() == index) return int(player["dressLv"].integer(1));
     }
     return 1;
+}
+
+bool userIsAttention(const std::string& accid) {
+    const Json& followed = PD::friendsAttentionList;
+    return std::any_of(followed.begin(), followed.end(), [&](const Json& one) { return one["accid"].text() == accid; });
 }
 }  // namespace FightTool

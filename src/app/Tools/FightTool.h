@@ -17,4 +17,5 @@ int64_t getSkinID();  // what the player fights in: skin 1 as a new player, else
 
 std::pair<Json, int> getOwnSettle(const Json& data);  // the player's row of a team settlement, and the team's place from 1
 int getUserDressLv(int index);                        // of a player in the room
+bool userIsAttention(const std::string& accid);       // whom the player follows
 }  // namespace FightTool

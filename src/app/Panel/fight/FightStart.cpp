@@ -95,7 +95,7 @@ void melee(Json& start) {
 
 void baping(Json& start) {
     solo(start, PD::bapingFuhuoData);
-    start.set("wjSpecial_isHide", 1).set("baping_mode", PM.baping_mode);
+    start.set("wjSpecial_notDead", PD::baping_notDead).set("wjSpecial_isHide", 1).set("baping_mode", PM.baping_mode);
     tuning(start, {"fight_aiData_bp", "fight_deathEnergyChange_bp", "fight_djConfig_bp", "fight_modelChange_bp",
                    "fight_setting_bp", "fight_skin_bp", "fight_deadExtra_bp", "fight_deadLenthExtra_bp"});
 }

@@ -45,6 +45,7 @@ const ResultsRow kEndless{"settleAd_today",
                           1590003};
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
+constexpr double kCalm = 2;  // the claim's label breathes slowly
 constexpr int kScorePrivilege = 1;  // of VIP levels: a longer length
 constexpr const char* kLimitReached = "今日奖励次数已达上限";
 constexpr const char* kTooShort = "长度不足，再接再厉哦~";
@@ -105,6 +106,7 @@ private:
 
     void onClaim(const std::string& button, ClaimKind kind) {
         if (Node* found = node(button)) found->onClick([this, kind] { clickDouble(kind); });
+        AM::setNodeBubbling(node(button + "/line"), kCalm);
     }
 
     Json settlement() const override {
@@ -249,6 +251,8 @@ private:
         auto copy = [this, target, kind] {
             Ref<Node> button = target->clone();
             button->onClick([this, kind] { clickDouble(kind); });
+            if (Node* icon = button->find("line/icon"); icon && kind == doubled) icon->setVisible(false);  // no advert
+            AM::setNodeBubbling(button->find("line"), kCalm);
             Machine::uploadDot(GPD::ID(kGuideDot), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
             return button;
         };
