@@ -1,7 +1,5 @@
 #include "src/app/Tools/FightTool.h"
 
-#include <algorithm>
-
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
@@ -52,7 +50,9 @@ int getUserDressLv(int index) {
 }
 
 bool userIsAttention(const std::string& accid) {
-    const Json& followed = PD::friendsAttentionList;
-    return std::any_of(followed.begin(), followed.end(), [&](const Json& one) { return one["accid"].text() == accid; });
+    for (const Json& followed : PD::friendsAttentionList) {
+        if (followed["accid"].text() == accid) return true;
+    }
+    return false;
 }
 }  // namespace FightTool
