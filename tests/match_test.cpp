@@ -203,7 +203,7 @@ TEST_F(Match, ANewLoginSendsNoLogTwice) {
     playAll({"delay game_log 3"});
     onNativeEvent(TM::NativeEventKey::gameLog, R"({"status":"1","skinid":1})");
     FightLog::init();
-    driver.wait(1);
+    driver.wait(8);
     const std::string all = sent();
     const size_t first = all.find("link game_log");
     EXPECT_NE(first, std::string::npos) << all;

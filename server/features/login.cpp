@@ -195,8 +195,13 @@ Feature login("login", [](Replies& on) {
             log("the game of " + call.accid + " reports: " + textOf(call.params, "message"));
         return ok();
     });
-    for (const char* report : {"log_match", "game_log", "save_ad_value", "propSave", "setGuide", "big_fight_aiKillLog"})
+    for (const char* report : {"log_match", "save_ad_value", "propSave", "setGuide", "big_fight_aiKillLog"})
         on.link(report, [](Call&) { return ok(); });
+    on.link("game_log", [](Call&) {
+        auto taken = ok();
+        taken["status"] = 0;  // else the game sends it again
+        return taken;
+    });
     on.link("toIdentification", verifyIdentity);
     on.link("getIdentifyInfo", [](Call& call) {
         return ok({{"status", numberOf(call.account["identity"], "status")}});
