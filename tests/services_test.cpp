@@ -1,4 +1,5 @@
 // What screens ask the server for and share: lists by page, catalogues, shops, profiles; and the texts of tables.
+#include "engine/base/Log.h"
 #include "engine/scene/Events.h"
 #include "src/app/Panel/chat/ChatHistory.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
@@ -14,6 +15,7 @@
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
@@ -190,9 +192,16 @@ TEST_F(Services, ANewPassSeasonReplacesTheOld) {
 TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
     script("withdraw", {.what = What::reply, .body = ok({{"gold", 30}})});
     const double before = PD::user.coin;
+    std::string log;
+    Log::setSink([&](std::string_view line) { log += line; });
+    SET::SHOW_LOG = true;
     AM::reqWithdraw({{"actId", 1}, {"name", "王小蛇"}, {"account", "13800000000"}});
     driver.wait(0.5);
+    SET::SHOW_LOG = false;
+    Log::setSink({});
     EXPECT_EQ(PD::user.coin, before + 30);
+    EXPECT_TRUE(House::fits("*<withdraw> send data:*", log));
+    EXPECT_FALSE(House::fits("*王小蛇*", log) || House::fits("*13800000000*", log)) << log;
 }
 
 // --- Over any screen

@@ -58,6 +58,9 @@ struct Flight {
         if (!std::exchange(overlay, false)) return;
         row.loadAniType == 2 ? LoadMg2::removeLoad() : LoadMg::removeLoad();
     }
+    void log(const std::string& what) const {
+        if (para.withLog && SET::SHOW_LOG) AM::printLog(Log::masked("<" + link + "> " + what, row.privateFields));
+    }
     bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
     void deliver(const std::string& text) const {
         if (login != PD::loginNumber && row.isRemove) return;  // another player's, whose record came afresh
@@ -84,7 +87,7 @@ void acknowledge(FlightRef ad, int tries, const std::string& order) {
 
 void answered(FlightRef flight, const std::string& text) {
     flight->removeOverlay();
-    if (flight->para.withLog && !text.empty()) AM::printLog("<" + flight->link + "> return data: " + text);
+    if (!text.empty()) flight->log("return data: " + text);
     if (!flight->callback && flight->eventKey.empty()) return;
     if (flight->isVideo() && PM.onChannel("youyi") && !PD::user.isVip) {
         const std::string order = flight->params["cp_order_id"].text();
@@ -105,7 +108,7 @@ void sendFromDesktop(FlightRef flight, const std::string& envelope) {
         query += Http::escape(key) + "=" +
                  Http::escape(value.isObject() || value.isList() ? value.dump() : value.text()) + "&";
     }
-    Log::info(flight->row.url + " " + envelope);
+    Log::info(Log::masked(flight->row.url + " " + envelope, flight->row.privateFields));
     HttpRequest request{.method = "POST", .url = flight->row.url + "?" + query};
     request.headers = {{"Accept", "*/*"},
                        {"Accept-Language", "zh-CN,zh;q=0.9"},
@@ -176,7 +179,7 @@ void send(FlightRef flight) {
         {"isRemove", row->isRemove}}.dump();
     flight->state = MainScene::status;
     flight->showOverlay();
-    if (flight->para.withLog) AM::printLog("<" + flight->link + "> send data: " + envelope);
+    flight->log("send data: " + envelope);
 
     if (flight->isVideo()) {
         if (!SET::delelopWithAd) return answered(flight, row->defaultDatas);

@@ -28,6 +28,7 @@ LinkRow resolve(const std::string& name, const Json& row) {
     link.extraEncryptType = int(row["extraEncryptType"].integer());
     link.loadType = int(row["loadType"].integer());
     link.loadAniType = int(row["loadAniType"].integer(1));
+    link.privateFields = row["private"].text();
     const Json& reply = row["defaultDatas"];
     if (reply.exists()) link.defaultDatas = reply.isText() ? reply.text() : reply.dump();
     return link;

@@ -12,7 +12,8 @@ struct LinkRow {
     bool isRemove = true;  // false: answers any number of times
     int extraEncryptType = 0;
     int loadType = 0, loadAniType = 1;
-    std::string defaultDatas;  // the reply where nothing is sent
+    std::string defaultDatas;   // the reply where nothing is sent
+    std::string privateFields;  // what no log shows, with blanks between: "name account"
 };
 
 namespace ReqMg {

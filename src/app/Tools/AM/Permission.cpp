@@ -3,17 +3,24 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/ToolsMain/MainConfig.h"
 #include "src/app/views/MainScene.h"
 
+namespace {
+constexpr int kServerAsks = 195;
+}
+
 void AM::hasPermission(Permission type, const std::string& permissions, std::function<void()> callback) {
-    if (!Machine::IsAndroid()) return callback();
+    if (!Machine::IsAndroid() || MainConfig::gameVersionServer < kServerAsks) return callback();
     Machine::requestMsg("hasPermission", {{"permissions", permissions}}, [type, callback](Reply reply) {
         const Json& grant = reply["grant"];
         if (!grant.exists()) return;
         if (grant.flag()) return callback();
         Ref<BaseGame> panel = Panels::create("limitsConfirmPanel", {{"uiType", int(type)}});
         if (!panel || !MainScene::root()) return;
-        Events::listen(panel, "limitsConfirmed", [callback](const Event&) { callback(); });
+        panel->whenDecided([callback](const Json& confirmed) {
+            if (confirmed.given()) callback();
+        });
         MainScene::root()->addChild(panel, TM::tier::popup);
     });
 }

@@ -3,14 +3,12 @@
 #include "shell/PhoneShell.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
 namespace {
 using PD::evaluateData, PD::evaluateType;
-constexpr int kRates = 1;                                           // the player's answer
-constexpr const char* kTakesGift = "EvaluateSaveSurprisesGift_ok";  // raised by the panel of that name
+constexpr int kRates = 1;  // the player's answer
 
 std::string urlDecoded(const std::string& text) {
     std::string plain;
@@ -62,7 +60,9 @@ void askForCode(const Json& item, Node* node) {
     if (evaluateData.code_param == 1 && node) gift = Panels::create("EvaluateSaveSurprisesGift");
     if (!gift) return ask(item);
     node->addChild(gift);
-    AM::ELAdd(gift, kTakesGift, [item](const Event&) { ask(item); });
+    gift->whenDecided([item](const Json& takesGift) {
+        if (takesGift.given()) ask(item);
+    });
 }
 }  // namespace
 

@@ -1,0 +1,172 @@
+// What a sales channel's ads are asked for with, and what follows something good: a rating, the VIP level after a
+// payment, the reward for a consent.
+
+#include "engine/scene/Events.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Permission.h"
+#include "src/app/Tools/AM/Rating.h"
+#include "src/app/Tools/AM/Tracking.h"
+#include "src/app/Tools/AM/VipInfo.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/harness.h"
+
+namespace {
+using What = Script::What;
+using PD::evaluateData, PD::evaluateType;
+
+class GoodNews : public testing::Test {
+protected:
+    void start(Platform platform, const std::string& package = "", const std::string& channel = "") {
+        game.reset();  // there can be but one
+        game = std::make_unique<PlayedGame>(HouseOptions{.platform = platform});
+        PhoneOptions& phone = game->house.phone().options();
+        if (!package.empty()) phone.package = package;
+        if (!channel.empty()) phone.channel = channel;
+        game->start();
+        ASSERT_TRUE(game->reach("hall"));
+        game->driver.wait(1);
+        game->house.sent();
+    }
+    int asked(const std::string& what) {
+        int times = 0;
+        for (const std::string& line : game->house.sent()) times += line.starts_with(what + " ");
+        return times;
+    }
+    std::unique_ptr<PlayedGame> game;
+};
+
+TEST_F(GoodNews, AdsAreAskedForByChannel) {
+    struct Case {
+        const char *package, *channel, *link, *sent;
+        bool order;
+    };
+    const char *base = "com.Quendel.morvane", *youyi = "com.Quendel.morvaneyy", *desktop = "desktop";
+    for (const Case& c :
+         {Case{base, desktop, "AD", R"(phone AD *"ad_unit_id":"reward-2","scenario":"endless_revive")", false},
+          {base, "qlvcpps1", "preloadFeedAD", R"(phone preloadFeedAD *"ad_unit_id":"feed-11")", false},
+          {youyi, "qlvcpps1", "AD", R"("ad_unit_id":"reward-2"*"goods_id":"vidfh"*"role_id":"100001")", true},
+          {youyi, desktop, "preloadFeedAD", R"("ad_unit_id":"feed-2")", false},
+          {youyi, desktop, "preloadAD", R"(phone preloadAD {"gameType":"vidfh"})", false}}) {
+        SCOPED_TRACE(std::string(c.package) + " " + c.link);
+        start(Platform::android, c.package, c.channel);
+        Machine::requestMsg(c.link, {{"gameType", TM::AD_VIDFH}});
+        game->driver.wait(0.1);
+        const auto sent = game->house.sent();
+        auto found = [&](const char* pattern) {
+            return std::ranges::any_of(sent, [&](const std::string& l) { return House::fits(pattern, l); });
+        };
+        EXPECT_TRUE(found(("*" + std::string(c.sent) + "*").c_str())) << testing::PrintToString(sent);
+        EXPECT_EQ(found("*cp_order_id*"), c.order);
+    }
+}
+
+TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
+    start(Platform::ios);
+    auto prompts = [&](int type, Json param = {}) {
+        AM::checkEvaluateSave(type, param);
+        game->driver.wait(0.5);
+        return asked("phone showEvaluate");
+    };
+    game->house.phone().script("showEvaluate", {.body = {{"status", 3}}});
+    evaluateData = {};
+    evaluateData.recharge_param = {2};
+    evaluateData.endless_param = 100;
+    EXPECT_EQ(prompts(evaluateType::recharge1), 0);
+    EXPECT_EQ(prompts(evaluateType::recharge2), 1);
+    EXPECT_EQ(prompts(evaluateType::endless, 99), 0);
+    EXPECT_EQ(prompts(evaluateType::endless, 100), 1);
+    game->house.script("userinfo_skin_list", {.what = What::reply, .body = ok({{"skins", {1}}})});
+    EXPECT_EQ(prompts(evaluateType::skin), 0);
+    EXPECT_EQ(evaluateData.prop_num, 3);
+
+    // One more skin than when the last was shown.
+    AM::tryEvaluateSaveSurprisesGift(false);
+    game->driver.wait(0.5);
+    EXPECT_EQ(asked("phone showEvaluate"), 0);
+    game->house.script("userinfo_skin_list", {.what = What::reply, .body = ok({{"skins", {1, 2}}})});
+    AM::tryEvaluateSaveSurprisesGift(false);
+    game->driver.wait(0.5);
+    EXPECT_EQ(asked("phone showEvaluate"), 1);
+
+    game->house.phone().clearScripts();
+    AM::checkEvaluateSave(evaluateType::code, 45001);
+    game->driver.wait(0.5);
+    EXPECT_TRUE(game->house.takeSent(R"(evaluate_save {"propId":45001})"));
+    game->house.sent();
+    EXPECT_EQ(prompts(evaluateType::nichang), 0);  // has rated
+}
+
+TEST_F(GoodNews, TheVipLevelIsAskedForUntilThePaymentCounts) {
+    start(Platform::android);
+    int raised = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_VIP_PRIVILEGE,
+                   [&](const Event& event) { raised += event.value.text() == "pay"; });
+    auto paid = [&](int amount) {
+        game->house.script("vvipInfo", {.what = What::reply, .body = ok({{"amount", std::to_string(amount)}})});
+    };
+    PD::VIPConfigInfo = Json{{"amount", 9}};
+    PD::reqVIPConfigCount = 5;
+    paid(9);
+    AM::reqvvipInfo();
+    game->driver.wait(30);
+    EXPECT_EQ(asked("link vvipInfo"), 6);
+    EXPECT_EQ(raised, 0);
+    PD::reqVIPConfigCount = 5;
+    AM::reqvvipInfo();
+    game->driver.wait(3);
+    paid(10);
+    game->driver.wait(10);
+    EXPECT_EQ(asked("link vvipInfo"), 3);
+    EXPECT_EQ(raised, 1);
+}
+
+TEST_F(GoodNews, AConsentIsRewardedWherePlayersAreAsked) {
+    for (Platform platform : {Platform::ios, Platform::android}) {
+        start(platform);
+        const bool asks = platform == Platform::ios;
+        game->house.script("track_authorized",
+                           {.what = What::reply, .body = ok({{"show", true}, {"receiveRewarded", false}})});
+        game->house.script("track_authorized_rewards", {.what = What::reply, .body = ok({{"gold", 30}})});
+        PM.tracking = {.trackingAuthorizedStatus = true};
+        AM::reqTrackAuthorizedData();
+        AM::reqAuditTrackAuthorizedData();
+        AM::getTrackAuthorizedStatus();
+        game->driver.wait(0.5);
+        EXPECT_EQ(PM.tracking.trackingRequestData["show"].flag(), asks);
+        EXPECT_EQ(asked("phone advertisingTrackingCloudControl"), 0);
+        if (!asks) continue;
+        const double before = PD::user.coin;
+        AM::getTrackAuthorizedRewards();
+        game->driver.wait(0.5);
+        EXPECT_TRUE(PM.tracking.trackingAuthorizedReward);
+        EXPECT_EQ(PD::user.coin, before + 30);
+    }
+}
+
+TEST_F(GoodNews, ARefusedPermissionIsExplained) {
+    static const char* const kExplains = "limitsConfirmPanel";
+    if (!Panels::has(kExplains)) Panels::Entry(kExplains, [](const Json&) { return make<BaseGame>(); });
+    start(Platform::android);
+    int allowed = 0;
+    auto ask = [&](Json answer) {
+        game->house.phone().script("hasPermission", {.body = std::move(answer)});
+        AM::hasPermission(AM::Permission::microphone, "RECORD_AUDIO", [&] { ++allowed; });
+        game->driver.wait(0.5);
+        return dynamic_cast<BaseGame*>(MainScene::root()->child(kExplains));
+    };
+    EXPECT_FALSE(ask({{"grant", true}}));
+    EXPECT_FALSE(ask({{"code", 0}}));
+    EXPECT_EQ(allowed, 1);
+    for (const Json& answer : {Json(true), Json()}) {
+        BaseGame* explains = ask({{"grant", false}});
+        ASSERT_TRUE(explains);
+        explains->decide(answer);
+        game->driver.wait(0.1);
+    }
+    EXPECT_EQ(allowed, 2);
+}
+}  // namespace
