@@ -6,7 +6,6 @@
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
 #include "native/NativeLayer.h"
-#include "src/app/Tools/Ads.h"
 #include "tests/disk.h"
 #include "tests/harness.h"
 
@@ -34,7 +33,6 @@ TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
     EXPECT_TRUE(game.reach("hall"));
     game.driver.wait(1);
     native().call(NativeCommand::stringFilter, "a");
-    AM::getADPara({}, "AD");
     EXPECT_FALSE(Pictures::find("odd"));
     Log::setSink({});
     for (const Case& c : cases) {

@@ -1,17 +1,9 @@
 #include "src/app/Tools/Ads.h"
 
 #include "engine/base/Clock.h"
-#include "engine/io/Files.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/GameData.h"
 #include "src/app/Tools/ParMg.h"
-
-namespace {
-// Unit ids by kind of ad, and scenario texts by placement, each by the channel's ad index.
-const Json& adTable() {
-    static const Json table = Files::readJson("tables/ads.json");
-    return table;
-}
-}  // namespace
 
 namespace AM {
 bool isAdLink(const std::string& link) {
@@ -25,9 +17,9 @@ Json getADPara(Json data, const std::string& linkName) {
                         : isAdLink(linkName)        ? "AD_FEEDAD"
                                                     : nullptr;
     if (!units) data.set("ad_unit_id", "");
-    else if (const Json& unit = adTable()[units][index]; unit.exists()) data.set("ad_unit_id", unit);
+    else if (const Json& unit = GD::ads[units][index]; unit.exists()) data.set("ad_unit_id", unit);
     const std::string slot = data["gameType"].text();
-    data.set("scenario", adTable()[slot][index].text());
+    data.set("scenario", GD::ads[slot][index].text());
     if (!PM.onChannel("youyi") || (linkName != "AD" && linkName != "settle_QPAD")) return data;
     data.set("order_id", "rewardvideonormal")
         .set("cp_order_id", PD::user.accid + "_" + std::to_string(Clock::seconds()))

@@ -1,5 +1,6 @@
 #pragma once
-// Ads: what each request for one must carry, by sales channel. The ad networks' ids stand in res/tables/ads.json.
+// Ads: what each request for one must carry, by sales channel. The ad networks' ids stand in res/tables/ads.json:
+// unit ids by kind of ad, and scenario texts by placement, each by the channel's ad index.
 
 #include <string>
 

@@ -69,10 +69,11 @@ Table<PlainRow> pendantClient("pendantClient"), giftAnimi("giftAnimi"), deathEne
     soulSnakeChange("soulSnakeChange"), soulSnakeScale("soulSnakeScale"), pictureFrame("pictureFrame"),
     talkTitle("talkTitle"), Language("Language"), map("map"), hd_rank("hd_rank"), potential("potential"),
     skinTheme("skinTheme"), skin(""), modelChg(""), props(""), killFB(""), deathEChange(""), buff("");
-Json setting;
+Json setting, ads;
 
 void load() {
     for (TableBase* table : TableBase::all()) table->fill(table->file.empty() ? Json() : read(table->file));
     setting = read("setting");
+    ads = read("ads");
 }
 }  // namespace GD

@@ -105,4 +105,5 @@ extern Table<PlainRow> pendantClient, giftAnimi, deathEnergy, giftData, loginNot
     soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme, skin,
     modelChg, props, killFB, deathEChange, buff;
 extern Json setting;  // one record
+extern Json ads;      // the ad networks' ids (Ads.h)
 }  // namespace GD
