@@ -160,6 +160,21 @@ TEST_F(Login, ASecondLoginStartsCleanAndSkipsWhatTheRunHas) {
     EXPECT_TRUE(PD::isVisitor);
 }
 
+// The server has let the last account in, and the hall is about to open.
+TEST(LoginKinds, AnotherAccountAtTheLastMomentLogsInAsUsual) {
+    for (double moment = 0; moment < 0.3; moment += 0.05) {
+        SCOPED_TRACE(moment);
+        PlayedGame game;
+        game.start();
+        ASSERT_TRUE(game.driver.waitUntil([&] { return game.house.takeSent("game 1001"); }));
+        game.driver.wait(moment);
+        game.house.push("login", {});
+        game.driver.wait(1);
+        ASSERT_TRUE(game.reach("hall"));
+        EXPECT_EQ(PD::user.accid, "100001");
+    }
+}
+
 TEST(LoginKinds, EachKindReachesTheHall) {
     for (Platform kind : {Platform::ios, Platform::windows}) {
         SCOPED_TRACE(int(kind));

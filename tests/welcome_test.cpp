@@ -103,6 +103,13 @@ TEST_F(Welcome, ABrokenDownloadIsRepeatedUntilItSucceeds) {
     }
 }
 
+TEST_F(Welcome, ASilentPhoneIsAskedAgain) {
+    PlayedGame game(options);
+    game.house.script("checkIsRelease", {.what = Script::What::drop, .times = 1});
+    game.start();
+    EXPECT_TRUE(game.reach("login"));
+}
+
 TEST_F(Welcome, EachKindAndEnvironmentHasPacksOfItsOwn) {
     offer(1);
     options.platform = Platform::ios;

@@ -33,10 +33,11 @@ void announce() {
 
 void toHall() {
     const bool overlay = LoadMg::showLoad({.content = LG::ljfwq, .type = kAtOnce});
-    MainScene::root()->after(kHallOpens, [overlay] {
-        if (MainScene::status == MainScene::login) MainScene::gotoScene(MainScene::hall);
+    MainScene::root()->after(kHallOpens, [overlay, login = PD::loginNumber] {
+        const bool stillIn = login == PD::loginNumber;  // the phone may have told of another account meanwhile
+        if (stillIn && MainScene::status == MainScene::login) MainScene::gotoScene(MainScene::hall);
         if (overlay) LoadMg::removeLoad();
-        announce();
+        if (stillIn) announce();
     });
 }
 

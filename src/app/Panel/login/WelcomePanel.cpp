@@ -18,6 +18,7 @@
 
 namespace {
 constexpr double kNextScreen = 0.01;
+constexpr double kPatience = 20;  // until the phone is asked again
 
 MainScene::StatePanel welcome(MainScene::welcome, [] { return Ref<Node>(make<WelcomePanel>()); });
 }  // namespace
@@ -31,11 +32,19 @@ void WelcomePanel::onEnter() {
         setText("bg/tip2", std::to_string(update.oneCountCur) + "/" + std::to_string(update.oneCount));
     });
     add<Panel>(size(), Color{255, 255, 255})->setPosition({width() / 2, height() / 2});
+    askPhone();
+}
+
+void WelcomePanel::askPhone() {
     Machine::requestMsg("checkIsRelease", {}, alive(this, [this](const Reply& release) { show(release); }),
                         {.withAnimi = false});
+    after(kPatience, [this] {
+        if (!shown_) askPhone();
+    });
 }
 
 void WelcomePanel::show(const Reply& release) {
+    if (std::exchange(shown_, true)) return;
     MainConfig::userReleaseLink = !release["isDebug"].flag();
     MainConfig::addZipPath(MainConfig::gamezip);
     load("welcome/welcome.csb");

@@ -11,7 +11,10 @@ public:
     void onEnter() override;
 
 private:
+    void askPhone();
     void show(const Reply& release);
     void showProgress(const Event& notice);
     void downloadSuccess();
+
+    bool shown_ = false;
 };

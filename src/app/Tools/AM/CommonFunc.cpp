@@ -39,6 +39,8 @@ void networkChanged(const Json&) {
     if (MainScene::status == MainScene::login || MainScene::status == MainScene::welcome) return;
     hangUp();
     MainScene::root()->after(kNetworkSettles, [] {
+        if (!PM.autoConnect || MainScene::status == MainScene::login)
+            return;  // given up, or another account, meanwhile
         SocketClient::connect();
         SocketChatClient::connect();
     });
