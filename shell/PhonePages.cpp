@@ -36,7 +36,7 @@ void raise(Node& node, int order) {
 }
 
 void write(Node& page, const std::string& name, const std::string& text) {
-    if (auto* label = dynamic_cast<Text*>(page.find(name))) label->setText(text);
+    if (auto label = page.find<Text>(name)) label->setText(text);
 }
 
 void click(Node& page, const std::string& name, std::function<void()> fn) {
@@ -126,16 +126,16 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
             write(page, "title", title);
             write(page, "text", text);
             for (int i = 0; i < 4; ++i) {
-                Node* button = page.find("choice_" + std::to_string(i + 1));
+                auto button = page.find<Button>("choice_" + std::to_string(i + 1));
                 if (!button) continue;
                 button->setVisible(i < int(choices.size()));
                 if (!button->visible()) continue;
-                static_cast<Button*>(button)->setTitle(choices[size_t(i)]);
+                button->setTitle(choices[size_t(i)]);
                 button->onClick([=, this] { close([=] { done(i); }); });
             }
             click(page, "close", [=, this] { close([=] { done(-1); }); });
-            Node* frame = page.find("bg");
-            auto* label = dynamic_cast<Text*>(page.find("text"));
+            auto frame = page.find("bg");
+            auto label = page.find<Text>("text");
             double height = text.empty() || !label ? 0 : kTextSpace + kLineHeight * label->lineCount();
             frame->setSize({frame->width(), kChoiceFrame + kChoiceStep * double(choices.size()) + height});
             Layouts::refresh(*frame);
@@ -150,9 +150,9 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
         [=, this](Node& page) {
             int row = 0;
             for (const Switch& one : kSwitches) {
-                Node* line = page.find("row_" + std::to_string(++row));
+                auto line = page.find("row_" + std::to_string(++row));
                 write(*line, "label", one.label);
-                auto* box = static_cast<CheckBox*>(line->find("switch"));
+                auto box = line->find<CheckBox>("switch");
                 bool number = now[one.key].isNumber();
                 box->setTicked(now[one.key].flag());
                 box->onChange([=](bool on) { changed->set(one.key, number ? Json(int(on)) : Json(on)); });

@@ -1,13 +1,18 @@
 // Broken files among the content, and a server that answers nonsense: both are told, and the game goes on.
 
+#include <filesystem>
+
 #include "engine/base/Guard.h"
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
 #include "native/NativeLayer.h"
+#include "src/app/Tools/Panels.h"
 #include "tests/disk.h"
 #include "tests/harness.h"
+
+namespace fs = std::filesystem;
 
 TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
     struct Case {
@@ -42,6 +47,31 @@ TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
                   1)
             << place;
     }
+}
+
+// A pack may bring layouts that read well but lack what the screens ask for.
+TEST(BrokenContent, ScreensWithoutTheirNodesEndNothing) {
+    OwnFolder pack;
+    for (const auto& entry : fs::recursive_directory_iterator("res/layouts")) {
+        if (!entry.is_regular_file()) continue;
+        const std::string path = pack.path + fs::relative(entry.path(), "res").string();
+        ASSERT_TRUE(Files::makeFolder(path.substr(0, path.rfind('/'))) &&
+                    Files::write(path, "<layout size=\"1334 750\"/>"));
+    }
+    PlayedGame game{{.engine = {.searchPaths = {pack.path, "res"}}}};
+    game.start();
+    game.driver.wait(20);
+    EXPECT_EQ(game.house.state(), "hall");
+    for (const std::string& screen : Panels::names()) {
+        game.play("open " + screen);
+        game.driver.wait(1);
+        game.play("key back");
+    }
+    for (const auto state : {MainScene::login, MainScene::hall, MainScene::skip, MainScene::fight}) {
+        MainScene::gotoScene(state);
+        game.driver.wait(2);
+    }
+    EXPECT_FALSE(game.driver.tree("").empty());
 }
 
 TEST(BrokenContent, NoAnswerOfAServerEndsTheGame) {

@@ -156,7 +156,7 @@ TEST_F(GoodNews, ARefusedPermissionIsExplained) {
         game->house.phone().script("hasPermission", {.body = std::move(answer)});
         AM::hasPermission(AM::Permission::microphone, "RECORD_AUDIO", [&] { ++allowed; });
         game->driver.wait(0.5);
-        return dynamic_cast<BaseGame*>(MainScene::root()->child(kExplains));
+        return MainScene::root()->child<BaseGame>(kExplains);
     };
     EXPECT_FALSE(ask({{"grant", true}}));
     EXPECT_FALSE(ask({{"code", 0}}));

@@ -77,7 +77,7 @@ protected:
         hall().sortBtns();
     }
     Json paraOf(const char* window) {
-        auto* found = dynamic_cast<Window*>(layer()->child(window));
+        auto found = layer()->child<Window>(window);
         return found ? found->para : Json();
     }
     void reply(const std::string& link, const std::string& body) { EXPECT_EQ(play("reply " + link + " " + body), ""); }
@@ -180,7 +180,7 @@ TEST_F(HallTest, ASkinOnTrialGoesIntoTheMatch) {
     reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":5,"skinLv":3}})");
     tap("modeWj");
     ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel"));
-    auto* offer = dynamic_cast<Window*>(layer()->child("EndlessSkinSYPanel"));
+    auto offer = layer()->child<Window>("EndlessSkinSYPanel");
     ASSERT_TRUE(offer);
     EXPECT_EQ(offer->para["trialSkinId"].integer(), 5);
     offer->decide(Json::parse(R"({"trialSkinId":8,"attrIds":[1,99999],"trialAdd":{"b":2}})"));
@@ -220,7 +220,7 @@ TEST_F(HallTest, SurvivalBeginsWithItsGuideAndThenWithAnOffer) {
         driver.wait(1);
         Hall::enterSurviveGame();
         ASSERT_TRUE(driver.waitFor("SurviveSkinSYPanel"));
-        auto* offer = dynamic_cast<Window*>(layer()->child("SurviveSkinSYPanel"));
+        auto offer = layer()->child<Window>("SurviveSkinSYPanel");
         EXPECT_GT(offer->para["trialSkinId"].integer(), 0);  // the other field's, where it is 0
         offer->decide({{"trialSkinId", 5}, {"helmetNum", 2}, {"skillPackNum", packs}});
         ASSERT_TRUE(reach("skip"));

@@ -412,7 +412,7 @@ TEST_F(PopupsTest, TheConnectionIsShownInThreeGrades) {
                                        {100.5, "100ms", {255, 0, 0}}}) {
         PD::heart_delay_time = delay;
         AM::ELDis(TM::UPDATE_WIFI, delay);
-        auto* time = wifi->find<Text>("txtnode");
+        auto time = wifi->find<Text>("txtnode");
         EXPECT_EQ(time->text(), text);
         EXPECT_EQ(time->style().color, colour) << delay;
     }

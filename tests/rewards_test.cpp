@@ -81,7 +81,7 @@ TEST_F(RewardTest, CallsBackAlsoWhenThereIsNoMoneyToShow) {
 TEST_F(RewardTest, MoneyStandsInTheMiddle) {
     for (auto [count, first] : {std::pair{1, 0}, {2, -110}, {3, -220}}) {
         show(coins(count));
-        auto* list = root->find<ScrollView>("sv");
+        auto list = root->find<ScrollView>("sv");
         const auto& shown = list->content()->children();
         ASSERT_EQ(int(shown.size()), count);
         EXPECT_EQ(shown.front()->x(), list->width() / 2 + first);

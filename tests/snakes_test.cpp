@@ -168,7 +168,7 @@ TEST_F(Snakes, ThePetWandersInItsPond) {
     para.speed = 1;
     AM::showCircleSnake(para);
     EXPECT_EQ(place->children().size(), 1u);
-    EXPECT_TRUE(dynamic_cast<Skeleton*>(head()));
+    EXPECT_TRUE(dynamic_cast<Skeleton*>(head().get()));
     EXPECT_EQ(head()->position(), at);
     EXPECT_EQ(head()->rotation(), heading);
     EXPECT_EQ(snake->child(2)->position(), second);

@@ -1,9 +1,12 @@
 #pragma once
 // Counted objects. Ref<T> owns a share, Weak<T> only looks and reads as null once the object has gone.
-// One thread only: counts are plain integers.
+// One thread only: counts are plain integers. `->` on nothing throws: that ends the running call alone (Guard.h).
 
 #include <cstddef>
+#include <stdexcept>
 #include <utility>
+
+[[noreturn]] inline void nothingThere() { throw std::logic_error("used what is not there"); }
 
 // What a Weak keeps in place of the object itself; it outlives the object while anybody looks.
 struct LifeMark {
@@ -59,8 +62,12 @@ public:
         return *this;
     }
     T* get() const { return p_; }
-    T* operator->() const { return p_; }
-    T& operator*() const { return *p_; }
+    T* operator->() const {
+        if (!p_) [[unlikely]]
+            nothingThere();
+        return p_;
+    }
+    T& operator*() const { return *operator->(); }
     operator T*() const { return p_; }
 
 private:
@@ -93,7 +100,12 @@ public:
         return *this;
     }
     T* get() const { return mark_ && mark_->alive ? p_ : nullptr; }
-    T* operator->() const { return get(); }
+    T* operator->() const {
+        T* p = get();
+        if (!p) [[unlikely]]
+            nothingThere();
+        return p;
+    }
     explicit operator bool() const { return get() != nullptr; }
 
 private:

@@ -187,7 +187,7 @@ Ref<Node> Builder::include(const Attributes& a, const Scope& scope, Size parent)
     }
     Ref<Node> node = root(*file, &a, parent);
     std::string inside = file->root.attribute("inside").value();
-    Node* host = inside.empty() ? node.get() : node->find(inside);
+    Node* host = inside.empty() ? node.get() : node->find(inside).get();
     if (!host) file->warn(file->root, "there is no node \"" + inside + "\" to take children");
     children(host ? *host : *node, a.element(), scope);
     return node;
@@ -234,7 +234,7 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
         node.setScale(scale[0], scale[1]);
     }
 
-    if (const auto* name = a.find("name"); name && !name->value.empty()) {
+    if (const auto name = a.find("name"); name && !name->value.empty()) {
         // Nobody would find it, nor see why.
         if (name->value.front() == ' ' || name->value.back() == ' ') a.wrong(*name, "a name without blanks around it");
         node.setName(name->value);

@@ -53,7 +53,8 @@ Ref<Player> playerFor(Node* node, const std::string& layout, const std::string& 
         player->clip = std::make_shared<ClipData>();
     }
     for (const ClipTrack& track : player->clip->tracks) {
-        if (Node* moved = track.node.empty() ? node : node->find(track.node)) player->movers.push_back({&track, moved});
+        if (Node* moved = track.node.empty() ? node : node->find(track.node).get())
+            player->movers.push_back({&track, moved});
     }
     player->frame = player->clip->start;
     return player;

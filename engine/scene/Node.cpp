@@ -108,21 +108,21 @@ void Node::dropFromParent() {
     siblings.erase(std::find(siblings.begin(), siblings.end(), Ref<Node>(this)));
 }
 
-Node* Node::child(std::string_view name) const {
+Found<Node> Node::child(std::string_view name) const {
     for (const Ref<Node>& child : contentOf(*this)) {
-        if (child->name_ == name) return child;
+        if (child->name_ == name) return child.get();
     }
     return nullptr;
 }
 
-Node* Node::child(int tag) const {
+Found<Node> Node::child(int tag) const {
     for (const Ref<Node>& child : contentOf(*this)) {
-        if (child->tag_ == tag) return child;
+        if (child->tag_ == tag) return child.get();
     }
     return nullptr;
 }
 
-Node* Node::find(std::string_view name) const {
+Found<Node> Node::find(std::string_view name) const {
     if (name.empty()) return nullptr;
     if (name.find('/') != name.npos) {
         const Node* at = this;
@@ -134,7 +134,7 @@ Node* Node::find(std::string_view name) const {
         return const_cast<Node*>(at);
     }
     for (const Ref<Node>& child : children()) {
-        if (child->name_ == name) return child;
+        if (child->name_ == name) return child.get();
         if (Node* found = child->find(name)) return found;
     }
     return nullptr;

@@ -15,6 +15,7 @@
 
 #include "engine/base/Geometry.h"
 #include "engine/base/Ref.h"
+#include "engine/scene/Found.h"
 
 class Action;
 class Canvas;
@@ -55,14 +56,18 @@ public:
     Ref<Node> detach();  // for a while: listeners and schedules are silent until it enters again; actions end
     void moveTo(Node* parent);
 
-    Node* child(std::string_view name) const;  // direct ones only
-    Node* child(int tag) const;
+    Found<Node> child(std::string_view name) const;  // direct ones only
+    Found<Node> child(int tag) const;
+    template <class T>
+    Found<T> child(std::string_view name) const {
+        return dynamic_cast<T*>(child(name).get());
+    }
     // "a/b/c" follows direct children; a plain name is searched depth first. Never finds this node itself; null if
     // absent.
-    Node* find(std::string_view pathOrName) const;
+    Found<Node> find(std::string_view pathOrName) const;
     template <class T>
-    T* find(std::string_view pathOrName) const {
-        return dynamic_cast<T*>(find(pathOrName));
+    Found<T> find(std::string_view pathOrName) const {
+        return dynamic_cast<T*>(find(pathOrName).get());
     }
     bool isBelow(const Node* ancestor) const;  // also true for the node itself
 

@@ -70,7 +70,7 @@ void Hud::onEnter() {
     find("btn_leave")->onClick([this] { match_.leave(); });
     text("score_name")->setText(texts::scoreName(match_.mode().score));
     text("say")->setOpacity(0);
-    Node* place = find("map");
+    auto place = find("map");
     Node* map = place->add<Map>(match_);
     map->setSize(place->size());
     map->setPosition({place->width() / 2, place->height() / 2});
@@ -120,13 +120,13 @@ void Hud::writeRanking() {
     const int own = match_.rank();
     for (int row = 1; row <= kRows; ++row) {
         const int place = row == kRows && own > kRows ? own : row;
-        Node* line = find("rank_" + std::to_string(row));
+        auto line = find("rank_" + std::to_string(row));
         line->setVisible(place <= int(all.size()));
         if (!line->visible()) continue;
         const Snake& snake = *all[size_t(place) - 1];
         const Color color = &snake == &match_.player() ? kOwnRow : kRow;
         auto write = [&](const char* name, const std::string& words) {
-            Text* cell = line->find<Text>(name);
+            auto cell = line->find<Text>(name);
             cell->setText(words);
             cell->setColor(color);
         };

@@ -7,10 +7,10 @@
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/TagMg.h"
 
-Node* ByName::maybe(std::string_view name) const { return root_ ? root_->find(name) : nullptr; }
+Found<Node> ByName::maybe(std::string_view name) const { return root_ ? root_->find(name) : nullptr; }
 
-Node* ByName::node(std::string_view name) const {
-    Node* found = maybe(name);
+Found<Node> ByName::node(std::string_view name) const {
+    const Found<Node> found = maybe(name);
     if (found || !root_) return found;
     const Node* known = root_;  // the panel's name says more than that of a part of it
     while (known->name().empty() && known->parent()) known = known->parent();
@@ -27,7 +27,7 @@ void ByName::setText(std::string_view name, const std::string& text) const {
 }
 
 void ByName::setPicture(std::string_view name, const std::string& picture) const {
-    if (auto* image = node<Image>(name)) image->setPicture(picture);
+    if (auto image = node<Image>(name)) image->setPicture(picture);
 }
 
 void ByName::setVisible(std::string_view name, bool on) const {

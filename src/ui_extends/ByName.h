@@ -3,7 +3,7 @@
 //
 //     ByName(row).setText("title", mail.title);
 //
-// A name that the layout lacks is reported once, and nothing happens.
+// A name that the layout lacks is reported once, and nothing happens (Found.h).
 
 #include <functional>
 #include <string>
@@ -15,15 +15,15 @@ class ByName {
 public:
     explicit ByName(Node* root) : root_(root) {}
 
-    Node* node(std::string_view name) const;
+    Found<Node> node(std::string_view name) const;
     template <class T>
-    T* node(std::string_view name) const {
-        return dynamic_cast<T*>(node(name));
+    Found<T> node(std::string_view name) const {
+        return dynamic_cast<T*>(node(name).get());
     }
-    Node* maybe(std::string_view name) const;  // one that only some layouts have
+    Found<Node> maybe(std::string_view name) const;  // one that only some layouts have
     template <class T>
-    T* maybe(std::string_view name) const {
-        return dynamic_cast<T*>(maybe(name));
+    Found<T> maybe(std::string_view name) const {
+        return dynamic_cast<T*>(maybe(name).get());
     }
 
     void setText(std::string_view name, const std::string& text) const;

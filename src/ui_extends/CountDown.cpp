@@ -48,6 +48,6 @@ void startCountDown(Text* text, int64_t endTime, CountDownPara para) {
 }
 
 void stopCountDown(Text* text) {
-    CountDown* known = running.find(text);
+    auto known = running.find(text);
     if (known) SchedulerUtils::unschedule(std::exchange(known->handle, 0));
 }

@@ -34,9 +34,9 @@ struct ListPara {
 class RecordList {
 public:
     RecordList();
-    TableViewEx* list() const;  // null before `build`
-    void refresh();             // fills the cells in view again
-    void choose(int index);     // -1: none. Calls nobody
+    Found<TableViewEx> list() const;  // nothing before `build`, or without a host
+    void refresh();                   // fills the cells in view again
+    void choose(int index);           // -1: none. Calls nobody
     int chosen() const;
 
 protected:

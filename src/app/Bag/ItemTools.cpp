@@ -42,7 +42,7 @@ void setItemData(Node* cell, int64_t itemId, int64_t num, Node* detailParent) {
     const auto look = AM::getItemIcon(itemId);
     if (!look) return AM::printLog(itemId, "setItemData 道具id配置不存在，id = ");
     const ByName view(cell);
-    auto* frame = view.maybe<Image>("item");
+    auto frame = view.maybe<Image>("item");
     if (!frame) frame = dynamic_cast<Image*>(cell);
     if (frame) frame->setPicture(look->itemBg);
     AM::showItemIcon(view.node<Image>("icon"), *look);

@@ -46,6 +46,6 @@ constexpr Kind kKinds[] = {
 }  // namespace
 
 BD::ITEM_TYPE BD::getItemTypeByString(std::string_view name) {
-    const auto* found = std::ranges::find(kKinds, name, &Kind::name);
+    const auto found = std::ranges::find(kKinds, name, &Kind::name);
     return found == std::end(kKinds) ? _UNDEFINED : found->type;
 }

@@ -25,7 +25,7 @@ void GameGuidePanel::onEnter() {
     dim();
     hearDrags();
     showTip();
-    Node* hand = node("guideNode");
+    auto hand = node("guideNode");
     hand->setOrder(kHand);
     hand->setPosition(para_.pos ? place(*para_.pos) : Vec2{});
     if (!para_.donotPlayHand) Timelines::play(hand, "hall/hand/circle.csb", "animation0", true);
@@ -34,7 +34,7 @@ void GameGuidePanel::onEnter() {
 }
 
 void GameGuidePanel::dim() {
-    Node* touch = node("touch");
+    auto touch = node("touch");
     touch->setSwallowTouches(para_.forceGuide);
     if (!para_.forceGuide) {
         touch->onTouch([this](TouchPhase phase, const Touch&) {
@@ -52,10 +52,10 @@ void GameGuidePanel::dim() {
 
 // The bubble opens to the right of its place, or to the left where there is no room.
 void GameGuidePanel::showTip() {
-    Node* bubble = node("guideTipBg");
+    auto bubble = node("guideTipBg");
     bubble->setVisible(!para_.tipStr.empty());
     if (para_.tipStr.empty()) return;
-    auto* text = node<Text>("Text_tip");
+    auto text = node<Text>("Text_tip");
     text->setText(para_.tipStr);
     bubble->setSize({bubble->width(), text->height() + 2 * kBubbleMargin + kBubbleTail});
     text->setY(bubble->height() - kBubbleMargin);
@@ -76,7 +76,7 @@ void GameGuidePanel::showTarget(Ref<Node> target) {
     else letThrough(target);
     view()->addChild(target, 0);
 
-    Node* area = node("touchArea");
+    auto area = node("touchArea");
     area->setOrder(kAboveTarget);
     area->setSwallowTouches(false);
     area->setAnchor(target->anchor());
@@ -92,17 +92,17 @@ void GameGuidePanel::showTarget(Ref<Node> target) {
 
 void GameGuidePanel::showNotice() {
     setVisible("touchArea", false);
-    Node* notice = node("Node_noTarget");
+    auto notice = node("Node_noTarget");
     if (para_.noTargetTipPos) notice->setPosition(*para_.noTargetTipPos);
     if (para_.noTargetTipScale) notice->setScale(*para_.noTargetTipScale);
     setText("Text_noTargetTip", para_.noTargetTipStr);
-    Node* exit = node("Button_exit");
+    auto exit = node("Button_exit");
     node("guideNode")->setPosition(place(exit->worldPoint({exit->width() / 2, exit->height() / 2})));
     exit->onClick([this] { closeSoon(kNextFrame, true); });
 }
 
 void GameGuidePanel::hearDrags() {
-    Node* area = node("dragArea");
+    auto area = node("dragArea");
     AM::setSize(area);
     area->setOrder(kAboveTarget);
     auto tell = [this](std::function<void(Vec2)> GuidePara::*fn) {

@@ -37,7 +37,7 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
         if (show_.isEvaluate) AM::tryEvaluateSaveSurprisesGift(nichang);
         close();
     });
-    Node* stage = node("LNode/pan");
+    auto stage = node("LNode/pan");
     stage->setPosition({10, -20});
     AM::playAction(stage, "common/snakeAni/pan.csb", {.loop = true});
     AM::showSnake({.parent = node("LNode/skin"), .skinID = skinId_, .pos = {0, 64}, .scale = 1.6});
@@ -59,7 +59,7 @@ void GetSkinPanel::onEnter() {
             setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::Guide);
     }
     showStage("getSkin/getSkin.csb", false);
-    auto* name = node<Text>("LNode/name");
+    auto name = node<Text>("LNode/name");
     name->setOutline(kOutline, 2);
     if (const Item* item = GD::items[skinId_]) name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
     setPicture("RNode/Image_title", "title_" + number(theme_["id"]) + ".png");
@@ -68,7 +68,7 @@ void GetSkinPanel::onEnter() {
 }
 
 int GetSkinPanel::showThemeSkins() {
-    Node* sample = node("RNode/headImg");
+    auto sample = node("RNode/headImg");
     int owned = 0, place = 0;
     for (const Json& skin : theme_["skinLab"]) {
         Ref<Node> copy = sample->clone();
@@ -76,7 +76,7 @@ int GetSkinPanel::showThemeSkins() {
         copy->setPosition(sample->position() +
                           Vec2{place % kHeadsInLine * kHeadPitch, -(place / kHeadsInLine) * kHeadLine});
         ++place;
-        auto* head = copy->find<Image>("head");
+        auto head = copy->find<Image>("head");
         head->setPicture("skin_head_" + number(skin["id"]) + ".png");
         head->useNaturalSize();
         if (skin["own"].integer() == 0) {
@@ -95,7 +95,7 @@ int GetSkinPanel::showThemeSkins() {
 }
 
 void GetSkinPanel::showBonuses(int owned) {
-    auto* sample = node<Text>("RNode/itemText");
+    auto sample = node<Text>("RNode/itemText");
     int line = 0;
     for (const Json& bonus : theme_["propAdd"]) {
         Ref<Node> copy = sample->clone();
@@ -114,7 +114,7 @@ void GetSkinPanel::showBonuses(int owned) {
 }
 
 void GetSkinPanel::showWayToSkinHouse() {
-    Node* button = node("sureBtn");
+    auto button = node("sureBtn");
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     GameGuidePanel* guide = AM::createGuide({.parent = this,
                                              .pos = middle,

@@ -242,7 +242,7 @@ void HallPanel::takeSettings(const Json& told) {
 
 // The bought chest goes into the mail.
 void HallPanel::flyBox() {
-    Node* mail = bg.node("btn_mail");
+    auto mail = bg.node("btn_mail");
     if (!mail) return;
     auto* box = add<Image>("vipFreeAd/img_zxbx_baoxiang.png");
     box->setPosition(Stage::centre());

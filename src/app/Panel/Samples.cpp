@@ -87,7 +87,7 @@ std::optional<Vec2> point(const Json& value) {
 
 // Points at the node named by "target"; without one, shows the notice.
 Panels::Entry guide("Guide", opens([](const Json& para) {
-                        Node* target = Stage::scene()->find(para["target"].text());
+                        auto target = Stage::scene()->find(para["target"].text());
                         const bool force = para["forceGuide"].flag();
                         GuidePara guide{
                             .parent = MainScene::root(),

@@ -32,7 +32,7 @@ void UseDiamondDialog::onEnter() {
     load("common/UseDiamondDialog.csb");
     AM::nodeAction(node("bg"));
     setVisible("Node_demo", false);
-    auto* box = node<CheckBox>("CheckBox_1");
+    auto box = node<CheckBox>("CheckBox_1");
     box->setTicked(para_.isSelect);
     box->onChange([](bool) { AM::playSound(TM::CLICK_BUT); });
     onTap("closeBtn", [this] {
@@ -43,7 +43,7 @@ void UseDiamondDialog::onEnter() {
         if (para_.func) para_.func(box->ticked());
         close();
     });
-    Node* place = node("Node_richtext");
+    auto place = node("Node_richtext");
     place->removeChildren();
     auto* text = place->add<RichText>();
     text->setAnchor({0, 1});

@@ -32,7 +32,7 @@ public:
                                                   "common/dialogSmall.csb",
                                                   "common/dialog_1.csb"};
         load(layouts[para_.showType]);
-        if (auto* dim = node<Panel>("touch"); dim && para_.alpha) {
+        if (auto dim = node<Panel>("touch"); dim && para_.alpha) {
             Color colour = dim->fill();
             colour.a = uint8_t(std::clamp(*para_.alpha, 0, 255));
             dim->setFill(colour);
@@ -93,8 +93,8 @@ private:
 
     // The layout's own label gives way to a title of its looks.
     void renameOk() {
-        auto* button = node<Button>("btn_qd");
-        auto* own = node<Text>("bg/btn_qd/msg");
+        auto button = node<Button>("btn_qd");
+        auto own = node<Text>("bg/btn_qd/msg");
         if (!button || !own) return;
         own->setVisible(false);
         button->setTitle(para_.cofirmText);
@@ -127,7 +127,7 @@ private:
 
     void buildLongText() {
         setText("title", para_.title);
-        if (auto* scroll = node<ScrollView>("ScrollView_1")) {
+        if (auto scroll = node<ScrollView>("ScrollView_1")) {
             auto* text = scroll->content()->add<Text>(content_, 36, kInk);
             text->setBox(para_.size);
             text->setAnchor({0, 1});
@@ -141,7 +141,7 @@ private:
 
     // In the middle of its area; a long text scrolls.
     void showPlainText(double size) {
-        auto* scroll = node<ScrollView>("ScrollView_1");
+        auto scroll = node<ScrollView>("ScrollView_1");
         if (!scroll) return;
         auto* text = scroll->content()->add<Text>(content_, size, kInk);
         text->setBox({scroll->width(), 0});

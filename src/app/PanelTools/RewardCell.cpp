@@ -169,8 +169,8 @@ void shine(Node* cell, int quality) {
 }  // namespace
 
 Node* fillRewardCell(Node* cell, const RewardRow& row) {
-    auto* badge = cell->find<Image>("quality");
-    auto* name = cell->find<Text>("name");
+    auto badge = cell->find<Image>("quality");
+    auto name = cell->find<Text>("name");
     if (badge) badge->setVisible(false);
     if (Node* tip = AM::getNode(cell, "tip")) tip->setVisible(false);
     if (name) {
@@ -183,7 +183,7 @@ Node* fillRewardCell(Node* cell, const RewardRow& row) {
     if (look) {
         showIcon(cell->find<Image>("icon"), *look);
         if (name) name->setText(look->name);
-        if (auto* count = cell->find<Text>("num")) count->setText(look->count);
+        if (auto count = cell->find<Text>("num")) count->setText(look->count);
         const std::string quality = std::to_string(look->quality) + ".png";
         if (auto* back = dynamic_cast<Image*>(cell); back && look->quality) back->setPicture("itembg_" + quality);
         if (badge && look->badge) {

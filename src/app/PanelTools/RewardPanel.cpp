@@ -109,7 +109,7 @@ private:
 
     Image* showStage() {
         AM::addAction(node("bg"), Vec2{0, -10}, "common/snakeAni/pan.csb", {.loop = true});
-        auto* picture = node<Image>("img_skillskin");
+        auto picture = node<Image>("img_skillskin");
         picture->setOrder(kContent);
         picture->setVisible(true);
         return picture;
@@ -157,8 +157,8 @@ public:
 
 private:
     void showCells() {
-        auto* list = node<ScrollView>("sv");
-        Node* sample = node("item");
+        auto list = node<ScrollView>("sv");
+        auto sample = node("item");
         const int count = int(rows_.size());
         const double needed = (count + 0.5) * kPitch, width = std::max(needed, list->width());
         const bool fits = needed <= list->width();
@@ -178,9 +178,9 @@ private:
     }
 
     void fill(Node* cell, const RewardRow& row) {
-        auto* icon = cell->find<Image>("icon");
-        auto* name = cell->find<Text>("name");
-        auto* count = cell->find<Text>("num");
+        auto icon = cell->find<Image>("icon");
+        auto name = cell->find<Text>("name");
+        auto count = cell->find<Text>("num");
         switch (row[0].integer()) {
             case TM::HEART_DIAMOND:
                 icon->setPicture("hall/money_2.png");
@@ -254,9 +254,9 @@ private:
     void addButtons(const RewardScan& scan) {
         Node* second = para_.addBtnData ? addSecondButton() : nullptr;
         for (const char* name : {"sureBtn", "backPackBtn", "openBtn"}) {
-            Node* button = node(name);
+            auto button = node(name);
             button->setVisible(false);
-            auto* label = button->find<Text>("Text_1");
+            auto label = button->find<Text>("Text_1");
             label->setColor(kButtonInk);
             label->setOutline({}, 0);
         }
@@ -274,7 +274,7 @@ private:
     }
 
     Node* addSecondButton() {
-        Node* sure = node("sureBtn");
+        auto sure = node("sureBtn");
         Ref<Node> second = sure->clone();
         second->setName("addBtn");
         second->setVisible(false);

@@ -74,7 +74,7 @@ private:
                        .pendantID = PD::user.pendantID});
         const Item* item = GD::items[item_];
         if (!item) return;
-        auto* name = node<Text>("bg/skin/name");
+        auto name = node<Text>("bg/skin/name");
         name->setOutline(kOutline, 2);
         name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
     }

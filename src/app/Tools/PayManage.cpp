@@ -44,7 +44,7 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
     AM::setSize(chooser->find("touch"));
     AM::nodeAction(chooser->find("bg"));
     auto answer = [&](const char* button, std::function<void()> chosen) {
-        Node* found = chooser->find(button);
+        auto found = chooser->find(button);
         if (!found) return;
         found->onClick([chooser = chooser.get(), chosen = std::move(chosen)] {
             auto call = chosen;  // the chooser goes, and with it what it holds

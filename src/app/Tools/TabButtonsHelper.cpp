@@ -22,7 +22,7 @@ constexpr const char* kSelectBg = "select_bg";
 constexpr double kRichWidth = 100;
 
 void paint(const TableViewCellBase& cell, const char* name, const TabStyle& style) {
-    auto* text = cell.maybe<Text>(name);
+    auto text = cell.maybe<Text>(name);
     if (!text) return;
     if (style.textColor) text->setColor(*style.textColor);
     if (style.outlineTextColor) text->setOutline(*style.outlineTextColor, std::max(2.0, text->style().outlineWidth));
@@ -30,7 +30,7 @@ void paint(const TableViewCellBase& cell, const char* name, const TabStyle& styl
 }
 
 void showPicture(const TableViewCellBase& cell, const char* name, const std::string& picture) {
-    auto* image = cell.maybe<Image>(name);
+    auto image = cell.maybe<Image>(name);
     if (!image) return;
     image->setVisible(!picture.empty());
     if (!picture.empty()) image->setPicture(picture);
@@ -41,7 +41,7 @@ void showPart(const TableViewCellBase& cell, const char* name, bool on) {
 }
 
 void write(const TableViewCellBase& cell, const char* name, const std::string& words) {
-    if (auto* text = cell.maybe<Text>(name)) text->setText(words);
+    if (auto text = cell.maybe<Text>(name)) text->setText(words);
 }
 }  // namespace
 
@@ -111,7 +111,7 @@ Ref<TableViewCellBase> TabButtons::newCell() {
     TableViewCellBase& cell = *made;
     if (sample_) cell.addChild(sample_->clone());
     else cell.setLook(Layouts::load(tab_.tabCellCsb));
-    auto* button = cell.node<Button>(kButton);
+    auto button = cell.node<Button>(kButton);
     if (!button) return made;
     showPart(cell, "Image_red_point", false);
     ButtonEx::setEnabledEx(button, true);
@@ -169,7 +169,7 @@ void TabButtons::fillPictures(TableViewCellBase& cell, const TabData& tab) {
         lock->setVisible(tab.lock);
         cell.setGrey(tab.lock && tab_.lockSetGray);
     }
-    auto* button = cell.node<Button>(kButton);
+    auto button = cell.node<Button>(kButton);
     if (!button || tab.imgUrl.empty()) return;
     const std::string& press = tab.imgUrlPress.empty() ? tab.imgUrl : tab.imgUrlPress;
     button->setPictures(tab.imgUrl, press, tab.imgUrlPress);
@@ -179,7 +179,7 @@ void TabButtons::fillPictures(TableViewCellBase& cell, const TabData& tab) {
 }
 
 void TabButtons::showState(TableViewCellBase& cell, bool tells, bool ignoreEffect) {
-    auto* button = cell.node<Button>(kButton);
+    auto button = cell.node<Button>(kButton);
     if (!button || size_t(cell.idx) >= tab_.cellDataList.size()) return;
     const bool selected = cell.idx == selectIndex_;
     button->setEnabled(!selected || tab_.scrollEnable || tab_.canClickSelectedItem);
@@ -283,7 +283,7 @@ Ref<TabButtons> TabButtonsHelper::createTabButtons(TabPara para) {
         throw std::invalid_argument("invalid param");
     if (!para.rootPanel) return nullptr;
     if (para.selectHeight > 0 && !para.scrollEnable) para.scrollEnable = false;
-    Ref<Node> button = para.tabCell ? para.tabCell->find(kButton) : nullptr;
+    Ref<Node> button = para.tabCell ? para.tabCell->find(kButton).get() : nullptr;
     if (button) button->remove();
     if (Node* old = para.rootPanel->child(kBar)) old->remove();
     auto bar = make<TabButtons>(std::move(para), button);

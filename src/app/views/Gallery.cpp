@@ -80,7 +80,7 @@ void Gallery::sayPage() {
 
 // For a moment, so that it does not stand in the way.
 void Gallery::say(const std::string& text) {
-    auto* words = caption_->find<Text>("caption");
+    auto words = caption_->find<Text>("caption");
     words->setText(text);
     caption_->setSize({words->width() + kCaptionHeight, kCaptionHeight});
     words->setPosition({caption_->width() / 2, kCaptionHeight / 2});

@@ -27,7 +27,7 @@ struct Item {
 };
 
 void showItem(const ByName& cell, const Item& item) {
-    if (auto* icon = cell.node<Image>("icon")) icon->setPicture(Pictures::emoji(item.icon, kIconHeight));
+    if (auto icon = cell.node<Image>("icon")) icon->setPicture(Pictures::emoji(item.icon, kIconHeight));
     cell.setText("count", "x" + std::to_string(item.count));
 }
 
@@ -111,7 +111,7 @@ private:
     }
 
     void waitForPrize() {
-        auto* open = node<Button>("btn_open");
+        auto open = node<Button>("btn_open");
         ButtonEx::setEnabledEx(open, false);
         startCountDown(node<Text>("time"), PD::getServerTime() / 1000 + kRefreshSeconds,
                        {.callback =

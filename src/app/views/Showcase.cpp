@@ -40,8 +40,8 @@ public:
 
 private:
     void showSkins() {
-        auto* list = node<ScrollView>("skins");
-        Ref<Node> sample = node("skin");
+        auto list = node<ScrollView>("skins");
+        Ref<Node> sample(node("skin"));
         double x = sample->width() / 2;
         size_t pendant = 0;
         for (const SkinClient& skin : GD::skinClient.rows()) {
@@ -50,7 +50,7 @@ private:
             x += sample->width();
             list->addChild(cell);
             ByName(cell).setText("name", skin.name);
-            Node* snake = cell->find("snake");
+            auto snake = cell->find("snake");
             AM::showSnake({.parent = snake, .skinID = skin.id, .swingStateLoop = true});
             hangNext(snake, skin, pendant++);
         }
@@ -66,7 +66,7 @@ private:
     }
 
     void showItems() {
-        Node* sample = node("cell");
+        auto sample = node("cell");
         std::set<int> kinds;
         for (const Item& item : GD::items.rows()) {
             if (!AM::getItemIcon(item.id) || !GD::itemConfig[item.itemTpye] || !kinds.insert(item.itemTpye).second)
@@ -82,15 +82,15 @@ private:
                                         .showInfo = true});
         }
         sample->remove();
-        Node* cells = node("cells");
+        auto cells = node("cells");
         Layouts::refresh(*cells);
-        auto* list = node<ScrollView>("items");
+        auto list = node<ScrollView>("items");
         list->setInnerSize({list->width(), cells->height() + 2 * kMargin});
         cells->setPosition({list->width() / 2, list->innerSize().height / 2});
     }
 
     void showPond() {
-        Node* pond = node("soul");
+        auto pond = node("soul");
         const AM::SoulScale scale = AM::getSoulSnakeScale(lv_);
         pond->setScale(scale.snake / 2);
         AM::showCircleSnake({.parent = pond,

@@ -52,7 +52,7 @@ protected:
 
     // A few stand in the middle; more of them scroll.
     void showContents(const std::function<void(Node* cell, size_t index)>& fill) {
-        auto* strip = node<ListView>("scroll_tl");
+        auto strip = node<ListView>("scroll_tl");
         Ref<Node> sample = node("bg/item")->detach();
         for (size_t i = 0; i < contents_.size(); ++i) {
             Ref<Node> cell = sample->clone();
@@ -131,7 +131,7 @@ private:
 
     void showTotal() {
         node("btnOk")->setEnabled(total() > 0);
-        Node* line = node("Txt_chestNum");
+        auto line = node("Txt_chestNum");
         line->removeChildren();
         RichText* text =
             AM::addRichText(line, {.width = kCountWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
@@ -183,7 +183,7 @@ private:
     void showChest() {
         ItemTools::setItemData(node("titleItem"), chest_, 0);
         const Item* item = GD::items[chest_];
-        auto* description = node<ListView>("ListView_1");
+        auto description = node<ListView>("ListView_1");
         if (!item || !description) return;
         AM::addRichText(description, {.width = kDescriptionWidth})
             ->push({.color = kInk, .text = item->itemDes, .size = kDescriptionSize});

@@ -73,7 +73,7 @@ private:
 
     void showLeft() {
         Ref<Node> sample = node("itemLeft")->detach();
-        auto* column = node<ListView>("scrollLeft");
+        auto column = node<ListView>("scrollLeft");
         int index = 0;
         for (const BagTab& tab : BagType.rows()) {
             Ref<Node> button = sample->clone();
@@ -170,7 +170,7 @@ private:
 
     static void showLarge(const ByName& view, bool large) {
         view.setVisible("box", large);
-        Node* icon = view.node("icon");
+        auto icon = view.node("icon");
         icon->setX(icon->parent()->width() / 2 + (large ? kLargeShift : 0));
         if (large) icon->setScale(icon->scaleX() * kLargeScale);
     }

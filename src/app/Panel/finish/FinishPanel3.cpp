@@ -45,7 +45,7 @@ const ResultsRow kEndless{"settleAd_today",
                           1590003};
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
-constexpr double kCalm = 2;  // the claim's label breathes slowly
+constexpr double kCalm = 2;         // the claim's label breathes slowly
 constexpr int kScorePrivilege = 1;  // of VIP levels: a longer length
 constexpr const char* kLimitReached = "今日奖励次数已达上限";
 constexpr const char* kTooShort = "长度不足，再接再厉哦~";
@@ -161,7 +161,7 @@ private:
         items.push_back({TM::ID_FAMILY_COIN, itemAndCount(data_["family_rewards"]["nofamily_reward"]).second});
         std::erase_if(items, [](const auto& item) { return item.second <= 0; });
         for (int i = 0; i < kSlots; ++i) {
-            Node* slot = node(rect("items/item_" + std::to_string(i + 1)));
+            auto slot = node(rect("items/item_" + std::to_string(i + 1)));
             if (!slot) continue;
             const bool used = size_t(i) < items.size();
             slot->setVisible(used);
@@ -245,7 +245,7 @@ private:
 
     // The very first result: the only way on is a tap on the claim, which then needs no advert.
     void guideFirstClaim() {
-        Node* target = node(rect(luck_ ? "btn_lucky" : "btn_double"));
+        auto target = node(rect(luck_ ? "btn_lucky" : "btn_double"));
         if (!target || !target->shown()) return checkRecordingTip();
         setHideFeedAd(true);
         const ClaimKind kind = luck_ ? lucky : doubled;

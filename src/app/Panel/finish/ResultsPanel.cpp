@@ -204,7 +204,7 @@ void ResultsPanel::wireRecording() {
     const bool recorded = finish_["haveDoneLuping"].flag();
     setVisible("btn_record", recorded);
     if (!recorded) return;
-    Node* button = node("btn_record");
+    auto button = node("btn_record");
     if (!button) return;
     button->run(Act::forever(Act::sequence({Act::scaleTo(0.4, 1.1), Act::scaleTo(0.8, 0.9), Act::scaleTo(0.4, 1)})));
     Machine::uploadDot(GPD::ID(row_.recordButton), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
@@ -219,7 +219,7 @@ void ResultsPanel::wireRecording() {
 }
 
 void ResultsPanel::checkRecordingTip() {
-    Node* button = node("btn_record");
+    auto button = node("btn_record");
     if (!button || !button->visible() || AM::getLocalData(row_.recordTipKey, "0") != "0") return;
     TipMg::showTip(kRecordTip, {.posy = kRecordTipY});
     AM::saveLocalData(row_.recordTipKey, 1);
@@ -229,7 +229,7 @@ void ResultsPanel::wireMoreFun() {
     const bool offered = PM.onChannel("oppo");
     setVisible("btn_morefun", offered);
     if (!offered) return;
-    Node* button = node("btn_morefun");
+    auto button = node("btn_morefun");
     if (!button) return;
     button->setY(button->y() + 121);
     button->run(Act::sequence({Act::moveBy(0.2, {0, -121}), Act::rotateBy(0.1, 20), Act::rotateBy(0.2, -40),

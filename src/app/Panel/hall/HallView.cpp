@@ -139,13 +139,13 @@ const ModeButton* HallPanel::mode(int function) const {
 }
 
 Skeleton* HallPanel::art(const ModeButton& mode) const {
-    Node* place = button(mode.button).node(mode.art);
+    auto place = button(mode.button).node(mode.art);
     return place && !place->children().empty() ? dynamic_cast<Skeleton*>(place->children().front().get()) : nullptr;
 }
 
 void HallPanel::showModes() {
     for (const ModeButton& mode : kModes) {
-        Node* button = bg.node(mode.button);
+        auto button = bg.node(mode.button);
         if (!button) continue;
         AM::addSpine(button->child(mode.art), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
         button->onClick([&mode] {
@@ -166,7 +166,7 @@ void HallPanel::showModes() {
 }
 
 void HallPanel::showLenBox() {
-    Node* box = bg.node("btn_lenBox");
+    auto box = bg.node("btn_lenBox");
     if (!box) return;
     box->run(
         Act::forever(Act::sequence({Act::moveBy(0.5, {0, 20}), Act::moveBy(1, {0, -40}), Act::moveBy(0.5, {0, 20})})));
@@ -209,7 +209,7 @@ void HallPanel::showEntrances() {
     if (bg.node("btn_vipFreeAd")->visible()) Machine::pageDot(kVipPage, GPD::TYPE_SHOW);
     button("btn_newPeopleReward").setVisible("redpoint", newPeopleRedPoint());
     if (const int look = day7Variant(); look > 1) {
-        Node* button = bg.node("btn_7day");
+        auto button = bg.node("btn_7day");
         if (Node* usual = button->child("spineEff")) usual->remove();
         if (Skeleton* icon = AM::addSpine(button, "spine/hall/icon_qitian_" + std::to_string(look))) {
             icon->setName("spineEff");
@@ -239,7 +239,7 @@ void HallPanel::showBar() {
 
     bg.setVisible("leftBottom", PM.openChat);
     if (Ref<BaseGame> chat = Panels::create("ChatEntrance")) bg.node("leftBottom")->addChild(chat);
-    Node* pass = bg.node("possPortNode");
+    auto pass = bg.node("possPortNode");
     pass->setX(pass->x() + Stage::safeArea().x);
     if (!PD::passCheckConfig.onoff) return;
     if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);

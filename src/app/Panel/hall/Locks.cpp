@@ -68,13 +68,13 @@ void Locks::updateMode(const ModeButton& mode, int state) {
 }
 
 void Locks::lock(const ModeButton& mode) {
-    Node* button = hall_.bg.node(mode.button);
+    auto button = hall_.bg.node(mode.button);
     button->setTint(kDark);
     AM::stopSpineFrame(hall_.art(mode), 0, mode.clip);
     const std::string condition = PD::getFuncLockTip(mode.function);
-    Node* padlock = button->parent()->child(mode.padlock);
+    auto padlock = button->parent()->child(mode.padlock);
     if (padlock) {
-        if (auto* tip = padlock->find<Text>(kTip)) tip->setText(condition);
+        if (auto tip = padlock->find<Text>(kTip)) tip->setText(condition);
         return;
     }
     padlock = AM::addSpine(button->parent(), kPadlock,
@@ -97,8 +97,8 @@ void Locks::brighten(const ModeButton& mode) {
 
 bool Locks::unlock(int id) {
     const ModeButton& mode = *hall_.mode(id);
-    Node* button = hall_.bg.node(mode.button);
-    auto* padlock = dynamic_cast<Skeleton*>(button->parent()->child(mode.padlock));
+    auto button = hall_.bg.node(mode.button);
+    auto padlock = button->parent()->child<Skeleton>(mode.padlock);
     if (!padlock) return false;
     padlock->setName("");  // it springs once
     if (Node* tip = padlock->child(kTip)) tip->remove();
@@ -113,7 +113,7 @@ bool Locks::unlock(int id) {
 
 // The endless mode is everybody's first: its guide leaves no other way.
 void Locks::showGuide(const ModeButton& mode) {
-    Node* button = hall_.bg.node(mode.button);
+    auto button = hall_.bg.node(mode.button);
     const bool forced = mode.function == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
     guide.createWidget = [button, forced] {
@@ -145,7 +145,7 @@ void Locks::updateEntrance(int id, Node& button, int state) {
     setShown(button, "Image_new", state == State::FirstIn);
     setShown(button, "lock", locked);
     setShown(button, "Panel_redp", state > State::Guide);
-    if (auto* icon = button.find<Skeleton>("spineEff")) {
+    if (auto icon = button.find<Skeleton>("spineEff")) {
         icon->setTint(locked ? kDark : kBright);
         locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
     }

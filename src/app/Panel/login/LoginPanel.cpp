@@ -285,7 +285,7 @@ void LoginPanel::waitFor(Wait what, const char* status, Step again) {
     wait_ = what;
     setTouchEnabled(false);
     if (::there(question_)) question_->remove();
-    if (Text* line = dynamic_cast<Text*>(maybe("status"))) line->setText(status);
+    if (Text* line = maybe<Text>("status")) line->setText(status);
     cancel(limit_);
     limit_ = again ? after(kPatience, [this, again] { tryAgain("", again); }) : 0;
 }

@@ -62,7 +62,7 @@ void WelcomePanel::show(const Reply& release) {
 void WelcomePanel::showProgress(const Event& notice) {
     const int percent = int(Json::parse(notice.value.text())["percent"].integer());
     setText("bg/tip3", std::to_string(percent) + "%");
-    auto* bar = node<Bar>("load2");
+    auto bar = node<Bar>("load2");
     if (!bar) return;
     bar->setPercent(percent);
     if (Node* snake = bar->child("head")) snake->setX(bar->width() * bar->percent() / 100);  // it runs ahead

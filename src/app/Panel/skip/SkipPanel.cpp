@@ -70,7 +70,7 @@ public:
         Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
         AM::clearShowMsg();
         if (mode_.login) {
-            Node* place = node("node_ani");
+            auto place = node("node_ani");
             AM::setPos(place, {0, -1});
             AM::addSpine(place, "spine/login/login", {.pos = Vec2{}});
         }

@@ -125,7 +125,7 @@ Skeleton* addHeadBox(Node* node, int64_t picFrameId, double size) {
     const int fileIndex = int(Json(icon[0]).integer(1));
     const std::string numbered = kFrames + ("_" + icon[0]);
 
-    auto* frame = dynamic_cast<Skeleton*>(node->child("touxiangkuang"));
+    auto frame = node->child<Skeleton>("touxiangkuang");
     if (frame && frame->tag() != fileIndex) frame->remove(), frame = nullptr;
     if (frame) {
         playSpine(frame, {.playName = icon[1]});

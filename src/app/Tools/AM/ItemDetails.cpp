@@ -29,7 +29,7 @@ void awardDetails(Node* parentNode, int64_t id) {
         showItemIcon(view.node<Image>("box/icon2"), *icon, 2);
     }
     view.setVisible("box", item->more["IsNiChang"].integer() != 0);
-    if (auto* list = view.node<ListView>("ListView_1")) {
+    if (auto list = view.node<ListView>("ListView_1")) {
         list->setBar(false);
         addRichText(list, {.width = kWidth})->push({.color = kInk, .text = item->itemDes, .size = kSize});
     }

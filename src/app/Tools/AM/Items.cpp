@@ -211,7 +211,7 @@ void updateCommonItem(Node* node, const CommonItem& data) {
 
 void setItemDataSimple(Node* item, int64_t id, const Json& num) {
     if (!item) return;
-    auto* image = item->find<Image>("Image_icon");
+    auto image = item->find<Image>("Image_icon");
     if (const auto icon = getItemIcon(id); image && icon) {
         image->removeChildren();
         showItemIcon(image, *icon, image->scaleX());

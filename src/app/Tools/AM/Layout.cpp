@@ -37,7 +37,7 @@ void setScreen(Node* csb) {
     csb->setAnchor({0.5, 0.5});
     csb->setPosition(Stage::centre());
     for (const char* full : {"touch", "basebg"}) {
-        Node* layer = csb->child(full);
+        auto layer = csb->child(full);
         centre(layer);
         if (layer) layer->setSize(Stage::size());
     }

@@ -187,7 +187,7 @@ void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
     constexpr const char* kSlots[] = {"No1/No2", "No1/No2/No3", "No1/No2/No3/No4", "No1/No2/No3/No4/No/No5"};
     for (size_t i = 0; i < std::min({parts.size(), kinds.size(), std::size(kSlots)}); ++i) {
         Ref<Node> part = pendantPart((*pendant)["imgID"].text() + "_" + parts[i], kinds[i] == "1");
-        Node* slot = manager->find(kSlots[i]);
+        auto slot = manager->find(kSlots[i]);
         if (!part || !slot) continue;
         part->setRotation(kDown);
         slot->addChild(part);

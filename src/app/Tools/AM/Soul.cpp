@@ -195,7 +195,7 @@ double getSoulSnakeMoveSpeed(int lv) {
 void showCircleSnake(const CirclePara& para) {
     Node* parent = para.parent;
     if (!parent) return;
-    auto* snake = dynamic_cast<CircleSnake*>(parent->child(CircleSnake::kName));
+    auto snake = parent->child<CircleSnake>(CircleSnake::kName);
     if (!snake) {
         snake = parent->add<CircleSnake>();
         snake->setPosition(para.pos.value_or(Vec2{parent->width() / 2, parent->height() / 2}));
