@@ -175,6 +175,22 @@ TEST(LoginKinds, AnotherAccountAtTheLastMomentLogsInAsUsual) {
     }
 }
 
+// A connection that the last login's question offers would log in without a player.
+TEST_F(Login, ItLeavesNoQuestionOfTheLastOne) {
+    start();
+    PM.resetConnectNum = 2;
+    game.house.server([](LocalServer& server) { server.drop(Channel::game); });
+    ASSERT_TRUE(game.driver.waitFor("btn_connect"));
+    game.house.sent();
+    game.house.push("login", {});
+    ASSERT_TRUE(game.reach("login"));
+    EXPECT_FALSE(game.driver.shown("btn_connect"));
+    ASSERT_TRUE(game.reach("hall"));
+    game.driver.wait(3);
+    std::vector<std::string> sent = game.house.sent();
+    EXPECT_EQ(std::ranges::count_if(sent, [](const std::string& line) { return line.starts_with("game 1001"); }), 1);
+}
+
 TEST(LoginKinds, EachKindReachesTheHall) {
     for (Platform kind : {Platform::ios, Platform::windows}) {
         SCOPED_TRACE(int(kind));

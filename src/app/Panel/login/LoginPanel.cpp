@@ -73,6 +73,11 @@ void removeUnusedPanel() {
     }
 }
 
+// What they ask is about the last login, and their answers would act on this one.
+void removeDialogs() {
+    while (Node* dialog = MainScene::root()->child("DialogPanel")) dialog->remove();
+}
+
 const std::string& getUrl() {
     constexpr int kNewestGateway = 171;
     const size_t pair = MainConfig::gameVersionServer >= kNewestGateway ? 2 : MainConfig::gameVersionNew ? 1 : 0;
@@ -115,6 +120,7 @@ void LoginPanel::onEnter() {
 
 // Nothing of the last account is left.
 void LoginPanel::initLogin() {
+    removeDialogs();  // before the connections, which one of them would open again
     SocketClient::disConnect();
     SocketChatClient::disConnect();
     PM.init();
