@@ -7,7 +7,6 @@
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
 #include "src/app/PanelTools/LoadPanel.h"
-#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
@@ -31,6 +30,7 @@ std::string Reply::message() const {
 
 namespace {
 constexpr int kAckTries = 3;
+constexpr int kNotSent = -1;  // as the phone says it
 constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
 constexpr const char* kErrorCode = "100010";
 
@@ -97,6 +97,12 @@ void answered(FlightRef flight, const std::string& text) {
     flight->deliver(text);
 }
 
+// It never got as far as an answer. Whoever waits, behind a button that is dead meanwhile, reads why and goes on.
+void failed(FlightRef flight, const std::string& why) {
+    flight->removeOverlay();
+    flight->deliver(Json{{"code", kNotSent}, {"result", kNotSent}, {"message", why}}.dump());
+}
+
 // The desktop kind has no shell: the test servers are asked directly, or the table answers.
 void sendFromDesktop(FlightRef flight, const std::string& envelope) {
     if (flight->link == "logout") AM::loginAgain();  // as a phone does after it
@@ -118,7 +124,7 @@ void sendFromDesktop(FlightRef flight, const std::string& envelope) {
         if (reply.ok()) return answered(flight, reply.body);
         AM::printLog("协议状态异常 linkName =【" + flight->link + "】, url =【" + flight->row.url + "】,status =【" +
                      std::to_string(reply.status) + "】");
-        flight->removeOverlay();
+        failed(flight, "");
     });
 }
 
@@ -126,17 +132,14 @@ void handOver(FlightRef flight, const std::string& envelope) {
     if (shell().platform() == Platform::windows) return sendFromDesktop(flight, envelope);
     if (shell().postMessage(envelope, [flight](const std::string& text) { answered(flight, text); })) return;
     AM::printLog("postMessage was refused: " + flight->link);
-    flight->removeOverlay();
+    failed(flight, "");
 }
 
 // A VIP sees no ads, once the server has confirmed the time that is left.
 void askVip(FlightRef ad, const std::string& envelope) {
     Machine::requestMsg("center_vip_info", {},
                         [ad, envelope](Reply reply) {
-                            if (!reply.ok()) {
-                                ad->removeOverlay();
-                                return TipMg::showTip(reply.message());
-                            }
+                            if (!reply.ok()) return failed(ad, reply.message());
                             PD::setVipTime(reply.data()["vip_surplus_time"].integer());
                             if (PD::user.isVip) return answered(ad, ad->row.defaultDatas);
                             PD::addWatchAdTime();

@@ -1,0 +1,80 @@
+// Adverts: who sees one, what the server must know of it, and that whoever asked for one always hears how it ended.
+
+#include "src/app/Player/State.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Setting.h"
+#include "tests/logged_in.h"
+
+namespace {
+using What = Script::What;
+
+class Adverts : public LoggedIn {
+protected:
+    // How it ended, and after how many seconds; -9: it did not.
+    std::pair<int, double> watch() {
+        const double before = double(Clock::millis());
+        int result = -9;
+        Machine::requestMsg("AD", {{"gameType", "vidfh"}},
+                            [&](const Reply& reply) { result = int(reply["result"].integer()); });
+        driver.waitUntil([&] { return result != -9; }, 20);
+        return {result, (double(Clock::millis()) - before) / 1000};
+    }
+    bool shownOne() { return house.takeSent("phone AD "); }
+};
+
+TEST_F(Adverts, PlayersWithoutVipWatchAndAreCounted) {
+    const int before = PD::todayWatchAd.times;
+    EXPECT_EQ(watch().first, 0);
+    EXPECT_TRUE(shownOne());
+    EXPECT_EQ(PD::todayWatchAd.times, before + 1);
+    SET::delelopWithAd = false;
+    EXPECT_EQ(watch().first, 0);
+    SET::delelopWithAd = true;
+    EXPECT_FALSE(shownOne());
+    EXPECT_EQ(PD::todayWatchAd.times, before + 1);
+}
+
+TEST_F(Adverts, TheServerSaysWhoIsStillVip) {
+    struct Case {
+        Script info;
+        int result;
+        bool shown;
+    };
+    const Case cases[] = {
+        {{.what = What::reply, .body = ok({{"vip_surplus_time", 500}})}, 0, false},
+        {{.what = What::reply, .body = ok({{"vip_surplus_time", 0}})}, 0, true},
+        {{.what = What::fail}, -1, false},
+        {{.what = What::drop}, -1, false},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.info.body.dump());
+        PD::setVipTime(1000);
+        house.script("center_vip_info", one.info);
+        EXPECT_EQ(watch().first, one.result);
+        EXPECT_EQ(shownOne(), one.shown);
+        EXPECT_FALSE(overlay() || driver.shown("LoadPanel2"));
+    }
+}
+
+TEST_F(Adverts, OneChannelCountsOnlyWhatTheServerHasAcknowledged) {
+    PM.phoneType = Parameters::package("youyi");
+    house.script("AD", {.what = What::fail, .times = 1});
+    EXPECT_NE(watch().first, 0);  // told at once
+    EXPECT_FALSE(house.takeSent("youyi_adAck"));
+
+    house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", false}}), .times = 2});
+    house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", true}})});
+    auto [result, seconds] = watch();
+    EXPECT_EQ(result, 0);
+    EXPECT_NEAR(seconds, 0.5 + 2 + 2, 0.6);
+    house.sent();
+    Machine::requestMsg("fight_resurrection", {});
+    EXPECT_TRUE(house.takeSent(R"("cp_order_id":"100001_)"));
+    Machine::requestMsg("fight_resurrection", {});
+    EXPECT_TRUE(house.takeSent(R"("cp_order_id":"")"));
+
+    house.clearScripts();
+    house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", false}})});
+    EXPECT_EQ(watch().first, 1);
+}
+}  // namespace
