@@ -43,6 +43,14 @@ protected:
 };
 }  // namespace
 
+TEST_F(LayoutTest, APackUnzippedOverAnOlderOneIsSeenAtOnce) {
+    Ref<Node> before = load("<layout size=\"10 10\"/>");
+    write("layouts/test.xml", "<layout size=\"20 20\"/>");
+    Files::addSearchPath(own.path, true);
+    EXPECT_EQ(Layouts::load("test.csb")->width(), 20);
+    EXPECT_EQ(before->width(), 10);
+}
+
 TEST_F(LayoutTest, ThingsStandWhereTheLayoutSays) {
     write(
         "layouts/part.xml",

@@ -9,6 +9,7 @@
 namespace {
 struct Store {
     std::unordered_map<std::string, std::unique_ptr<LayoutFile>> byPath;
+    std::vector<std::unique_ptr<LayoutFile>> replaced;  // screens that they built may still be there
     // What a name stood for when the search paths were last the same: a resource pack may bring a newer file.
     std::unordered_map<std::string, const LayoutFile*> byName;
     int searchPaths = -1;
@@ -80,6 +81,7 @@ const LayoutFile* LayoutFile::open(const std::string& name, const char* rootName
     std::string path = Files::fullPath(name);
     if (path.empty()) return nullptr;
     auto& file = store().byPath[path];
+    if (file && file->text != Files::read(path)) store().replaced.push_back(std::move(file));
     if (!file) file = parse(name, path, rootName);
     store().byName[name] = file.get();
     return file->root ? file.get() : nullptr;

@@ -370,13 +370,12 @@ bool drawnAbove(const Node& a, const Node& b) {
 
 // --- What runs on it
 
-Action* Node::run(Ref<Action> action) {
-    Action* handle = action;
-    if (handle) {
+Ref<Action> Node::run(Ref<Action> action) {
+    if (action) {
         needParts();
-        Actions::add(*this, std::move(action));
+        Actions::add(*this, action);
     }
-    return handle;
+    return action;
 }
 void Node::stop(Action* action) { Actions::stop(*this, action); }
 void Node::stopActions() { Actions::stopAll(*this); }

@@ -143,7 +143,7 @@ public:
     void wantsLayout();
 
     // --- Actions (Action.h). They wait while the node is outside the running scene.
-    Action* run(Ref<Action> action);
+    Ref<Action> run(Ref<Action> action);
     void stop(Action* action);
     void stopActions();
     bool acting() const;
@@ -163,8 +163,8 @@ public:
     bool enabled() const;
     void setSwallowTouches(bool on);  // default on: nodes below hear nothing
     bool swallowsTouches() const;
-    // Hears every touch on the screen in drawing order, also outside the node or while it is hidden, and judges for
-    // itself. See Touch.h.
+    // Hears touches anywhere on the screen in drawing order, also while the node is hidden, and judges for itself. What
+    // a node above it swallows does not come here. See Touch.h.
     int listenTouch(TouchListener listener);
     void dropTouch(int listener);
     void setSwallow(int listener, bool on);
