@@ -93,6 +93,15 @@ TEST_F(Connections, TheChatIsConnectedAnewWhenItsHeartStops) {
     }
 }
 
+TEST_F(Connections, AChatThatIsBackOwesNothingToTheOldOne) {
+    house.script("#3007", {.what = Script::What::drop});
+    ASSERT_TRUE(driver.waitUntil([&] { return house.takeSent("chat 3007"); }));
+    drop(Channel::chat);
+    house.clearScripts();
+    driver.wait(6);
+    EXPECT_EQ(sent()["native 13001"], 1);
+}
+
 TEST_F(Connections, AConnectIsNeverDoneTwiceAtOnce) {
     SocketClient::connect();  // it is connected
     EXPECT_EQ(sent()["native 12001"], 0);

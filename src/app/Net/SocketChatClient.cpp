@@ -31,6 +31,7 @@ void connect() {
         return Events::dispatch(TM::UPDATE_ResetconnectGame);
     }
     if (!wire.mayConnect()) return;
+    stopDelay();  // a new connection owes no answer to an old heartbeat
     if (desktop) {
         const SET::Server& chosen = SET::serverChat[size_t(SET::serverChatSel - 1)];
         return wire.open(chosen.ip, chosen.port);
