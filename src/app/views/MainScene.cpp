@@ -64,7 +64,10 @@ void MainScene::gotoScene(State to) {
 
 void MainScene::switchLater(State to, double seconds) {
     if (!theRoot) return;
-    theRoot->run(Act::sequence({Act::wait(seconds), Act::call([to] { gotoScene(to); })}));
+    theRoot->run(Act::sequence({Act::wait(seconds), Act::call([to, from = status] {
+                                    if (status == login && from != login) return;  // another login has begun since
+                                    gotoScene(to);
+                                })}));
 }
 
 Node* MainScene::panel(State of) { return panels[size_t(of)]; }
