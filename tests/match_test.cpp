@@ -61,12 +61,19 @@ TEST_F(Match, LoadingAsksAgainAndCanBeLeft) {
     EXPECT_TRUE(reach("fight"));
 }
 
-TEST_F(Match, SilenceEndsInAChoice) {
-    playAll({"delay fight_resurrection_popup 600"});
-    enter(fightMode_dj);
-    EXPECT_TRUE(driver.waitFor("Button_cancel", 20)) << driver.why();
-    EXPECT_TRUE(driver.tap("Button_cancel")) << driver.why();
-    EXPECT_TRUE(reach("hall"));
+// Whether the server is silent or refuses again and again.
+TEST_F(Match, LoadingInVainEndsInAChoice) {
+    for (const char* trouble : {"delay fight_resurrection_popup 600", "fail fight_resurrection_popup"}) {
+        SCOPED_TRACE(trouble);
+        playAll({trouble});
+        enter(fightMode_dj);
+        EXPECT_TRUE(driver.waitFor("Button_cancel", 20)) << driver.why();
+        EXPECT_TRUE(driver.tap("Button_cancel")) << driver.why();
+        EXPECT_TRUE(reach("hall"));
+        driver.wait(2);
+        EXPECT_EQ(house.state(), "hall");  // and does not go back into the match
+        playAll({"clear"});
+    }
 }
 
 TEST_F(Match, ALateAnswerTakesTheChoiceAway) {

@@ -79,11 +79,20 @@ public:
         else gotoFight();
     }
 
+    // Back in the hall, the match that was given up would begin again.
+    void onExit() override {
+        if (MainScene::status == MainScene::hall) PM.fightMode = fightMode_no;
+    }
+
 private:
     void askCosts() {
         watch();
         mode_.costs(alive(this, [this](bool loaded) {
-            if (!loaded) return void(after(kAskAgain, [this] { askCosts(); }));
+            if (!loaded) {
+                cancel(again_);
+                again_ = after(kAskAgain, [this] { askCosts(); });
+                return;
+            }
             if (mode_.mode == fightMode_melee) askBest();
             else gotoFight();
         }));
@@ -106,7 +115,7 @@ private:
     }
 
     void gotoFight() {
-        cancel(watch_);
+        cancel(std::exchange(watch_, 0));
         if (std::exchange(ready_, true)) return;  // after a retry, both answers may come
         if (::there(wayOut_)) wayOut_->remove();  // it would lie over the match
         PreloadPara para{.speedField = mode_.speedField};
@@ -119,19 +128,19 @@ private:
         preloadFight(this, para, [] { MainScene::switchLater(MainScene::fight); });
     }
 
-    // Nothing waits for ever: after a while the player may try again or leave.
+    // Nothing waits for ever: after a while, however many tries it had, the player may try again or leave.
     void watch() {
-        cancel(watch_);
+        if (watch_) return;
         watch_ = after(kPatience, [this] { offerWayOut(kSlow, [this] { askCosts(); }); });
     }
     void offerWayOut(const std::string& why, std::function<void()> retry) {
-        cancel(watch_);
+        cancel(std::exchange(watch_, 0));
         if (::there(wayOut_)) return;
         wayOut_ = Weak<Node>(showRetryDialog(why, alive(this, std::move(retry))));
     }
 
     const Mode& mode_;
-    int watch_ = 0;
+    int watch_ = 0, again_ = 0;
     bool ready_ = false;
     Weak<Node> wayOut_;
 };
