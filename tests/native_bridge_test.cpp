@@ -62,8 +62,7 @@ TEST_F(Bridge, PassesTheArenasWishesOn) {
              {Key::voiceOpt, R"({"optType":3})", "native 15001 {\"type\":1}"},
              {Key::voiceOpt, R"({"optType":4})", "phone setClientRole {\"client\":2}"},
              {Key::voiceOpt, R"({"optType":5,"mute":true})", "phone muteRoomAudio {\"mute\":true}"},
-             {Key::uploadDot, R"({"actentryid":"1200001","entrytype":"page","ptype":"click"})",
-              "dot 1200001 click"},
+             {Key::uploadDot, R"({"actentryid":"1200001","entrytype":"page","ptype":"click"})", "dot 1200001 click"},
              {Key::postErrorLog, "broken", "link errorlog*broken"},
              {Key::startLuping, "", "native 12017"},
              {Key::stopLuping, "", "phone stopRecordScreen"},
@@ -89,6 +88,19 @@ TEST_F(Bridge, WhoDesertsABlackHoleMatchLeavesTheTeamToo) {
     event(Key::devour_exitRoot, R"({"isTimeOver":0})");
     EXPECT_EQ(house.state(), "hall");
     EXPECT_TRUE(house.takeSent("game 1021 {\"gameModel\":\"devour\",\"accid\":\"" + PD::user.accid + "\"}"));
+}
+
+TEST_F(Bridge, ASkippedGuideEndsAndAnotherGoesOn) {
+    static BaseGame* question;
+    Panels::Entry("GuideJumpOverPanel", [](const Json&) { return Ref<BaseGame>(question = make<BaseGame>().get()); });
+    for (int state : {0, 1}) {
+        MainScene::gotoScene(MainScene::fight);
+        event(Key::devour_skip);
+        question->decide(state);
+        driver.wait(0.5);
+        const bool goesOn = house.state() == "fight" && !driver.shown("GuideFinishPanel_hd");
+        EXPECT_EQ(goesOn, state == 0);
+    }
 }
 
 TEST_F(Bridge, BinaryMessagesReachTheSameListeners) {

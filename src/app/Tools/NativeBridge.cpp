@@ -30,6 +30,7 @@ namespace {
 using Key = TM::NativeEventKey;
 constexpr double kContestSkipped = 0.1, kRecordingTold = 0.3;
 constexpr int kNameWidth = 12;
+constexpr int kSkipped = 1;  // the player's choice about a guide
 
 void later(Node* node, double seconds, std::function<void()> fn) {
     if (node) node->run(Act::sequence({Act::wait(seconds), Act::call(std::move(fn))}));
@@ -149,9 +150,17 @@ void dot(const std::string& value) {
                        d["materialid"].text(), d["ptype"].text());
 }
 
+void endDevourGuide(const std::string&) {
+    if (FightOverlay* fight = FightOverlay::current()) fight->doGuideLogic_hd();
+}
+
 void skipDevourGuide(const std::string&) {
     Ref<BaseGame> question = Panels::create("GuideJumpOverPanel", {{"step", 1}});
-    if (question && MainScene::root()) MainScene::root()->addChild(question, TM::tier::popup);
+    if (!question || !MainScene::root()) return;
+    question->whenDecided([](const Json& state) {
+        if (state.integer() == kSkipped) endDevourGuide({});
+    });
+    MainScene::root()->addChild(question, TM::tier::popup);
 }
 
 using Notice = void (*)(const std::string&);
@@ -175,10 +184,7 @@ const std::unordered_map<int, Notice>& notices() {
          [](const std::string& value) {
              if (FightOverlay::current()) reportKill(value);
          }},
-        {Key::showHdGuideFinish,
-         [](const std::string&) {
-             if (FightOverlay* fight = FightOverlay::current()) fight->doGuideLogic_hd();
-         }},
+        {Key::showHdGuideFinish, endDevourGuide},
         {Key::devour_skip, skipDevourGuide},
         {Key::showTip, [](const std::string& text) { TipMg::showTip(text); }},
         {Key::gotoHall, [](const std::string&) { MainScene::gotoScene(MainScene::hall); }},
@@ -244,10 +250,9 @@ std::string onNativeQueryText(int key, const std::string& value) {
 
 void onNativeNet(int key, int messageId, const std::string& text) {
     if (key != Key::netResponse) return;
-    FightLog::recordFileLog(
-        {{"tip", "收到消息"},
-         {"isArray", true},
-         {"words", Json::list({"消息ID", messageId, "总长度", int64_t(text.size())})}});
+    FightLog::recordFileLog({{"tip", "收到消息"},
+                             {"isArray", true},
+                             {"words", Json::list({"消息ID", messageId, "总长度", int64_t(text.size())})}});
     Events::dispatch(TM::getID(messageId), text);
     MainAssist::deleteRequestError(messageId);
     if (!unasked(messageId)) Connection::answered(messageId);
