@@ -289,6 +289,7 @@ TEST_F(Hub, SwitchesAreAskedForUntilTheyCome) {
     for (const char* nothing : {"", "{\"share", R"({"code":-1,"message":"没有网络"})"}) {
         sent();
         Events::dispatch(TM::UPDATE_CLOUD, nothing);
+        Events::dispatch(TM::UPDATE_CLOUD, nothing);  // another login was tried meanwhile
         Events::dispatch(TM::UPDATE_BIGFIGHTBASICCONF, nothing);
         driver.wait(2.9);
         EXPECT_EQ(sent()["link cloudControlSwitch"], 0) << nothing;

@@ -259,6 +259,11 @@ TEST_F(RewardTest, WhoeverWaitsForAShowcaseGoesOnWithoutOne) {
     AM::showSkinThemeInfo(root, skin, show);
     driver.wait(1);
     EXPECT_EQ(left, 3);
+    AM::showSkinThemeInfo(root, skin, show);
+    const auto before = std::exchange(MainScene::status, MainScene::fight);  // the player does not wait
+    driver.wait(1);
+    MainScene::status = before;
+    EXPECT_EQ(left, 4);
 }
 
 TEST_F(RewardTest, ANewSkinMayBeUsedAtOnce) {

@@ -94,6 +94,15 @@ TEST_F(Services, CataloguesAreAskedForByOneChainUntilTheyCome) {
     EXPECT_TRUE(asked("giftList").empty());
 }
 
+TEST_F(Services, WaitingForACatalogueDoesNotLockTheScreen) {
+    script("giftList", {.what = What::delay, .body = refused(5, "忙"), .seconds = 3});
+    AM::getGiftList([] {});
+    driver.wait(1);
+    EXPECT_TRUE(overlay());
+    driver.wait(4.5);  // the next try is on its way
+    EXPECT_FALSE(overlay());
+}
+
 TEST_F(Services, WhoFollowsWhomIsTheServersToSay) {
     house.server([](LocalServer& server) { server.account("100777")["user"]["nickname"] = "小邻居"; });
     int done = 0;
@@ -167,6 +176,18 @@ TEST_F(Services, ProfileChangesSendWhatWasChanged) {
     const auto lines = asked("modifyUserInfo");
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_TRUE(House::fits(R"(*"newCountry":""*)", lines[0]) && !House::fits("*nickname*", lines[0])) << lines[0];
+
+    house.server([](LocalServer& server) { server.clearScripts(); });
+    std::string costs;
+    for (const char* name : {"小蛇王", "大蛇王"}) {
+        AM::modifyUserInfo({.nickName = name},
+                           [&](const Reply& reply) { costs += reply.data()["costDiamonds"].text() + " "; });
+        driver.wait(0.5);
+    }
+    AM::modifyAgeSex({.age = 30}, [&](const Json& data) { costs += data["costDiamonds"].text("-"); });
+    driver.wait(0.5);
+    EXPECT_EQ(costs, "0 100 -");  // the first new name is free, and an age always
+    EXPECT_FALSE(House::fits(R"(*"sex":*)", asked("modifyAgeSex").at(0)));
 
     AM::Review review{};
     script("resource_review", {.what = What::reply, .body = refused(-2022, "审核中")});

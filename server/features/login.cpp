@@ -66,8 +66,6 @@ ordered userInfo(Call& call) {
     data["killFightSkin"] = numberOf(skins, "killSkin", kKillSkin);
     data["pendantInuseId"] = numberOf(skins, "pendant");
     data["timestamp"] = call.server.now();
-    data["modifyNameCostDia"] = 100;
-    data["modifySexCostDia"] = 50;
     data["newIconLv"] = {15, 60, 100, 135, 250};
     data["charmLev"] = {0, 100, 500, 2000, 10000, 50000};
     data["levelConfig"] = tiers();

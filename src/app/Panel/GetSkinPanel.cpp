@@ -150,6 +150,7 @@ void showSkinThemeInfo(Node* parent, int64_t skinId, SkinShow show) {
                                 return look->addChild(make<GetSkinPanel>(skinId, reply.data(), show));
                             if (!reply.ok()) TipMg::showTip(reply.message());
                             if (show.callback) show.callback();
-                        });
+                        },
+                        {.forceCallBack = true});
 }
 }  // namespace AM

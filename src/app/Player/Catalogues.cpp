@@ -18,8 +18,9 @@ public:
     Catalogue(const char* link, void (*store)(const Json& data)) : link_(link), store_(store) {}
 
     void load(std::function<void()> callback) {
-        if (callback) waiting_.push_back(std::move(callback));
-        request();
+        const bool awaited = bool(callback);
+        if (awaited) waiting_.push_back(std::move(callback));
+        request(awaited);
     }
     void forget() {
         ++asked_;
@@ -28,18 +29,19 @@ public:
     }
 
 private:
-    void request() {
+    // Only the first try shows the loading overlay: an outage must not lock the screen.
+    void request(bool awaited) {
         SchedulerUtils::unschedule(again_);
         auto answered = [this, number = ++asked_](const Reply& reply) {
             if (number != asked_) return;  // another one is on its way
             if (!reply.ok()) {
-                again_ = SchedulerUtils::scheduleOnce([this] { request(); }, kAsksAgain);
+                again_ = SchedulerUtils::scheduleOnce([this] { request(false); }, kAsksAgain);
                 return;
             }
             store_(reply.data());
             for (auto& callback : std::exchange(waiting_, {})) callback();
         };
-        Machine::requestMsg(link_, {}, answered, {.withAnimi = !waiting_.empty(), .forceCallBack = true});
+        Machine::requestMsg(link_, {}, answered, {.withAnimi = awaited, .forceCallBack = true});
     }
 
     const char* link_;

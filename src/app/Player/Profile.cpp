@@ -22,12 +22,17 @@ void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&
     add(params, "newCity", change.city);
     add(params, "newCountry", change.country);
     if (change.province && change.city && !change.country) params.set("newCountry", "");
-    Machine::requestMsg("modifyUserInfo", params, std::move(callback));
+    Machine::requestMsg("modifyUserInfo", params, std::move(callback), {.forceCallBack = true});
 }
 
-void modifyAgeSex(Sex sex, int age, std::function<void()> callback) {
-    Machine::requestMsg("modifyAgeSex", {{"sex", int(sex)}, {"age", age}},
-                        [callback](const Reply& reply) { reply.ok() ? callback() : TipMg::showTip(reply.message()); });
+void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callback) {
+    Json params = Json::object();
+    add(params, "sex", change.sex);
+    add(params, "age", change.age);
+    auto answered = [callback = std::move(callback)](const Reply& reply) {
+        reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
+    };
+    Machine::requestMsg("modifyAgeSex", params, answered, {.forceCallBack = true});
 }
 
 void reqReviewResource(const Upload& upload, std::function<void(Review)> callback) {

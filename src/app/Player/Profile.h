@@ -1,9 +1,12 @@
 #pragma once
-// What the player changes in the own profile.
+// What the player changes in the own profile. A change may cost diamonds, `costDiamonds` of the answer's data: the
+// callback books them whatever screen is open then, so what touches a screen in it is wrapped in `alive`.
 
 #include <functional>
 #include <optional>
 #include <string>
+
+#include "engine/io/Json.h"
 
 class Reply;
 
@@ -15,8 +18,10 @@ struct ProfileChange {  // what is absent stays
 };
 void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&)> callback);  // also when refused
 
-enum class Sex { male = 1, female };
-void modifyAgeSex(Sex sex, int age, std::function<void()> callback);
+struct AgeSex {                   // what is absent stays
+    std::optional<int> sex, age;  // 1 male, 2 female
+};
+void modifyAgeSex(const AgeSex& change, std::function<void(const Json& data)> callback);
 
 // An uploaded file goes through a review before others see it.
 struct Upload {

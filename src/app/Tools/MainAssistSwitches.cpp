@@ -2,6 +2,8 @@
 // Some switches count as on when they read as 1, some when they are exactly 0 or the text "1"; what the reply lacks
 // mostly stays as it is.
 
+#include <map>
+
 #include "engine/scene/Events.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Switches.h"
@@ -25,7 +27,7 @@ void chooseOpponents(const Json& reply) {
     const LoginParameters defaults;
     PM.new_AI = defaults.new_AI;
     if (!reply.given()) return;
-    if (reply["new_AI"].exists()) PM.new_AI = reply["new_AI"];
+    if (reply["new_AI"].given()) PM.new_AI = reply["new_AI"];
     PM.divide_ratio = reply["divide_ratio"].number(defaults.divide_ratio);
 }
 
@@ -62,12 +64,15 @@ const Switch kSwitches[] = {
      }},
 };
 
-// Absent when nothing has come that can be read; then `ask` follows.
+// Absent when nothing has come that can be read; then `ask` follows, once, however many logins were tried meanwhile.
 Json read(const Event& event, const char* note, const char* missing, void (*ask)()) {
+    static std::map<void (*)(), int> retries;
+    int& retry = retries[ask];
+    MainScene::root()->cancel(retry);
     const Json reply = Json::parse(event.value.text());
     if (reply.isObject() && reply["code"].integer() != kNoConnection) return AM::printLog(reply, note), reply;
     AM::printLog(missing);
-    MainScene::root()->after(kAskAgain, ask);
+    retry = MainScene::root()->after(kAskAgain, ask);
     return {};
 }
 

@@ -97,6 +97,6 @@ void getRedEnvelopeShopList(Loaded callback) {
 }
 
 void openChatPanel(int groupType) {
-    if (Ref<BaseGame> chat = Panels::create("ChatPanel", {{"groupType", groupType}})) MainScene::root()->addChild(chat);
+    if (Ref<BaseGame> chat = Panels::create("ChatPanel", {{"selIndex", groupType}})) MainScene::root()->addChild(chat);
 }
 }  // namespace AM

@@ -11,7 +11,6 @@ void AM::addAgePanel(Node* parent) {
     parent->addChild(badge, 1);
     Node* button = getNode(badge, "Button_age");
     if (!button) return;
-    const Size gap = getGapSize();  // keeps its distance from the corner on every screen
-    button->setPosition(button->position() + Vec2{gap.width, gap.height});
-    button->onClick([] { Machine::requestMsg("openAgeBox"); });
+    setPos(button, {1, 1});
+    button->onClick([] { Machine::requestMsg("openAgeBox", {}, {}, {.withAnimi = false}); });
 }

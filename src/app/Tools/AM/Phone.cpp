@@ -3,7 +3,9 @@
 #include "src/app/Tools/Machine.h"
 
 namespace AM {
-void copyToClipBoard(const std::string& content) { Machine::requestMsg("copyToClipBoard", {{"content", content}}); }
+void copyToClipBoard(const std::string& content) {
+    Machine::requestMsg("copyToClipBoard", {{"content", content}}, {}, {.withAnimi = false});
+}
 
 void openDownloadPage(const DownloadPage& page) {
     Machine::requestMsg("openDownloadPage",

@@ -1,6 +1,7 @@
 #include "src/app/Tools/AM/ReviveCost.h"
 
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Given.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Revive.h"
 #include "src/app/Player/User.h"
@@ -10,7 +11,8 @@
 namespace {
 PD::Topic costs([] { PD::endlessFuhuoData = PD::bigFightFuhuoData = PD::bapingFuhuoData = {}; });
 
-void ask(const char* link, Json params, PD::ReviveCost& cost, AM::CostLoaded callback, std::function<void(const Json&)> more = {}) {
+void ask(const char* link, Json params, PD::ReviveCost& cost, AM::CostLoaded callback,
+         std::function<void(const Json&)> more = {}) {
     Machine::requestMsg(link, std::move(params), [&cost, callback, more](Reply reply) {
         if (reply.ok()) {
             cost = {reply.data(), {}};
@@ -29,29 +31,29 @@ void requestEndlessResurrCousume(CostLoaded callback) {
 }
 
 void requestBigFightResurrCousume(CostLoaded callback) {
-    ask("big_fight_resurrection_popup", {{"roomId", PD::dldChangedData["roomId"]}, {"gear", PD::dldChangedData["difficulty"]}},
-         PD::bigFightFuhuoData, std::move(callback), [](const Json& data) {
-             PD::user.seeAdFreeTime_big = data["seeAdFreeTime"].number();
-             PD::user.noAdTime = data["noAdTime"].number();
-         });
+    ask("big_fight_resurrection_popup",
+        {{"roomId", PD::dldChangedData["roomId"]}, {"gear", PD::dldChangedData["difficulty"]}}, PD::bigFightFuhuoData,
+        std::move(callback), [](const Json& data) {
+            PD::user.seeAdFreeTime_big = data["seeAdFreeTime"].number();
+            PD::user.noAdTime = data["noAdTime"].number();
+        });
 }
 
 void requestBapingResurrCousume(CostLoaded callback) {
-    ask("more_model_resurrection_popup", {{"model", PM.baping_mode == 1 ? "baping" : "pipeline"}},
-         PD::bapingFuhuoData, std::move(callback), [](const Json& data) {
-             PD::user.seeAdFreeTime_baping = data["seeAdFreeTime"].number();
-             PD::user.noAdTime = data["noAdTime"].number();
-         });
+    ask("more_model_resurrection_popup", {{"model", PM.baping_mode == 1 ? "baping" : "pipeline"}}, PD::bapingFuhuoData,
+        std::move(callback), [](const Json& data) {
+            PD::user.seeAdFreeTime_baping = data["seeAdFreeTime"].number();
+            PD::user.noAdTime = data["noAdTime"].number();
+        });
 }
 
 void requestSurviveResurrCousume(bool isLoad, std::function<void()> callback) {
-    Machine::requestMsg(
-        "survival_resurrection_popup", {{"matchId", PD::gamemMatchId}},
-        [callback](Reply reply) {
-            if (!reply.ok()) return;
-            PD::user.surviveReviveDiamond = reply.data()["spend"].number();
-            if (callback) callback();
-        },
-        {.withAnimi = isLoad});
+    Machine::requestMsg("survival_resurrection_popup", {{"matchId", PD::gamemMatchId}},
+                        [callback](Reply reply) {
+                            if (!reply.ok()) return;
+                            PD::user.surviveReviveDiamond = PD::given::number(reply.data()["spend"]);
+                            if (callback) callback();
+                        },
+                        {.withAnimi = isLoad});
 }
 }  // namespace AM
