@@ -64,6 +64,27 @@ TEST_F(GoodNews, AdsAreAskedForByChannel) {
     }
 }
 
+// On one channel an ad counts once the server has acknowledged its order, which the reward then names.
+TEST_F(GoodNews, AnAdsOrderIsAcknowledgedAndGoesWithItsReward) {
+    start(Platform::android, "com.Quendel.morvaneyy");
+    std::string heard;
+    auto watch = [&] {
+        Machine::requestMsg("AD", {{"gameType", TM::AD_VIDJSFB}},
+                            [&](const Reply& reply) { heard += reply.done() ? "watched " : "refused "; });
+        game->driver.wait(6);
+    };
+    game->house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", false}}), .times = 2});
+    watch();
+    EXPECT_EQ(asked("link youyi_adAck"), 3);
+    Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
+    Machine::requestMsg("endlessSettleCurReward", {{"type", 1}});
+    EXPECT_TRUE(game->house.takeSent(R"(endlessSettleCurReward*"cp_order_id":"100001_*)"));
+    EXPECT_TRUE(game->house.takeSent(R"(endlessSettleCurReward*"cp_order_id":"")"));
+    game->house.script("youyi_adAck", {.what = What::reply, .body = refused(5, "忙")});
+    watch();
+    EXPECT_EQ(heard, "watched refused ");
+}
+
 TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     start(Platform::ios);
     auto prompts = [&](int type, Json param = {}) {
