@@ -54,6 +54,20 @@ protected:
     int changes = 0, runOut = 0;
 };
 
+// --- In the hall
+
+TEST_F(BagTest, ADotLeadsToWhatRunsOutSoon) {
+    const std::string dot = "btn_bag/Image_newState";
+    load("[" + entry(timedCard, 1, kNow + 13 * kHour) + "]");
+    EXPECT_FALSE(driver.shown(dot));
+    push(timedCard, 1, kNow + kHour);
+    EXPECT_TRUE(driver.shown(dot));
+    tap("btn_bag");
+    driver.wait(1);
+    tap("btn_close");
+    EXPECT_FALSE(driver.shown(dot));
+}
+
 // --- The store
 
 TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {

@@ -115,9 +115,11 @@ TEST_F(Pushes, AWindowThatIsOpenDoesNotOpenTwice) {
     open("PushTestWindow")->remove();
     driver.wait(0.2);
     EXPECT_FALSE(open("PushTestWindow"));
-    // So is one that this game does not have.
-    push(Messages::POPUP_LIST, R"({"events": [{"sceneId": 1, "moduleId": 9003, "id": 8, "popupUniqId": "z"}]})");
-    EXPECT_EQ(sent(Messages::POPUP_ACK), 1);
+    // So it is of one that this game does not have, which holds nobody back.
+    push(Messages::POPUP_LIST, R"({"events": [{"sceneId": 1, "moduleId": 9003, "id": 8, "popupUniqId": "z"},
+                                              {"sceneId": 1, "moduleId": 9001, "id": 9, "popupUniqId": "y"}]})");
+    EXPECT_EQ(sent(Messages::POPUP_ACK), 2);
+    EXPECT_TRUE(open("PushTestWindow"));
 }
 
 TEST_F(Pushes, TheListSaysWhetherThePlayerWasAway) {

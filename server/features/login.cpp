@@ -91,7 +91,6 @@ ordered switches() {
     return {{"ab_endless_settle", settleAds()},
             {"ab_survival_settle", settleAds()},
             {"big_fight_settle", settleAds()},
-            {"mode_share", ordered::array()},
             {"real_name_popup", {{"popup_type", 0}}},
             {"wx_gift_bag", {{"onoff", 0}}},
             {"divine_activity", {{"status", 1}}},

@@ -165,6 +165,8 @@ void HallPanel::listenMsg() {
     // Red dots
     for (const std::string& key : {TM::UPDATE_HAS_NEW_FANS, TM::UPDATE_HAS_SHARE_REWARD})
         listen(key, [this] { showFriendDot(); });
+    for (const std::string& key : {BD::KEY::BAG_ITEM_REFRESH_COUNT, BD::KEY::BAG_ITEM_REFRESH_TIMEOUT})
+        listen(key, [this] { showBagDot(); });
     listen(TM::UPDATE_MAIL_RED_POINT,
            [this](const Event& event) { button("btn_mail").setVisible("Image_newState", event.value.flag()); });
     listen(TM::UPDATE_SKINSHOP, [this] {

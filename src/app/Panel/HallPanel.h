@@ -43,6 +43,7 @@ public:
     Skeleton* art(const ModeButton& mode) const;  // a mode's animation
     void setDailyRewards(int endless, int live);  // 1: something can be claimed
     bool haveShowPopAward = false;                // ... and its window has been queued
+    bool bagSeen = false;                         // the dot on the bag has led there
     void showDay7();
     void countOneYuan(int64_t seconds);
 
@@ -61,6 +62,7 @@ private:
     void showHead();
     void showHeadBox();
     void showFriendDot();
+    void showBagDot();
     void showModes();
     void showEntrances();
     void showBar();

@@ -61,6 +61,7 @@ void openSettings(HallPanel&) {
 }
 
 void openBag(HallPanel& hall) {
+    hall.bagSeen = true;
     hall.button("btn_bag").setVisible("Image_newState", false);
     Panels::open("backPackPanel");
 }

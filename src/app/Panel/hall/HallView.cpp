@@ -111,7 +111,7 @@ void HallPanel::showHeader() {
     showHeadBox();
     bg.onTap("head/head", [] { AM::openUserInfoPanel(""); });
     showFriendDot();
-    button("btn_bag").setVisible("Image_newState", BD::GetBackPackItemLimit());
+    showBagDot();
     for (const Entrance& corner : kCorners)
         bg.onTap(
             corner.node, [this, &corner] { openEntrance(corner); }, corner.guarded ? kGuard : 0);
@@ -126,6 +126,8 @@ void HallPanel::showHeadBox() { AM::addHeadBox(bg.node("head/head"), PD::user.pi
 void HallPanel::showFriendDot() {
     button("btn_friend").setVisible("Image_newState", PD::user.hasNewFans || PD::user.hasShareReward);
 }
+
+void HallPanel::showBagDot() { button("btn_bag").setVisible("Image_newState", !bagSeen && BD::GetBackPackItemLimit()); }
 
 // --- Modes
 const ModeButton* HallPanel::mode(int function) const {

@@ -104,7 +104,9 @@ void checkPopPanel(int sceneId, bool isCloseCheck) {
     const PopupEvent event = events.front();  // what opens may change the queue
     const ModuleMgr::OpenModule there = ModuleMgr::isAddPanelModule(event.moduleId);
     if (there.open && there.popupUniqId == event.popupUniqId) return;  // the server knows of this one
-    if (!there.open) followWith(ModuleMgr::tryOpenModule(event.moduleId, event.popupUniqId));
+    BaseGame* opened = there.open ? nullptr : ModuleMgr::tryOpenModule(event.moduleId, event.popupUniqId);
+    followWith(opened);
     acknowledge(event);
+    if (!there.open && !opened) checkPopPanel(sceneId, true);  // a window that this game lacks holds nobody back
 }
 }  // namespace PopupService
