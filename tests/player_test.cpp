@@ -449,6 +449,12 @@ TEST_F(Player, TheShareButtonSendsTheModesCard) {
     EXPECT_TRUE(house.takeSent("share*\"f\":\"1002\"*\"bgImageUrl\":\"b.png\"*\"snakeLength\":777"));
 }
 
+// Servers send a list as an object, too.
+TEST_F(Player, FurtherGamesMayComeAsAnObject) {
+    PD::setMoreGameData(Json::parse(R"({"show_status": "1", "games": {"a": {"show_type": "2", "name": "b"}}})"));
+    EXPECT_EQ(PD::moreGameData["games"][0]["show_type"], Json(2));
+}
+
 TEST_F(Player, ATreasureHuntsDetailsAreAskedForOnce) {
     listen({TM::UPDATE_XUNBAO_TIMES_STATE});
     const Json hunt = Json::parse(R"([{"activity_id": 9, "treasureSurplus": "0", "reward": 1}])");

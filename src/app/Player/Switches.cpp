@@ -28,11 +28,13 @@ PD::Topic topic([] {
 void PD::setMoreGameData(Json data) {
     if (data.isObject()) data.set("show_status", data["show_status"].number());
     if (data["show_status"].number() == kOpen) {
-        for (int i = 0; i < int(data["games"].size()); ++i) {
-            Json& game = data.put("games").item(i);
+        Json games = Json::list();
+        for (Json game : data["games"]) {
             game.set("show_type", game["show_type"].number());
             if (!game["icon"].text().empty()) AM::loadImage(nullptr, game["icon"].text());  // into the cache
+            games.push(std::move(game));
         }
+        data.set("games", std::move(games));
     }
     moreGameData = std::move(data);
     Events::dispatch(TM::UPDATE_MORE_GAME_DOOR);

@@ -11,6 +11,7 @@
 #include "src/app/Panel/backPack/ChestPanels.h"
 #include "src/app/Panel/backPack/Texts.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -49,7 +50,7 @@ std::string timeLeft(int64_t seconds) {
 class BackPackPanel : public BaseGame {
 public:
     void onEnter() override {
-        load("backPack/backPackPanel.csb");
+        AM::setSizeRefresh(load("backPack/backPackPanel.csb"), 0);  // it fills screens of every shape
         onTap("btn_close", [this] { close(); });
         rows_.build({.host = node("table_view"), .sample = node("itemList"), .gap = {0, kRowGap}},
                     [this](ListCell& cell, const BagItems& row) { fillRow(cell, row); });
