@@ -102,6 +102,21 @@ TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
     EXPECT_EQ(results, 1);
 }
 
+TEST_F(Match, TheServersWindowsWaitForTheirScreen) {
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    const std::string opened = "game " + std::to_string(Messages::POPUP_ACK);
+    playAll({R"(push 1114 {"sceneId": 1, "moduleId": 9003, "id": 6, "popupUniqId": "h"})",
+             R"(push 1114 {"sceneId": 2, "moduleId": 9003, "id": 7, "popupUniqId": "r"})"});
+    driver.wait(1);
+    EXPECT_FALSE(has(sent(), opened));
+    finish();
+    driver.wait(2);
+    const std::string told = sent();
+    EXPECT_TRUE(has(told, opened + " {\"id\":7"));
+    EXPECT_FALSE(has(told, opened + " {\"id\":6"));
+}
+
 // What the header shows is what the server has, whatever is tapped and however late the answers are.
 TEST_F(Match, EachRewardIsCreditedOnce) {
     PD::user.endlessPlayCount = 3;

@@ -43,7 +43,7 @@ std::string timesKey(int actType) { return "actPopupTimes_" + PD::user.accid + "
 std::string stampKey(int actType) { return "actPopupTimeStamp_" + PD::user.accid + "_" + std::to_string(actType); }
 
 ActivityPoster posterOf(const Activity& activity, int perDay) {
-    if (PD::getPopupTimeStampByType(activity.actType) != AM::today()) {
+    if (!AM::isToday(PD::getPopupTimeStampByType(activity.actType))) {
         PD::setPopupTimeStampByType(activity.actType);
         Storage::setInteger(timesKey(activity.actType), 0);
     }

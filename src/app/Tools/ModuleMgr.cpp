@@ -3,6 +3,7 @@
 #include <map>
 
 #include "src/app/Tools/Panels.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 using Modules = std::map<int, std::string>;
@@ -17,11 +18,12 @@ void registModule(int moduleId, const std::string& panel) { modules[moduleId] = 
 
 OpenModule isAddPanelModule(int moduleId) {
     if (moduleId == ModuleId::MainHall) return {.open = true};
-    const Node* layer = Panels::layer();
-    if (!layer) return {};
-    for (const Ref<Node>& child : layer->children()) {
-        auto* panel = dynamic_cast<BaseGame*>(child.get());
-        if (panel && panel->moduleId() == moduleId) return {.open = true, .popupUniqId = panel->popupUniqId()};
+    for (const Node* place : {Panels::layer(), MainScene::panel()}) {  // the results stand in the match's own panel
+        if (!place) continue;
+        for (const Ref<Node>& child : place->children()) {
+            auto* panel = dynamic_cast<BaseGame*>(child.get());
+            if (panel && panel->moduleId() == moduleId) return {.open = true, .popupUniqId = panel->popupUniqId()};
+        }
     }
     return {};
 }

@@ -23,6 +23,7 @@
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ModuleMgr.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -61,6 +62,7 @@ public:
     explicit FinishPanel3(const Json& finish)
         : ResultsPanel(kEndless, finish),
           addedLen_(std::floor(finish["len"].number() * (1 + PD::getVIPScoreAdd(kScorePrivilege)))) {
+        setModuleId(ModuleId::EndlessResultPanel);
         listen("createFamily", [this] { setVisible("node_join", false); });
     }
 
@@ -102,6 +104,7 @@ private:
         setHideADUI();
         wireMoreFun();
         askFeedAd();
+        after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // what has waited for the results
     }
 
     void onClaim(const std::string& button, ClaimKind kind) {

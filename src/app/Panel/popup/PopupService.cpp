@@ -13,11 +13,11 @@ namespace {
 using PopupService::model;
 constexpr int kPopped = 1;  // what the server is told
 
-// The windows that make up a scene: one of them must be open.
+// Its windows open over it alone: one for the hall would cost a player the match.
 bool sceneIsOpen(int sceneId) {
     switch (sceneId) {
         case PopScene::Main:
-            return ModuleMgr::isAddPanelModule(ModuleId::MainHall).open;
+            return MainScene::status == MainScene::hall;
         case PopScene::Result:
             return ModuleMgr::isAddPanelModule(ModuleId::EndlessResultPanel).open ||
                    ModuleMgr::isAddPanelModule(ModuleId::NewEndlessResultPanel).open;
