@@ -17,6 +17,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Rating.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
@@ -74,7 +75,7 @@ public:
 
 private:
     void build() override {
-        load(kLayout);
+        AM::setSizeRefresh(load(kLayout), 0);  // it fills screens of every shape
         wireExits();
         wireRecording();
         PD::showShareByType({.inviteBtn = node("node_share"),
