@@ -66,10 +66,10 @@ void removeUnusedPanel() {
     MainScene* root = MainScene::root();
     for (const char* name : {"GroupInvitePanel", "VipFreeAdPanel", "UserInfoPanel", "KillSkinGet", "ChatPanel",
                              "GroupTipPanel", "ShopPanel"}) {
-        if (Node* panel = root->child(name)) panel->remove();
+        while (Node* panel = root->child(name)) panel->remove();  // there may be several invitations
     }
     for (int banner : {kGiftBanner, kOnlineBanner}) {
-        if (Node* shown = root->child(banner)) shown->remove();
+        while (Node* shown = root->child(banner)) shown->remove();
     }
 }
 
