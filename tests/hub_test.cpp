@@ -101,6 +101,20 @@ TEST_F(Hub, ComplaintsInAMatchOrDuringTheLogin) {
     }
 }
 
+TEST_F(Hub, ALogoutThatIsCalledOffLeadsToTheLoginAllTheSame) {
+    for (const char* state : {"hall", "login"}) {
+        SCOPED_TRACE(state);
+        if (state != house.state()) MainScene::gotoScene(MainScene::login);
+        EXPECT_TRUE(driver.waitUntil([&] { return SocketClient::checkSocket(); }));
+        house.script("logout", {.what = Script::What::fail});
+        complain(-2);
+        driver.wait(1);
+        EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
+        driver.wait(20);
+        EXPECT_TRUE(playsOn());
+    }
+}
+
 TEST_F(Hub, AnExpiredLoginIsToldOnce) {
     complain(1, "过期");
     complain(1, "过期");

@@ -22,6 +22,7 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
+constexpr double kLogoutTakes = 20;
 constexpr int kOkOnly = 2;            // the dialog's kind
 constexpr int kBusinessErrors = 400;  // from here on the server words them
 constexpr const char* kAdSeen = "1301";
@@ -54,10 +55,13 @@ void toLogin() {
     else MainScene::gotoScene(MainScene::login);
 }
 
-// The phone's own logout ends in a new login, too.
+// The phone's own logout ends in a new login, too. If it is called off, the player would be left without servers.
 void logOut() {
-    if (PM.basePackage) Machine::requestMsg("logout", {}, {}, {.withAnimi = false});
-    else toLogin();
+    if (!PM.basePackage) return toLogin();
+    Machine::requestMsg("logout", {}, {}, {.withAnimi = false});
+    MainScene::root()->after(kLogoutTakes, [login = PD::loginNumber] {
+        if (login == PD::loginNumber) toLogin();
+    });
 }
 
 void nextTick(void (*fn)()) { MainScene::root()->after(0, fn); }
