@@ -20,3 +20,6 @@ struct Product {
 
 void sell(Product product);
 const Product* productById(int id);
+
+// What all payments together have earned: the player's VIP level, and what each level brings.
+ordered vipLevels(const ordered& account);

@@ -39,6 +39,7 @@ TEST_F(Features, AnOrderIsBookedOnce) {
         EXPECT_EQ(ask("pay", {{"productId", "3"}, {"price", 0}, {"orderId", "first"}})["code"], 0);
     EXPECT_EQ(wallet("diamonds"), before + 330);
     EXPECT_EQ(ask("vvipInfo")["data"]["amount"], 30);
+    EXPECT_EQ(ask("refresh_hall")["data"]["vvip"], ask("vvipInfo")["data"]);
     EXPECT_NE(ask("pay", {{"productId", 12345}})["code"], 0);
     ask("pay", {{"productId", 101}, {"orderId", "second"}});
     EXPECT_EQ(ask("colorful_list")["data"]["colorfulDiamonds"], 60);

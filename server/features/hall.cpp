@@ -2,6 +2,7 @@
 // sign-ins, revive cards, the seasons, and what may be tried out before a match.
 
 #include "server/Money.h"
+#include "server/Products.h"
 #include "server/Requests.h"
 
 namespace {
@@ -18,7 +19,6 @@ ordered refresh(Call& call) {
     const ordered& endless = call.account["endless"];
     const int64_t now = call.server.now();
     const int64_t best = numberOf(endless, "best"), survival = numberOf(call.account["survival"], "best");
-    const int64_t paid = numberOf(call.account["recharge"], "total");
     return ok({{"new_fans", 0},
                {"endlessMaxLen", best},
                {"liveMaxScore", survival},
@@ -45,7 +45,7 @@ ordered refresh(Call& call) {
                {"lengthAct", {{"status", 0}}},
                {"skinTips", {{"theme", false}, {"skin", false}, {"killSkin", false}, {"pendant", false}}},
                {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
-               {"vvip", {{"lv", paid > 0 ? 1 : 0}, {"amount", paid}, {"tips", false}}},
+               {"vvip", vipLevels(call.account)},
                {"fineFoodPopup", 1},
                {"zqAct", {{"switch", false}, {"tips", false}, {"dailyPopup", 1}}},
                {"act_popup_show", 0},

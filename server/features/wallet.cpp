@@ -63,17 +63,6 @@ int vipLevel(int64_t paid) {
     return level;
 }
 
-ordered vipLevels(Call& call) {
-    ordered levels = ordered::array();
-    for (int level = 1; level <= int(std::size(kLevels)); ++level)
-        levels.push_back(
-            {{"lv", level},
-             {"amount", kLevels[level - 1]},
-             {"privilege", {{{"type", 1}, {"value", 200 * level}}, {{"type", 2}, {"value", 200 * level}}}}});
-    int64_t paid = numberOf(call.account["recharge"], "total");
-    return ok({{"lv", vipLevel(paid)}, {"amount", paid}, {"config", levels}, {"redPackageNum", 0}, {"tips", false}});
-}
-
 // One order is one purchase, however often the phone has to tell it.
 ordered pay(Call& call) {
     const Product* product = productById(int(numberOf(call.params, "productId")));
@@ -106,7 +95,7 @@ Feature wallet("wallet", [](Replies& on) {
         return main ? packs(call, false) : ok({{"list", ordered::array()}});
     });
     on.link("pay", pay);
-    on.link("vvipInfo", vipLevels);
+    on.link("vvipInfo", [](Call& call) { return ok(vipLevels(call.account)); });
     on.link("center_vip_info", [](Call& call) {
         return ok({{"vip_surplus_time", vipSeconds(call.account, call.server.now())}});
     });
@@ -119,4 +108,15 @@ void sell(Product product) { products()[product.id] = std::move(product); }
 const Product* productById(int id) {
     auto found = products().find(id);
     return found == products().end() ? nullptr : &found->second;
+}
+
+ordered vipLevels(const ordered& account) {
+    ordered levels = ordered::array();
+    for (int level = 1; level <= int(std::size(kLevels)); ++level)
+        levels.push_back(
+            {{"lv", level},
+             {"amount", kLevels[level - 1]},
+             {"privilege", {{{"type", 1}, {"value", 200 * level}}, {{"type", 2}, {"value", 200 * level}}}}});
+    const int64_t paid = numberOf(account.at("recharge"), "total");
+    return {{"lv", vipLevel(paid)}, {"amount", paid}, {"config", levels}, {"redPackageNum", 0}, {"tips", false}};
 }

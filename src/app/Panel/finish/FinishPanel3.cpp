@@ -47,10 +47,14 @@ const ResultsRow kEndless{"settleAd_today",
                           1590003};
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
-constexpr double kCalm = 2;         // the claim's label breathes slowly
-constexpr int kScorePrivilege = 1;  // of VIP levels: a longer length
+constexpr double kCalm = 2;  // the claim's label breathes slowly
 constexpr const char* kLimitReached = "今日奖励次数已达上限";
 constexpr const char* kTooShort = "长度不足，再接再厉哦~";
+
+// A VIP's snake counts as longer. The bonus is added, since 100 * 1.15 falls short of 115.
+double lengthened(double length) {
+    return std::floor(length + length * PD::getVIPScoreAdd(PD::VipPrivilege::endlessLength));
+}
 
 // "64:20": an item and how many.
 std::pair<int64_t, double> itemAndCount(const Json& text) {
@@ -61,8 +65,7 @@ std::pair<int64_t, double> itemAndCount(const Json& text) {
 class FinishPanel3 : public ResultsPanel {
 public:
     explicit FinishPanel3(const Json& finish)
-        : ResultsPanel(kEndless, finish),
-          addedLen_(std::floor(finish["len"].number() * (1 + PD::getVIPScoreAdd(kScorePrivilege)))) {
+        : ResultsPanel(kEndless, finish), addedLen_(lengthened(finish["len"].number())) {
         setModuleId(ModuleId::EndlessResultPanel);
         listen("createFamily", [this] { setVisible("node_join", false); });
     }
