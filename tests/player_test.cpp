@@ -14,6 +14,7 @@
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/LuckLottery.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/PopUps.h"
 #include "src/app/Player/SeasonPass.h"
@@ -230,6 +231,8 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
     EXPECT_TRUE(game.house.takeSent("changeVipState*\"vipTime\":600,\"showVipEntrance\":4"));
 
     // Another account, of which the server says next to nothing.
+    PD::gameTryOutSkinId = 8;
+    PD::enterSurverGuideState = 1;  // would lead the next account into a survival match
     game.house.script("userInfo", {.body = {{"code", 0}, {"data", {{"gold", 5}}}}});
     MainScene::gotoScene(MainScene::login);
     ASSERT_TRUE(game.reach("hall"));
@@ -241,6 +244,7 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
     EXPECT_EQ(PD::evaluateData.prop_num, 5);
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::GameTeam), PD::funcLockStateEnums::End);
     EXPECT_EQ(PD::getHonorInfoById(30402).name, "青铜");
+    EXPECT_FALSE(PD::gameTryOutSkinId || PD::enterSurverGuideState);
 }
 
 // --- Counters by day and by account

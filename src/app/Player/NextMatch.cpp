@@ -12,6 +12,11 @@ PD::Topic topic([] {
     PD::map = PD::dldChangedData = PD::bapingData = Json::object();
     PD::fightAgain = false;
     PD::endlessSettle_AD = PD::surviveSettle_AD = PD::bigFightSettle_AD = PD::bapingSettle_AD = {};
+    // A new player's first match begins without an offer, which would clear what the last account carried into its own.
+    PD::gameTryOutSkinId.reset();
+    PD::gamePotentialAdd = PD::gameThemeAdd = PD::gameSkinAdd = PD::gamemMatchId = {};
+    PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = PD::enterSurverGuideState = 0;
+    PD::forceEnterSurverGuide = false;
 });
 PD::LoginPart mold("mold", [](const Json& data) {
     for (SettleAd* ad : {&PD::endlessSettle_AD, &PD::surviveSettle_AD, &PD::bigFightSettle_AD, &PD::bapingSettle_AD})

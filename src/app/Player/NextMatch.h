@@ -37,7 +37,7 @@ void setMapData();
 void setUserList(const Json& players);
 void setGameConfig(const Json& reply);  // the tables for room matches, from the server
 
-// --- Carried into the next match. The hall's request before a match replaces or clears them.
+// --- Carried into the next match. The hall's request before a match replaces or clears them, and so does a login.
 inline std::optional<int64_t> gameTryOutSkinId;  // a skin on trial
 inline Json gamePotentialAdd, gameThemeAdd;      // lists of `id` and `val`
 inline Json gameSkinAdd, gamemMatchId;

@@ -59,7 +59,7 @@ LoginPart parts[] = {
          const Json& place = data["location"];
          if (place.given()) PD::setProvinceAndCity(given::text(place["province"]), given::text(place["city"]));
      }},
-    // What ran out while the player was away ends by the server's clock.
+    // The frame and the avatar came before it: whether they last is for the server's clock to say.
     {"timestamp",
      [](const Json& data) {
          if (data["timestamp"].given()) PD::setServerTime(data["timestamp"].integer());

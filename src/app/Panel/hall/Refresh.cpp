@@ -171,8 +171,9 @@ void skinHouse(HallPanel&, const Json& data) {
 }
 
 void following(HallPanel&, const Json& data) {
-    PD::concernWXData.isGuide = data["wxGiftBag"]["isGuide"].flag();
-    PD::concernWXData.isReceive = data["wxGiftBag"]["isReceive"].flag();
+    PD::ConcernWX& account = PD::concernWXData;
+    account.isGuide = data["wxGiftBag"]["isGuide"].flag(account.isGuide);
+    account.isReceive = data["wxGiftBag"]["isReceive"].flag(account.isReceive);
     Events::dispatch(TM::UPDATE_CONCERN_WX);
 }
 
