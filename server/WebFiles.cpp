@@ -61,7 +61,7 @@ WebAnswer WebFiles::get(const std::string& path) {
     if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
     if (auto parts = partsAfter(path, "/avatar/"); parts.size() == 1 && endsWith(parts[0], ".png")) {
         std::string number = parts[0].substr(0, parts[0].size() - 4);
-        bool whole = number.size() <= 4 && std::all_of(number.begin(), number.end(), ::isdigit);
+        bool whole = !number.empty() && number.size() <= 4 && std::all_of(number.begin(), number.end(), ::isdigit);
         if (whole) return {200, avatarPng(std::stoi(number)), "image/png"};
     }
     return kMissing;

@@ -43,6 +43,8 @@ TEST(LibraryText, NumbersAreShortenedAndRounded) {
            {AM::formatValue(123456, {.sign = "亿"}), "123456"},
            {AM::formatValue(15500, {.type = AM::Rounding::down}), "1.5万"},
            {AM::formatValue(15500), "1.6万"},
+           {AM::formatValue(115000000, {.digit = 2, .type = AM::Rounding::down}), "1.15亿"},
+           {AM::formatValue(11000, {.type = AM::Rounding::up}), "1.1万"},
            {AM::formatTwoPoint(4.35), "4.35"},
            {AM::formatTwoPoint(1.239), "1.23"},
            {AM::formatTwoPoint(0.5, 1), "0.50"},

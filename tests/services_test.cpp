@@ -73,6 +73,22 @@ TEST_F(Services, ALatePageIsNotPutIntoAFreshList) {
     EXPECT_EQ(ids(PD::teamFriendsListData), "3 ");
 }
 
+TEST_F(Services, AFirstPageThatFailedIsAskedForAgain) {
+    script("friendFansList", {.what = What::reply, .body = page({1, 2}, 7), .times = 1});
+    script("friendFansList", {.what = What::reply, .body = refused(5, "忙"), .times = 1});
+    script("friendFansList", {.what = What::reply, .body = page({3}), .times = 1});
+    AM::getFansList();
+    driver.wait(0.5);
+    AM::getFansList();
+    driver.wait(0.5);
+    EXPECT_EQ(ids(PD::friendFansListData), "1 2 ");  // until there are new ones
+    house.sent();
+    AM::getFansList(2);
+    driver.wait(0.5);
+    EXPECT_TRUE(house.takeSent(R"(friendFansList*"offset":0*"page":1*)"));
+    EXPECT_EQ(ids(PD::friendFansListData), "3 ");
+}
+
 TEST_F(Services, CataloguesAreAskedForByOneChainUntilTheyCome) {
     script("giftList", {.what = What::reply, .body = refused(5, "忙")});
     int told = 0;

@@ -7,7 +7,7 @@
 
 struct PagedList {
     std::vector<Json> data;
-    int page = 1;
+    int page = 0;                    // the last one that came
     Json fans_type = 0, offset = 0;  // where the server goes on, as it told
     bool loadOver = false, isLoading = false;
     int number = 0;  // another for each fresh start: what was asked for before it is of no use

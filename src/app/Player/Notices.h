@@ -8,7 +8,7 @@
 namespace PD {
 struct NoticeQueue {
     std::deque<Json> data;
-    bool isPlaying = false;  // a banner of this kind is on screen
+    int playing = 0;  // the number of the one on screen; 0: none
 };
 inline NoticeQueue giftTipMsgQueue, onlineMsgQueue;
 }  // namespace PD

@@ -61,6 +61,7 @@ bool checkBtnCanClick(Node* list, Node* btn) {
     if (!list || !btn || !list->parent()) return false;
     const double bottom = list->parent()->ownPoint(btn->worldPoint({0, 0})).y;
     const double top = list->parent()->ownPoint(btn->worldPoint({0, btn->height()})).y;
-    return bottom <= list->y() + list->height() && top >= list->y();
+    const Rect view = list->box();
+    return bottom <= view.y + view.height && top >= view.y;
 }
 }  // namespace AM

@@ -11,6 +11,7 @@
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 #include "src/ui_extends/ByName.h"
+#include "src/ui_extends/Remembered.h"
 
 namespace {
 // What dressing adds to a widget, so that the next item finds it bare.
@@ -213,8 +214,15 @@ void setItemDataSimple(Node* item, int64_t id, const Json& num) {
     if (!item) return;
     auto image = item->find<Image>("Image_icon");
     if (const auto icon = getItemIcon(id); image && icon) {
+        struct Scale {
+            double given = 0, shown = 0;
+        };
+        static Remembered<Scale> scales;
+        Scale& scale = scales.of(image);
+        if (image->scaleX() != scale.shown) scale.given = image->scaleX();  // else a cell that is used again
         image->removeChildren();
-        showItemIcon(image, *icon, image->scaleX());
+        showItemIcon(image, *icon, scale.given);
+        scale.shown = image->scaleX();
     }
     ByName(item).setText("num", times(num));
 }

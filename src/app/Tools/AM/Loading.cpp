@@ -20,9 +20,9 @@ void loadData(const std::string& link, const Json& params, std::function<void(co
 void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback, Loaded unasked) {
     static int lists = 0;
     if (page > 1 && (list.isLoading || list.loadOver)) return;
-    if (page <= 1) {
-        list = {};
-        list.number = ++lists;
+    if (page <= 1 || list.page == 0) {  // no other before the first has come
+        page = 1;
+        list = {.data = std::move(list.data), .number = ++lists};
     }
     list.isLoading = true;
     params.set("page", page);
@@ -34,6 +34,7 @@ void loadPage(PagedList& list, const std::string& link, Json params, int page, P
             if (callback) TipMg::showTip(reply.message());
             return;
         }
+        if (page == 1) list.data.clear();
         const Json& entries = reply.data()["list"];
         for (const Json& entry : entries) list.data.push_back(entry);
         list.page = page;

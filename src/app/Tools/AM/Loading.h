@@ -17,9 +17,10 @@ using PageLoaded = std::function<void(int entries)>;
 void loadData(const std::string& link, const Json& params, std::function<void(const Json& data)> store,
               Loaded callback = {});
 
-// Page 1 starts the list afresh; later pages only while there are more and none is on its way. `callback` hears how
-// many came, `unasked` is called where there is none. A page that comes for a list that was started afresh meanwhile is
-// dropped.
+// Page 1 starts the list afresh, which keeps its old rows until the new ones are there; later pages only while there
+// are more and none is on its way. While the first has not come, it is asked for, whatever `page` says. `callback`
+// hears how many came, `unasked` is called where there is none. A page that comes for a list that was started afresh
+// meanwhile is dropped.
 void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback = {},
               Loaded unasked = {});
 }  // namespace AM

@@ -10,7 +10,7 @@
 #include "src/app/Player/Notices.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Text.h"
@@ -126,13 +126,15 @@ using Player = void (*)(const Json&, std::function<void()>);
 
 // Takes notices off a queue until one plays; those that show nothing are passed over without waiting.
 void playNext(PD::NoticeQueue& queue, Player play) {
-    while (MainScene::panel(MainScene::hall) && !queue.isPlaying && !queue.data.empty()) {
+    static int played = 0;
+    while (MainScene::panel(MainScene::hall) && !queue.playing && !queue.data.empty()) {
         const Json record = queue.data.front();
         queue.data.pop_front();
-        queue.isPlaying = true;
+        queue.playing = ++played;
         auto inCall = std::make_shared<bool>(true);
-        play(record["data"], [&queue, play, inCall] {
-            queue.isPlaying = false;
+        play(record["data"], [&queue, play, inCall, mine = played] {
+            if (queue.playing != mine) return;  // called off meanwhile
+            queue.playing = 0;
             if (!*inCall) playNext(queue, play);
         });
         *inCall = false;
@@ -194,7 +196,7 @@ void playGiftTip(const Json& data, std::function<void()> callback) {
 void playPlayerOnLineTip(const Json& data, std::function<void()> callback) {
     const PlainRow* row = GD::loginNotice[data["noticeId"].integer()];
     Ref<Node> banner = row ? Layouts::load("loginNotice/loginNotice.csb") : nullptr;
-    Node* bg = getNode(banner, "Image_bg");
+    auto bg = getNode(banner, "Image_bg");
     if (!bg) return callback();
     const Vec2 rest = Stage::centre() + Vec2{-280, 270};
     banner->setPosition(rest + Vec2{100, 0});
@@ -203,13 +205,13 @@ void playPlayerOnLineTip(const Json& data, std::function<void()> callback) {
     MainScene::root()->addChild(banner, TM::tier::tip);
 
     auto picture = [&banner](const char* name, const std::string& frame) {
-        if (auto* image = dynamic_cast<Image*>(getNode(banner, name))) image->setPicture(frame + ".png");
+        if (auto image = getNode<Image>(banner, name)) image->setPicture(frame + ".png");
     };
     picture("Image_bg", "ln_bgType_" + (*row)["bgType"].text());
     picture("Image_title", "ln_title_type_" + data["noticeId"].text());
     picture("Image_lv", "ln_lvType_" + (*row)["bgType"].text());
     picture("Image_action", "ln_actionType_" + (*row)["type"].text());
-    if (auto* name = dynamic_cast<Text*>(getNode(banner, "Text_name"))) name->setText(fmtStrByte(data["name"].text()));
+    if (auto name = getNode<Text>(banner, "Text_name")) name->setText(fmtStrByte(data["name"].text()));
     sortChildren(bg, {.anchor = 0});
     bg->onClick([bg, accid = data["accid"].text()] {
         bg->setTouchEnabled(false);
@@ -229,7 +231,7 @@ void playPlayerOnLineTip(const Json& data, std::function<void()> callback) {
 }
 
 void clearShowMsg() {
-    PD::giftTipMsgQueue.isPlaying = false;
+    PD::giftTipMsgQueue.playing = 0;
     removeBanner(giftBanner);
     PD::onlineMsgQueue = {};
     removeBanner(onlineBanner);

@@ -98,7 +98,8 @@ std::string formatValue(double value, const ValuePara& para) {
     };
     for (const Unit& unit : {Unit{kYi, LG::palyerDataTip::yi}, Unit{kWan, LG::palyerDataTip::wan}}) {
         if (value < unit.size || (!para.sign.empty() && para.sign != unit.word)) continue;
-        double scale = std::pow(10, para.digit), shaped = value / unit.size * scale;
+        // Multiplied first: 1.15 times 100 would fall just short of 115.
+        double scale = std::pow(10, para.digit), shaped = value * scale / unit.size;
         shaped = para.type == Rounding::half   ? std::floor(shaped + 0.5)
                  : para.type == Rounding::down ? std::floor(shaped)
                                                : std::ceil(shaped);

@@ -1,0 +1,43 @@
+// Banners that players send each other: one at a time, and none over another.
+#include "src/app/Player/Notices.h"
+#include "src/app/Tools/AM/Notice.h"
+#include "tests/logged_in.h"
+
+namespace {
+constexpr int kPlain = 40001, kCastle = 40014;  // gifts: an effect alone, a banner
+
+class Banners : public LoggedIn {
+protected:
+    static Json gift(int id) {
+        return {{"giftId", id},       {"giftNum", 3},        {"senderAccid", "1"},
+                {"senderNick", "甲"}, {"receiveAccid", "2"}, {"receiveNick", "乙"}};
+    }
+    static size_t shown() {
+        const auto& all = MainScene::root()->children();
+        return size_t(
+            std::count_if(all.begin(), all.end(), [](const Ref<Node>& node) { return node->tag() == 10001; }));
+    }
+    static size_t waiting() { return PD::giftTipMsgQueue.data.size(); }
+};
+}  // namespace
+
+TEST_F(Banners, OfOneKindPlayOneAfterTheOther) {
+    for (const Json& record : {gift(kCastle), Json{{"type", 1}, {"data", gift(404)}}, Json("?"), gift(kCastle)})
+        AM::addNoticeMsg(record);
+    driver.wait(2.5);
+    EXPECT_EQ(shown(), 1u);
+    EXPECT_EQ(waiting(), 2u);
+    driver.wait(10);
+    EXPECT_EQ(shown(), 0u);
+    EXPECT_EQ(waiting(), 0u);
+}
+
+TEST_F(Banners, TheEndOfOneThatWasCalledOffDoesNotStartAnother) {
+    AM::addNoticeMsg(gift(kPlain));
+    AM::clearShowMsg();  // its effect plays on
+    AM::addNoticeMsg(gift(kCastle));
+    AM::addNoticeMsg(gift(kCastle));
+    driver.wait(2.5);
+    EXPECT_EQ(shown(), 1u);
+    EXPECT_EQ(waiting(), 1u);
+}
