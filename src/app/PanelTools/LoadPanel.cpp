@@ -52,7 +52,7 @@ private:
         AM::setScreen(panel);
         Node* bg = AM::getNode(panel, "bg");
         Node* touch = AM::getNode(panel, "touch");
-        auto* tip = dynamic_cast<Text*>(AM::getNode(bg, "tip"));
+        Text* tip = AM::getNode<Text>(bg, "tip");
         if (!bg || !touch || !tip) return panel->remove();
         if (para.posy) bg->setY(*para.posy);
         if (Skeleton* spinner = AM::addSpine(bg, spinner_)) spinner->setOrder(-1);

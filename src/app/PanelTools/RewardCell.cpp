@@ -7,7 +7,7 @@
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Skins.h"
@@ -142,7 +142,7 @@ void showIcon(Image* icon, const Look& look) {
 void showConversion(Node* cell, const RewardRow& row) {
     const int64_t count = row[2].integer();
     if (count <= 0) return;
-    if (Node* tip = AM::getNode(cell, "tip")) tip->setVisible(true);
+    if (auto tip = AM::getNode(cell, "tip")) tip->setVisible(true);
     const Item* debris = AM::getDebrisDataBySkinId(row[1].integer());
     if (!debris) return;
     auto* text =
@@ -172,7 +172,7 @@ Node* fillRewardCell(Node* cell, const RewardRow& row) {
     auto badge = cell->find<Image>("quality");
     auto name = cell->find<Text>("name");
     if (badge) badge->setVisible(false);
-    if (Node* tip = AM::getNode(cell, "tip")) tip->setVisible(false);
+    if (auto tip = AM::getNode(cell, "tip")) tip->setVisible(false);
     if (name) {
         name->setAlign(Align::centre);
         name->setBox({kNameWidth, 0});

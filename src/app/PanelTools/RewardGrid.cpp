@@ -112,8 +112,8 @@ RewardScan scanReward(const std::vector<RewardRow>& rows) {
 }
 
 void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan& scan) {
-    Node* itemPanel = AM::getNode(panel, "itemPanel");
-    Node* sample = AM::getNode(panel, "item");
+    auto itemPanel = AM::getNode(panel, "itemPanel");
+    auto sample = AM::getNode(panel, "item");
     ScrollView* list = itemPanel ? listIn(itemPanel) : nullptr;
     if (!list || !sample) return;
     const int count = int(rows.size());

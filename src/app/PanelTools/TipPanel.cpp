@@ -27,7 +27,7 @@ void showTip(const std::string& content, TipPara para) {
     if (!parent || !panel) return;
     panel->setName("TipPanel");
     AM::setScreen(panel);
-    Node* bg = AM::getNode(panel, "bg");
+    auto bg = AM::getNode(panel, "bg");
     if (!bg) return;
     if (para.posy) bg->setY(*para.posy);
     if (para.posx) bg->setX(*para.posx);
@@ -39,7 +39,7 @@ void showTip(const std::string& content, TipPara para) {
 }
 
 void floatAway(Node* panel, Node* bg, const std::string& content, double stays, double fadesAfter) {
-    if (auto* label = dynamic_cast<Text*>(AM::getNode(bg, "content"))) {
+    if (auto label = AM::getNode<Text>(bg, "content")) {
         label->setText(content);
         bg->setSize({std::max(kLeastWidth, label->width() + kMargins), kHeight});
         Layouts::refresh(*bg);

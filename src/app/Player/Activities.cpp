@@ -7,7 +7,7 @@
 #include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/TagMg.h"

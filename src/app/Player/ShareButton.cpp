@@ -56,10 +56,10 @@ void showShareByType(ShareButton para) {
     const bool on = getShareBackgroundImageUrl(para.gameType)["status"].text() == "1";
     box->setVisible(on);
     if (!on) return;
-    if (Node* prize = AM::getNode(box, "Image_prize_bg")) prize->setVisible(false);  // may be absent
+    if (auto prize = AM::getNode(box, "Image_prize_bg")) prize->setVisible(false);  // may be absent
     box->stopActions();
     box->run(Act::forever(Act::sequence({Act::scaleTo(kBreath, kWide), Act::scaleTo(kBreath, 1)})));
-    Node* button = AM::getNode(box, "Button_share");  // may be absent
+    auto button = AM::getNode(box, "Button_share");  // may be absent
     if (!button) return;
     button->onClick([para = std::move(para)] {
         AM::playSound(TM::CLICK_BUT);

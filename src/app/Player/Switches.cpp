@@ -2,7 +2,7 @@
 
 #include "engine/scene/Events.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"

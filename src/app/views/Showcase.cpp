@@ -10,7 +10,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
-#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Soul.h"

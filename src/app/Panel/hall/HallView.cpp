@@ -21,7 +21,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Player/Vip.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"

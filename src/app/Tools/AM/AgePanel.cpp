@@ -9,7 +9,7 @@ void AM::addAgePanel(Node* parent) {
     if (!badge) return;
     setScreen(badge);
     parent->addChild(badge, 1);
-    Node* button = getNode(badge, "Button_age");
+    auto button = getNode(badge, "Button_age");
     if (!button) return;
     setPos(button, {1, 1});
     button->onClick([] { Machine::requestMsg("openAgeBox", {}, {}, {.withAnimi = false}); });

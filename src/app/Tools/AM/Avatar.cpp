@@ -1,12 +1,12 @@
-// Avatars and other pictures from links: fetched once, kept on disk, shown on nodes that may be reused meanwhile.
+#include "src/app/Tools/AM/Avatar.h"
 
-#include <map>
 #include <vector>
 
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/chat/ChatHistory.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Download.h"
@@ -17,12 +17,12 @@
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+#include "src/ui_extends/Remembered.h"
 
 namespace {
 constexpr const char *kPicture = "head_image_add", *kTouch = "head_click_image";
 constexpr const char *kPlaceholder = "hall/head_yuan.png", *kMask = "common/head_stencil.png",
                      *kTouchPicture = "common/bg_2.png";
-constexpr const char* kSystemSender = "10000";  // the chat's own messages have no profile
 constexpr int kPictureOrder = 1, kTouchOrder = 20;
 constexpr const char* kAi = "AI";
 
@@ -33,18 +33,9 @@ std::string cachePath(const std::string& folder, const std::string& link) {
 }
 
 // What each node was last asked to show: a slow download for an earlier link only fills the cache.
-std::map<const Node*, std::pair<Weak<Node>, std::string>>& wanted() {
-    static std::map<const Node*, std::pair<Weak<Node>, std::string>> all;
-    return all;
-}
-void want(Node* node, const std::string& link) {
-    std::erase_if(wanted(), [](const auto& one) { return !one.second.first; });
-    wanted()[node] = {Weak<Node>(node), link};
-}
+Remembered<std::string> wanted;
 bool stillWants(const Weak<Node>& node, const std::string& link) {
-    if (!there(node)) return false;
-    auto found = wanted().find(node.get());
-    return found != wanted().end() && found->second.second == link;
+    return there(node) && wanted.of(node.get()) == link;
 }
 
 // A cached file that is no picture is thrown away, so that it is fetched again.
@@ -52,6 +43,14 @@ FrameRef cached(const std::string& path) {
     if (!Files::isFile(path)) return nullptr;
     FrameRef frame = Pictures::fromFile(path);
     if (!frame) Files::removeFile(path);
+    return frame;
+}
+
+// Long lists of players would pile up their pictures: each is kept only while it is shown.
+FrameRef avatar(const std::string& link) {
+    const std::string path = cachePath("head/", link);
+    FrameRef frame = link.empty() ? nullptr : cached(path);
+    Pictures::drop(path);
     return frame;
 }
 
@@ -73,7 +72,7 @@ void put(Node* node, FrameRef frame, const AM::HeadPara& para) {
 
 void addTouch(Node* node, const AM::HeadPara& para) {
     removeAll(node, kTouch);
-    if (para.accid.empty() || para.accid == kSystemSender) return;
+    if (para.accid.empty() || para.accid == ChatHistory::sysMsgAccid) return;
     auto touch = make<Image>(kTouchPicture);
     touch->setName(kTouch);
     touch->setSize({para.clipSize, para.clipSize});
@@ -89,7 +88,7 @@ void addTouch(Node* node, const AM::HeadPara& para) {
 void fetch(Node* node, const std::string& link, const AM::HeadPara& para) {
     AM::dlRes(link, cacheName(link), Files::writablePath() + "head/", [node = Weak<Node>(node), link, para] {
         if (!stillWants(node, link)) return;
-        if (FrameRef frame = cached(cachePath("head/", link))) put(node.get(), frame, para);
+        if (FrameRef frame = avatar(link)) put(node.get(), frame, para);
     });
 }
 
@@ -103,10 +102,9 @@ std::vector<OpenProfile> profiles;  // one's own, and one other player's
 namespace AM {
 void addHead(Node* node, const std::string& figure_url, HeadPara para) {
     if (!node) return;
-    want(node, figure_url);
+    wanted.of(node) = figure_url;
     addTouch(node, para);
-    if (FrameRef frame = figure_url.empty() ? nullptr : cached(cachePath("head/", figure_url)))
-        return put(node, frame, para);
+    if (FrameRef frame = avatar(figure_url)) return put(node, frame, para);
     HeadPara placeholder = para;
     placeholder.isClip = false;
     put(node, Pictures::find(kPlaceholder), placeholder);
@@ -148,7 +146,7 @@ bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> c
         return false;
     }
     const std::string path = cachePath("photo/", figure_url);
-    if (node) want(node, figure_url);
+    if (node) wanted.of(node) = figure_url;
     auto apply = [clipSize, callBack, path](Image* image) {
         FrameRef frame = cached(path);
         if (!frame) return false;

@@ -6,7 +6,7 @@
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/Switches.h"
-#include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"

@@ -20,7 +20,7 @@ void centre(Node* node) {
 }  // namespace
 
 namespace AM {
-Node* getNode(Node* node, std::string_view name) { return node ? node->find(name) : nullptr; }
+Found<Node> getNode(Node* node, std::string_view name) { return node ? node->find(name) : nullptr; }
 
 std::map<std::string, Node*> getNodeDic(Node* node) {
     std::map<std::string, Node*> found;

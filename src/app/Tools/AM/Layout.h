@@ -9,7 +9,13 @@
 #include "engine/scene/Node.h"
 
 namespace AM {
-Node* getNode(Node* node, std::string_view name);
+// As `find` of a node, but asks none of nothing. Panels and cells have `node("...")`, which also reports what is
+// missing.
+Found<Node> getNode(Node* node, std::string_view name);
+template <class T>
+Found<T> getNode(Node* node, std::string_view name) {
+    return dynamic_cast<T*>(getNode(node, name).get());
+}
 std::map<std::string, Node*> getNodeDic(Node* node);
 
 void setScreen(Node* csb);  // the root of a loaded layout, centred on the screen

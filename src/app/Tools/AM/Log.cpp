@@ -78,7 +78,7 @@ void printLog(const Json& msg, const std::string& tip) {
 void pelkLog(const std::vector<Json>& values) {
     if (!SET::SHOW_LOG) return;
     if (values.size() == 2 && isTable(values[0])) {
-        if (values[0]["type"].integer() == 1) printLong(valueText(values[1]));
+        if (values[0]["type"].integer() == 1) printLong(Log::masked(valueText(values[1])));
     } else if (values.size() == 2) {
         if (isTable(values[1])) printTable(masked(values[1]), 0, values[0].text() + " = ");
         else Log::info(prefix() + values[0].text() + " : " + valueText(values[1]));
@@ -112,9 +112,9 @@ void showTestLog() {
     if (!view || !MainScene::root()) return;
     MainScene::root()->addChild(view, TM::tier::log);
     setScreen(view);
-    Node* bg = getNode(view, "bg");
+    auto bg = getNode(view, "bg");
     nodeAction(bg);
-    if (auto* scroll = dynamic_cast<ScrollView*>(getNode(bg, "ScrollView_1"))) {
+    if (auto scroll = getNode<ScrollView>(bg, "ScrollView_1")) {
         std::string all;
         for (const auto& [key, value] : keyValueData) all += key + " => " + value + "\n\n";
         for (const std::string& text : stringData) all += text + "\n\n";
@@ -125,6 +125,6 @@ void showTestLog() {
         scroll->setInnerSize({scroll->width(), text->height()});
         text->setPosition({0, scroll->innerSize().height});
     }
-    if (Node* close = getNode(bg, "btn_close")) close->onClick([view = view.get()] { view->remove(); });
+    if (auto close = getNode(bg, "btn_close")) close->onClick([view = view.get()] { view->remove(); });
 }
 }  // namespace AM

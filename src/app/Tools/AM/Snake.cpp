@@ -177,11 +177,12 @@ void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
     const PlainRow* pendant = GD::pendantClient[pendantID];
     if (!pendant) pendant = GD::pendantClient[GD::setting["pendantDefault"].integer()];
     Node* layout = pendant ? addAction(holder, Vec2{}, "common/pendant.csb", {.loop = true}) : nullptr;
-    Node* manager = getNode(layout, "Manager");
+    auto manager = getNode(layout, "Manager");
     if (!manager) return;
     layout->setScale(kPendantScale);
     const SkinClient* worn = shownSkin(PD::user.skinID);
-    if (dir.value_or(worn ? directionOf(*worn) : kDown) == kUp) manager->setScale(1, -1);
+    if (dir.value_or(worn ? directionOf(*worn) : kDown) == kUp)
+        manager->setScale(manager->scaleX(), -manager->scaleY());
 
     const auto parts = splitStr((*pendant)["nodeSort"].text()), kinds = splitStr((*pendant)["imgSort"].text());
     constexpr const char* kSlots[] = {"No1/No2", "No1/No2/No3", "No1/No2/No3/No4", "No1/No2/No3/No4/No/No5"};
