@@ -53,7 +53,8 @@ void store(const Json& reply) {
     PD::leaveTeam();
     PD::setMatchState(int(reply["state"].integer()));
     const Json known = Json::parse(native().reSaveJsonData(reply["jsonStr"].text()));
-    PD::user.teamTotalMatchTimes = int(known.at("data.extraInfo.totalMatchTimes").integer(kMatchesUnknown));
+    const Json& played = known.at("data.extraInfo.totalMatchTimes");  // absent: none yet
+    PD::setTeamTotalMatchTimes(known.exists() ? int(played.integer()) : kMatchesUnknown);
 }
 
 void loggedIn(const Event& event) {
