@@ -4,6 +4,8 @@ namespace {
 constexpr const char* kMetals[] = {"青铜", "白银", "黄金", "铂金", "钻石", "星耀", "大师", "王者"};
 constexpr const char* kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
 constexpr int kFirst = 30101, kMetal = 100, kFirstIcon = 101;
+constexpr int kStars[] = {3, 3, 5, 5, 5, 5, 5, 100};  // a king gathers them
+static_assert(std::size(kStars) == std::size(kMetals));
 
 template <class Fill>
 ordered eachTier(Fill fill) {
@@ -20,7 +22,7 @@ ordered tiers() {
         return {{"id", id},
                 {"name", std::string(kMetals[metal]) + kSteps[step]},
                 {"icon", kFirstIcon + metal},
-                {"star", metal < 2 ? 3 : 5},
+                {"star", kStars[metal]},
                 {"newRank", next}};
     });
 }
