@@ -11,6 +11,7 @@
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/NextMatch.h"
+#include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Requests.h"
@@ -148,6 +149,8 @@ TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
     EXPECT_EQ(places[5], (Vec2{1147, 580}));
     EXPECT_EQ(places[11], (Vec2{1037, 480}));
     EXPECT_LT(hall().bg.node("modes")->box().right(), 1037 - 45);
+    showAll();  // the snake and its house keep their place
+    EXPECT_GT(hall().bg.node("modes")->box().x, hall().bg.node("btn_change_skin")->worldPoint({196, 0}).x);
 
     ButtonBar& bar = hall().bar;
     EXPECT_EQ(hall().bg.node("rightBottom/Image_bg")->width(), 760);
@@ -458,6 +461,27 @@ TEST_F(HallTest, WhatTheServerTellsIsShown) {
     EXPECT_FALSE(driver.shown("timeBg"));
 }
 
+TEST_F(HallTest, ALentSkinIsTakenOffInTime) {
+    constexpr int kEvolved = 3, kLent = 5;
+    auto wear = [&](int skin, const std::string& owned) {
+        PD::clearSkinDatas();
+        reply("fight_list", R"({"code":0,"data":{"list":[)" + owned + "]}}");
+        house.sent();
+        PD::setSkinID(skin);
+        driver.wait(1);
+    };
+    wear(kEvolved, R"({"id":2,"showId":3})");  // one's own, in its newer form
+    EXPECT_FALSE(house.takeSent("set_skin"));
+    wear(kLent, R"({"id":5,"expirationTime":30})");
+    driver.wait(28);
+    EXPECT_EQ(PD::user.skinID, kLent);
+    driver.wait(2);
+    EXPECT_EQ(PD::user.skinID, 1);
+    EXPECT_TRUE(house.takeSent("set_skin*\"skinId\":1,\"type\":1"));
+    wear(kLent, "");
+    EXPECT_EQ(PD::user.skinID, 1);
+}
+
 TEST_F(HallTest, FreeReviveCardsAreTold) {
     auto offers = [](int exchanged, int seconds) {
         return R"({"code":0,"data":{"a":{"isOpen":"1","type":1,"limit":"3","exchangeNum":)" +
@@ -534,6 +558,17 @@ TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
     driver.wait(0.5);
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::FirstIn);
     EXPECT_EQ(tapped("modeZd"), "GroupPanel");
+}
+
+// The server may open a mode for good while its guide is still to come: it does not fall back then.
+TEST_F(HallTest, AGuideNeverClosesWhatIsOpen) {
+    PD::setFuncState(Func::GameTeam, State::Locked);
+    PD::setFuncState(Func::GameTeam, State::End);
+    ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
+    driver.tapAt({20, 20});
+    driver.wait(0.5);
+    EXPECT_EQ(opened(), "");
+    EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::End);
 }
 
 TEST_F(HallTest, AnEntranceIsMarkedUntilItsFirstVisit) {

@@ -1,6 +1,7 @@
 // What the hall asks for when it opens: scores and rank, which entrances are open and which have news, the week of
 // sign-ins, revive cards, the seasons, and what may be tried out before a match.
 
+#include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Products.h"
 #include "server/Requests.h"
@@ -15,6 +16,9 @@ ordered seasonOf(int id, int64_t now) {
         {"seasonId", id}, {"switch", true}, {"startTime", (now - kMonth) / 1000}, {"endTime", (now + kMonth) / 1000}};
 }
 
+ordered foodEvent(Call&) { return {{"status", 0}, {"start", "2026-01-01"}, {"end", "2036-01-01"}}; }
+UserInfoPart food("food", foodEvent);
+
 ordered refresh(Call& call) {
     const ordered& endless = call.account["endless"];
     const int64_t now = call.server.now();
@@ -23,7 +27,7 @@ ordered refresh(Call& call) {
                {"endlessMaxLen", best},
                {"liveMaxScore", survival},
                {"endless_play", numberOf(endless, "played")},
-               {"food", {{"status", 0}, {"start", "2026-01-01"}, {"end", "2036-01-01"}}},
+               {"food", foodEvent(call)},
                {"newAvatarTips", 0},
                {"inviteActivity", {{"status", 1}}},
                {"match",

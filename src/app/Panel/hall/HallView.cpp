@@ -34,7 +34,7 @@
 
 namespace {
 constexpr int kPopLayer = 100;
-constexpr double kHeadSize = 74, kFadesIn = 0.5, kGuard = 0.5, kPressed = 0.1;
+constexpr double kHeadSize = 74, kFadesIn = 0.5, kGuard = 0.5;
 constexpr int kOldPlayersFirst = 2;  // the identity check does not meet a new player before the first match
 
 // Groups and the edges that they keep to.
@@ -52,6 +52,7 @@ constexpr struct {
 constexpr double kColumnX = 1257, kColumnY = 580, kAcross = 110, kDown = 100;
 constexpr int kColumn = 5;
 constexpr double kFromColumns = 66;  // from the last column's middle to the modes
+constexpr double kSkinEnds = 440;    // where the snake and its house have their place
 
 // One after the other, at each opening.
 constexpr double kAppears = 0.28, kNextAppears = 0.025;
@@ -247,7 +248,7 @@ void HallPanel::showBar() {
     if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);
 }
 
-// The modes stand beside them, however many there are.
+// The modes stand beside them, however many there are, and never over the snake.
 void HallPanel::sortBtns() {
     int place = 0;
     for (const Ref<Node>& button : bg.node("Panel_right")->children()) {
@@ -256,7 +257,9 @@ void HallPanel::sortBtns() {
         ++place;
     }
     const int columns = std::max(1, (place + kColumn - 1) / kColumn);
-    bg.node("modes")->setX(kColumnX - kAcross * (columns - 1) - kFromColumns + Stage::gap().width);
+    auto modes = bg.node("modes");
+    modes->setX(kColumnX - kAcross * (columns - 1) - kFromColumns + Stage::gap().width);
+    modes->setScale(std::min(1.0, (modes->x() - kSkinEnds) / modes->width()));
 }
 
 void HallPanel::updateMoreBtnShow() {

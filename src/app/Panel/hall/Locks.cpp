@@ -119,7 +119,7 @@ void Locks::showGuide(const ModeButton& mode) {
     guide.createWidget = [button, forced] {
         Ref<Node> copy = button->clone(forced);
         copy->setAnchor({0.5, 0.5});
-        copy->setScale(1);
+        copy->setScale(button->parent()->scaleX());
         return copy;
     };
     guide.closeCallback = [this, &mode](bool inWidget) { guided(mode, inWidget); };
@@ -132,7 +132,7 @@ void Locks::showGuide(const ModeButton& mode) {
 
 void Locks::guided(const ModeButton& mode, bool inWidget) {
     hall_.bg.setVisible(mode.button, true);
-    PD::setFuncState(mode.function, State::FirstIn);
+    if (PD::getFuncState(mode.function) < State::FirstIn) PD::setFuncState(mode.function, State::FirstIn);
     if (!inWidget) return AM::showNextPop();
     if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_CLICK);
 }

@@ -312,11 +312,15 @@ void Refresh::refushHall() {
     hall_.shield(true);
     hall_.after(0, [this] {
         PD::setHasShareReward(false, {});
-        auto lost = std::make_shared<int>(hall_.after(kPatience, [this] { askAgain(0); }));
-        Machine::requestMsg("refresh_hall", {}, [this, hall = Weak<Node>(&hall_), lost](const Reply& reply) {
+        auto lost = std::make_shared<bool>(false);
+        const int patience = hall_.after(kPatience, [this, lost] {
+            *lost = true;
+            askAgain(0);
+        });
+        Machine::requestMsg("refresh_hall", {}, [this, hall = Weak<Node>(&hall_), lost, patience](const Reply& reply) {
             if (reply.ok()) storeForPlayer(reply.data());
-            if (!there(hall)) return;
-            hall_.cancel(*lost);
+            if (!there(hall) || *lost) return;
+            hall_.cancel(patience);
             if (!reply.ok()) return askAgain(kAsksAgain);
             hall_.shield(false);
             take(reply.data());

@@ -50,9 +50,9 @@ void SkinOnShow::updateLimitSkin() {
 }
 
 void SkinOnShow::watch() {
+    if (PD::getSkinIsLimit(PD::user.skinID) == PD::skinType::permanent) return;  // also as another one has evolved
     auto owned = PD::skinDatas.find(PD::user.skinID);
     if (owned == PD::skinDatas.end()) return reset();
-    if (owned->second.overTimestamp == 0) return;
     const int64_t left = owned->second.overTimestamp - Clock::seconds();
     if (left <= 0) return reset();
     hall_.cancel(skinAction_);
