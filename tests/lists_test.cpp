@@ -443,6 +443,19 @@ TEST_F(Pages, LayCellsOutInLines) {
     EXPECT_EQ(list->content()->children().size(), 0u);
 }
 
+TEST_F(Pages, APageOfTheListBeforeIsDropped) {
+    answers = false;
+    Ref<List> list = pages({.cellSize = kCell});
+    list->start();
+    auto old = late;
+    list->clean();
+    list->start();
+    old({1, 2, 3});
+    EXPECT_TRUE(list->isEmptyList());
+    late({4});
+    EXPECT_EQ(list->items(), std::vector<int>{4});
+}
+
 TEST_F(Pages, ALaterPageComesIntoView) {
     struct Case {
         int row, items;

@@ -1,6 +1,7 @@
 // The common popups, played by finger: dialogs, loading overlays, toasts, finger guides, the question before diamonds.
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
+#include "engine/text/RichText.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/GameGuidePanel.h"
@@ -101,6 +102,14 @@ TEST_F(PopupsTest, TheNetworkDialogGoesWhenTheNetworkIsBack) {
     EXPECT_TRUE(there("btn_qd"));
 }
 
+TEST_F(PopupsTest, BrokenMarkupReadsAsItStands) {
+    const std::string name = "<b>坏<名字 & 100";
+    DialogMg::showDialog(name, dialog(4));
+    auto* text = dynamic_cast<RichText*>(root->find("Node_1")->children().front().get());
+    EXPECT_EQ(text->plainText(), name);
+    EXPECT_EQ(text->element(0).color, (Color{42, 50, 87}));  // and not white on white
+}
+
 TEST_F(PopupsTest, OneBackPressAsksOnceWhetherToLeave) {
     class Screen : public BaseGame {
     public:
@@ -128,6 +137,7 @@ TEST_F(PopupsTest, ScreensHearHowLongTheAppWasAway) {
     };
     std::vector<int64_t> away;
     auto* screen = root->add<Screen>();
+    screen->onForeground([](int64_t) {});  // each hears it for itself
     screen->onForeground([&](int64_t seconds) { away.push_back(seconds); });
     AM::ELDis("APP_ENTER_FOREGROUND_EVENT");  // it was opened while the app was away
     driver.background(90);

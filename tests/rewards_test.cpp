@@ -75,7 +75,7 @@ TEST_F(RewardTest, CallsBackAlsoWhenThereIsNoMoneyToShow) {
     EXPECT_EQ(heard, "1");  // before the last showcase goes
     EXPECT_EQ(popups(), 0);
     show({});
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(heard, "0");
 }
 
 TEST_F(RewardTest, MoneyStandsInTheMiddle) {

@@ -24,12 +24,19 @@ PagedScroll::PagedScroll(const Node& tempView, PagesPara para) : para_(para) {
 }
 
 void PagedScroll::start() {
-    getData([this](const Page& page) { updateLevelList(page); });
+    getData([this, list = lists_](const Page& page) {
+        if (list == lists_) updateLevelList(page);
+    });
 }
 
 void PagedScroll::clean() {
     page_ = 1;
     count_ = 0;
+    ++lists_;
+    stopActions();  // a look for the next page
+    nextData_.reset();
+    asking_ = false;
+    gateOpen_ = true;
     forgetItems();
     content()->removeChildren();
     setPercent({0, 0});
@@ -76,7 +83,8 @@ void PagedScroll::showNewPage(int items) {
 
 void PagedScroll::request(std::function<void(Page)> arrived) {
     if (std::exchange(asking_, true)) return;
-    getData([this, arrived = std::move(arrived)](Page page) {
+    getData([this, list = lists_, arrived = std::move(arrived)](Page page) {
+        if (list != lists_) return;
         asking_ = false;
         arrived(std::move(page));
     });

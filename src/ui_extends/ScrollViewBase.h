@@ -51,6 +51,7 @@ private:
     int page_ = 1, count_ = 0;
     std::optional<Page> nextData_;
     bool asking_ = false, gateOpen_ = true;
+    int lists_ = 0;  // counts the fresh starts: a page that was asked for before one is dropped
 };
 
 template <class T>

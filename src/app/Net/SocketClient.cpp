@@ -53,7 +53,7 @@ Json namedParameters(const Json& parameters) {
 void askPlayer() {
     Connection::dropAllOverlays();
     BaseGame* dialog =
-        DialogMg::showDialog("", {.showType = 3,
+        DialogMg::showDialog("", {.showType = DialogMg::network,
                                   .func = [] { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); },
                                   .func2 = [] { SocketClient::connect(); }});
     // Screens may take it away without an answer.

@@ -66,9 +66,10 @@ void BaseGame::listen(const std::string& key, std::function<void(const Event&)> 
 void BaseGame::onBackground(std::function<void()> fn) { listen("APP_ENTER_BACKGROUND_EVENT", std::move(fn)); }
 
 void BaseGame::onForeground(std::function<void(int64_t)> fn) {
-    listen("APP_ENTER_BACKGROUND_EVENT", [this] { wentAway_ = Clock::seconds(); });
-    listen("APP_ENTER_FOREGROUND_EVENT", [this, fn = std::move(fn)] {
-        const std::optional<int64_t> start = std::exchange(wentAway_, std::nullopt);  // counts once
+    auto wentAway = std::make_shared<std::optional<int64_t>>();
+    listen("APP_ENTER_BACKGROUND_EVENT", [wentAway] { *wentAway = Clock::seconds(); });
+    listen("APP_ENTER_FOREGROUND_EVENT", [wentAway, fn = std::move(fn)] {
+        const std::optional<int64_t> start = std::exchange(*wentAway, std::nullopt);  // counts once
         fn(start ? std::max<int64_t>(0, Clock::seconds() - *start) : 0);
     });
 }

@@ -62,5 +62,4 @@ private:
     BackKey backKey_;
     int moduleId_ = -1;
     Json popupUniqId_ = -1;
-    std::optional<int64_t> wentAway_;
 };

@@ -1,5 +1,6 @@
 #include "src/app/PanelTools/DialogPanel.h"
 
+#include "engine/base/Guard.h"
 #include "engine/text/RichText.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
@@ -13,7 +14,7 @@
 
 namespace {
 constexpr Color kInk{42, 50, 87};
-enum Kind { okAndClose = 1, okOnly, network, custom, photo, notice, longText };
+using namespace DialogMg;
 
 class DialogPanel : public BaseGame {
 public:
@@ -115,7 +116,8 @@ private:
             text->setBox({542, 0});
             text->setAlign(Align::centre);
             text->setAnchor({0.5, 0.5});
-            text->setMarkup("<font color='#2A3257' size='36'>" + content_ + "</font>");
+            text->setDefaults(36, kInk);
+            text->setMarkup(content_);
         }
         answerSilently("Button_confirm", para_.func);
         answerSilently("Button_cancel", para_.func2);
@@ -161,7 +163,7 @@ private:
     }
     void closeWith(const std::function<void()>& func, bool uncoversAdvert) {
         Ref<Node> hold(this);
-        if (func) func();
+        if (func) guarded("dialog", func);  // whatever it meets, the player is not left with the dialog
         if (uncoversAdvert) Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");
         close();
     }

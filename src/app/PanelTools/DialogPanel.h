@@ -1,5 +1,7 @@
 #pragma once
 // The common dialogs. They stack without limit; the back key never closes one.
+//
+//     DialogMg::showDialog("确定退出家族？", {.func = [] { leaveFamily(); }});
 
 #include <functional>
 #include <optional>
@@ -10,19 +12,31 @@
 class Node;
 class BaseGame;
 
+namespace DialogMg {
+enum Kind : int {
+    okAndClose = 1,  // a plain text
+    okOnly,          // the same without a way round it
+    network,         // the connection is lost: `func` logs in anew, `func2` connects again
+    custom,          // markup, confirm and cancel. Names and server texts in it go through RichText::escaped
+    photo,           // delete the picture?
+    notice,          // a small text with a title
+    longText,        // a long one with a title, confirm and cancel
+};
+}
+
 struct DialogPara {
     Node* node = nullptr;  // default: the root view
     std::optional<int> order;
-    int showType = 1;  // the kind, 1 to 7
-    std::function<void()> func, func2, func3;
+    int showType = DialogMg::okAndClose;
+    std::function<void()> func, func2, func3;  // confirm, cancel, and the close button of a custom one
     std::optional<int> alpha;
     std::optional<Vec2> position;
     std::string title;
     Size size{580, 3800};
     std::string cofirmText, cancelText;
-    bool showClose = false;
-    bool anyState =
-        false;  // kinds 1 and 2: the answer counts in any scene state, not only where the question was asked
+    bool showClose = false;  // custom ones
+    // The answer to a plain one counts in any scene state, not only in that where the question was asked.
+    bool anyState = false;
 };
 
 namespace DialogMg {

@@ -5,7 +5,7 @@
 #include "src/app/views/MainScene.h"
 
 BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry) {
-    return DialogMg::showDialog(RichText::escaped(why), {.showType = 4,
+    return DialogMg::showDialog(RichText::escaped(why), {.showType = DialogMg::custom,
                                                          .func = std::move(retry),
                                                          .func2 = [] { MainScene::switchLater(MainScene::hall); },
                                                          .cofirmText = "重试",

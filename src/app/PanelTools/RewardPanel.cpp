@@ -222,7 +222,8 @@ private:
         const auto prize = AM::splitStrI(family["joined_reward"].text(), ":");
         auto part = [&](size_t i) { return i < prize.size() ? int64_t(prize[i].value_or(0)) : 0; };
         setText("prizeNum", "x" + std::to_string(part(1)));
-        AM::setItemIcon({.imageView = node<Image>("prizeIcon"), .itemId = part(0)});
+        auto icon = node<Image>("prizeIcon");
+        if (icon) AM::setItemIcon({.imageView = icon, .itemId = part(0), .defaultScale = icon->scaleX()});
         onTap("btnJoin", [this] {
             close();
             openFamily({{"fromFinishPanel", true}}, para_.callback);
@@ -368,7 +369,7 @@ void showOneByOne(Node* parent, int order, const std::vector<RewardRow>& rows, c
 namespace RewardMg {
 void showReward(std::vector<RewardRow> rows, RewardPara para) {
     Node* parent = para.node ? para.node : MainScene::root();
-    if (!parent || rows.empty()) return;
+    if (!parent) return;
     const int order = para.order.value_or(TM::tier::reward);
     if (para.frame != 3) return showOneByOne(parent, order, rows, para);
     rows = gridRows(rows);

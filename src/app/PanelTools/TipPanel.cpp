@@ -2,6 +2,7 @@
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Tools/AM/Layout.h"
@@ -11,6 +12,7 @@
 
 namespace {
 constexpr double kHeight = 64, kLeastWidth = 342, kMargins = 100;
+constexpr double kAboveAndBelow = 26;  // of several lines
 constexpr double kRise = 160, kRiseTime = 0.4;
 
 Ref<Action> popIn() {
@@ -41,7 +43,13 @@ void showTip(const std::string& content, TipPara para) {
 void floatAway(Node* panel, Node* bg, const std::string& content, double stays, double fadesAfter) {
     if (auto label = AM::getNode<Text>(bg, "content")) {
         label->setText(content);
-        bg->setSize({std::max(kLeastWidth, label->width() + kMargins), kHeight});
+        const double widest = Stage::size().width - kMargins;
+        if (label->width() > widest) {
+            label->setBox({widest, 0});
+            label->setAlign(Align::centre);
+        }
+        const double height = label->lineCount() > 1 ? label->height() + kAboveAndBelow : kHeight;
+        bg->setSize({std::max(kLeastWidth, label->width() + kMargins), height});
         Layouts::refresh(*bg);
     }
     bg->setScale(0.4);

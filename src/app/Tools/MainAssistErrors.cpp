@@ -23,7 +23,6 @@
 
 namespace {
 constexpr double kLogoutTakes = 20;
-constexpr int kOkOnly = 2;            // the dialog's kind
 constexpr int kBusinessErrors = 400;  // from here on the server words them
 constexpr const char* kAdSeen = "1301";
 constexpr const char* kRevived = "1113";
@@ -68,14 +67,16 @@ void nextTick(void (*fn)()) { MainScene::root()->after(0, fn); }
 
 void returnToLogin(const Complaint& it) {
     hangUp();
-    DialogMg::showDialog(it.words(), {.showType = kOkOnly, .func = [] { nextTick(logOut); }, .anyState = true});
+    DialogMg::showDialog(it.words(),
+                         {.showType = DialogMg::okOnly, .func = [] { nextTick(logOut); }, .anyState = true});
 }
 
 void loginExpired(const Complaint& it) {
     if (DialogMg::isDialog) return;
     hangUp();
-    BaseGame* dialog = DialogMg::showDialog(it.info.empty() ? it.words() : it.info,
-                                            {.showType = kOkOnly, .func = [] { nextTick(toLogin); }, .anyState = true});
+    BaseGame* dialog =
+        DialogMg::showDialog(it.info.empty() ? it.words() : it.info,
+                             {.showType = DialogMg::okOnly, .func = [] { nextTick(toLogin); }, .anyState = true});
     if (!dialog) return;
     DialogMg::isDialog = true;
     dialog->whenExited([] { DialogMg::isDialog = false; });
@@ -84,7 +85,8 @@ void loginExpired(const Complaint& it) {
 // --- Rooms and matches
 
 void backToHall(const Complaint& it) {
-    DialogMg::showDialog(it.words(), {.showType = kOkOnly, .func = [] { MainScene::switchLater(MainScene::hall); }});
+    DialogMg::showDialog(it.words(),
+                         {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }});
 }
 
 void roomIsGone(const Complaint& it) {

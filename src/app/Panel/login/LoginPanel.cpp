@@ -41,7 +41,6 @@
 namespace {
 constexpr double kBegins = 0.1, kUserOnDesktop = 0.2, kLogoutFollows = 3;
 constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
-constexpr int kOkOnly = 2;        // the dialog's kind
 constexpr int kNoAnswer = -1;     // the phone's own code: the server was not reached
 constexpr int kPage = 1000009;
 constexpr int kGiftBanner = 10001, kOnlineBanner = 10002;
@@ -307,5 +306,5 @@ void LoginPanel::ask(const std::string& what, std::function<void()> confirmed) {
     cancel(limit_);
     LoadMg::removeLoad(true);  // it would lie over the question
     if (::there(question_)) question_->remove();
-    question_ = Weak<Node>(DialogMg::showDialog(what, {.showType = kOkOnly, .func = alive(this, confirmed)}));
+    question_ = Weak<Node>(DialogMg::showDialog(what, {.showType = DialogMg::okOnly, .func = alive(this, confirmed)}));
 }
