@@ -45,6 +45,7 @@ public:
     bool haveShowPopAward = false;                // ... and its window has been queued
     bool bagSeen = false;                         // the dot on the bag has led there
     void showDay7();
+    void showBlackHoleSeason(const Json& id);
     void countOneYuan(int64_t seconds);
 
 private:

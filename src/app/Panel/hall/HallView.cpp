@@ -163,9 +163,13 @@ void HallPanel::showModes() {
     const std::string season = LG::hallTip::di + std::to_string(PD::matchStage) + LG::hallTip::saiji;
     for (const char* team : {"modeZd", "modeZd_big"}) button(team).setText("saiji_num", season);
     AM::reqDevourInfo(this, [this](const Reply& reply) {
-        if (reply.ok()) bg.setText("devour_saiji_num", AM::fill(LG::devourSeason, {reply.data()["seasonId"]}));
+        if (reply.ok()) showBlackHoleSeason(reply.data()["seasonId"]);
     });
     showLenBox();
+}
+
+void HallPanel::showBlackHoleSeason(const Json& id) {
+    if (id.given()) bg.setText("devour_saiji_num", AM::fill(LG::devourSeason, {id}));
 }
 
 void HallPanel::showLenBox() {

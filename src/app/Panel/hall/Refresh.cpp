@@ -58,9 +58,7 @@ void queue(HallPanel& hall, int pop, int function) {
 
 // --- What the hall shows of the player
 void blackHoleSeason(HallPanel& hall, const Json& data) {
-    const Json& settled = data["blackHoleMatchSettle"];
-    if (filled(settled))
-        hall.bg.setText("devour_saiji_num", AM::fill(LG::devourSeason, {settled["newSeason"]["seasonId"]}));
+    hall.showBlackHoleSeason(data["blackHoleMatchSettle"]["newSeason"]["seasonId"]);
 }
 
 void tier(HallPanel& hall, const Json&) {
@@ -353,7 +351,7 @@ void Refresh::requestReadName() {
     Machine::requestMsg("getIdentifyInfo", {}, alive(&hall_, [this](const Reply& reply) {
                             constexpr int kNotVerified = 0, kMinorAsked = 3, kAdultAsked = 4;
                             if (!reply.ok()) return AM::realNameCallBack();
-                            const int status = int(reply.data()["status"].integer());
+                            const int status = int(reply.data()["status"].integer(PD::ReadNameInfo::kUnknown));
                             PD::readNameInfo.status = status;
                             if (status != kNotVerified && status != kMinorAsked && status != kAdultAsked)
                                 return AM::realNameCallBack();
