@@ -330,6 +330,18 @@ TEST_F(HallTest, ThePlayerIsLedBack) {
     }
 }
 
+// After the first match with the guide comes a real one, but a reconnection later on leads nowhere.
+TEST_F(HallTest, SurvivalFollowsItsGuideOnce) {
+    Storage::setFlag("firstSuvival_" + PD::user.accid, false);
+    PD::enterSurverGuideState = 1;
+    house.server([](LocalServer& server) { server.script("survival_start", {.what = Script::What::fail}); });
+    for (bool follows : {true, false}) {
+        AM::realNameCallBack();
+        driver.wait(1);
+        EXPECT_EQ(house.takeSent("surviveSkinShiyong"), follows);
+    }
+}
+
 TEST_F(HallTest, ARunningMatchIsFoundAgainFromAnOpenLobby) {
     Panels::open("DevourPanel");
     PD::user.matchstate = 2;

@@ -66,6 +66,7 @@ TEST_F(Match, LoadingInVainEndsInAChoice) {
     for (const char* trouble : {"delay fight_resurrection_popup 600", "fail fight_resurrection_popup"}) {
         SCOPED_TRACE(trouble);
         playAll({trouble});
+        PD::user.newPlayer = true;  // who is sent into the first match by the hall itself
         enter(fightMode_dj);
         EXPECT_TRUE(driver.waitFor("Button_cancel", 20)) << driver.why();
         EXPECT_TRUE(driver.tap("Button_cancel")) << driver.why();

@@ -98,7 +98,7 @@ void HallPanel::onEnter() {
 
 void HallPanel::onExit() {
     RedMgr::UnRegister(RedMgr::ID_100301, familyDot_);
-    PM.isFinishPanelToHall = PM.isFirstToHall = false;
+    PM.isFinishPanelToHall = PM.isFirstToHall = PM.matchGivenUp = false;
 }
 
 void HallPanel::initHall() {

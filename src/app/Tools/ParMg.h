@@ -42,6 +42,7 @@ struct LoginParameters {
     bool forceNoShowNet = false;   // no loading overlay, and silent reconnects
     bool forceNoShowResetNet = false;
     bool clearFightMode = true;  // leaving the fight state resets `fightMode`
+    bool matchGivenUp = false;   // its loading was left for the hall, which sends the player into none by itself
     bool advOpen = false, specialAdvSkip = false, lupingOpen = false, basePackage = false;
     bool redpacketFeedbackStatus = true;
     std::string phoneType = "com.Quendel.morvane";  // the package id of the running build

@@ -79,11 +79,6 @@ public:
         else gotoFight();
     }
 
-    // Back in the hall, the match that was given up would begin again.
-    void onExit() override {
-        if (MainScene::status == MainScene::hall) PM.fightMode = fightMode_no;
-    }
-
 private:
     void askCosts() {
         watch();
@@ -160,6 +155,13 @@ public:
         load("skip/skip3/skip3.csb");
         setVisible("imgbg", true);
         after(kPatience, [] { showRetryDialog(kSlow, [] {}); });
+    }
+
+    // Back in the hall, the match that was given up would begin again.
+    void onExit() override {
+        if (MainScene::status != MainScene::hall) return;
+        PM.fightMode = fightMode_no;
+        PM.matchGivenUp = true;
     }
 };
 

@@ -72,7 +72,8 @@ void meleeAgain() {
 }
 
 void playAgain() {
-    const bool survivalGuide = PD::enterSurverGuideState == kFirstSurvivalGuide;
+    // Once: a later reconnection must not lead out of the hall.
+    const bool survivalGuide = std::exchange(PD::enterSurverGuideState, 0) == kFirstSurvivalGuide;
     if (PM.fightMode == fightMode_no && !survivalGuide) return;
     if (guideWaits()) {
         PM.fightMode = fightMode_no;
@@ -92,6 +93,8 @@ void playAgain() {
 }  // namespace
 
 void AM::realNameCallBack() {
+    PD::user.reConnect = false;  // of a room that could not be entered again
+    if (std::exchange(PM.matchGivenUp, false)) return;
     if (PD::user.newPlayer) return toMatch(fightMode_dj);
     if (backToRoom()) return;
     if (PD::user.matchstate != kMatching) return playAgain();
