@@ -26,13 +26,17 @@ struct SpinePara {
     bool donotPlay = false;      // a still pose until played
     int startFrame = 0;
 };
-Skeleton* addSpine(Node* parentNode, const std::string& spine, SpinePara para = {});  // null when there is none
+// Null when there is none of that name; `func` is called all the same.
+Skeleton* addSpine(Node* parentNode, const std::string& spine, SpinePara para = {});
 void playSpine(Skeleton* skeleton, SpinePara para = {});
 void stopSpineFrame(Skeleton* skeleton, int frameIndex = 0, const std::string& playName = "animation0");
 
+// How a node comes in: 1 drops into place, as all windows do; 2 rises from below the screen; 3 comes from the left; 4
+// fades in; 5 comes from the right.
 void nodeAction(Node* node, int ptype = 1);
-void setNodeBubbling(Node* node, double timeScale = 1);
+void setNodeBubbling(Node* node, double timeScale = 1);  // breathes for ever
 
 void playSound(const std::string& filename);
+// `change`: a screen starts its own music, or the player has just switched it on or off. Without it, iOS plays on.
 void playMusic(const std::string& filename, bool isLoop = true, bool change = false);
 }  // namespace AM

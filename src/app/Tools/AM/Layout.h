@@ -19,16 +19,18 @@ Found<T> getNode(Node* node, std::string_view name) {
 std::map<std::string, Node*> getNodeDic(Node* node);
 
 void setScreen(Node* csb);  // the root of a loaded layout, centred on the screen
-Vec2 setSize(Node* node, int ptype = 0,
-             Vec2 offset = {});  // 0: the visible area; gives the two factors by which it grew
-void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});
+// 0: as large as the screen. 1: as wide, and `offset.x` more. 2: as high. 3: larger by so many gaps (getGapSize). 4 and
+// 5: grows in its own shape until it is as high (4) or as wide (5) as the screen, and covers it. Gives the factors by
+// which it grew.
+Vec2 setSize(Node* node, int ptype = 0, Vec2 offset = {});
+void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});  // and what it holds finds its place again
 void setPos(Node* node, Vec2 gaps, Vec2 offset = {});  // (1, 1): to the right and upper edge; (-1, -1): left and lower
 void setCorner(Node* node, Vec2 at);                   // its lower left corner stands there, whatever its anchor
-void fitBg(Node* node);
-void setGlobalOrder(Node* node, int order);  // of every node below it, too: above all else on the screen
+void fitBg(Node* node);                                // covers the screen
+void setGlobalOrder(Node* node, int order);            // of every node below it, too: above all else on the screen
 Size getDisplaySize();
 Vec2 getDisplayCenter();
-Size getGapSize();
+Size getGapSize();  // by how much the screen is larger than the design, on each side
 
 struct RowPara {
     double gap = 0, offset = 0;

@@ -1,5 +1,10 @@
 #pragma once
-// Texts in mixed styles, with the game's defaults: black on white is set by the caller, white and size 20 otherwise.
+// Texts in mixed styles, element by element or from markup (engine/text/RichText.h). White and of size 20 unless they
+// say otherwise.
+//
+//     RichText* text = AM::addRichText(node("content"), {.width = 300});
+//     text->push({.color = kInk, .text = "还差"});
+//     text->push({.color = kRed, .text = "3个"});
 
 #include <functional>
 #include <optional>
