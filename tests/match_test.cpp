@@ -5,6 +5,7 @@
 #include "src/app/Panel/fight/FightPanel.h"
 #include "src/app/Panel/fight/MatchLog.h"
 #include "src/app/Panel/skip/Preload.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/FightLog.h"
@@ -86,6 +87,19 @@ TEST_F(Match, ALateAnswerTakesTheChoiceAway) {
     EXPECT_FALSE(driver.waitFor("Button_cancel", 0.2));
 }
 
+// A room whose server never calls leaves two ways: to go on waiting, or the hall, which does not lead back to it.
+TEST_F(Match, ARoomThatNeverComesCanBeLeft) {
+    PD::setRoomID(7);
+    PD::user.mode = 1;
+    enter(fightMode_team);
+    for (const char* choice : {"Button_confirm", "Button_confirm", "Button_cancel"}) {
+        ASSERT_TRUE(driver.waitFor(choice, 20)) << driver.why();
+        EXPECT_TRUE(driver.tap(choice)) << driver.why();
+    }
+    driver.wait(2);
+    EXPECT_EQ(house.state(), "hall");
+}
+
 TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
@@ -159,6 +173,18 @@ TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
     EXPECT_TRUE(reach("hall"));
 }
 
+TEST_F(Match, ResultsNeedNoAnswerOfTheirAdvert) {
+    PD::endlessSettle_AD.interval = 1;
+    house.script("settle_QPAD", {.what = Script::What::drop});
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    finish();
+    driver.wait(5);
+    EXPECT_TRUE(has(sent(), "phone settle_QPAD"));
+    EXPECT_FALSE(driver.shown("text_len"));
+    EXPECT_TRUE(driver.waitFor("btn_close", 20)) << driver.why();
+}
+
 // The revives that the arena still grants, and what each way of coming back tells it.
 TEST_F(Match, RevivesCostWhatTheServerTakes) {
     AM::saveLocalData("Skip_Use_Diamond_Notice", 0);
@@ -192,6 +218,30 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     EXPECT_EQ(ended, 0);
     driver.wait(3);
     EXPECT_EQ(ended, 1);
+}
+
+// One way back at a time, also where no loading overlay keeps the player's fingers off.
+TEST_F(Match, ARevivalIsPaidForOnce) {
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    PD::user.noAdTime = 0;
+    onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
+    ASSERT_TRUE(driver.waitFor("btn_card", 5)) << driver.why();
+    PM.forceNoShowNet = true;
+    playAll({"delay fight_resurrection 8"});
+    sent();
+    for (const char* button : {"btn_card", "btn_card", "btn_free", "text_skip"}) {
+        EXPECT_TRUE(driver.tap(button)) << driver.why();
+        driver.wait(1.5);
+    }
+    driver.wait(4);
+    const std::string all = sent();
+    const size_t first = all.find("link fight_resurrection");
+    ASSERT_NE(first, all.npos);
+    EXPECT_EQ(all.find("link fight_resurrection", first + 1), all.npos);
+    EXPECT_FALSE(has(all, "phone AD"));
+    EXPECT_TRUE(has(all, "\"fuhuoType\":2"));
+    EXPECT_FALSE(driver.shown("btn_close"));  // the match goes on
 }
 
 TEST_F(Match, AnUnreadableResultLeadsBackToTheHall) {
@@ -256,4 +306,13 @@ TEST_F(Match, ASkinNamedTwiceIsLoadedOnce) {
     auto sheets = preloadSheets({});
     EXPECT_EQ(std::count(sheets.begin(), sheets.end(), "fight/survival_prop"), 1);
     EXPECT_EQ(std::count(sheets.begin(), sheets.end(), "fight/kill_tip"), 0);
+}
+
+TEST_F(Match, APlayerWithoutAReadableSkinIsReported) {
+    EXPECT_EQ(roomSkins(Json::parse(R"([{"skinId":5},{"skinId":{"a":1}},{"skinId":"16"}])")),
+              (std::vector<int64_t>{5, 16}));
+    driver.wait(2);
+    EXPECT_FALSE(has(sent(), "errorlog"));
+    driver.wait(2);
+    EXPECT_TRUE(has(sent(), "errorlog"));
 }

@@ -1,5 +1,6 @@
 // The endless mode, played alone: its start, the price of coming back to life, and what a match earns.
 
+#include "native/Messages.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
@@ -133,5 +134,7 @@ Feature endless("endless", [](Replies& on) {
     on.link("fight_resurrection", revive);
     on.link("settleWJ", settle);
     on.link("endlessSettleCurReward", claim);
+    // Nobody waits for an answer to these.
+    for (int told : {Messages::BattleStartSingle, Messages::BattleSettleSingle}) on.message(told, [](Call&) {});
 });
 }  // namespace

@@ -1,5 +1,6 @@
 #pragma once
-// The way out of a road that goes no further: try again, or back to the hall.
+// The way out of a road that goes no further: try again, or back to the hall. It goes when the road
+// leads on after all.
 
 #include <functional>
 #include <string>

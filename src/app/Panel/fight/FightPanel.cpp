@@ -172,7 +172,7 @@ void FightPanel::doGuideLogic_hd() {
 
 void FightPanel::doGuideFuhuo(const std::string& value) {
     const Json killed = Json::parse(value);
-    if (!killed.isObject()) return;
+    if (finished_ || !killed.isObject()) return;
     const bool self = killed["isSelf"].flag();
     const Json offer = {{"killName", self ? Json("自己") : killed["name"]},
                         {"len", killed["length"]},

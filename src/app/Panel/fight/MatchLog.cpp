@@ -66,7 +66,7 @@ Json stamped(Json record) {
     record.set("latency", latency(record));
     Json& info = record.put("userinfo");
     info.set("findKey", PM.findKey).set("configId", PM.configId);
-    if (PM.fightMode == fightMode_devour) info.set("mapId", PM.devMapId);
+    if (PM.fightMode == fightMode_devour) info.set("mapId", Json(PM.devMapId).integer());
     if (record.has("skinid")) {
         auto skin = PD::skinDatas.find(record["skinid"].integer());
         if (skin != PD::skinDatas.end() && skin->second.limitId.exists()) record.set("limited", skin->second.limitId);

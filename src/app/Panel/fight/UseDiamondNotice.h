@@ -8,4 +8,4 @@ class Node;
 namespace AM {
 // The callback hears of no refusal. Returns the open question, or null when nobody has to be asked.
 Node* showUseDiamondNotice(double amount, std::function<void()> callback);
-}
+}  // namespace AM

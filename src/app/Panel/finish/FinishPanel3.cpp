@@ -30,21 +30,21 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-const ResultsRow kEndless{"settleAd_today",
-                          "settleAd_count",
-                          "settleAd_interval",
-                          PD::endlessSettle_AD,
-                          PD::endlessSettle_NoviceParam,
-                          TM::AD_VIDJSQP,
-                          TM::AD_VIDJSXXL,
-                          TM::AD_VIDJSFB,
-                          "settleWJ",
-                          "endlessSettleCurReward",
-                          1110003,
-                          PD::user.lastSeeAdFreeTime,
-                          "WJ_luping_guide",
-                          1590002,
-                          1590003};
+const ResultsRow kEndless{.dayKey = "settleAd_today",
+                          .countKey = "settleAd_count",
+                          .intervalKey = "settleAd_interval",
+                          .ad = PD::endlessSettle_AD,
+                          .novice = PD::endlessSettle_NoviceParam,
+                          .fullAd = TM::AD_VIDJSQP,
+                          .feedAd = TM::AD_VIDJSXXL,
+                          .doubleAd = TM::AD_VIDJSFB,
+                          .settleLink = "settleWJ",
+                          .claimLink = "endlessSettleCurReward",
+                          .page = 1110003,
+                          .lastSeeAdFreeTime = &PD::user.lastSeeAdFreeTime,
+                          .recordTipKey = "WJ_luping_guide",
+                          .recordButton = 1590002,
+                          .recordActivity = 1590003};
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
 constexpr double kCalm = 2;  // the claim's label breathes slowly
@@ -73,7 +73,7 @@ public:
     void onExit() override {
         ResultsPanel::onExit();
         AM::checkEvaluateSave(PD::evaluateType::endless, addedLen_);
-        PopupService::model.isResultToMain = !again_;
+        PopupService::model.isResultToMain = !PD::fightAgain;
     }
 
 private:
@@ -120,22 +120,22 @@ private:
         return {{"addedLen", addedLen_}, {"len", finish_["len"]}, {"rank", finish_["rank"]}, {"kill", finish_["kill"]}};
     }
 
-    void bookSettlement(const Json& data) override {
-        data_ = data;
+    void bookSettlement(const Reply& reply) override {
+        data_ = reply.data();
         if (noReward()) return;
-        PD::setDiamond(data["cur_reward"]["diamonds"].number(), true);
-        PD::setCoin(data["cur_reward"]["nggold"].number(), true);
+        PD::setDiamond(data_["cur_reward"]["diamonds"].number(), true);
+        PD::setCoin(data_["cur_reward"]["nggold"].number(), true);
     }
 
-    void settled(const Json& data) override {
-        luck_ = data["luck_reward"].flag();
-        showRect(data["layout_type"].integer(1) == 1);
+    void settled(const Reply&) override {
+        luck_ = data_["luck_reward"].flag();
+        showRect(data_["layout_type"].integer(1) == 1);
         showRewards();
-        showFamily(data["family_rewards"]);
+        showFamily(data_["family_rewards"]);
         setHideADUI();
         if (entered_) showSettled();
-        lengthAct_ = data["lengthAct"];
-        mystery_ = data["snake_feed_reward"];
+        lengthAct_ = data_["lengthAct"];
+        mystery_ = data_["snake_feed_reward"];
         if (PD::user.endlessPlayCount > 0 && !checkLengthReward()) checkMysteryReward();
     }
 

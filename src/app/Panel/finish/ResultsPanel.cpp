@@ -20,7 +20,7 @@
 
 namespace {
 constexpr double kLook = 0.2, kLeave = 0.01, kRetry = 0.5, kTold = 0.5;
-constexpr double kPatience = 15;  // then the player may leave without waiting for the server
+constexpr double kPatience = 15;  // then the player goes on without the phone's or the server's answer
 constexpr int kRetries = 5;
 constexpr double kTipX = 325, kRecordTipY = 616;
 constexpr const char* kNotSent = "网络异常，成绩上传失败";
@@ -66,10 +66,12 @@ void ResultsPanel::onEnter() {
         gateEnded_ = true;
         wallpaper_ = Machine::IsAndroid() && row_.ad.close_wallpaper == 0;
     }
-    row_.lastSeeAdFreeTime.reset();
+    if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
 }
 
+// The results come in any case. An advert lies over the game, whose time stands still meanwhile.
 void ResultsPanel::askFullAd() {
+    after(kPatience, [this] { gateEnded_ = true; });
     Machine::requestMsg("settle_QPAD", {{"gameType", row_.fullAd}},
                         alive(this, [this](const Reply&) { gateEnded_ = true; }));
 }
@@ -77,17 +79,19 @@ void ResultsPanel::askFullAd() {
 void ResultsPanel::open() {
     if (PM.advOpen) tellPhone("preloadAD", {{"gameType", row_.doubleAd}});
     build();
-    dot({}, GPD::TYPE_SHOW);
+    dot(Moment::shown);
 }
 
 // --- Settlement
 
+bool ResultsPanel::settles(const Reply& reply) const { return reply.ok(); }
+
 void ResultsPanel::settle() {
     if (retries_ == 0) after(kPatience, [this] { showExits(!settled_); });
     auto answered = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
-        if (reply.ok() && !std::exchange(panel->settled_, true)) {
-            panel->bookSettlement(reply.data());
-            if (panel->there()) panel->showSettlement(reply.data());
+        if (panel->settles(reply) && !std::exchange(panel->settled_, true)) {
+            panel->bookSettlement(reply);
+            if (panel->there()) panel->showSettlement(reply);
         } else if (panel->there() && !panel->settled_) {
             panel->settleAgain();
         }
@@ -95,9 +99,9 @@ void ResultsPanel::settle() {
     Machine::requestMsg(row_.settleLink, settlement(), answered, {.forceCallBack = true});
 }
 
-void ResultsPanel::showSettlement(const Json& data) {
+void ResultsPanel::showSettlement(const Reply& reply) {
     setVisible("btn_again_nonet", false);
-    settled(data);
+    settled(reply);
     if (std::exchange(wallpaper_, false)) after(kLook, [] { tellPhone("checkWallpaper"); });
     AM::checkFuncLockState();
 }
@@ -119,14 +123,13 @@ void ResultsPanel::clickDouble(ClaimKind kind) {
     AM::playSound(TM::CLICK_BUT);
     if (!mayClaim()) return;
     claiming_ = true;  // until the last answer, whatever the overlays do
-    if (claimsWithoutAd()) return claim();
-    const std::string tapped = kind == doubled ? "201" : "301";
-    dot(tapped, GPD::TYPE_CLICK);
+    if (claimsWithoutAd()) return requestClaim();
+    dot(Moment::claimTapped, kind);
     setHideFeedAd(true);
-    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}}, alive(this, [this, tapped](Reply reply) {
+    Machine::requestMsg("AD", {{"gameType", row_.doubleAd}}, alive(this, [this, kind](const Reply& reply) {
                             if (reply.done()) {
-                                dot(tapped + (PD::user.isVip ? "2" : "1"), GPD::TYPE_CLICK);
-                                claim();
+                                dot(Moment::adWatched, kind);
+                                requestClaim();
                             } else {
                                 claiming_ = false;
                                 after(kTold, [why = reply.message()] { TipMg::showTip(why, {.posx = kTipX}); });
@@ -135,20 +138,19 @@ void ResultsPanel::clickDouble(ClaimKind kind) {
                         }));
 }
 
-void ResultsPanel::claim() {
+void ResultsPanel::requestClaim() {
     // What the server grants is credited even when the screen has gone meanwhile.
-    Machine::requestMsg(row_.claimLink, {{"type", 1}},
-                        [panel = Ref<ResultsPanel>(this)](Reply reply) {
-                            panel->claiming_ = false;
-                            if (reply.ok()) {
-                                panel->claimed_ = true;
-                                panel->bookClaim(reply);
-                            }
-                            if (!panel->there()) return;
-                            if (reply.ok()) panel->claimed(reply);
-                            else TipMg::showTip(reply.message(), {.posx = kTipX});
-                        },
-                        {.forceCallBack = true});
+    auto answered = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
+        panel->claiming_ = false;
+        if (reply.ok()) {
+            panel->claimed_ = true;
+            panel->bookClaim(reply);
+        }
+        if (!panel->there()) return;
+        if (reply.ok()) panel->claimed(reply);
+        else TipMg::showTip(reply.message(), {.posx = kTipX});
+    };
+    Machine::requestMsg(row_.claimLink, claim(), answered, {.forceCallBack = true});
 }
 
 // --- The feed advert beside the results
@@ -179,13 +181,13 @@ void ResultsPanel::setHideFeedAd(bool hide) {
 
 void ResultsPanel::wireExits() {
     onTap("btn_close", [this] {
-        dot({}, GPD::TYPE_CLOSE);
+        dot(Moment::closed);
         leave(false);
     });
     for (const char* name : {"btn_again", "btn_again2", "btn_again_nonet"}) {
         onTap(name, [this] {
-            dot("999", GPD::TYPE_CLICK);
-            again_ = true;
+            dot(Moment::again);
+            PD::fightAgain = true;
             leave(true);
         });
     }
@@ -238,8 +240,20 @@ void ResultsPanel::wireMoreFun() {
         "btn_morefun", [] { tellPhone("jumpLeisure"); }, 0.5);
 }
 
-void ResultsPanel::dot(const std::string& material, const std::string& action) const {
-    Machine::uploadDot(GPD::ID(row_.page), GPD::ENTRYTYPE_PAGE, {}, {}, material, action);
+void ResultsPanel::dot(Moment moment, ClaimKind kind) const {
+    const std::string claim = kind == doubled ? "201" : "301";
+    switch (moment) {
+        case Moment::shown:
+            return Machine::pageDot(row_.page, GPD::TYPE_SHOW);
+        case Moment::closed:
+            return Machine::pageDot(row_.page, GPD::TYPE_CLOSE);
+        case Moment::again:
+            return Machine::pageDot(row_.page, GPD::TYPE_CLICK, "999");
+        case Moment::claimTapped:
+            return Machine::pageDot(row_.page, GPD::TYPE_CLICK, claim);
+        case Moment::adWatched:
+            return Machine::pageDot(row_.page, GPD::TYPE_CLICK, claim + (PD::user.isVip ? "2" : "1"));
+    }
 }
 
 void ResultsPanel::onExit() {

@@ -17,7 +17,7 @@ struct ResultsRow {
     const std::string &fullAd, &feedAd, &doubleAd;  // placements
     const char *settleLink, *claimLink;
     int page;                                   // of analytics dots
-    std::optional<int64_t>& lastSeeAdFreeTime;  // the free revives after an advert end with the match
+    std::optional<int64_t>* lastSeeAdFreeTime;  // free revives end with the match; null: the mode has none
     const char* recordTipKey;
     int recordButton, recordActivity;
 };
@@ -29,14 +29,21 @@ public:
     void onExit() override;
 
 protected:
-    virtual void build() = 0;             // the screen, once
-    virtual Json settlement() const = 0;  // what the server is told
+    virtual void build() = 0;                        // the screen, once
+    virtual Json settlement() const = 0;             // what the server is told
+    virtual bool settles(const Reply& reply) const;  // or is the server asked again?
+    virtual Json claim() const { return {{"type", 1}}; }
     // What an answer grants is credited first, once, even when the screen has gone; then it is shown.
-    virtual void bookSettlement(const Json& data) = 0;
-    virtual void settled(const Json& data) = 0;
+    virtual void bookSettlement(const Reply& reply) = 0;
+    virtual void settled(const Reply& reply) = 0;
     virtual void bookClaim(const Reply& reply) = 0;
     virtual void claimed(const Reply& reply) = 0;
     virtual bool claimsWithoutAd() const { return false; }
+
+    // What analytics hears.
+    enum ClaimKind { doubled = 1, lucky };
+    enum class Moment : uint8_t { shown, closed, again, claimTapped, adWatched };
+    virtual void dot(Moment moment, ClaimKind kind = doubled) const;
 
     // For `build`:
     void wireExits();  // btn_close, btn_again...
@@ -46,23 +53,20 @@ protected:
     void settle();
     void checkRecordingTip();
     void setHideFeedAd(bool hide);  // counted
-    void dot(const std::string& material, const std::string& action) const;
-    enum ClaimKind { doubled = 1, lucky };
     void clickDouble(ClaimKind kind);
     bool mayClaim() const { return settled_ && !claimed_ && !claiming_; }
 
     const ResultsRow& row_;
     const Json finish_;
-    bool again_ = false;  // the player goes on with the same mode
 
 private:
     void askFullAd();
     void open();
-    void showSettlement(const Json& data);
+    void showSettlement(const Reply& reply);
     void settleAgain();
     void showExits(bool failed);
     void leave(bool again);
-    void claim();
+    void requestClaim();
 
     bool gateEnded_ = false, built_ = false, wallpaper_ = false;
     bool settled_ = false, claimed_ = false, claiming_ = false;

@@ -10,11 +10,15 @@
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/FightTool.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/Setting.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr const char* kLight = "spine/fight/guang_special/guang_special";
+constexpr double kReportedAfter = 3;
+const std::string kNoSkin = "主动日志检测 skinId不是正常数值，为:";
 
 std::string skinPart(int64_t art, int part) {
     return "spine/fight/snake/skin_" + std::to_string(art) + "_" + std::to_string(part);
@@ -32,6 +36,19 @@ void loadEach(Node* screen, std::vector<std::string> names, void (*load)(const s
     });
 }
 }  // namespace
+
+std::vector<int64_t> roomSkins(const Json& players) {
+    std::vector<int64_t> skins;
+    for (const Json& player : players) {
+        const Json& skin = player["skinId"];
+        if (skin.isNumber() || skin.isText()) {
+            skins.push_back(skin.integer());
+        } else if (Node* root = MainScene::root()) {
+            root->after(kReportedAfter, [skin] { Machine::errorLog(kNoSkin + skin.dump()); });
+        }
+    }
+    return skins;
+}
 
 std::vector<std::string> preloadSheets(const PreloadPara& para) {
     std::vector<std::string> sheets = SET::loadForeverImage;

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+class Json;
 class Node;
 
 struct PreloadPara {
@@ -15,6 +16,7 @@ struct PreloadPara {
     bool mapElements = false;             // the black-hole map's sheets
 };
 
+std::vector<int64_t> roomSkins(const Json& players);  // what the players of a room wear, as far as it can be read
 std::vector<std::string> preloadSheets(const PreloadPara& para);
 std::vector<std::string> preloadAnimations(const PreloadPara& para);
 void preloadFight(Node* screen, PreloadPara para, std::function<void()> done);  // ends with the screen

@@ -9,6 +9,7 @@
 #include "src/app/PanelTools/RetryDialog.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/NextMatch.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Notice.h"
@@ -112,7 +113,6 @@ private:
     void gotoFight() {
         cancel(std::exchange(watch_, 0));
         if (std::exchange(ready_, true)) return;  // after a retry, both answers may come
-        if (::there(wayOut_)) wayOut_->remove();  // it would lie over the match
         PreloadPara para{.speedField = mode_.speedField};
         if (!mode_.rivals->rows().empty()) {
             for (auto skin : AM::splitStrI(mode_.rivals->rows().front()["snakeSkin"].text())) {
@@ -151,10 +151,23 @@ public:
         }
         Ref<BaseGame> room = Panels::create("SkipPanel_" + std::to_string(PM.fightMode));
         if (room) return addChild(room);
-        // A room may still call the player into its match; after a while there is a way back.
         load("skip/skip3/skip3.csb");
         setVisible("imgbg", true);
-        after(kPatience, [] { showRetryDialog(kSlow, [] {}); });
+        waitForRoom();
+    }
+
+    // Back in the hall, the match that was given up would begin again.
+    void onExit() override {
+        if (MainScene::status != MainScene::hall) return;
+        PM.fightMode = fightMode_no;
+        PD::setRoomID({});
+        PD::setnewPlayerState(false);
+    }
+
+private:
+    // It may still call the player into its match; after a while there is a way back.
+    void waitForRoom() {
+        after(kPatience, [this] { showRetryDialog(kSlow, alive(this, [this] { waitForRoom(); })); });
     }
 
     // Back in the hall, the match that was given up would begin again.

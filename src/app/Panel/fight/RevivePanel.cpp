@@ -1,0 +1,278 @@
+#include "src/app/Panel/fight/RevivePanel.h"
+
+#include "engine/base/Clock.h"
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "native/NativeLayer.h"
+#include "shell/PhoneShell.h"
+#include "src/app/Bag/Bag.h"
+#include "src/app/Panel/fight/FightPanel.h"
+#include "src/app/Panel/fight/Texts.h"
+#include "src/app/Panel/fight/UseDiamondNotice.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kCounts = 10;
+constexpr int kNoDiamonds = -6001;
+constexpr double kActionGap = 1, kToldAfter = 0.5, kEndsAfter = 1;
+constexpr const char* kCountdown = "finish/revive2/revive2.csb";
+
+std::array<std::string, 3> bonusTexts(const std::array<double, 3>& bonus) {
+    auto number = [](double v) { return Json(v).text(); };
+    return {"+" + number(bonus[0]), "+" + number(bonus[1] / 100) + "%", "+" + number(bonus[2])};
+}
+}  // namespace
+
+RevivePanel::RevivePanel(const ReviveRow& row, const Json& offer)
+    : row_(row),
+      offer_(offer),
+      reviveCount_(int(offer["reviveCount"].integer())),
+      fight_(FightPanel::current()),
+      left_(kCounts) {
+    PM.inAdState = false;
+}
+
+void RevivePanel::onEnter() {
+    PM.forceNoShowNet = false;
+    if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", row_.ad}}, {}, {.withAnimi = false});
+    load("finish/revive2/revivePanel2.csb");
+    Machine::pageDot(row_.page, GPD::TYPE_SHOW);
+    showBonus();
+    updateFreeFuhuoBtnShow();
+    setText("text_diamond", row_.cost.data["spend"].text());
+    setText("text_tip", tipLine());
+    onTap("btn_free", [this] { tapFree(); });
+    onTap("btn_pay", [this] { tapPay(); });
+    onTap("text_skip", [this] { tapSkip(); });
+    if (Node* card = node("btn_card")) card->onClick([this] { tapCard(); });
+    if (!PM.advOpen) {
+        setVisible("btn_free", false);
+        for (const char* paid : {"btn_pay", "btn_card"}) centre(paid);
+    }
+    refresh();
+    every(1, [this](double) { refresh(); });
+    count();
+}
+
+// The fight state itself decides what holds after it.
+void RevivePanel::onExit() {
+    PM.forceNoShowNet = MainScene::status == MainScene::fight;
+    if (::there(notice_)) notice_->remove();
+}
+
+void RevivePanel::dot(Dot what) const { Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(what)); }
+
+void RevivePanel::centre(const char* name) {
+    if (Node* button = node(name)) button->setX(button->parent()->width() / 2);
+}
+
+// --- What the player may still do
+
+int RevivePanel::vipExtra() const { return PD::user.isVip ? costOf("vip_video_times") : 0; }
+int RevivePanel::adRevives() const { return fight_ ? fight_->adFuhuoTimes : 0; }
+
+int RevivePanel::getMaxAdTimes() const {
+    const int paid = revives() - adRevives();
+    return std::min(costOf("times") - paid, costOf("video_times")) + vipExtra();
+}
+
+bool RevivePanel::mayPay() const {
+    if (!PD::user.isVip) return reviveCount_ > 0;
+    const int paid = revives() - adRevives();
+    return costOf("times") - std::min(adRevives(), costOf("video_times")) > paid;
+}
+
+bool RevivePanel::inFreeWindow() const {
+    if (PD::user.isVip) return false;
+    const int64_t lived = fight_ ? fight_->fightTime2 - fight_->fightTime1 : 0;
+    if (row_.freeAtFirst && PD::user.noAdTime > 0 && double(lived) <= PD::user.noAdTime) return true;
+    return row_.lastSeeAdFreeTime && row_.seeAdFreeTime > 0 &&
+           double(Clock::seconds() - *row_.lastSeeAdFreeTime) < row_.seeAdFreeTime;
+}
+
+// --- What it shows
+
+void RevivePanel::showBonus() {
+    const Json& entry = row_.cost.data["addition_attribute"][revives()];
+    for (int i = 0; i < 3; ++i) bonus_[size_t(i)] = entry[i].number();
+    const bool any = bonus_ != std::array<double, 3>{};
+    setVisible("node_bonus", any);
+    setVisible("node_countdown", !any);
+    const char* labels[] = {LG::fuhuoData::resorveRange, LG::fuhuoData::killResorve, LG::fuhuoData::acceleration};
+    const auto next = bonusTexts(bonus_), gained = bonusTexts(row_.cost.totalAddData);
+    std::string all = LG::fuhuoData::alreadyAttrAdd;
+    for (size_t i = 0; i < 3; ++i) {
+        setText("text_bonus" + std::to_string(i + 1), labels[i] + next[i]);
+        all += AM::fill("  %s <font color='#FFEA5D'>%s</font>", {labels[i], gained[i]});
+    }
+    const bool before = costOf("addition_times") > 0;
+    setVisible("node_gained", before);
+    if (before) AM::addRichTextWithXml(node("node_gained"), all, {.size = 22}, {}, {.anchor = {0.5, 0.5}});
+}
+
+void RevivePanel::updateFreeFuhuoBtnShow() {
+    setText("text_count", "(" + std::to_string(adRevives()) + "/" + std::to_string(getMaxAdTimes()) + ")");
+    AM::checkAdState(node("img_ad"));
+}
+
+std::string RevivePanel::tipLine() const {
+    const double length = offer_["len"].number();
+    if (length > PD::user.topScoreInDJ) return LG::fuhuoData::alreadyOverMax;
+    return LG::fuhuoData::willOverMax[0] + AM::formatValue(PD::user.topScoreInDJ - length, {.type = AM::Rounding::up}) +
+           LG::fuhuoData::willOverMax[1];
+}
+
+void RevivePanel::refresh() {
+    const BD::ReviveCards cards = BD::GetReviveCardInfo();
+    const bool byCard = paysByCard(cards.total);
+    setText("text_card", std::to_string(cards.total));
+    setText("text_expiry", cards.text);
+    if (PM.advOpen && inFreeWindow()) free_ = true;
+    setVisible("btn_pay", !byCard && !free_);
+    setVisible("btn_card", byCard && !free_);
+    if (!free_) return;
+    setVisible("img_ad", false);
+    centre("btn_free");
+}
+
+// One turn of the animation is one count. While the clock stands, it turns on without counting.
+void RevivePanel::count() {
+    setText("text_countdown", std::to_string(left_));
+    setText("text_left", "(" + std::to_string(left_) + ")");
+    Timelines::play(node("node_countdown"), kCountdown, "animation0", false, [this] {
+        if (!stopped_ && --left_ <= 0) return giveUp();
+        count();
+    });
+}
+
+// --- What the player does
+
+void RevivePanel::tapFree() {
+    dot(freeTapped);
+    if (PD::user.isVip) {
+        if (adRevives() < getMaxAdTimes()) return watchAd();
+        return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
+    }
+    if (reviveCount_ <= 0 || adRevives() >= costOf("video_times")) return offerVip();
+    if (!free_) return watchAd();
+    if (!begin()) return;
+    dot(revivedByAd);
+    reviveByAd(byAd);
+}
+
+void RevivePanel::tapPay() {
+    dot(payTapped);
+    if (busy_) return;
+    if (!mayPay()) return cannotPay();
+    stopped_ = true;
+    notice_ = AM::showUseDiamondNotice(row_.cost.data["spend"].number(), alive(this, [this] {
+                                           stopped_ = false;
+                                           pay();
+                                       }));
+}
+
+void RevivePanel::tapCard() { mayPay() ? pay() : cannotPay(); }
+
+// What is being paid for is waited for.
+void RevivePanel::tapSkip() {
+    dot(skipped);
+    if (!paying_ && AM::getButtonState(kActionGap)) giveUp();
+}
+
+void RevivePanel::cannotPay() {
+    if (reviveCount_ > 0) TipMg::showTip(LG::fuhuoData::useFreeFuhuo);
+    else offerVip();
+}
+
+void RevivePanel::offerVip() {
+    Ref<BaseGame> vip = Panels::create("VipFreeAdPanel", {{"openType", 3}});
+    if (!vip) return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
+    stopped_ = true;
+    Events::listen(vip, "vipBought", alive(this, [this](const Event&) {
+                       reviveCount_ += costOf("vip_video_times");
+                       updateFreeFuhuoBtnShow();
+                       native().call(NativeCommand::updateEndlessFuhuoTime, "");
+                   }));
+    addChild(vip);
+}
+
+// --- The ways back, one at a time: until it has ended, nothing else begins, whatever the overlays do.
+
+bool RevivePanel::begin() {
+    if (busy_ || !AM::getButtonState(kActionGap)) return false;
+    return stopped_ = busy_ = true;
+}
+
+void RevivePanel::watchAd() {
+    if (!begin()) return;
+    auto watched = [this, asked = Clock::seconds()](const Reply& reply) {
+        if (!reply.done()) {
+            after(kToldAfter, [why = reply.message()] { TipMg::showTip(why); });
+            after(kEndsAfter, [this] { giveUp(); });
+            return;
+        }
+        if (shell().platform() == Platform::ios) {
+            native().call(NativeCommand::surviveAdTime, Json{{"adTime", Clock::seconds() - asked}}.dump());
+        }
+        row_.lastSeeAdFreeTime = Clock::seconds();
+        dot(PD::user.isVip ? revivedAsVip : revivedByAd);
+        reviveByAd(PD::user.isVip ? byVipAd : byAd);
+    };
+    Machine::requestMsg("AD", {{"gameType", row_.ad}}, alive(this, std::move(watched)));
+}
+
+void RevivePanel::reviveByAd(ReviveType type) {
+    if (fight_) ++fight_->adFuhuoTimes;
+    Machine::requestMsg("zq_task_callback", {{"type", 1}, {"num", 1}}, {}, {.withAnimi = false});
+    revive(type);
+}
+
+void RevivePanel::pay() {
+    if (!begin()) return;
+    paying_ = true;
+    auto answered = [panel = Ref<RevivePanel>(this)](const Reply& reply) {
+        const ReviveType type = reply.ok() ? panel->bookPayment(reply.data()) : byDiamonds;
+        if (panel->there()) panel->paid(reply, type);
+    };
+    Machine::requestMsg(row_.payLink, payment(), answered, {.forceCallBack = true});
+}
+
+void RevivePanel::paid(const Reply& reply, ReviveType type) {
+    busy_ = paying_ = false;
+    if (reply.ok()) return revive(type);
+    if (reply["code"].integer() != kNoDiamonds) {
+        TipMg::showTip(reply.message(), {.posx = 325});
+        return giveUp();
+    }
+    TipMg::showTip(reply.message());
+    after(kToldAfter, [this] {
+        if (Ref<BaseGame> shop = Panels::create("ShopPanel", {{"fightMode", int(PM.fightMode)}})) addChild(shop);
+    });
+}
+
+void RevivePanel::revive(ReviveType type) {
+    auto& total = row_.cost.totalAddData;
+    for (size_t i = 0; i < 3; ++i) total[i] += bonus_[i];
+    native().call(NativeCommand::updateEndlessFuhuoAdd,
+                  Json{{"fuhuoAttr", Json::list({total[0], total[1], total[2]})}, {"fuhuoType", int(type)}}.dump());
+    end(TM::UPDATE_FUHUO);
+}
+
+void RevivePanel::giveUp() { end(TM::UPDATE_FINISH); }
+
+void RevivePanel::end(const std::string& event) {
+    if (!there()) return;
+    close();
+    Events::dispatch(event);
+}

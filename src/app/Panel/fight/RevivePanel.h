@@ -1,0 +1,80 @@
+#pragma once
+// The offer to come back to life in a match that is played on the device: ten counts to do so by advert, diamonds or
+// cards, or to let go. Each mode is a row of data and its way to pay.
+
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/Revive.h"
+
+class FightPanel;
+class Reply;
+
+struct ReviveRow {
+    PD::ReviveCost& cost;
+    const std::string& ad;  // placement
+    const char* payLink;
+    int page;                     // of analytics dots
+    bool freeAtFirst;             // who dies soon after the start comes back without an advert
+    const double& seeAdFreeTime;  // and whoever has seen one, for so many seconds
+    std::optional<int64_t>& lastSeeAdFreeTime;
+};
+
+class RevivePanel : public BaseGame {
+public:
+    RevivePanel(const ReviveRow& row, const Json& offer);
+    void onEnter() override;
+    void onExit() override;
+
+protected:
+    enum ReviveType { byAd, byDiamonds, byCards, byVipAd };  // as the arena knows them
+
+    virtual Json payment() const = 0;  // what the server is told
+    // What the server took is booked once, also when the panel has gone.
+    virtual ReviveType bookPayment(const Json& data) = 0;
+    virtual bool paysByCard(int held) const { return held > 0; }
+    virtual std::string tipLine() const;
+
+    const ReviveRow& row_;
+    const Json offer_;
+
+private:
+    enum Dot { freeTapped = 101, payTapped = 102, revivedByAd = 1011, revivedAsVip = 1012, skipped = 999 };
+    void dot(Dot what) const;
+
+    int costOf(const char* field) const { return int(row_.cost.data[field].integer()); }
+    int vipExtra() const;
+    int adRevives() const;
+    int revives() const { return costOf("times") + vipExtra() - reviveCount_; }
+    int getMaxAdTimes() const;
+    bool mayPay() const;
+    bool inFreeWindow() const;
+
+    void showBonus();
+    void updateFreeFuhuoBtnShow();
+    void centre(const char* name);
+    void refresh();
+    void count();
+
+    void tapFree();
+    void tapPay();
+    void tapCard();
+    void tapSkip();
+    void cannotPay();
+    void offerVip();
+
+    bool begin();
+    void watchAd();
+    void reviveByAd(ReviveType type);
+    void pay();
+    void paid(const Reply& reply, ReviveType type);
+    void revive(ReviveType type);
+    void giveUp();
+    void end(const std::string& event);
+
+    int reviveCount_;  // that the arena still grants
+    FightPanel* fight_;
+    Weak<Node> notice_;  // asks whether diamonds may go
+    int left_;           // counts
+    bool stopped_ = false, free_ = false;
+    bool busy_ = false, paying_ = false;  // a way back has begun; it is being paid for
+    std::array<double, 3> bonus_{};
+};
