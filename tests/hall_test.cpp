@@ -7,13 +7,18 @@
 #include "src/app/Panel/hall/Entrances.h"
 #include "src/app/Panel/hall/Modes.h"
 #include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
+#include "src/app/Player/LuckLottery.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/PopUps.h"
 #include "src/app/Player/SeasonPass.h"
+#include "src/app/Player/State.h"
 #include "src/app/Player/Switches.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Text.h"
@@ -553,6 +558,35 @@ TEST_F(HallTest, WindowsOpenInTheirOrder) {
     AM::showNextPop();
     EXPECT_EQ(opened(), "SignPanel");
     EXPECT_TRUE(PD::state.sign_pop);
+}
+
+TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
+    for (const char* panel : {"moneyPoster", "LenRewardPanel", "FirstRechange", "Day7NoticePanel", "PigNoticePanel",
+                              "MoonNoticePanel", "NiChangNoticePanel", "NewYearNoticePanel", "luckyXunbaoNoticePanel",
+                              "LHPopPanel", "MatchSettle", "VipFreeAdOverPanel", "VipFreeAdPanel"})
+        furnish(panel);
+    PD::activityData2 = {Activity(Json{{"activity_id", 9}, {"actType", 26}, {"switch", true}})};
+    PD::luckLotteryConfig.popupStatus = 1;
+    PD::todayWatchAd.times = 4;
+    PD::addAutoPopPanel("special_gift_bag");
+    AM::saveLocalData("vip_expire_popup_" + PD::user.accid, Clock::local().day);
+    reply("refresh_hall", R"({"code":0,"data":{"endlessDailyReward":1,"firGiftPopup":0,"fineFoodPopup":0,
+        "food":{"status":0},"noviceRemain":{"switch":1,"dailyPopup":0},"zqAct":{"switch":true,"dailyPopup":0},
+        "divinationAct":{"popup":0},"matchSettle":{"id":1},"blackHoleMatchSettle":{"newSeason":{"seasonId":4}},
+        "act_popup_show":1,"skin_lottery":{"status":1,"show":1},"yi_yuan":{"status":1,"popup":0,"unlock":true},
+        "endless_rank_rewad":{"month":{"gold":7},"daily":{"diamonds":5}}}})");
+    hall().pops.checkMoneyPoster();
+    hall().refushHall();
+    driver.wait(1);
+    std::vector<std::string> windows;
+    for (std::string next = opened(); !next.empty(); next = opened()) {
+        windows.push_back(next);
+        AM::showNextPop();
+    }
+    EXPECT_THAT(windows, ElementsAre("moneyPoster", "LenRewardPanel", "FirstRechange", "Day7NoticePanel",
+                                     "PigNoticePanel", "MoonNoticePanel", "luckyXunbaoNoticePanel", "LHPopPanel",
+                                     "MatchSettlePanel", "rewardPanel3", "rewardPanel3", "VipFreeAdOverPanel",
+                                     "VipFreeAdPanel", "oneYuanRecharge", "MatchSettlePanel"));
 }
 
 // --- Locks
