@@ -9,7 +9,6 @@
 #include "src/app/PanelTools/RetryDialog.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/NextMatch.h"
-#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Notice.h"
@@ -160,21 +159,13 @@ public:
     void onExit() override {
         if (MainScene::status != MainScene::hall) return;
         PM.fightMode = fightMode_no;
-        PD::setRoomID({});
-        PD::setnewPlayerState(false);
+        PM.matchGivenUp = true;
     }
 
 private:
     // It may still call the player into its match; after a while there is a way back.
     void waitForRoom() {
         after(kPatience, [this] { showRetryDialog(kSlow, alive(this, [this] { waitForRoom(); })); });
-    }
-
-    // Back in the hall, the match that was given up would begin again.
-    void onExit() override {
-        if (MainScene::status != MainScene::hall) return;
-        PM.fightMode = fightMode_no;
-        PM.matchGivenUp = true;
     }
 };
 
