@@ -1,5 +1,5 @@
 #pragma once
-// The debug log: printed while SET::SHOW_LOG is on, secrets masked, and kept for the test-log view.
+// The debug log, printed while SET::SHOW_LOG is on, secrets masked.
 
 #include <string>
 #include <vector>

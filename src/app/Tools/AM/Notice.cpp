@@ -28,6 +28,15 @@ constexpr double kOnlineHold = 3, kOnlineMove = 0.2;
 
 PD::Topic queues([] { PD::giftTipMsgQueue = PD::onlineMsgQueue = {}; });
 
+// Other players' clients write the notices: what cannot be a name is none.
+bool isNick(const Json& nick) {
+    constexpr int kLongest = 24;
+    return !nick.text().empty() && AM::getStrCount(nick.text()) <= kLongest;
+}
+bool isGift(const Json& data) {
+    return isNick(data["senderNick"]) && isNick(data["receiveNick"]) && data["giftNum"].number() >= 1;
+}
+
 // Appears, stays, and goes; then `end`.
 Ref<Action> fadeThrough(double hold, std::function<void()> end = {}) {
     return Act::sequence({Act::fadeIn(kFade), Act::wait(hold), Act::fadeOut(kFade), Act::call(std::move(end))});
@@ -176,7 +185,7 @@ void showNextOnlineNotice() { playNext(PD::onlineMsgQueue, playPlayerOnLineTip);
 
 void playGiftTip(const Json& data, std::function<void()> callback) {
     const int64_t id = data["giftId"].integer();
-    const PlainRow *row = GD::giftData[id], *banner = GD::giftAnimi[id];
+    const PlainRow *row = isGift(data) ? GD::giftData[id] : nullptr, *banner = GD::giftAnimi[id];
     const int64_t kind = row ? (*row)["playType"].integer() : 0;
     if ((kind == 4 || kind == 5) && banner) {
         playBanner(data, banner->json, callback);
@@ -194,7 +203,7 @@ void playGiftTip(const Json& data, std::function<void()> callback) {
 }
 
 void playPlayerOnLineTip(const Json& data, std::function<void()> callback) {
-    const PlainRow* row = GD::loginNotice[data["noticeId"].integer()];
+    const PlainRow* row = isNick(data["name"]) ? GD::loginNotice[data["noticeId"].integer()] : nullptr;
     Ref<Node> banner = row ? Layouts::load("loginNotice/loginNotice.csb") : nullptr;
     auto bg = getNode(banner, "Image_bg");
     if (!bg) return callback();
