@@ -1,5 +1,6 @@
 // What the server grants reaches the player: at once, once, and whatever its form.
 #include "src/app/Tools/AM/Award.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Lists.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
@@ -84,6 +85,7 @@ TEST_F(Award, EachGrantFindsItsPurse) {
 }
 
 TEST_F(Award, IsBookedOnceAndFollowedToTheEnd) {
+    PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::Locked, {.notify = 0});
     std::string heard;
     AM::ELAdd(root, TM::UPDATE_FASHION_LEVEL, [&](const Event&) { heard += "level "; });
     AM::showCommonAward(
@@ -97,6 +99,7 @@ TEST_F(Award, IsBookedOnceAndFollowedToTheEnd) {
     tap("sureBtn");
     EXPECT_EQ(heard, "level closed end ");
     EXPECT_EQ(gained(), "");
+    EXPECT_EQ(requests("guide_unlock_status"), 1);  // the dress value may have unlocked something
 
     heard.clear();
     AM::showCommonAward(Json::parse(R"({"gold": 100, "hidePanel": true})"),

@@ -1,6 +1,7 @@
 #include "src/app/PanelTools/UpDress.h"
 
 #include "engine/scene/Stage.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/Panels.h"
@@ -21,17 +22,19 @@ void book(const Json& dressInfo) {
 
 void showUpDress(const Json& dressInfo, UpDressPara para) {
     book(dressInfo);
+    const bool gained = dressInfo["add_dress"].number() > 0;
+    auto end = [gained, callback = std::move(para.callback)] {
+        if (callback) callback();
+        if (gained) AM::checkFuncLockState(true);  // a higher value unlocks features
+    };
     Node* node = para.node ? para.node : MainScene::root();
     Ref<BaseGame> popup;
-    if (node && dressInfo["add_dress"].number() > 0) popup = Panels::create("UpDress", dressInfo);
-    if (!popup) {
-        if (para.callback) para.callback();
-        return;
-    }
+    if (node && gained) popup = Panels::create("UpDress", dressInfo);
+    if (!popup) return end();
     popup->setName("UpDressPanel");
     // A new login clears it away: then nobody waits any more.
-    popup->whenExited([callback = para.callback, state = MainScene::status] {
-        if (callback && MainScene::status == state) callback();
+    popup->whenExited([end, state = MainScene::status] {
+        if (MainScene::status == state) end();
     });
     node->addChild(popup, para.order.value_or(TM::tier::reward));
 }
