@@ -354,6 +354,14 @@ TEST_F(Records, StandInTheMiddleWithGapsBetweenThem) {
     EXPECT_EQ(corner("r3"), (Vec2{5, 200}));
 }
 
+TEST_F(Records, BuiltAgainTheyLookTheSame) {
+    for (int time = 0; time < 2; ++time) {
+        build({});
+        list.show(names(3));
+        EXPECT_EQ(host->find("r0")->children().front()->size(), (Size{90, 90}));
+    }
+}
+
 TEST_F(Records, MoreRecordsBelowMoveNothingInView) {
     build({});
     list.show(names(10));

@@ -1,4 +1,5 @@
 // The common popups, played by finger: dialogs, loading overlays, toasts, finger guides, the question before diamonds.
+#include "engine/base/Guard.h"
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/RichText.h"
@@ -73,6 +74,16 @@ TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
         EXPECT_EQ(heard, expected);
         EXPECT_FALSE(there("DialogPanel"));
     }
+}
+
+TEST_F(PopupsTest, AFailingAnswerDoesNotKeepTheDialog) {
+    DialogMg::showDialog("text", {.func = [] { throw std::runtime_error("on purpose"); }});
+    driver.wait(kPopIn);
+    const int before = failures();
+    tap("btn_qd");
+    EXPECT_EQ(failures(), before + 1);
+    EXPECT_EQ(heard, "cover uncover");
+    EXPECT_FALSE(there("DialogPanel"));
 }
 
 TEST_F(PopupsTest, AnAnswerCountsOnlyWhereItWasAsked) {

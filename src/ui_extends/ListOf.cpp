@@ -112,7 +112,8 @@ void RecordList::build(ListPara para, Fill fill) {
     Body& body = *body_;
     if (para.sample) body.sample = para.sample;
     else if (!para.layout.empty()) body.sample = Layouts::load(para.layout);
-    else body.sample = host->children().empty() ? nullptr : host->children().front();
+    else if (const auto& there = host->inside()->children(); there.empty()) body.sample = nullptr;
+    else if (there.front().get() != body.list.get()) body.sample = there.front();  // else it is built again
     if (!body.sample) return;
     if (para.sample) para.sample->setVisible(false);
     para.columns = para.isVertical ? std::max(1, para.columns) : 1;

@@ -33,9 +33,10 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     AM::fitBg(node("Image_1"));
     AM::setPos(node("sureBtn"), {0, -1});
     onTap("sureBtn", [this, nichang] {
-        if (show_.callback) show_.callback();
-        if (show_.isEvaluate) AM::tryEvaluateSaveSurprisesGift(nichang);
-        close();
+        closeAfter([this, nichang] {
+            if (show_.callback) show_.callback();
+            if (show_.isEvaluate) AM::tryEvaluateSaveSurprisesGift(nichang);
+        });
     });
     auto stage = node("LNode/pan");
     stage->setPosition({10, -20});

@@ -35,13 +35,11 @@ void UseDiamondDialog::onEnter() {
     auto box = node<CheckBox>("CheckBox_1");
     box->setTicked(para_.isSelect);
     box->onChange([](bool) { AM::playSound(TM::CLICK_BUT); });
-    onTap("closeBtn", [this] {
-        if (para_.funcClose) para_.funcClose();
-        close();
-    });
+    onTap("closeBtn", [this] { closeAfter(para_.funcClose); });
     onTap("Button_confirm", [this, box] {
-        if (para_.func) para_.func(box->ticked());
-        close();
+        closeAfter([this, box] {
+            if (para_.func) para_.func(box->ticked());
+        });
     });
     auto place = node("Node_richtext");
     place->removeChildren();

@@ -1,6 +1,7 @@
 #include "src/app/PanelTools/BaseGame.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Guard.h"
 #include "engine/Engine.h"
 #include "engine/input/Touch.h"
 #include "engine/layout/Layouts.h"
@@ -35,6 +36,11 @@ bool BaseGame::keyReleased(bool isSup) {
                              }});
     }
     return first;
+}
+
+void BaseGame::closeAfter(const std::function<void()>& fn) {
+    if (fn) guarded("panel", fn);
+    close();
 }
 
 void BaseGame::decide(const Json& decision) {

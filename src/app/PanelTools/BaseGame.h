@@ -35,6 +35,7 @@ public:
 
     using Node::setVisible;
     void close() { remove(); }
+    void closeAfter(const std::function<void()>& fn);  // also when it fails: the player is not left with the panel
     // Closes a screen that was asked for a decision (Panels::ask). Absent: the player declined.
     void decide(const Json& decision = {});
     void whenDecided(std::function<void(const Json& decision)> fn) { decided_ = std::move(fn); }

@@ -162,10 +162,10 @@ private:
         if (Node* found = node(button)) found->onClick([this, func = std::move(func)] { closeWith(func, false); });
     }
     void closeWith(const std::function<void()>& func, bool uncoversAdvert) {
-        Ref<Node> hold(this);
-        if (func) guarded("dialog", func);  // whatever it meets, the player is not left with the dialog
-        if (uncoversAdvert) Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");
-        close();
+        closeAfter([&] {
+            if (func) guarded("dialog", func);  // the advert comes back whatever that meets
+            if (uncoversAdvert) Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");
+        });
     }
 
     std::string content_;

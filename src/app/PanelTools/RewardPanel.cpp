@@ -46,8 +46,9 @@ public:
 
 protected:
     // By one of its buttons; whatever else removes a popup leads nowhere.
-    void leave() {
-        close();
+    void leave() { leaveAfter({}); }
+    void leaveAfter(const std::function<void()>& fn) {
+        closeAfter(fn);
         if (para_.gotoFaimily) openFamily({{"fromHall", true}});
     }
     void leaveAndCallBack() {
@@ -101,10 +102,11 @@ private:
     }
 
     void next() {
-        rows_.erase(rows_.begin());
-        if (!rows_.empty()) return showFirst();
-        if (nextFunc_) nextFunc_();
-        leave();
+        if (rows_.size() > 1) {
+            rows_.erase(rows_.begin());
+            return showFirst();
+        }
+        leaveAfter(nextFunc_);
     }
 
     Image* showStage() {
@@ -286,8 +288,7 @@ private:
         sure->parent()->addChild(second);
         second->onClick([this] {
             AM::playSound(TM::CLICK_BUT);
-            if (para_.addBtnData->callback) para_.addBtnData->callback();
-            leave();
+            leaveAfter(para_.addBtnData->callback);
         });
         return second;
     }
