@@ -347,6 +347,25 @@ TEST_F(HallTest, SurvivalFollowsItsGuideOnce) {
     }
 }
 
+TEST_F(HallTest, AMeleeChallengeIsPlayedAgainInANewRoom) {
+    PD::dldChangedData = {{"aiNum", 9}, {"winTarget", 30}, {"roomId", "a"}};
+    auto again = [&] {
+        PM.fightMode = fightMode_melee;
+        AM::realNameCallBack();
+        driver.wait(0.5);
+        EXPECT_TRUE(house.takeSent(R"(link big_fight_roomId {"aiNum":9,"target":30})"));
+    };
+    reply("big_fight_roomId", R"({"code":3,"message":"房间已满"})");
+    again();
+    EXPECT_EQ(driver.text("TipPanel"), "房间已满");
+    EXPECT_EQ(PM.fightMode, fightMode_no);
+    reply("big_fight_roomId", R"({"code":0,"data":{"aiIds":[4,5],"roomId":"b"}})");
+    again();
+    EXPECT_NE(house.state(), "hall");
+    EXPECT_EQ(PM.fightMode, fightMode_melee);
+    EXPECT_EQ(PD::dldChangedData.dump(), R"({"aiNum":9,"winTarget":30,"roomId":"b","aiIds":[4,5]})");
+}
+
 TEST_F(HallTest, ARunningMatchIsFoundAgainFromAnOpenLobby) {
     Panels::open("DevourPanel");
     PD::user.matchstate = 2;
