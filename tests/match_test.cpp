@@ -275,12 +275,16 @@ TEST_F(Match, ANewLoginSendsNoLogTwice) {
     ASSERT_TRUE(reach("fight"));
     playAll({"delay game_log 3"});
     onNativeEvent(TM::NativeEventKey::gameLog, R"({"status":"1","skinid":1})");
+    ++PD::loginNumber;
     FightLog::init();
     driver.wait(8);
     const std::string all = sent();
     const size_t first = all.find("link game_log");
     EXPECT_NE(first, std::string::npos) << all;
     EXPECT_EQ(all.find("link game_log", first + 1), std::string::npos) << all;
+    onNativeEvent(TM::NativeEventKey::gameLog, R"({"status":"1","skinid":2})");  // the next one leaves as ever
+    driver.wait(1);
+    EXPECT_TRUE(has(sent(), "link game_log"));
 }
 
 TEST_F(Match, TheFileLogTakesTextsAndRecords) {

@@ -63,7 +63,8 @@ struct Flight {
     }
     bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
     void deliver(const std::string& text) const {
-        if (login != PD::loginNumber && row.isRemove) return;  // another player's, whose record came afresh
+        const bool concerns = login == PD::loginNumber || !row.isRemove || para.anyLogin;
+        if (!concerns) return;  // another player's, whose record came afresh
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
         if (callback && (para.forceCallBack || MainScene::status == state)) callback(Reply(text));
     }

@@ -27,6 +27,7 @@ struct RequestPara {
     bool withAnimi = true;  // the link's loading overlay while it is out
     bool withLog = true;
     bool forceCallBack = false;  // also when the scene state has changed meanwhile
+    bool anyLogin = false;       // also when a new login has begun: the answer does not concern the player's record
 };
 
 namespace Machine {

@@ -50,7 +50,7 @@ void drain(QueueRef from) {
                                                          })}));
                             }
                         },
-                        {.withAnimi = false, .forceCallBack = true});
+                        {.withAnimi = false, .forceCallBack = true, .anyLogin = true});
 }
 
 std::string latency(const Json& record) {
