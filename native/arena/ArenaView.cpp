@@ -58,7 +58,8 @@ void ArenaView::onEnter() {
 }
 
 void ArenaView::tick() {
-    const arena::Controls& controls = *parts_->controls;
+    arena::Controls& controls = *parts_->controls;
+    controls.canBoost = match_->player().canBoost();
     match_->steer(controls.heading(parts_->look.toScreen(match_->player().head)), controls.boost());
     match_->tick();
     parts_->effects.tick();

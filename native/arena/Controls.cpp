@@ -117,6 +117,6 @@ void Controls::draw(Canvas& canvas) {
     const bool held = finger(Use::stick);
     picture(stickPicture_, stick_, kStickSize, held ? 255 : 170);
     picture(knobPicture_, stick_ + knob_, kKnobSize, held ? 255 : 190);
-    picture(boostPicture_, boostButton(), kBoostSize * (1 - 0.1 * pressed_), 235);
+    picture(boostPicture_, boostButton(), kBoostSize * (1 - 0.1 * pressed_), canBoost ? 235 : 90);
 }
 }  // namespace arena

@@ -20,6 +20,7 @@ public:
     bool boost() const;
     Vec2 boostButton() const;
     std::function<void()> touched;
+    bool canBoost = true;  // else the button is faint
 
 private:
     enum class Use : uint8_t { stick, boost, point };

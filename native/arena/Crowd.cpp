@@ -5,7 +5,9 @@ namespace {
 constexpr int kReturnTicks = 2 * kTicksPerSecond;
 constexpr double kOutOfSight = 1000;  // from the player, when one appears
 constexpr double kHuntersSight = 640;
-constexpr double kShortest = 60;
+constexpr double kShortest = 60, kLongestAtFirst = 500;  // of new snakes
+constexpr double kRival = 1.2;                           // the longest new one, against the player
+constexpr double kMostlyShort = 3;                       // many short ones, a few giants
 constexpr double kKeptInRoom = 0.6;
 constexpr double kRoomLength = 100;  // in a room all begin alike
 }  // namespace
@@ -21,8 +23,7 @@ Crowd::Crowd(CrowdRules rules, World& world, int player, uint64_t seed)
     }
     if (!rules_.room.empty()) rules_.snakes = int(rules_.room.size());
     for (int i = 0; i < rules_.snakes; ++i) {
-        // Many short ones, a few giants.
-        const double length = kShortest + (rules_.longest - kShortest) * std::pow(chance_.unit(), 4);
+        const double length = kShortest + (rules_.longest - kShortest) * std::pow(chance_.unit(), kMostlyShort);
         const Vec2 head = world_.freeSpot(world_.snakes()[size_t(player_)].head, kOutOfSight * 0.6);
         join(newTemper(), rules_.room.empty() ? length : kRoomLength, head, chance_.between(-kPi, kPi));
     }
@@ -59,7 +60,7 @@ void Crowd::tick() {
     if (world_.ticks() >= nextHunt_) sendHunter();
 }
 
-// As somebody else, of a length that keeps the match interesting: about the player's, mostly shorter. In a room: as
+// As somebody else, seldom longer than the player: the match stays interesting, and the field free. In a room: as
 // before, with what a revival leaves.
 void Crowd::comeBack(Member& member) {
     Snake& snake = world_.snakes()[size_t(member.snake)];
@@ -79,7 +80,8 @@ void Crowd::comeBack(Member& member) {
 
 double Crowd::newLength() {
     const double player = world_.snakes()[size_t(player_)].length;
-    return std::clamp(player * chance_.between(0.15, 0.9) * chance_.between(0.4, 1), kShortest, rules_.longest);
+    const double most = std::clamp(player * kRival, kLongestAtFirst, rules_.longest);
+    return kShortest + (most - kShortest) * std::pow(chance_.unit(), kMostlyShort);
 }
 
 // One at a time after the player, and pauses between: tension needs both.

@@ -15,6 +15,7 @@ constexpr double kInEarshot = 900;
 constexpr int kTune[] = {1, 2, 3, 4, 5, 6, 7, 8, 6, 7, 5, 6, 8, 7}, kTop = 5;
 constexpr int kRhythmTicks = 45, kLeastTicksBetween = 5, kTicksBetweenFeasts = 12;
 
+constexpr Color kTriumph = Color::hex(0xFFC93C);
 constexpr uint32_t kFoodColors[] = {0xFFC93C, 0xFF8FA8, 0x7CD4FF, 0x8FEFA6, 0xCDA2FF, 0xFFB070, 0x70EBDD, 0xFF9EDB};
 }  // namespace
 
@@ -49,16 +50,30 @@ void Effects::tick() {
     for (const Bite& bite : match_.world().bites) bitten(bite);
     for (const Death& death : match_.world().deaths) died(death);
     for (const int snake : match_.world().spared) spared(match_.world().snakes()[size_t(snake)]);
-    if (player.alive && player.boosting && chance_.happens(0.5)) {
-        const Vec2 side = towards(player.heading + kPi / 2) * (player.radius() * chance_.between(-0.8, 0.8));
-        sparks_.push_back({Spark::Kind::spark, player.along(player.radius()) + side, towards(player.heading) * -60,
-                           Color::hex(0xFFF3B0), chance_.between(8, 18), -20, 0.45});
+    if (player.alive && player.boosting) {
+        const double side = chance_.happens(0.5) ? 1 : -1;
+        const Vec2 from = player.along(player.radius()) + towards(player.heading + side * kPi / 2) * player.radius();
+        sparks_.push_back({Spark::Kind::spark, from, towards(player.heading + side * 2.6) * 150, Color::hex(0xFFF3B0),
+                           chance_.between(10, 22), -20, 0.45});
     }
+    hearPlayer();
+}
+
+// What begins for the player: a boost, a hunt, a new life.
+void Effects::hearPlayer() {
+    const Snake& player = match_.player();
     bool hunted = false;
     for (const Snake& snake : match_.world().snakes())
         hunted |= snake.alive && match_.crowd().hunts(snake.id, player.id);
     if (hunted && !hunted_ && player.alive) Sound::playEffect("sound/arena/hunted.mp3");
     hunted_ = hunted;
+    if (player.boosting && !boosted_ && player.alive) Sound::playEffect("sound/arena/boost.mp3");
+    boosted_ = player.boosting;
+    if (player.alive && !lived_) {
+        culprit_ = kNobody;
+        spared(player);
+    }
+    lived_ = player.alive;
 }
 
 void Effects::burst(Vec2 at, Color color, int count, double speed, double size) {
@@ -106,6 +121,11 @@ void Effects::died(const Death& death) {
     sparks_.push_back({Spark::Kind::glow, death.at, {}, Color::hex(0xFFF3B0), size * 4, size * 6, 0.35});
     sparks_.push_back({Spark::Kind::ring, death.at, {}, Color::hex(0xFFFFFF), size * 2, size * 16, 0.45});
     burst(death.at, Color::hex(0xFFE27A), 14, 360, 20);
+    if (own) culprit_ = death.killer;
+    if (byPlayer) {
+        sparks_.push_back({Spark::Kind::ring, death.at, {}, kTriumph, size * 3, size * 30, 0.6});
+        burst(death.at, kTriumph, 18, 620, 30);
+    }
     if ((death.at - player.head).length() > kInEarshot) return;
     Sound::playEffect(own ? "sound/arena/death.mp3" : byPlayer ? "sound/arena/kill.mp3" : "sound/arena/burst.mp3");
 }

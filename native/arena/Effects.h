@@ -23,14 +23,16 @@ public:
 
     void tick();
     const std::vector<Spark>& sparks() const { return sparks_; }
-    double pulse(int snake) const;     // 0..1: its head has just snapped at something
-    double bulge(double along) const;  // of the player's body: how much thicker, so far behind the head
+    double pulse(int snake) const;            // 0..1: its head has just snapped at something
+    double bulge(double along) const;         // of the player's body: how much thicker, so far behind the head
+    int culprit() const { return culprit_; }  // whom the player has run into, until it is back
 
     static Color foodColor(int look);
 
 private:
     void bitten(const Bite& bite);
     void died(const Death& death);
+    void hearPlayer();
     void spared(const Snake& snake);
     void sound(const Bite& bite);
     void burst(Vec2 at, Color color, int count, double speed, double size);
@@ -41,6 +43,7 @@ private:
     std::vector<double> pulses_, bulges_;
     int note_ = 0;  // of the tune that eating plays
     int64_t lastBite_ = 0, lastSound_ = 0, lastFeast_ = 0;
-    bool hunted_ = false;
+    bool hunted_ = false, boosted_ = false, lived_ = true;
+    int culprit_ = kNobody;
 };
 }  // namespace arena

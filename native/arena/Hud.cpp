@@ -14,6 +14,9 @@ constexpr int kRows = 6;
 constexpr size_t kMostNames = 14;
 constexpr double kSayAt = 0.83, kSayRises = 22;  // a share of the height; points
 constexpr double kPraiseAfter = 15;              // seconds: before that a rank means little
+constexpr double kUntilOffer = 0.4;              // seconds: then the game offers a revival in the same place
+constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
+constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0xFFE27A), kRow = Color::hex(0xFFFFFF);
 constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger{0xFF, 0xFF, 0xFF, 225};
 
@@ -82,6 +85,7 @@ void Hud::tick() {
     if (!text("say")) return;
     tellNews();
     writeNames();
+    text("score")->setColor(match_.player().boosting ? kSpends : Color());
     if (++ticks_ % kWriteTicks == 0) write();
 }
 
@@ -157,28 +161,35 @@ void Hud::writeNames() {
 void Hud::tellNews() {
     if (match_.paused()) return;
     for (const int snake : match_.world().spared) {
-        if (snake == match_.player().id) say(texts::kSpared);
+        if (snake != match_.player().id) continue;
+        const bool atBorder = match_.player().head.length() > match_.world().radius() - 2 * match_.player().radius();
+        say(atBorder ? texts::kSparedAtBorder : texts::kSpared);
     }
     for (const Death& death : match_.world().deaths) {
+        if (death.snake == match_.player().id) {
+            const bool atBorder = death.killer == kNobody;
+            say(atBorder ? texts::kHitBorder : texts::kHit + match_.nameOf(death.killer), kBad, kUntilOffer);
+        }
         if (death.killer != match_.player().id) continue;
-        std::string words = texts::kBeat + match_.world().snakes()[size_t(death.snake)].name;
+        std::string words = texts::kBeat + match_.nameOf(death.snake);
         if (match_.streak() > 1) words = std::to_string(match_.streak()) + texts::kInARow + "  " + words;
         if (death.absorbed >= 1)
             words += "  " + match_.start()["nativeTexts"]["killResorve"].text(texts::kAbsorbed) + "+" +
                      std::to_string(int(death.absorbed));
-        say(words);
+        say(words, kGood);
     }
 }
 
-void Hud::say(const std::string& words) {
+void Hud::say(const std::string& words, Color color, double seconds) {
     Text* line = text("say");
     const double y = height() * kSayAt;
     line->stopActions();
     line->setText(words);
+    line->setColor(color);
     line->setY(y);
     line->setOpacity(255);
     line->setScale(0.7);
-    line->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(0.22, 1)), Act::wait(1.1),
+    line->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(0.22, 1)), Act::wait(seconds),
                              Act::together({Act::fadeOut(0.35), Act::moveBy(0.35, {0, kSayRises})})}));
 }
 }  // namespace arena

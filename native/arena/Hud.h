@@ -19,7 +19,7 @@ private:
     void writeRanking();
     void writeNames();
     void tellNews();
-    void say(const std::string& text);
+    void say(const std::string& text, Color color = {}, double seconds = 1.1);
     Text* text(const char* name) const;
 
     Match& match_;

@@ -8,8 +8,10 @@ constexpr double kTick = 1.0 / kTicksPerSecond;
 
 constexpr double kNearest = 1.22, kSlimmest = 16.6;  // the zoom, for a body of this radius
 constexpr double kZoomsOut = 0.62;                   // as bodies grow
-constexpr double kLooksAhead = 0.32;                 // seconds of the way before the head
-constexpr double kFollows = 0.14, kZooms = 0.03;     // of the rest, each tick
+constexpr double kZoomBoosting = 0.93, kZoomDead = 1.2;
+constexpr double kLooksAhead = 0.32;              // seconds of the way before the head
+constexpr double kFollows = 0.14, kZooms = 0.03;  // of the rest, each tick
+constexpr double kTooFar = 400;                   // to glide there: the player has come back elsewhere
 
 constexpr Color kGround = Color::hex(0x34367C), kTile = {0x4A, 0x4D, 0x9E, 110}, kTileLight = {0x5A, 0x5C, 0xB4, 120};
 constexpr Color kClover = {0x7A, 0x7C, 0xD6, 70};
@@ -22,6 +24,8 @@ constexpr double kPartSize = 2.12;  // of a picture, in radii
 constexpr double kHeadSize = 3.8;
 constexpr double kJumps = 0.3;    // seconds until food lies still
 constexpr int kShownBubble = 30;  // ticks before its end it begins to blink
+constexpr Color kBoostGlow = Color::hex(0xFFD98A), kBlame = Color::hex(0xFF5A6E), kOwnGlow{0xC9, 0xF2, 0xFF, 120};
+constexpr double kWaveLength = 0.7, kWaveSpeed = 16;  // of the light on a body; by its parts, and a second
 
 Color withAlpha(Color color, double alpha) {
     color.a = uint8_t(std::clamp(alpha, 0.0, 1.0) * color.a);
@@ -45,9 +49,13 @@ Look::Look(Match& match, Effects& effects, Size screen)
 void Look::tick() {
     age_ += kTick;
     const Snake& player = match_.player();
-    const double zoom = kNearest * std::pow(kSlimmest / player.radius(), kZoomsOut) * (player.boosting ? 0.965 : 1);
+    const double closer = !player.alive ? kZoomDead : player.boosting ? kZoomBoosting : 1;
+    const double zoom = kNearest * std::pow(kSlimmest / player.radius(), kZoomsOut) * closer;
     zoom_ += (zoom - zoom_) * kZooms;
-    if (player.alive) camera_ += (player.ahead(kLooksAhead) - camera_) * kFollows;
+    if (player.alive) {
+        const Vec2 way = player.ahead(kLooksAhead) - camera_;
+        camera_ += way * (way.length() > kTooFar ? 1 : kFollows);
+    }
 
     shown_.clear();
     for (const Snake& snake : match_.world().snakes()) {
@@ -205,14 +213,9 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
     const double radius = snake.radius(), gap = radius * kGap;
     const bool own = &snake == &match_.player();
     const Color color = withAlpha({}, snake.safeTicks > 0 ? 0.72 : 1);
-    if (snake.boosting) {
-        canvas.additive(true);
-        const double beat = 0.34 + 0.08 * std::sin(age_ * 30);
-        alongBody(snake, gap * 2, [&](int, Vec2 at, bool) {
-            sprite(canvas, art_.glow, at, radius * 5.2, withAlpha(Color::hex(0xFFD98A), beat));
-        });
-        canvas.additive(false);
-    }
+    if (snake.id == effects_.culprit()) glow(canvas, snake, kBlame);
+    else if (snake.boosting) glow(canvas, snake, kBoostGlow);
+    else if (own) glow(canvas, snake, kOwnGlow);
     alongBody(snake, gap, [&](int index, Vec2 at, bool last) {
         const Vec2 before = snake.along((index - 1) * gap);
         const double thick = own ? 1 + effects_.bulge(index * gap) : 1;
@@ -221,6 +224,17 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
     if (!sees(snake.head, radius * 3)) return;
     const double snap = 1 + 0.12 * effects_.pulse(snake.id);
     turned(canvas, skin.head, snake.head, radius * kHeadSize * snap, snake.heading, color);
+}
+
+// Waves of light that run down the body.
+void Look::glow(Canvas& canvas, const Snake& snake, Color color) {
+    const double radius = snake.radius();
+    canvas.additive(true);
+    alongBody(snake, radius * kGap * 2, [&](int index, Vec2 at, bool) {
+        const double wave = 0.6 + 0.3 * std::sin(index * kWaveLength - age_ * kWaveSpeed);
+        sprite(canvas, art_.glow, at, radius * 5.4, withAlpha(color, wave));
+    });
+    canvas.additive(false);
 }
 
 void Look::marks(Canvas& canvas, const Snake& snake, bool leads) {

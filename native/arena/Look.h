@@ -26,6 +26,7 @@ private:
     void snakes(Canvas& canvas);
     void shadow(Canvas& canvas, const Snake& snake);
     void snake(Canvas& canvas, const Snake& snake);
+    void glow(Canvas& canvas, const Snake& snake, Color color);
     void marks(Canvas& canvas, const Snake& snake, bool leads);
     void sparks(Canvas& canvas, bool below);  // the snakes, or above them
     void sprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double size, Color color = {}) const;

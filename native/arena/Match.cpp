@@ -61,7 +61,7 @@ void Match::enterPlayer(bool inTheMiddle) {
     for (const char* rows : {"gamePotentialAdd", "gameThemeAdd", "gameSkinAdd"}) addBonus(start_[rows]);
     me.bonus = startBonus_;
     me.armour = int(start_["helmetNum"].integer()) + 1;
-    world_->place(me, inTheMiddle ? Vec2{} : world_->freeSpot(), chance_.between(-kPi, kPi));
+    appear(inTheMiddle ? Vec2{} : world_->freeSpot());
     const double notDead = std::clamp(start_["wjSpecial_notDead"].number(), 0.0, kLongestSafe);
     me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond));
 }
@@ -237,9 +237,12 @@ void Match::comeBack(double keptLength) {
     Snake& me = own();
     me.length = std::max(kFirstLength, me.length * keptLength);
     me.safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
-    world_->place(me, world_->freeSpot(), me.heading);
+    appear(world_->freeSpot());
     phase_ = Phase::playing;
 }
+
+// Off into the field, never towards the border.
+void Match::appear(Vec2 middle) { world_->place(own(), middle, headingOf(-middle)); }
 
 // --- The game's word
 

@@ -106,6 +106,7 @@ public:
     std::vector<const Snake*> ranking() const;  // best first, of those alive, and the player's
     int rank() const;
     const std::string& shortName(const Snake& snake);
+    std::string nameOf(int snake) const;
 
 private:
     friend class Guide;
@@ -113,6 +114,7 @@ private:
     void died(const Death& death);
     void killed(const Death& death);
     void endStreak();
+    void appear(Vec2 middle);
     void comeBack(double keptLength);
     double keptShare(int type) const;
     void report();
@@ -131,7 +133,6 @@ private:
     Json teamResult() const;
     Json devourResult() const;
     Json person(const Snake& snake) const;
-    std::string nameOf(int snake) const;
 
     const Mode& mode_;
     Json start_;

@@ -17,7 +17,7 @@ constexpr double kCrumbValue = 0.6;  // of what the boost has cost
 
 constexpr double kBodyTouch = 0.88, kHeadTouch = 0.4;  // shares of the radii that may overlap without harm
 constexpr double kGentleTouch = 0.15;                  // for the player's head: a graze is forgiven
-constexpr double kRemains = 0.6;                       // of a dead snake's length lies about as food
+constexpr double kRemains = 0.45;                      // of a dead snake's length lies about as food
 
 constexpr double kFoodLow = 1, kFoodHigh = 3;
 constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
@@ -28,6 +28,7 @@ constexpr double kDrawnIn = 0.3;  // of the rest of the way, each tick
 constexpr int kGarland = 7;       // pieces that lie in a row
 constexpr double kGarlandGap = 34;
 
+constexpr double kTightestCoil = 1.3, kCoilGap = 2.15;  // a new snake lies coiled up; in radii
 constexpr int kSafeAtStart = 2 * kTicksPerSecond;
 
 bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless; }
@@ -40,6 +41,7 @@ double headingOf(Vec2 way) { return std::atan2(way.y, way.x); }
 double Snake::radius() const { return 14 + 4.4 * std::log2(1 + length / 200); }
 double Snake::bodyLength() const { return 9.5 * std::pow(length, 0.72); }
 double Snake::turnSpeed() const { return 5.4 * std::pow(17 / radius(), 0.7); }
+bool Snake::canBoost() const { return length > kLeastForBoost; }
 double Snake::reach() const { return (radius() * 1.5 + 22) * (1 + bonus.reach / 100); }
 
 Vec2 Snake::along(double distance) const {
@@ -105,21 +107,25 @@ Snake& World::add(std::string name, int skin) {
     return *place;
 }
 
-// The body lies behind it in an easy bend that keeps off the border.
-void World::place(Snake& snake, Vec2 head, double heading) {
+// The body lies coiled up around `middle` and unwinds as the head sets off.
+void World::place(Snake& snake, Vec2 middle, double heading) {
     dropTrail(snake);
+    const int parts = int(snake.bodyLength() / kStep);
+    const double side = chance_.happens(0.5) ? 1 : -1;
+    // Of the winding before which so many parts lie.
+    auto winding = [&](int inside) {
+        return std::max(snake.radius() * kTightestCoil, std::sqrt(inside * kStep * snake.radius() * kCoilGap / kPi));
+    };
     snake.alive = true;
-    snake.head = head;
+    snake.head = middle + towards(heading - side * kPi / 2) * winding(parts);
     snake.heading = snake.wanted = heading;
     snake.speed = kSpeed;
     snake.boosting = snake.wantsBoost = false;
     snake.safeTicks = std::max(snake.safeTicks, kSafeAtStart);
     double back = heading + kPi;
-    const double bend = chance_.between(-0.08, 0.08);
-    Vec2 at = head;
-    for (int left = int(snake.bodyLength() / kStep); left >= 0; --left) {
-        const double inwards = wrapped(headingOf(-at) - back);
-        back += at.length() > radius_ * 0.85 ? std::clamp(inwards, -0.2, 0.2) : bend;
+    Vec2 at = snake.head;
+    for (int left = parts; left >= 0; --left) {
+        back -= side * kStep / winding(left);
         at += towards(back) * kStep;
         snake.trail_.push_back(at);
         parts_.add(at, {at, snake.id});
@@ -127,11 +133,11 @@ void World::place(Snake& snake, Vec2 head, double heading) {
 }
 
 void World::move(Snake& snake) {
-    if (snake.safeTicks > 0) --snake.safeTicks;
+    if (snake.safeTicks > 1 || (snake.safeTicks == 1 && !hitBy(snake))) --snake.safeTicks;  // never inside another
     const double turn = snake.turnSpeed() * rules_.turning * kTick;
     snake.heading = wrapped(snake.heading + std::clamp(wrapped(snake.wanted - snake.heading), -turn, turn));
 
-    snake.boosting = snake.wantsBoost && snake.length > kLeastForBoost;
+    snake.boosting = snake.wantsBoost && snake.canBoost();
     const double speed = kSpeed * (1 + snake.bonus.speed / 100) * (snake.boosting ? kBoost : 1);
     snake.speed += (speed - snake.speed) * kHaste;
     if (snake.boosting) {

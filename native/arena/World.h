@@ -54,6 +54,7 @@ public:
     double bodyLength() const;          // points from the head to the end
     double turnSpeed() const;           // radians a second
     double reach() const;               // how near food must be to be drawn in
+    bool canBoost() const;              // it is long enough to pay for it
     Vec2 along(double distance) const;  // the middle of its body, so far behind the head
     Vec2 ahead(double seconds) const { return head + towards(heading) * (speed * seconds); }
 
@@ -99,9 +100,9 @@ public:
 
     // A snake is never taken out of the list: its place is used again.
     Snake& add(std::string name, int skin);
-    void place(Snake& snake, Vec2 head, double heading);  // alive, with its whole body
-    void kill(Snake& snake, int killer = kNobody);        // it dies in the next tick
-    void letGo(Snake& snake);                             // takes it out without a death or food
+    void place(Snake& snake, Vec2 middle, double heading);  // alive, with its whole body
+    void kill(Snake& snake, int killer = kNobody);          // it dies in the next tick
+    void letGo(Snake& snake);                               // takes it out without a death or food
     const std::deque<Snake>& snakes() const { return snakes_; }
     std::deque<Snake>& snakes() { return snakes_; }
     const std::vector<Food>& food() const { return food_; }
