@@ -47,7 +47,6 @@ namespace {
 constexpr int kPage = 1000010;
 constexpr const char *kMusic = "sound/bg.mp3", *kWelcome = "sound/dtyx.mp3";
 constexpr double kBoxFlies = 0.6, kBoxShrinks = 0.4;
-constexpr int kGrid = 3;  // the reward popup's look
 
 MainScene::StatePanel hall(MainScene::hall, [] { return Ref<Node>(make<HallPanel>()); });
 
@@ -235,9 +234,9 @@ void HallPanel::takeSettings(const Json& told) {
     Json reward = told["concernWX"];
     if (!reward.isObject() || reward.size() == 0) return;
     reward.set("gold", reward["gold"].number()).set("diamonds", reward["diamonds"].number());
-    RewardMg::showReward(AM::setAwardData(reward, true), {.frame = kGrid, .callback = [dress = reward["dressInfo"]] {
-                                                              UpDressMg::showUpDress(dress);
-                                                          }});
+    RewardMg::showReward(
+        AM::setAwardData(reward, true),
+        {.frame = RewardMg::grid, .callback = [dress = reward["dressInfo"]] { UpDressMg::showUpDress(dress); }});
     PD::concernWXData.isReceive = true;
     Events::dispatch(TM::UPDATE_CONCERN_WX);
 }

@@ -372,7 +372,7 @@ void showReward(std::vector<RewardRow> rows, RewardPara para) {
     Node* parent = para.node ? para.node : MainScene::root();
     if (!parent) return;
     const int order = para.order.value_or(TM::tier::reward);
-    if (para.frame != 3) return showOneByOne(parent, order, rows, para);
+    if (para.frame != grid) return showOneByOne(parent, order, rows, para);
     rows = gridRows(rows);
     if (!rows.empty()) parent->addChild(make<GridPanel>(std::move(rows), std::move(para)), order);
 }

@@ -1,6 +1,7 @@
 #pragma once
 // The reward popups. A reward row is a kind (TM::HEART_COIN ... TM::FAMILY_COIN) and what belongs to it. They only
-// show: whoever calls has credited the player already.
+// show: whoever calls has credited the player already. For a reply's reward there is AM::showCommonAward, which does
+// both.
 
 #include <functional>
 #include <optional>
@@ -13,10 +14,17 @@ class Node;
 
 using RewardRow = Json;  // a list: the kind, then ids and counts
 
+namespace RewardMg {
+enum Frame : int {
+    stage = 1,  // one skin after the other, then coins and diamonds
+    grid = 3,   // all in cells: what nearly every reward takes. With nothing to show it calls nobody
+};
+}
+
 struct RewardPara {
     Node* node = nullptr;  // default: the root view
     std::optional<int> order;
-    int frame = 1;  // 3: the grid. Else one skin after the other on a stage, then coins and diamonds
+    int frame = RewardMg::stage;
     std::function<void()> callback;
     std::string tipStr;
     Json settleData;  // of a single endless match: the family that the player could join

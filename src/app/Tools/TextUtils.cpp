@@ -50,7 +50,7 @@ std::string keyValues(const Json& record, bool encode) {
     std::sort(members.begin(), members.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     std::string text;
     for (const auto& [key, value] : members) {
-        std::string plain = value.isObject() || value.isList() ? value.dump() : value.text();
+        std::string plain = value.isObject() || value.isList() || value.isBool() ? value.dump() : value.text();
         text += (text.empty() ? "" : "&") + key + "=" + (encode ? Http::escape(plain) : plain);
     }
     return text;

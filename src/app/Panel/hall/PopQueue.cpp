@@ -97,7 +97,7 @@ bool showRankReward(Json& held, const char* title) {
     if (rows.empty()) return false;
     RewardMg::showReward(std::move(rows), {.node = Panels::layer(),
                                            .order = TM::tier::reward,
-                                           .frame = 3,
+                                           .frame = RewardMg::grid,
                                            .callback = [dress = reward["dressInfo"]] { UpDressMg::showUpDress(dress); },
                                            .tipStr = title});
     return true;

@@ -155,7 +155,7 @@ void showCommonAward(const Json& data, AwardPara para) {
     if (data["style"].integer() == 2) {
         return RewardMg::showNewSkin(std::move(rows), [closed](std::optional<bool>) { closed(); });
     }
-    RewardMg::showReward(std::move(rows), {.frame = 3,
+    RewardMg::showReward(std::move(rows), {.frame = RewardMg::grid,
                                            .callback = closed,
                                            .tipStr = para.tipStr,
                                            .addBtnData = para.addBtnData,
