@@ -71,7 +71,9 @@ void RevivePanel::onExit() {
     if (::there(notice_)) notice_->remove();
 }
 
-void RevivePanel::dot(Dot what) const { Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(what)); }
+void RevivePanel::dot(Dot what) const {
+    if (what != cardTapped) Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(what));
+}
 
 void RevivePanel::centre(const char* name) {
     if (Node* button = node(name)) button->setX(button->parent()->width() / 2);
@@ -182,7 +184,10 @@ void RevivePanel::tapPay() {
                                        }));
 }
 
-void RevivePanel::tapCard() { mayPay() ? pay() : cannotPay(); }
+void RevivePanel::tapCard() {
+    dot(cardTapped);
+    mayPay() ? pay() : cannotPay();
+}
 
 // What is being paid for is waited for.
 void RevivePanel::tapSkip() {

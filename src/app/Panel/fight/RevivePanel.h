@@ -33,13 +33,13 @@ protected:
     virtual bool paysByCard(int held) const { return held > 0; }
     virtual std::string tipLine() const;
 
+    enum Dot { cardTapped, freeTapped = 101, payTapped = 102, revivedByAd = 1011, revivedAsVip = 1012, skipped = 999 };
+    virtual void dot(Dot what) const;  // analytics; not every mode tells each of them
+
     const ReviveRow& row_;
     const Json offer_;
 
 private:
-    enum Dot { freeTapped = 101, payTapped = 102, revivedByAd = 1011, revivedAsVip = 1012, skipped = 999 };
-    void dot(Dot what) const;
-
     int costOf(const char* field) const { return int(row_.cost.data[field].integer()); }
     int vipExtra() const;
     int adRevives() const;
