@@ -293,6 +293,14 @@ TEST_F(RewardTest, ANewSkinMayBeUsedAtOnce) {
     driver.wait(1);
     EXPECT_EQ(driver.text("TipPanel"), "换装失败");
     EXPECT_EQ(PD::user.skinID, 1);
+
+    EXPECT_EQ(play("clear"), "");
+    RewardMg::showNewSkin(rows, answer);
+    driver.wait(0.5);
+    tap("goFightBtn");
+    MainScene::status = MainScene::fight;  // the player is off to a match, in the new skin
+    driver.wait(1);
+    EXPECT_EQ(PD::user.skinID, skin);
     EXPECT_EQ(used, "used confirmed refused ");
 }
 }  // namespace

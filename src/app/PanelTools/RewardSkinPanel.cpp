@@ -80,12 +80,14 @@ private:
     }
 
     void use() {
-        Machine::requestMsg("set_skin", {{"skinId", skin_}, {"type", 1}},
-                            [skin = skin_, okCb = okCb_](const Reply& reply) {
-                                TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
-                                if (reply.ok()) PD::setSkinID(skin);
-                                if (okCb) okCb(reply.ok());
-                            });
+        // What the server has put on is worn, wherever the player is by then.
+        auto answered = [skin = skin_, okCb = okCb_, state = MainScene::status](const Reply& reply) {
+            if (reply.ok()) PD::setSkinID(skin);
+            if (MainScene::status != state) return;
+            TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
+            if (okCb) okCb(reply.ok());
+        };
+        Machine::requestMsg("set_skin", {{"skinId", skin_}, {"type", 1}}, answered, {.forceCallBack = true});
         close();
     }
 
