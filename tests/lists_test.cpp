@@ -352,6 +352,8 @@ TEST_F(Records, StandInTheMiddleWithGapsBetweenThem) {
     EXPECT_EQ(corner("r0"), (Vec2{5, 310}));
     EXPECT_EQ(corner("r2"), (Vec2{205, 310}));
     EXPECT_EQ(corner("r3"), (Vec2{5, 200}));
+    list.show(names(100), {.jumpTo = 31});
+    EXPECT_EQ(corner("r31"), (Vec2{105, 290}));  // below its gap
 }
 
 TEST_F(Records, BuiltAgainTheyLookTheSame) {
@@ -389,6 +391,8 @@ TEST_F(Records, ATapTellsTheRecordAndMarksIt) {
     EXPECT_EQ(marked(), "");
     list.choose(99);
     EXPECT_EQ(marked(), "r99 ");
+    list.choose(30);  // comes into view
+    EXPECT_EQ(marked(), "r30 ");
     drag({150, 260}, {0, 60});  // a drag is no tap
     EXPECT_EQ(tapped.size(), 1u);
 }

@@ -60,6 +60,7 @@ struct RecordList::Body {
         }
         ListCell* row = index < 0 ? nullptr : list->getCellAtIndex(index / para.columns);
         if (row) list->showWhole(*row);
+        else if (index >= 0) list->jumpTo(index / para.columns, {}, true);
     }
     void markIn(const Node* node) const {
         if (auto* cell = dynamic_cast<const ListCell*>(node)) mark(*cell);
@@ -137,6 +138,7 @@ void RecordList::show(int count, UpdatePara para) {
     if (!view) return;
     if (body_->empty) body_->empty->setVisible(count == 0);
     body_->asked = -kAsksAgain;
+    if (para.jumpTo) *para.jumpTo /= body_->para.columns;  // the table counts rows
     if (!para.jumpTo && body_->para.isVertical && view->getCellNum() > 0) {
         double above = view->getContentOffset().y - view->getMinOffsetY();
         para.finishCb = [above, then = std::move(para.finishCb)](TableViewEx& list) {

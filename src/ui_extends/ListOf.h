@@ -36,7 +36,7 @@ public:
     RecordList();
     Found<TableViewEx> list() const;  // nothing before `build`, or without a host
     void refresh();                   // fills the cells in view again
-    void choose(int index);           // -1: none. Calls nobody
+    void choose(int index);           // and brings it into view. -1: none. Calls nobody
     int chosen() const;
 
 protected:
@@ -67,6 +67,7 @@ public:
             fn(record, index);
         });
     }
+    // `jumpTo` is the index of a record.
     void show(std::vector<T> records, UpdatePara para = {}) {
         *rows_ = std::move(records);
         RecordList::show(int(rows_->size()), std::move(para));

@@ -67,6 +67,8 @@ public:
     int getSelectCellIdx() const { return selected_; }  // -1: none
     void showWhole(const TableViewCellBase& cell);      // scrolls until nothing of it is cut off
 
+    // Index on top, or in the middle, as far as the content goes.
+    void jumpTo(int index, std::optional<double> duration = {}, bool centred = false);
     Vec2 getContentOffset() const { return table_->offset(); }
     void setContentOffset(Vec2 offset, std::optional<double> duration = {});
     double getMinContentOffsetX() const;
@@ -101,7 +103,6 @@ private:
     double comeIn(const UpdatePara& para);  // how long it takes
     void settle(TableViewCellBase& cell);
     void complete(const UpdatePara& para, std::optional<Vec2> stay);
-    void jumpTo(int index, std::optional<double> duration, bool centred);
 
     void scrolled(ScrollView::Event event);
     void buildSlider();
