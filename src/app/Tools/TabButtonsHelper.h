@@ -47,7 +47,7 @@ struct TabPara {
     std::function<void(TableViewCellBase& cell, int place)> onCellReload;  // for every cell, before each rebuild
 
     bool canClickSelectedItem = false;  // a click on the chosen tab folds all, the next unfolds
-    std::optional<bool> scrollEnable;   // false: the bar stands still
+    std::optional<bool> scrollEnable;   // false: the bar stands still, as one with a `selectHeight` does by itself
     int delay = 300;                    // milliseconds between two clicks on one button
 
     bool isVertical = false, zorderDESC = false, ignoreClipping = false;
