@@ -9,7 +9,7 @@ namespace arena {
 struct CrowdRules {
     int snakes = 30;
     bool returns = true;    // a dead one is replaced after a while
-    double calm = 40;       // seconds until the first of them may hunt the player
+    double calm = 60;       // seconds until the first of them may hunt the player
     double longest = 2600;  // of those that are there from the start
     std::vector<int> skins{1};
     std::vector<std::string> names;

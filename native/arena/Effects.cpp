@@ -89,8 +89,9 @@ void Effects::bitten(const Bite& bite) {
     const Snake& player = match_.player();
     if (bite.snake != player.id) return;
     const Color color = foodColor(bite.food.look);
-    sparks_.push_back({Spark::Kind::ring, bite.food.at, {}, color, player.radius(), 150, 0.22});
-    if (bite.food.rich) burst(bite.food.at, color, 4, 190, 13);
+    sparks_.push_back({Spark::Kind::ring, player.head, towards(player.heading) * player.speed, color,
+                       player.radius() * 2.6, 260, 0.22});
+    burst(player.head + towards(player.heading) * player.radius(), color, bite.food.rich ? 5 : 3, 240, 15);
     if (bulges_.empty() || bulges_.back() > kBulgeWidth * 1.6) bulges_.push_back(0);
     sound(bite);
 }

@@ -15,6 +15,7 @@ constexpr size_t kMostNames = 14;
 constexpr double kSayAt = 0.83, kSayRises = 22;  // a share of the height; points
 constexpr double kPraiseAfter = 15;              // seconds: before that a rank means little
 constexpr double kUntilOffer = 0.4;              // seconds: then the game offers a revival in the same place
+constexpr double kJump = 1.15, kHighJump = 1.9;  // times as large
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0xFFE27A), kRow = Color::hex(0xFFFFFF);
@@ -77,6 +78,7 @@ void Hud::onEnter() {
     Node* map = place->add<Map>(match_);
     map->setSize(place->size());
     map->setPosition({place->width() / 2, place->height() / 2});
+    length_ = int(match_.player().length);
     today_ = match_.mode().score == Score::length ? match_.start()["toadyBest"]["len"].number() : 0;
     write();
 }
@@ -85,15 +87,30 @@ void Hud::tick() {
     if (!text("say")) return;
     tellNews();
     writeNames();
-    text("score")->setColor(match_.player().boosting ? kSpends : Color());
+    count();
     if (++ticks_ % kWriteTicks == 0) write();
 }
 
-void Hud::write() {
+// The player's own figures jump at each gain.
+void Hud::count() {
     const Snake& player = match_.player();
     const bool byKills = match_.mode().score == Score::kills;
-    text("score")->setText(byKills ? std::to_string(int(player.length)) : match_.scoreText(player));
-    text("kills")->setText(std::to_string(player.kills) + (byKills ? "/" + std::to_string(match_.target()) : ""));
+    auto jump = [](Text* figure, double size) {
+        figure->stopActions();
+        figure->setScale(size);
+        figure->run(Act::scaleTo(0.25, 1));
+    };
+    Text *score = text("score"), *kills = text("kills");
+    if (int(player.length) > length_) jump(score, kJump);
+    if (player.kills > kills_) jump(kills, kHighJump);
+    length_ = int(player.length);
+    kills_ = player.kills;
+    score->setColor(player.boosting ? kSpends : Color());
+    score->setText(byKills ? std::to_string(length_) : match_.scoreText(player));
+    kills->setText(std::to_string(kills_) + (byKills ? "/" + std::to_string(match_.target()) : ""));
+}
+
+void Hud::write() {
     if (match_.mode().seconds > 0) text("time")->setText(clock(match_.secondsLeft()));
     writeRanking();
     if (match_.phase() == Match::Phase::playing && !match_.guided()) praise();

@@ -25,6 +25,7 @@ constexpr double kHeadSize = 3.8;
 constexpr double kJumps = 0.3;    // seconds until food lies still
 constexpr int kShownBubble = 30;  // ticks before its end it begins to blink
 constexpr Color kBoostGlow = Color::hex(0xFFD98A), kBlame = Color::hex(0xFF5A6E), kOwnGlow{0xC9, 0xF2, 0xFF, 120};
+constexpr double kNameHigh = 30;
 constexpr double kWaveLength = 0.7, kWaveSpeed = 16;  // of the light on a body; by its parts, and a second
 
 Color withAlpha(Color color, double alpha) {
@@ -244,7 +245,8 @@ void Look::marks(Canvas& canvas, const Snake& snake, bool leads) {
         sprite(canvas, art_.bubble, snake.head, radius * 4.6);
     }
     const double beat = std::sin(age_ * 6);
-    const Vec2 above = snake.head + Vec2{0, radius * 1.7 + 30 / zoom_ + 2 * beat};  // the name stands below
+    const double name = &snake == &match_.player() ? 0 : kNameHigh / zoom_;
+    const Vec2 above = snake.head + Vec2{0, radius * 1.7 + name + 2 * beat};
     if (match_.crowd().hunts(snake.id, match_.player().id)) {
         sprite(canvas, art_.alert, above + Vec2{0, 14}, 30 + 3 * beat);
     } else if (leads && art_.crown) {

@@ -11,7 +11,7 @@ constexpr double kUsualTurning = 9000;  // the game's number for it
 constexpr double kFirstLength = 100;
 constexpr double kPercent = 100, kWhole = 10000;
 constexpr double kRespectAtFirst = 1.2, kRespectLater = 0.4,
-                 kRespectFades = 0.007;  // seconds before the head; a second
+                 kRespectFades = 0.005;  // seconds before the head; a second
 constexpr double kFirstHelmetSeconds = 40, kLongestSafe = 10;
 constexpr int kStreakTicks = 10 * kTicksPerSecond;  // the next kill comes within them
 constexpr int kAlone = 1;                           // who is left when a match without returns is won

@@ -23,8 +23,8 @@ constexpr double kFoodLow = 1, kFoodHigh = 3;
 constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
 constexpr int kLooks = 8;
 constexpr int kBurstTicks = 14;   // remains fly apart before they can be eaten
-constexpr int kDrawnTicks = 12;   // at most, until food is in the mouth
-constexpr double kDrawnIn = 0.3;  // of the rest of the way, each tick
+constexpr int kDrawnTicks = 16;   // at most, until food is in the mouth
+constexpr double kDrawnIn = 0.2;  // of the rest of the way, each tick
 constexpr int kGarland = 7;       // pieces that lie in a row
 constexpr double kGarlandGap = 34;
 
@@ -42,7 +42,7 @@ double Snake::radius() const { return 14 + 4.4 * std::log2(1 + length / 200); }
 double Snake::bodyLength() const { return 9.5 * std::pow(length, 0.72); }
 double Snake::turnSpeed() const { return 5.4 * std::pow(17 / radius(), 0.7); }
 bool Snake::canBoost() const { return length > kLeastForBoost; }
-double Snake::reach() const { return (radius() * 1.5 + 22) * (1 + bonus.reach / 100); }
+double Snake::reach() const { return (radius() * 1.7 + 34) * (1 + bonus.reach / 100); }
 
 Vec2 Snake::along(double distance) const {
     if (trail_.empty()) return head;
