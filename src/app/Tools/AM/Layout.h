@@ -24,10 +24,12 @@ void setScreen(Node* csb);  // the root of a loaded layout, centred on the scree
 // which it grew.
 Vec2 setSize(Node* node, int ptype = 0, Vec2 offset = {});
 void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});  // and what it holds finds its place again
-void setPos(Node* node, Vec2 gaps, Vec2 offset = {});  // (1, 1): to the right and upper edge; (-1, -1): left and lower
-void setCorner(Node* node, Vec2 at);                   // its lower left corner stands there, whatever its anchor
-void fitBg(Node* node);                                // covers the screen
-void setGlobalOrder(Node* node, int order);            // of every node below it, too: above all else on the screen
+// Moves it on by so many gaps and by `offset`: (1, 1) keeps it at the right and upper edge of a larger screen, (-1, -1)
+// at the left and lower one.
+void setPos(Node* node, Vec2 gaps, Vec2 offset = {});
+void setCorner(Node* node, Vec2 at);         // its lower left corner stands there, whatever its anchor
+void fitBg(Node* node);                      // covers the screen
+void setGlobalOrder(Node* node, int order);  // of every node below it, too: above all else on the screen
 Size getDisplaySize();
 Vec2 getDisplayCenter();
 Size getGapSize();  // by how much the screen is larger than the design, on each side
