@@ -3,7 +3,7 @@
 namespace arena {
 namespace {
 constexpr int kReturnTicks = 2 * kTicksPerSecond;
-constexpr double kOutOfSight = 1000;  // from the player, when one appears
+constexpr double kOutOfSight = 1250, kAwayAtFirst = 800;  // from the player, when one appears
 constexpr double kHuntersSight = 640;
 constexpr double kShortest = 60, kLongestAtFirst = 500;  // of new snakes
 constexpr double kRival = 1.2;                           // the longest new one, against the player
@@ -24,7 +24,7 @@ Crowd::Crowd(CrowdRules rules, World& world, int player, uint64_t seed)
     if (!rules_.room.empty()) rules_.snakes = int(rules_.room.size());
     for (int i = 0; i < rules_.snakes; ++i) {
         const double length = kShortest + (rules_.longest - kShortest) * std::pow(chance_.unit(), kMostlyShort);
-        const Vec2 head = world_.freeSpot(world_.snakes()[size_t(player_)].head, kOutOfSight * 0.6);
+        const Vec2 head = world_.freeSpot(world_.snakes()[size_t(player_)].head, kAwayAtFirst);
         join(newTemper(), rules_.room.empty() ? length : kRoomLength, head, chance_.between(-kPi, kPi));
     }
 }

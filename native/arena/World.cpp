@@ -11,7 +11,7 @@ constexpr double kCell = 90;
 constexpr double kSpeed = 205, kBoost = 1.85;          // points a second, and times as fast
 constexpr double kHaste = 0.16;                        // how much of a new speed it takes up each tick
 constexpr double kLeastForBoost = 40;                  // its length may not fall below
-constexpr double kBoostCost = 9, kBoostShare = 0.012;  // a second: so much, and so much of its length
+constexpr double kBoostCost = 5, kBoostShare = 0.012;  // a second: so much, and so much of its length
 constexpr int kCrumbTicks = 8;
 constexpr double kCrumbValue = 0.6;  // of what the boost has cost
 
@@ -222,12 +222,12 @@ Vec2 World::freeSpot(std::optional<Vec2> from, double away) {
     constexpr int kTries = 24;
     constexpr double kFar = 420, kRim = 0.8;
     Vec2 best;
-    double bestRoom = -1;
+    double bestRoom = -kFar * kFar;
     for (int i = 0; i < kTries; ++i) {
         const Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(chance_.unit()) * radius_ * kRim);
-        if (from && (at - *from).length() < away) continue;
         double room = kFar;
         bodiesNear(at, kFar, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
+        if (from) room -= std::max(0.0, away - (at - *from).length());
         if (room > bestRoom) best = at, bestRoom = room;
     }
     return best;
@@ -243,6 +243,18 @@ Food& World::addFood(Vec2 at, Vec2 from, double value, bool rich) {
     lying_.add(at, index);
     ++lyingCount_;
     return food_[size_t(index)];
+}
+
+void World::setRadius(double radius) {
+    radius_ = radius;
+    for (int index = 0; index < int(food_.size()); ++index) {
+        Food& food = food_[size_t(index)];
+        if (food.value <= 0 || food.eater != kNobody || food.at.length() < radius) continue;
+        lying_.remove(food.at, index);
+        --lyingCount_;
+        food.value = 0;
+        freeFood_.push_back(index);
+    }
 }
 
 // There is less food than should lie about.

@@ -96,7 +96,7 @@ public:
     void tick();
     int64_t ticks() const { return ticks_; }
     double radius() const { return radius_; }
-    void setRadius(double radius) { radius_ = radius; }
+    void setRadius(double radius);  // what lies beyond it is lost
 
     // A snake is never taken out of the list: its place is used again.
     Snake& add(std::string name, int skin);
@@ -107,7 +107,7 @@ public:
     std::deque<Snake>& snakes() { return snakes_; }
     const std::vector<Food>& food() const { return food_; }
 
-    // Free of snakes as far around as possible, and at least `away` from `from`.
+    // Free of snakes as far around as possible, and `away` from `from`, if the field is large enough.
     Vec2 freeSpot(std::optional<Vec2> from = {}, double away = 0);
 
     struct Part {
