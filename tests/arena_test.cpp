@@ -322,6 +322,21 @@ TEST(ArenaWorld, TheSameSeedGivesTheSameMatch) {
     EXPECT_FALSE(minute(5) == minute(6));
 }
 
+// Whoever has paid for a revival must not lose it to the body that happens to lie there.
+TEST(ArenaWorld, WhoAppearsInsideAnotherIsSafeUntilItIsOut) {
+    arena::World world({}, 1);
+    for (const double length : {20000.0, 100.0}) {
+        arena::Snake& snake = world.add("", 1);
+        snake.length = length;
+        world.place(snake, {}, 0);
+    }
+    arena::Snake &giant = world.snakes()[0], &small = world.snakes()[1];
+    giant.deathless = true;
+    for (int tick = 0; tick < 5 * arena::kTicksPerSecond; ++tick) world.tick();
+    EXPECT_TRUE(small.alive);
+    EXPECT_EQ(small.safeTicks, 0);
+}
+
 // ARENA_SEEDS=100 plays a hundred of them.
 TEST(ArenaWorld, HoldsTogetherWhateverThePlayerDoes) {
     const char* wanted = std::getenv("ARENA_SEEDS");

@@ -7,7 +7,7 @@ namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
 
 constexpr double kNearest = 1.22, kSlimmest = 16.6;  // the zoom, for a body of this radius
-constexpr double kZoomsOut = 0.62;                   // as bodies grow
+constexpr double kZoomsOut = 0.72;                   // as bodies grow
 constexpr double kZoomBoosting = 0.93, kZoomDead = 1.2;
 constexpr double kLooksAhead = 0.32;              // seconds of the way before the head
 constexpr double kFollows = 0.14, kZooms = 0.03;  // of the rest, each tick

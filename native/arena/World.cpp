@@ -29,6 +29,7 @@ constexpr int kGarland = 7;       // pieces that lie in a row
 constexpr double kGarlandGap = 34;
 
 constexpr double kTightestCoil = 1.3, kCoilGap = 2.15;  // a new snake lies coiled up; in radii
+constexpr double kRoomWhenSolid = 25;
 constexpr int kSafeAtStart = 2 * kTicksPerSecond;
 
 bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless; }
@@ -133,7 +134,8 @@ void World::place(Snake& snake, Vec2 middle, double heading) {
 }
 
 void World::move(Snake& snake) {
-    if (snake.safeTicks > 1 || (snake.safeTicks == 1 && !hitBy(snake))) --snake.safeTicks;  // never inside another
+    // It becomes solid only where it can go on.
+    if (snake.safeTicks > 1 || (snake.safeTicks == 1 && !hitBy(snake, kRoomWhenSolid))) --snake.safeTicks;
     const double turn = snake.turnSpeed() * rules_.turning * kTick;
     snake.heading = wrapped(snake.heading + std::clamp(wrapped(snake.wanted - snake.heading), -turn, turn));
 
@@ -187,13 +189,13 @@ void World::collide(Snake& snake) {
     if (const auto other = hitBy(snake)) kill(snake, *other);
 }
 
-std::optional<int> World::hitBy(const Snake& snake) const {
-    const double own = snake.radius() * (snake.respect > 0 ? kGentleTouch : kHeadTouch);
+std::optional<int> World::hitBy(const Snake& snake, double room) const {
+    const double own = snake.radius() * (snake.respect > 0 ? kGentleTouch : kHeadTouch) + room;
     const Vec2 brow = snake.head + towards(snake.heading) * own;
     constexpr double kThickest = 60;
     std::optional<int> hit;
-    double nearest = kThickest;
-    bodiesNear(brow, kThickest, [&](const Part& part) {
+    double nearest = kThickest + room;
+    bodiesNear(brow, nearest, [&](const Part& part) {
         const Snake& other = snakes_[size_t(part.snake)];
         if (&other == &snake || other.safeTicks > 0 || (snake.team && snake.team == other.team)) return;
         const double away = (part.at - brow).length();

@@ -136,7 +136,7 @@ private:
     void eat(Snake& snake);
     void swallow();
     void collide(Snake& snake);
-    std::optional<int> hitBy(const Snake& snake) const;
+    std::optional<int> hitBy(const Snake& snake, double room = 0) const;  // or as near as that
     void die(const Death& death);
     void scatter(const Snake& snake);
     Food& addFood(Vec2 at, Vec2 from, double value, bool rich);
