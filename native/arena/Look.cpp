@@ -171,8 +171,8 @@ void Look::food(Canvas& canvas) {
     }
     canvas.additive(true);
     for (const Piece& piece : pieces) {
-        sprite(canvas, art_.glow, piece.at, piece.size * (piece.food->rich ? 3.6 : 2.8),
-               withAlpha(Effects::foodColor(piece.food->look), piece.food->rich ? 0.75 : 0.5));
+        sprite(canvas, art_.glow, piece.at, piece.size * (piece.food->rich ? 3.2 : 2.8),
+               withAlpha(Effects::foodColor(piece.food->look), piece.food->rich ? 0.55 : 0.5));
     }
     canvas.additive(false);
     for (const Piece& piece : pieces) {
