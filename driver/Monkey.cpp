@@ -72,7 +72,8 @@ std::string Monkey::anyLine() {
     if (dice < 88) return "wait " + std::to_string(upTo(20) / 10.0).substr(0, 3);
     if (dice < 93) return anyAnswer();
     if (dice < 97) return "clear";
-    if (dice < 98) return std::string("drop ") + oneOf(kConnections, std::size(kConnections));
+    if (dice < 98) return upTo(2) ? "native die" : "native finish";  // matches end sooner that way
+    if (dice < 99) return std::string("drop ") + oneOf(kConnections, std::size(kConnections));
     return "background " + std::to_string(1 << upTo(12));
 }
 
