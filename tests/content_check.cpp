@@ -178,12 +178,26 @@ std::string joined(const std::vector<std::string>& lines) {
     for (const std::string& line : lines) all += line + "\n";
     return all;
 }
+
+// What is there to be touched, but has no size: a button or check box whose picture was forgotten.
+std::vector<std::string> outOfReach(const Node& parent) {
+    std::vector<std::string> names;
+    for (const Ref<Node>& child : parent.children()) {
+        if (child->touchEnabled() && (child->width() <= 0 || child->height() <= 0)) names.push_back(child->name());
+        for (const std::string& name : outOfReach(*child)) names.push_back(child->name() + "/" + name);
+    }
+    return names;
+}
 }  // namespace
 
 TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
     std::vector<std::string> all = Layouts::all();
     EXPECT_GT(all.size(), 10u);
-    for (const std::string& name : all) EXPECT_TRUE(Layouts::load(name)) << name;
+    for (const std::string& name : all) {
+        Ref<Node> layout = Layouts::load(name);
+        ASSERT_TRUE(layout) << name;
+        EXPECT_EQ(joined(outOfReach(*layout)), "") << name;
+    }
     EXPECT_EQ(told, "");
 }
 
