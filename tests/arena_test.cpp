@@ -84,11 +84,11 @@ const Road kRoads[] = {
       {"UPDATE_FUHUO", {}},  // nobody is dead
       {"die", {1}, R"({"reviveCount":0})"},
       {"12020", {}},
-      {"12019 {\"adTime\":3}", {}},
+      {"12019 {\"adTime\":300}", {}},
       {"12018 {\"fuhuoAttr\":[20,500,10],\"fuhuoType\":3}", {}},
       {"UPDATE_FUHUO", {}},
       {"die", {1}, R"({"reviveCount":1})"},
-      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"haveDoneLuping":false})"},
+      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"haveDoneLuping":false,"gameTime":2})"},
       {"UPDATE_FINISH", {}},
       {"UPDATE_FUHUO", {}}}},
     {"EndlessWithVip",

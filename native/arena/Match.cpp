@@ -230,6 +230,7 @@ void Match::died(const Death& death) {
         return;
     }
     phase_ = Phase::offered;
+    offeredAt_ = playedTicks_;
     game_.notify(showFuHuo, offer(death));
 }
 
@@ -281,7 +282,10 @@ double Match::keptShare(int type) const {
     return kept;
 }
 
-void Match::forgetTime(double seconds) { forgotten_ += std::max(0.0, seconds); }
+// Of an advert. Where it put the game into the background, nothing has been counted that could be forgotten.
+void Match::forgetTime(double seconds) {
+    forgotten_ += std::clamp(seconds, 0.0, double(playedTicks_ - offeredAt_) / kTicksPerSecond);
+}
 void Match::moreRevivals() { revivals_ += int(start_["vipAddFuhuoTimes"].integer()); }
 
 void Match::revive() {

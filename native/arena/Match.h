@@ -146,7 +146,7 @@ private:
     Phase phase_ = Phase::playing;
     Bonus startBonus_;
     int revivals_ = 0;
-    int64_t playedTicks_ = 0;
+    int64_t playedTicks_ = 0, offeredAt_ = 0;
     bool firstHelmet_ = true;  // the one that everybody begins with
     int backTicks_ = 0;        // until the snake comes back by itself
     double forgotten_ = 0;
