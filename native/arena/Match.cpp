@@ -12,7 +12,7 @@ constexpr double kFirstLength = 100;
 constexpr double kPercent = 100, kWhole = 10000;
 constexpr double kRespectAtFirst = 1.2, kRespectLater = 0.4,
                  kRespectFades = 0.005;  // seconds before the head; a second
-constexpr double kFirstHelmetSeconds = 40, kLongestSafe = 10;
+constexpr double kUnbreakableSeconds = 15, kFirstHelmetSeconds = 40, kLongestSafe = 10;
 constexpr int kStreakTicks = 10 * kTicksPerSecond;  // the next kill comes within them
 constexpr int kAlone = 1;                           // who is left when a match without returns is won
 constexpr double kFullShare = 4000;                 // the length that covers all
@@ -163,11 +163,14 @@ void Match::tick() {
     }
 }
 
-// Who has just begun is spared a little: one crash, and others that come too near.
+// Who has just begun is spared a little: every crash at first, then one more, and others that come too near.
 void Match::ease() {
     Snake& me = own();
     me.respect = std::max(kRespectLater, kRespectAtFirst - played() * kRespectFades);
-    if (std::find(world_->spared.begin(), world_->spared.end(), player_) != world_->spared.end()) firstHelmet_ = false;
+    if (std::find(world_->spared.begin(), world_->spared.end(), player_) != world_->spared.end()) {
+        firstHelmet_ = played() < kUnbreakableSeconds;
+        if (firstHelmet_) ++me.armour;
+    }
     if (!firstHelmet_ || played() < kFirstHelmetSeconds) return;
     firstHelmet_ = false;
     me.armour = std::max(0, me.armour - 1);

@@ -30,7 +30,7 @@ constexpr double kGarlandGap = 34;
 
 constexpr double kTightestCoil = 1.3, kCoilGap = 2.15;  // a new snake lies coiled up; in radii
 constexpr double kRoomWhenSolid = 25;
-constexpr int kSafeAtStart = 2 * kTicksPerSecond;
+constexpr int kSafeAtStart = 2 * kTicksPerSecond, kSafeWhenSpared = 3 * kTicksPerSecond;
 
 bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless; }
 }  // namespace
@@ -88,7 +88,7 @@ void World::tick() {
         if (snake.armour > 0) {
             --snake.armour;
             spared.push_back(id);
-            snake.safeTicks = kSafeAtStart;
+            snake.safeTicks = kSafeWhenSpared;
             continue;
         }
         die({id, killer, snake.head, snake.length, 0});
