@@ -115,6 +115,7 @@ void Guide::runInto(Snake& victim) {
 void Guide::encircle(Snake& hunter) {
     const Snake& player = match_.player();
     if (!player.alive) return;
+    match_.own().armour = 0;  // this is how one learns what a crash does
     const Vec2 away = hunter.head - player.head;
     const double ring = std::max(kTightest, kRing - kTightening * ticks_ / kTicksPerSecond);
     const double inwards = std::clamp((away.length() - ring) / ring, -1.0, 1.0) * kPi / 2;
