@@ -28,6 +28,7 @@ Art::Art()
       clover(own("clover")),
       glow(own("glow")),
       shadow(own("shadow")),
+      disc(own("disc")),
       spark(own("spark")),
       ring(own("ring")),
       bubble(own("bubble")),

@@ -22,7 +22,7 @@ public:
     const SkinLook& skin(int id);
     static std::vector<int> skins();  // that the table of skins knows
 
-    FrameRef tile, clover, glow, shadow, spark, ring, bubble, crown, alert;
+    FrameRef tile, clover, glow, shadow, disc, spark, ring, bubble, crown, alert;
     std::vector<FrameRef> food;
 
 private:

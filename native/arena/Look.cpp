@@ -19,13 +19,14 @@ constexpr Color kOutside = Color::hex(0x221F52), kRim = Color::hex(0xFF7B8F), kR
 constexpr double kTileWide = 108, kTileHigh = 94, kTileSize = 112;
 constexpr double kRimWidth = 10, kRimGlow = 90;
 
-constexpr double kGap = 0.92;       // between the parts of a body, in radii
-constexpr double kPartSize = 2.12;  // of a picture, in radii
-constexpr double kHeadSize = 3.8;
-constexpr double kJumps = 0.3;    // seconds until food lies still
-constexpr int kShownBubble = 30;  // ticks before its end it begins to blink
-constexpr Color kBoostGlow = Color::hex(0xFFD98A), kBlame = Color::hex(0xFF5A6E), kOwnGlow{0xC9, 0xF2, 0xFF, 120};
+constexpr double kGap = 0.92;                         // between the parts of a body, in radii
+constexpr double kPartSize = 2.12;                    // of a picture, in radii
+constexpr double kHeadSize = 3.8, kFaceShare = 0.68;  // the face within a head's picture
+constexpr double kJumps = 0.3;                        // seconds until food lies still
+constexpr int kShownBubble = 30;                      // ticks before its end it begins to blink
+constexpr Color kBoostGlow = Color::hex(0xFFD98A), kBlame = Color::hex(0xFF5A6E);
 constexpr double kNameHigh = 30;
+constexpr double kOutline = 3;  // points of white around the player's body, to find it at a glance
 constexpr double kWaveLength = 0.7, kWaveSpeed = 16;  // of the light on a body; by its parts, and a second
 
 Color withAlpha(Color color, double alpha) {
@@ -216,7 +217,7 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
     const Color color = withAlpha({}, snake.safeTicks > 0 ? 0.72 : 1);
     if (snake.id == effects_.culprit()) glow(canvas, snake, kBlame);
     else if (snake.boosting) glow(canvas, snake, kBoostGlow);
-    else if (own) glow(canvas, snake, kOwnGlow);
+    if (own) outline(canvas, snake, color);
     alongBody(snake, gap, [&](int index, Vec2 at, bool last) {
         const Vec2 before = snake.along((index - 1) * gap);
         const double thick = own ? 1 + effects_.bulge(index * gap) : 1;
@@ -225,6 +226,14 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
     if (!sees(snake.head, radius * 3)) return;
     const double snap = 1 + 0.12 * effects_.pulse(snake.id);
     turned(canvas, skin.head, snake.head, radius * kHeadSize * snap, snake.heading, color);
+}
+
+void Look::outline(Canvas& canvas, const Snake& snake, Color color) {
+    const double radius = snake.radius(), gap = radius * kGap, wide = 2 * kOutline / zoom_;
+    alongBody(snake, gap, [&](int index, Vec2 at, bool) {
+        sprite(canvas, art_.disc, at, radius * kPartSize * (1 + effects_.bulge(index * gap)) + wide, color);
+    });
+    sprite(canvas, art_.disc, snake.head, radius * kHeadSize * kFaceShare + wide, color);
 }
 
 // Waves of light that run down the body.

@@ -26,6 +26,7 @@ private:
     void snakes(Canvas& canvas);
     void shadow(Canvas& canvas, const Snake& snake);
     void snake(Canvas& canvas, const Snake& snake);
+    void outline(Canvas& canvas, const Snake& snake, Color color);
     void glow(Canvas& canvas, const Snake& snake, Color color);
     void marks(Canvas& canvas, const Snake& snake, bool leads);
     void sparks(Canvas& canvas, bool below);  // the snakes, or above them
