@@ -12,6 +12,8 @@ constexpr int64_t kLengthPerDiamond = 3000, kMostDiamonds = 5;
 constexpr int kMatchesADay = 50;                              // that earn something
 constexpr int kLuckyMatch = 5, kLuckyRate = 5, kDoubled = 2;  // each fifth match offers a lucky prize
 constexpr int kRevivePrices[] = {10, 20, 40};
+// Whoever comes back more than once comes back stronger: reach, absorption (of ten thousand), speed.
+constexpr int kReviveBonuses[][3] = {{0, 0, 0}, {10, 500, 5}, {20, 1000, 10}};
 
 int64_t today(Call& call) { return gameDay(call.server.now()); }
 
@@ -55,7 +57,7 @@ ordered reviveCost(Call&) {
                {"video_times", 2},
                {"spend", kRevivePrices[0]},
                {"addition_times", 0},
-               {"addition_attribute", ordered::array()}});
+               {"addition_attribute", kReviveBonuses}});
 }
 
 // A revive card goes before diamonds, and first one that runs out.
