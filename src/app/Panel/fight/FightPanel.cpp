@@ -10,6 +10,7 @@
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/fight/FightStart.h"
 #include "src/app/Panel/fight/MatchLog.h"
+#include "src/app/Panel/fight/Texts.h"
 #include "src/app/PanelTools/WifiNode.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Team.h"
@@ -174,7 +175,7 @@ void FightPanel::doGuideFuhuo(const std::string& value) {
     const Json killed = Json::parse(value);
     if (finished_ || !killed.isObject()) return;
     const bool self = killed["isSelf"].flag();
-    const Json offer = {{"killName", self ? Json("自己") : killed["name"]},
+    const Json offer = {{"killName", self ? Json(LG::fightData::tip) : killed["name"]},
                         {"len", killed["length"]},
                         {"isOwn", self},
                         {"guide", true}};

@@ -1,5 +1,6 @@
 #include "src/app/Panel/fight/FightStart.h"
 
+#include "src/app/Panel/fight/Texts.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/MatchStart.h"
 #include "src/app/Player/NextMatch.h"
@@ -82,9 +83,9 @@ void melee(Json& start) {
     const Json& chosen = PD::dldChangedData;
     start.set("lupingOpen", false)
         .set("wjSpecial_notDead", 0)
-        .set("dld_t1", "击杀")
-        .set("dld_t2", "目标")
-        .set("dld_t3", "最佳")
+        .set("dld_t1", LG::dld::t1)
+        .set("dld_t2", LG::dld::t2)
+        .set("dld_t3", LG::dld::t3)
         .set("bestScore", chosen["bestScore"].text());
     copy(start, chosen,
          {"roomId", "difficulty", "difficultyImgUrl", "winTarget", "aiIds", "levelConfig", "aiAutoAddConf", "bestName",

@@ -13,3 +13,11 @@ inline constexpr Words useFreeFuhuo = "请使用免费复活";
 inline constexpr Words alreadyOverMax = "太厉害了，已超越历史最佳！";
 inline constexpr Words willOverMax[] = {"再长 ", " 就能超越历史最佳"};
 }  // namespace LG::fuhuoData
+
+namespace LG::fightData {
+inline constexpr Words tip = "自己";  // who has killed the player, when nobody else has
+}
+
+namespace LG::dld {  // what the arena writes in the melee mode
+inline constexpr Words t1 = "击杀", t2 = "目标", t3 = "最佳";
+}

@@ -4,6 +4,7 @@
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/finish/ResultsPanel.h"
+#include "src/app/Panel/finish/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/popup/PopupService.h"
 #include "src/app/PanelTools/RewardPanel.h"
@@ -48,8 +49,6 @@ const ResultsRow kEndless{.dayKey = "settleAd_today",
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
 constexpr double kCalm = 2;  // the claim's label breathes slowly
-constexpr const char* kLimitReached = "今日奖励次数已达上限";
-constexpr const char* kTooShort = "长度不足，再接再厉哦~";
 
 // A VIP's snake counts as longer. The bonus is added, since 100 * 1.15 falls short of 115.
 double lengthened(double length) {
@@ -182,7 +181,7 @@ private:
         setVisible(rect("bubble"), more > 0 && !nothing);
         setText(rect("bubble/text"), "💎 x" + Json(more * (luck_ ? data_["luck_reward_rate"].number(1) : 2)).text());
         setVisible(rect("text_status"), nothing);
-        setText(rect("text_status"), noReward() ? kLimitReached : kTooShort);
+        setText(rect("text_status"), noReward() ? LG::finishData::timesMaxLimit : LG::finishData::lengthNotEnough);
         if (nothing) swapAgain();
     }
 

@@ -3,6 +3,7 @@
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
 #include "shell/PhoneShell.h"
+#include "src/app/Panel/finish/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/MatchStart.h"
@@ -23,8 +24,6 @@ constexpr double kLook = 0.2, kLeave = 0.01, kRetry = 0.5, kTold = 0.5;
 constexpr double kPatience = 15;  // then the player goes on without the phone's or the server's answer
 constexpr int kRetries = 5;
 constexpr double kTipX = 325, kRecordTipY = 616;
-constexpr const char* kNotSent = "网络异常，成绩上传失败";
-constexpr const char* kRecordTip = "精彩对局已录制，点击保存吧~";
 
 int stored(const std::string& key, int otherwise) {
     return int(Json(AM::getLocalData(key, otherwise)).integer(otherwise));
@@ -108,7 +107,7 @@ void ResultsPanel::showSettlement(const Reply& reply) {
 
 void ResultsPanel::settleAgain() {
     if (retries_++ < kRetries) return void(after(kRetry, [this] { settle(); }));
-    TipMg::showTip(kNotSent, {.posx = kTipX});
+    TipMg::showTip(LG::finishData::sendDataFailed, {.posx = kTipX});
     showExits(true);
 }
 
@@ -223,7 +222,7 @@ void ResultsPanel::wireRecording() {
 void ResultsPanel::checkRecordingTip() {
     auto button = node("btn_record");
     if (!button || !button->visible() || AM::getLocalData(row_.recordTipKey, "0") != "0") return;
-    TipMg::showTip(kRecordTip, {.posy = kRecordTipY});
+    TipMg::showTip(LG::finishData::lupingtip, {.posy = kRecordTipY});
     AM::saveLocalData(row_.recordTipKey, 1);
 }
 
