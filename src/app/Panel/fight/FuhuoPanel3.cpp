@@ -20,7 +20,7 @@ public:
     explicit FuhuoPanel3(const Json& offer) : RevivePanel(kEndless, offer) {}
 
 private:
-    Json payment() const override { return {{"matchId", PD::gamemMatchId}}; }
+    Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
 
     ReviveType bookPayment(const Json& data) override {
         if (const double cards = data["costPropNum"].number(); cards > 0) {

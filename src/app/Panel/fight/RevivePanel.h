@@ -27,7 +27,7 @@ public:
 protected:
     enum ReviveType { byAd, byDiamonds, byCards, byVipAd };  // as the arena knows them
 
-    virtual Json payment() const = 0;  // what the server is told
+    virtual Json payment() = 0;  // what the server is told
     // What the server took is booked once, also when the panel has gone.
     virtual ReviveType bookPayment(const Json& data) = 0;
     virtual bool paysByCard(int held) const { return held > 0; }

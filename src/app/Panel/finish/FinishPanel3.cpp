@@ -104,7 +104,7 @@ private:
             if (data_.exists()) showSettled();
         });
         settle();
-        setHideADUI();
+        setHideADUI(data_["cur_reward"]);
         wireMoreFun();
         askFeedAd();
         after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // what has waited for the results
@@ -131,7 +131,7 @@ private:
         showRect(data_["layout_type"].integer(1) == 1);
         showRewards();
         showFamily(data_["family_rewards"]);
-        setHideADUI();
+        setHideADUI(data_["cur_reward"]);
         if (entered_) showSettled();
         lengthAct_ = data_["lengthAct"];
         mystery_ = data_["snake_feed_reward"];
@@ -183,20 +183,6 @@ private:
         setVisible(rect("text_status"), nothing);
         setText(rect("text_status"), noReward() ? LG::finishData::timesMaxLimit : LG::finishData::lengthNotEnough);
         if (nothing) swapAgain();
-    }
-
-    // The first layout holds two again buttons: a small one beside the claim, and a large one without it.
-    void swapAgain() {
-        setVisible("btn_again", false);
-        setVisible("btn_again2", true);
-    }
-
-    void setHideADUI() {
-        if (PM.advOpen && data_["cur_reward"]["video"].integer(1) != 0) return;
-        for (const std::string at : {"card/rect3/", "card/rect4/"}) {
-            for (const char* button : {"btn_double", "btn_lucky", "bubble"}) setVisible(at + button, false);
-        }
-        swapAgain();
     }
 
     void showFamily(const Json& family) {

@@ -176,6 +176,19 @@ void ResultsPanel::setHideFeedAd(bool hide) {
     if ((hide || feedHides_ == 0) && hasFeedAd()) tellPhone("settle_hideFeedAd", {{"hide", hide ? "true" : "false"}});
 }
 
+void ResultsPanel::setHideADUI(const Json& reward) {
+    if (PM.advOpen && reward["video"].integer(1) != 0) return;
+    for (const std::string at : {"card/rect3/", "card/rect4/"}) {
+        for (const char* button : {"btn_double", "btn_lucky", "bubble"}) setVisible(at + button, false);
+    }
+    swapAgain();
+}
+
+void ResultsPanel::swapAgain() {
+    setVisible("btn_again", false);
+    setVisible("btn_again2", true);
+}
+
 // --- Buttons
 
 void ResultsPanel::wireExits() {
@@ -208,9 +221,12 @@ void ResultsPanel::wireRecording() {
     auto button = node("btn_record");
     if (!button) return;
     button->run(Act::forever(Act::sequence({Act::scaleTo(0.4, 1.1), Act::scaleTo(0.8, 0.9), Act::scaleTo(0.4, 1)})));
-    Machine::uploadDot(GPD::ID(row_.recordButton), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
-    onTap("btn_record", [this] {
-        Machine::uploadDot(GPD::ID(row_.recordButton), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_CLICK);
+    auto dotRecord = [id = row_.recordButton](const std::string& type) {
+        if (id) Machine::pageDot(id, type);
+    };
+    dotRecord(GPD::TYPE_SHOW);
+    onTap("btn_record", [this, dotRecord] {
+        dotRecord(GPD::TYPE_CLICK);
         const bool covers = Machine::IsAndroid() && hasFeedAd();
         if (covers) tellPhone("settle_hideFeedAd", {{"hide", "true"}});
         Machine::requestMsg("saveRecordScreen", {{"activityId", GPD::ID(row_.recordActivity)}}, [covers](const Reply&) {

@@ -19,7 +19,7 @@ struct ResultsRow {
     int page;                                   // of analytics dots
     std::optional<int64_t>* lastSeeAdFreeTime;  // free revives end with the match; null: the mode has none
     const char* recordTipKey;
-    int recordButton, recordActivity;
+    int recordButton, recordActivity;  // of dots; 0: none
 };
 
 class ResultsPanel : public BaseGame {
@@ -52,6 +52,9 @@ protected:
     void askFeedAd();
     void settle();
     void checkRecordingTip();
+    void setHideADUI(const Json& reward);  // no claim where adverts are off, or this reward has none
+    // There are two again buttons: a small one beside the claim, and a large one without it.
+    void swapAgain();
     void setHideFeedAd(bool hide);  // counted
     void clickDouble(ClaimKind kind);
     bool mayClaim() const { return settled_ && !claimed_ && !claiming_; }
