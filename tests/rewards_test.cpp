@@ -108,6 +108,7 @@ TEST_F(RewardTest, TheGridLeavesOutWhatIsNothing) {
     showGrid({row({TM::HEART_COIN, 0}), row({TM::PENDANT_TYPE, pendant}), row({TM::PROP_TYPE, chest, 0})});
     EXPECT_EQ(popups(), 0);
     EXPECT_EQ(heard, "");
+    EXPECT_FALSE(RewardMg::showReward({row({TM::HEART_COIN, 0})}, {.frame = RewardMg::grid}));  // its caller goes on
 }
 
 TEST_F(RewardTest, CellsFillTheirLines) {

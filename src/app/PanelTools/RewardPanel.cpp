@@ -350,7 +350,7 @@ bool standsOnStage(const RewardRow& row) {
     return kind == TM::SKIN_TYPE || kind == TM::SKILL_SKIN_TYPE || kind == TM::PENDANT_TYPE;
 }
 
-void showOneByOne(Node* parent, int order, const std::vector<RewardRow>& rows, const RewardPara& para) {
+bool showOneByOne(Node* parent, int order, const std::vector<RewardRow>& rows, const RewardPara& para) {
     std::vector<RewardRow> stage, money;
     for (const RewardRow& row : rows) {
         if (standsOnStage(row)) stage.push_back(columns(row, 2));
@@ -360,21 +360,27 @@ void showOneByOne(Node* parent, int order, const std::vector<RewardRow>& rows, c
         if (!money.empty() && there(look)) look->addChild(make<MoneyPanel>(money, para), order);
         else if (para.callback) para.callback();
     };
-    if (stage.empty()) return showMoney();
+    if (stage.empty()) {
+        showMoney();
+        return !money.empty();
+    }
     RewardPara first = para;
     first.gotoFaimily = para.gotoFaimily && money.empty();  // once, after the last panel
     parent->addChild(make<ShowcasePanel>(stage, first, showMoney), order);
+    return true;
 }
 }  // namespace
 
 namespace RewardMg {
-void showReward(std::vector<RewardRow> rows, RewardPara para) {
+bool showReward(std::vector<RewardRow> rows, RewardPara para) {
     Node* parent = para.node ? para.node : MainScene::root();
-    if (!parent) return;
+    if (!parent) return false;
     const int order = para.order.value_or(TM::tier::reward);
     if (para.frame != grid) return showOneByOne(parent, order, rows, para);
     rows = gridRows(rows);
-    if (!rows.empty()) parent->addChild(make<GridPanel>(std::move(rows), std::move(para)), order);
+    if (rows.empty()) return false;
+    parent->addChild(make<GridPanel>(std::move(rows), std::move(para)), order);
+    return true;
 }
 
 void clear() {

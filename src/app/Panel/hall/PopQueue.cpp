@@ -93,14 +93,12 @@ bool openSeason(int gameType, const Json& settled) {
 // The login has counted what was won before it.
 bool showRankReward(Json& held, const char* title) {
     const Json reward = std::exchange(held, Json::object());
-    std::vector<RewardRow> rows = AM::setAwardData(reward, !PM.isFirstToHall);
-    if (rows.empty()) return false;
-    RewardMg::showReward(std::move(rows), {.node = Panels::layer(),
-                                           .order = TM::tier::reward,
-                                           .frame = RewardMg::grid,
-                                           .callback = [dress = reward["dressInfo"]] { UpDressMg::showUpDress(dress); },
-                                           .tipStr = title});
-    return true;
+    return RewardMg::showReward(AM::setAwardData(reward, !PM.isFirstToHall),
+                                {.node = Panels::layer(),
+                                 .order = TM::tier::reward,
+                                 .frame = RewardMg::grid,
+                                 .callback = [dress = reward["dressInfo"]] { UpDressMg::showUpDress(dress); },
+                                 .tipStr = title});
 }
 
 bool showCarnivalReward(HallPanel&, const Json&) {
