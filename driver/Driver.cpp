@@ -28,6 +28,10 @@ void Driver::pass(int ticks) {
     for (uint64_t end = Clock::ticks() + ticks; Clock::ticks() < end && !engine.quitting();) engine.turn();
 }
 
+Driver::Driver(House& house) : house_(house) {
+    house.server([&](LocalServer& server) { server.account(house.phone().accid())["user"]["is_new"] = false; });
+}
+
 bool Driver::refuse(std::string why) {
     why_ = std::move(why);
     if (!answers_) Log::info("driver: " + why_);

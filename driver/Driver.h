@@ -13,7 +13,9 @@
 
 class Driver {
 public:
-    explicit Driver(House& house) : house_(house) {}
+    // Who is driven has been here before: no guide stands between the login and the hall. `account user.is_new true`
+    // makes a new player again.
+    explicit Driver(House& house);
 
     // False when it cannot be done, say because something covers the node: `why` tells, and so does the log.
     bool tap(const std::string& name);

@@ -91,6 +91,11 @@ int64_t numberOf(const ordered& object, const char* key, int64_t otherwise) {
     return end == text.c_str() || *end ? otherwise : value;
 }
 
+void giveSkin(ordered& account, int id) {
+    ordered& owned = part(account, "skins")["owned"];
+    if (std::find(owned.begin(), owned.end(), id) == owned.end()) owned.push_back(id);
+}
+
 int64_t propCount(const ordered& account, int id) {
     auto bag = account.find("bag");
     return bag == account.end() ? 0 : numberOf(*bag, std::to_string(id).c_str());

@@ -44,6 +44,7 @@ std::string charge(ordered& account, const Goods& price);
 ordered reward(ordered& account, int64_t now, const Goods& goods);
 ordered reward(Call& call, const Goods& goods);
 
+void giveSkin(ordered& account, int id);  // for good
 int64_t propCount(const ordered& account, int id);
 // One of what runs out, which stands in `timedItems` as {id, num, limit}: the one that is over first. False: none left.
 bool useTimed(ordered& account, int64_t now, int id);

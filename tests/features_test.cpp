@@ -24,7 +24,8 @@ TEST_F(Features, AFreshPlayerCanPlayEverything) {
     ordered me = ask("userInfo")["data"];
     EXPECT_GT(me["gold"], 0);
     EXPECT_GT(me["diamonds"], 0);
-    EXPECT_EQ(me["is_new"], false);
+    EXPECT_EQ(me["is_new"], true);
+    EXPECT_EQ(me["fightSkin"], me["guideRewardSkin"]);
     EXPECT_EQ(me["unlock_info"]["totalUnlock"], true);
     EXPECT_EQ(me["levelConfig"][0]["id"], 30101);
     EXPECT_EQ(me["timestamp"], now);

@@ -91,15 +91,11 @@ TEST_F(Bridge, WhoDesertsABlackHoleMatchLeavesTheTeamToo) {
 }
 
 TEST_F(Bridge, ASkippedGuideEndsAndAnotherGoesOn) {
-    static BaseGame* question;
-    Panels::Entry("GuideJumpOverPanel", [](const Json&) { return Ref<BaseGame>(question = make<BaseGame>().get()); });
-    for (int state : {0, 1}) {
+    for (const char* choice : {"Button_goon", "Button_jumpOver"}) {
         MainScene::gotoScene(MainScene::fight);
         event(Key::devour_skip);
-        question->decide(state);
-        driver.wait(0.5);
-        const bool goesOn = house.state() == "fight" && !driver.shown("GuideFinishPanel_hd");
-        EXPECT_EQ(goesOn, state == 0);
+        EXPECT_TRUE(driver.tap(choice)) << driver.why();
+        EXPECT_EQ(driver.shown("GuidePanel_HD"), choice == std::string("Button_jumpOver"));
     }
 }
 

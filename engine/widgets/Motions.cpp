@@ -94,10 +94,23 @@ Pose blink(double seconds, double length) {
     return {.opacity = turns(seconds, length, kEvery) > 1 - kClosed ? 1.0 : 0.0};
 }
 
+// A finger that leads a stick round, and one that holds a button down.
+Pose circle(double seconds, double length) {
+    const double turn = 2 * kPi * turns(seconds, length, 2);
+    return {.shift = {0.3 * std::sin(turn), 0.3 * std::cos(turn)}};
+}
+
+Pose press(double seconds, double length) {
+    constexpr double kDown = 0.15, kUp = 0.75;
+    const double t = turns(seconds, length, 1.2);
+    const double down = eased(Ease::inOut2, std::clamp(t / kDown, 0.0, 1.0) - std::clamp((t - kUp) / kDown, 0.0, 1.0));
+    return {.scale = {1 - 0.14 * down, 1 - 0.14 * down}, .turn = -8 * down, .pivot = 0.5};
+}
+
 const std::unordered_map<std::string_view, Motion> kMotions{
-    {"still", still}, {"pop", pop},       {"rise", rise},   {"fade", fade},   {"burst", burst},
-    {"swing", swing}, {"bounce", bounce}, {"spin", spin},   {"pulse", pulse}, {"float", drift},
-    {"shake", shake}, {"wave", ripple},   {"blink", blink},
+    {"still", still}, {"pop", pop},       {"rise", rise},   {"fade", fade},     {"burst", burst},
+    {"swing", swing}, {"bounce", bounce}, {"spin", spin},   {"pulse", pulse},   {"float", drift},
+    {"shake", shake}, {"wave", ripple},   {"blink", blink}, {"circle", circle}, {"press", press},
 };
 }  // namespace
 

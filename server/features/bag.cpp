@@ -63,7 +63,7 @@ ordered shownIds(Call&) {
 
 void give(Call& call, const Chest& chest, const Content& content, int64_t times, std::vector<Prop>& won) {
     const bool skin = chest.kind == Chest::chosen && content.id < 1000;
-    if (skin) call.account["skins"]["owned"].push_back(content.id);
+    if (skin) giveSkin(call.account, content.id);
     won.push_back({content.id, content.num * times});
 }
 

@@ -1,11 +1,12 @@
-// The function locks. A fresh account of this server may play everything; `account locks.2 0` locks the team mode.
+// The function locks, and what the black-hole guide earns. A fresh account of this server may play everything; `account
+// locks.2 0` locks the team mode.
 
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
 namespace {
-constexpr int kOpen = 4, kBlackHole = 27;
+constexpr int kOpen = 4, kBlackHole = 27, kBlackHoleSkin = 17;
 constexpr const char* kHowTo = "再玩几局无尽模式即可解锁";
 
 ordered lockOf(const std::string& id, const ordered& state) {
@@ -32,11 +33,18 @@ ordered moved(Call& call) {
     const int64_t state = numberOf(call.params, "status");
     const bool ends = state == kOpen && call.account["locks"].value(id, kOpen) != kOpen;
     call.account["locks"][id] = state;
-    return ok(ends && id == std::to_string(kBlackHole) ? reward(call, {.gold = 1000, .diamonds = 20})
-                                                       : ordered::object());
+    if (!ends || id != std::to_string(kBlackHole)) return ok();
+    giveSkin(call.account, kBlackHoleSkin);
+    return ok(reward(call, {.gold = 1000, .diamonds = 20, .props = {{kBlackHoleSkin, 1}}}));
 }
 
-UserInfoPart info("unlock_info", unlockInfo);
+UserInfoPart parts[] = {
+    {"unlock_info", unlockInfo},
+    {"guideBlackHoleReward",
+     [](Call&) {
+         return ordered{{{"id", kBlackHoleSkin}, {"num", 1}}};
+     }},
+};
 
 Feature locks("locks", [](Replies& on) {
     on.newAccount([](ordered& account) { account["locks"] = ordered::object(); });

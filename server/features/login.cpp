@@ -23,7 +23,7 @@ void freshPlayer(ordered& account) {
                        {"sex", 1 + look % 2},
                        {"age", 18},
                        {"location", {{"province", "上海"}, {"city", "上海"}}},
-                       {"is_new", false},
+                       {"is_new", true},
                        {"freeModifyName", true},
                        {"freeModifySex", true},
                        {"dress_lv", 12},
@@ -57,8 +57,23 @@ ordered packetOf(const ordered& account) {
     return packet;
 }
 
+// What the first match's guide ends with. The skin is there from the start, so that the player finds it on in the hall.
+void welcome(Call& call, ordered& data) {
+    constexpr int kSkin = 13, kDress = 20;
+    ordered& skins = call.account["skins"];
+    if (numberOf(skins, "worn") != kSkin) {
+        giveSkin(call.account, kSkin);
+        skins["worn"] = kSkin;
+        call.account["user"]["dress_val"] = numberOf(call.account["user"], "dress_val") + kDress;
+    }
+    data = call.account["user"];
+    data["guideRewardSkin"] = kSkin;
+    data["dressInfo"] = {{"add_dress", kDress}, {"dress_lv", data["dress_lv"]}, {"dress_val", data["dress_val"]}};
+}
+
 ordered userInfo(Call& call) {
     ordered data = call.account["user"];
+    if (data["is_new"] == true) welcome(call, data);
     const ordered &wallet = call.account["wallet"], &skins = call.account["skins"];
     data["gold"] = numberOf(wallet, "gold");
     data["diamonds"] = numberOf(wallet, "diamonds");
@@ -91,7 +106,7 @@ ordered switches() {
     return {{"ab_endless_settle", settleAds()},
             {"ab_survival_settle", settleAds()},
             {"big_fight_settle", settleAds()},
-            {"real_name_popup", {{"popup_type", 0}}},
+            {"real_name_popup", {{"popup_type", 2}}},
             {"wx_gift_bag", {{"onoff", 0}}},
             {"divine_activity", {{"status", 1}}},
             {"share_info", {{"close_status", 0}}},

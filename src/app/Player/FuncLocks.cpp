@@ -7,6 +7,7 @@
 #include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
@@ -27,14 +28,24 @@ const PD::FuncLock* lockOf(int id) {
     return found == locks.end() ? nullptr : &found->second;
 }
 
-// The last step of the black-hole guide is rewarded; its screen waits for the reward.
-void tellServer(int id, int state) {
+// The end of the black-hole guide is rewarded, and its screen waits for that. What the server has not heard of has not
+// happened: the player may try again.
+void devourGuideEnded(const Reply& reply, int before) {
+    auto tellScreen = [](const Json& trouble) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, trouble); };
+    if (!reply.ok()) {
+        locks[Func::DEVOUR].lockState = before;
+        return tellScreen(reply.message());
+    }
+    if (!AM::showCommonAward(reply.data(), {.callback = [tellScreen] { tellScreen({}); }})) tellScreen({});
+}
+
+void tellServer(int id, int state, int before) {
+    const bool rewarded = id == Func::DEVOUR && state == State::End;
     Machine::requestMsg("guide_set_status", {{"moduleId", id}, {"status", state}},
-                        [id, state](Reply reply) {
-                            if (id == Func::DEVOUR && state == State::End && reply.ok())
-                                Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, reply.data());
+                        [rewarded, before](const Reply& reply) {
+                            if (rewarded) devourGuideEnded(reply, before);
                         },
-                        {.withAnimi = false});
+                        {.withAnimi = false, .forceCallBack = rewarded});
 }
 }  // namespace
 
@@ -60,11 +71,11 @@ void setFuncState(int id, int state, const FuncChange& change) {
     if (change.tip) lock.lockTip = *change.tip;
     if (change.unlockType) lock.unlockType = *change.unlockType;
     if (known && lock.lockState == state) return;
-    lock.lockState = state;
+    const int before = std::exchange(lock.lockState, state);
     const std::string told = " " + std::to_string(id) + " -> " + std::to_string(state);
     if (change.notify & Notify::NotifyServer) {
         AM::printLog("通知服务器功能锁状态" + told);
-        tellServer(id, state);
+        tellServer(id, state, before);
     }
     if (change.notify & Notify::NotifyClient) {
         AM::printLog("通知客户端功能锁状态" + told);

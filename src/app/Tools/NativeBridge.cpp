@@ -133,8 +133,7 @@ void matchOver(const std::string& result) {
 void leaveDevour(const std::string& value) {
     const Json isTimeOver = Json::parse(value)["isTimeOver"];
     if (!isTimeOver.isNumber() || isTimeOver.integer() != 0) return matchOver(value);
-    MainScene::switchLater(MainScene::hall);
-    later(MainScene::root(), 0, [] { MainAssist::leftDevour(); });
+    MainScene::switchLater(MainScene::hall, 0, [] { MainAssist::leftDevour(); });
 }
 
 void reportKill(const std::string& value) {

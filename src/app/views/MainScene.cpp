@@ -62,11 +62,12 @@ void MainScene::gotoScene(State to) {
     theRoot->addChild(panel, 0);
 }
 
-void MainScene::switchLater(State to, double seconds) {
+void MainScene::switchLater(State to, double seconds, std::function<void()> then) {
     if (!theRoot) return;
-    theRoot->run(Act::sequence({Act::wait(seconds), Act::call([to, from = status] {
+    theRoot->run(Act::sequence({Act::wait(seconds), Act::call([to, from = status, then = std::move(then)] {
                                     if (status == login && from != login) return;  // another login has begun since
                                     gotoScene(to);
+                                    if (then) then();
                                 })}));
 }
 

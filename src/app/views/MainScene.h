@@ -5,6 +5,7 @@
 // State switches go through `gotoScene` alone. A handler that switches does it from a delayed action (`switchLater`),
 // never while the panel that goes is running its own code.
 
+#include <functional>
 #include <string>
 
 #include "engine/scene/Node.h"
@@ -16,9 +17,10 @@ public:
     static MainScene* root();  // null only before the program has begun
     static inline State status = none;
 
-    static void gotoScene(State to);                        // does nothing when `to` is the current state
-    static void switchLater(State to, double seconds = 0);  // from inside handlers
-    static Node* panel(State of);                           // the panel of a state; only the current one has any
+    static void gotoScene(State to);  // does nothing when `to` is the current state
+    // From inside handlers. `then` finds the new panel there.
+    static void switchLater(State to, double seconds = 0, std::function<void()> then = {});
+    static Node* panel(State of);  // the panel of a state; only the current one has any
     static Node* panel() { return panel(status); }
 
     static const char* stateName(State state);  // "hall"; for the driver and logs

@@ -9,6 +9,7 @@
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/fight/FightStart.h"
+#include "src/app/Panel/fight/GuidePanel.h"
 #include "src/app/Panel/fight/MatchLog.h"
 #include "src/app/Panel/fight/Texts.h"
 #include "src/app/PanelTools/WifiNode.h"
@@ -154,21 +155,14 @@ void FightPanel::showFinish(const std::string& value) {
 }
 
 void FightPanel::doGuideLogic(const std::string& value) {
-    const Json step = Json::parse(value);
-    if (!step.isObject()) return;
-    if (step["step"].integer(-1) == 0) {
-        guide_ = Panels::create("FightGuidePanel", step);
-        if (guide_) addChild(guide_);
-        else MainScene::switchLater(MainScene::hall);  // nobody would lead the player through the match
-    } else if (guide_ && guide_->there()) {
-        Events::dispatch("fightGuideStep", step);
-    }
+    const Json report = Json::parse(value);
+    const int step = int(report["step"].integer(-1));
+    if (auto guide = child<GuidePanel>("GuidePanel")) guide->setCurStep(step, report);
+    else if (step == GuidePanel::intro) addChild(make<GuidePanel>());
 }
 
 void FightPanel::doGuideLogic_hd() {
-    guide_ = Panels::create("GuideFinishPanel_hd");
-    if (guide_) addChild(guide_);
-    else MainScene::switchLater(MainScene::hall);
+    if (!child("GuidePanel_HD")) addChild(make<GuidePanel_HD>());
 }
 
 void FightPanel::doGuideFuhuo(const std::string& value) {

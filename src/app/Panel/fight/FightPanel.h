@@ -35,5 +35,4 @@ private:
 
     int offer_ = 0, guidedRevive_ = 0;  // delayed
     bool finished_ = false;             // one results panel a match
-    Ref<BaseGame> guide_;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// LG: the texts of matches and revives.
+// LG: the texts of matches, revives and guides.
 
 #include "src/app/Tools/Languages.h"
 
@@ -11,13 +11,24 @@ inline constexpr Words alreadyAttrAdd = "已获得加成";
 inline constexpr Words freeFuhuoMaxTimes = "本局免费复活次数已用完";
 inline constexpr Words useFreeFuhuo = "请使用免费复活";
 inline constexpr Words alreadyOverMax = "太厉害了，已超越历史最佳！";
+inline constexpr Words tip = "头撞到别的蛇就会倒下，下次记得躲开哦";
 inline constexpr Words willOverMax[] = {"再长 ", " 就能超越历史最佳"};
 }  // namespace LG::fuhuoData
 
 namespace LG::fightData {
-inline constexpr Words tip = "自己";  // who has killed the player, when nobody else has
+inline constexpr Words tip = "你撞到了边界";  // nobody else's doing
 }
 
 namespace LG::dld {  // what the arena writes in the melee mode
 inline constexpr Words t1 = "击杀", t2 = "目标", t3 = "最佳";
 }
+
+namespace LG {  // the new player's guide: after each lesson
+inline constexpr Words newGuideTip1 = "转得真灵活！";
+inline constexpr Words newGuideTip2 = "好快！加速会消耗一点长度，关键时刻再用";
+inline constexpr Words newGuideTip3 = "吃得越多，身体越长，越不好惹！";
+inline constexpr Words newGuideTip4 = "被击败的蛇会变成一地美食，快去吃掉！";
+// ... and at its end, where the player's name stands after the first
+inline constexpr Words wujinGuideTips[] = {"恭喜你，", "新手教学全部完成，你真是天生的小蛇王！", "送你一款", "新皮肤",
+                                           "，穿上它去大显身手吧！"};
+}  // namespace LG

@@ -120,7 +120,7 @@ void doubleRow(RewardRow& row, const Json& filter) {
 }  // namespace
 
 namespace AM {
-void showCommonAward(const Json& data, AwardPara para) {
+bool showCommonAward(const Json& data, AwardPara para) {
     std::vector<RewardRow> rows;
     auto money = [&](const char* field, void (*add)(PD::Count, bool), TM::RewardKind kind) {
         const double amount = data[field].number();
@@ -143,7 +143,7 @@ void showCommonAward(const Json& data, AwardPara para) {
     const Json dressInfo = data["dressInfo"];
     UpDressMg::book(dressInfo);
     reqSkintipsInfo();
-    if (data["hidePanel"].flag()) return;
+    if (data["hidePanel"].flag()) return false;
 
     if (data["showDouble"].flag()) {
         for (RewardRow& row : rows) doubleRow(row, data["filterDouble"]);
@@ -153,14 +153,15 @@ void showCommonAward(const Json& data, AwardPara para) {
         UpDressMg::showUpDress(dressInfo, {.callback = end});
     };
     if (data["style"].integer() == 2) {
-        return RewardMg::showNewSkin(std::move(rows), [closed](std::optional<bool>) { closed(); });
+        RewardMg::showNewSkin(std::move(rows), [closed](std::optional<bool>) { closed(); });
+        return true;
     }
-    RewardMg::showReward(std::move(rows), {.frame = RewardMg::grid,
-                                           .callback = closed,
-                                           .tipStr = para.tipStr,
-                                           .addBtnData = para.addBtnData,
-                                           .hasChest = hasChest,
-                                           .gotoFaimily = data["gotoFaimily"].flag()});
+    return RewardMg::showReward(std::move(rows), {.frame = RewardMg::grid,
+                                                  .callback = closed,
+                                                  .tipStr = para.tipStr,
+                                                  .addBtnData = para.addBtnData,
+                                                  .hasChest = hasChest,
+                                                  .gotoFaimily = data["gotoFaimily"].flag()});
 }
 
 void showCommonAward2(const Json& items, AwardPara para, bool gotoFaimily) {

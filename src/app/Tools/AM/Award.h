@@ -18,8 +18,8 @@ struct AwardPara {
     std::function<void()> allEndCallback;  // the popup of the dress value behind it has closed, too
 };
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
-// `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`).
-void showCommonAward(const Json& data, AwardPara para = {});
+// `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up, and nobody is called.
+bool showCommonAward(const Json& data, AwardPara para = {});
 // The item list of a socket message: `itemId`, `itemNum`.
 void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily = false);
 

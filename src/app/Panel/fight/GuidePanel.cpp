@@ -1,0 +1,233 @@
+#include "src/app/Panel/fight/GuidePanel.h"
+
+#include "engine/input/Touch.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "native/NativeLayer.h"
+#include "src/app/Panel/fight/Texts.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/RetryDialog.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr Color kCover{46, 56, 98}, kDark{26, 26, 26, 217};
+constexpr int kSkips = 1;
+constexpr const char* kDevourButton = "999";
+constexpr double kFirstHintWaits = 1, kTipShown = 2, kHuntShown = 5, kEndWaits = 1, kSkipGap = 0.5;
+
+// What each step shows, in the order of GuidePanel::Step.
+struct Hint {
+    int dot;
+    const char* panel;
+    const char* tip;  // when its task is done
+    const char *handAt, *hand;
+};
+constexpr Hint kHints[] = {
+    {1200601, "Panel_1"},
+    {1200602, "Panel_2", LG::newGuideTip1, "Node_left", "spine/fight/newPlayerGuide/xsys_shouzhi_left"},
+    {1200603, "Panel_3", LG::newGuideTip2, "Node_right", "spine/fight/newPlayerGuide/xsys_shouzhi_right"},
+    {1200604, "Panel_4", LG::newGuideTip3},
+    {1200605, "Panel_5", LG::newGuideTip4},
+    {1200606, "Panel_6"},
+};
+
+// The arena's words to go on.
+constexpr const char *kNext = "", *kPause = "-1", *kResume = "-2", *kToTheEnd = "5";
+void tellArena(const char* word) { native().call(NativeCommand::guideNextStep, word); }
+
+// --- The word at the end: lines of labels, one after the other
+
+struct Segment {
+    std::string text;
+    double size = 22;
+    Color color{102, 103, 131};
+};
+
+void write(Node* at, const std::vector<std::vector<Segment>>& lines) {
+    constexpr double kFirstLine = -20, kLineHeight = 60;
+    constexpr int kOrder = 20;
+    Vec2 pen{0, kFirstLine};
+    for (const auto& line : lines) {
+        for (const Segment& segment : line) {
+            auto label = make<Text>(segment.text, segment.size, segment.color);
+            label->setAnchor({0, 0});
+            label->setPosition(pen);
+            label->setOrder(kOrder);
+            at->addChild(label);
+            pen.x += label->width();
+        }
+        pen = {0, pen.y - kLineHeight};
+    }
+}
+
+std::vector<std::vector<Segment>> farewell() {
+    constexpr Color kHighlight{255, 90, 73};
+    constexpr double kLarge = 30;
+    const auto& words = LG::wujinGuideTips;
+    return {{{words[0], kLarge}, {AM::fmtStrByte(PD::user.nick), kLarge, kHighlight}, {"：", kLarge}},
+            {{words[1]}},
+            {{words[2]}, {words[3], 22, kHighlight}, {words[4]}}};
+}
+
+// The hall opens no windows of its own until the player has seen what the new skin is worth.
+void arriveInHall() {
+    if (HallPanel* hall = HallPanel::current()) hall->pops.canDoPopLogic = false;
+    auto seen = [] {
+        if (HallPanel* hall = HallPanel::current()) hall->pops.canDoPopLogic = true;
+        AM::showNextPop();
+        if (PD::endlessSettle_AD.close_wallpaper == 0)
+            Machine::requestMsg("checkWallpaper", {}, {}, {.withAnimi = false});
+    };
+    UpDressMg::showUpDress(std::exchange(PD::user.dressInfo, Json::object()), {.callback = seen});
+}
+}  // namespace
+
+void GuideEnd::showEnd(int64_t skin, std::function<void()> taken) {
+    auto cover = node<Panel>("touch");
+    cover->setVisible(true);
+    cover->setFill(kDark);
+    setVisible("Panel_6", true);
+    AM::nodeAction(node("Panel_6"));
+    if (skin > 0) {
+        AM::showSnake({.parent = node("Node_skin"), .skinID = skin, .pos = {0, 34}, .scale = 1.6});
+        if (const Item* item = GD::items[skin])
+            setText("Text_name", AM::removePattern(item->itemName, LG::skinSplitStr));
+    }
+    write(node("Node_text"), farewell());
+    onTap("Button_get", [this, taken = std::move(taken)] {
+        node("Button_get")->setEnabled(false);
+        taken();
+    });
+}
+
+// --- The first match
+
+void GuidePanel::onEnter() {
+    load("fight/guide/guidePanel.csb");
+    for (const char* atTheTop : {"Image_commonTipBg", "hints"}) AM::setPos(node(atTheTop), {0, 1});
+    AM::setPos(node("Button_jumpOver"), {-1, 1});
+    AM::setPos(node("Node_left"), {-1, -1});
+    onTap(
+        "Button_jumpOver", [this] { askToSkip(); }, kSkipGap);
+    setCurStep(intro);
+}
+
+void GuidePanel::setCurStep(int step, const Json& report) {
+    if (step < intro || step > theEnd) return;
+    step_ = step;
+    cancel(std::exchange(waiting_, 0));
+    if (report["over"].flag()) return praise();
+    for (const Hint& hint : kHints) setVisible(hint.panel, false);
+    for (const char* hand : {"Node_left", "Node_right"}) node(hand)->removeChildren();
+    setVisible("Image_commonTipBg", false);
+    if (step == intro) showIntro();
+    else if (step == theEnd) finish();
+    else showHint(report);
+}
+
+void GuidePanel::showIntro() {
+    auto cover = node<Panel>("touch");
+    cover->setFill(kCover);
+    setVisible("Panel_1", true);
+    setVisible("Button_jumpOver", false);
+    Machine::pageDot(kHints[intro].dot, GPD::TYPE_SHOW);
+    cover->onClick([this] {
+        if (step_ != intro) return;
+        Machine::pageDot(kHints[intro].dot, GPD::TYPE_CLICK);
+        tellArena(kNext);
+    });
+}
+
+void GuidePanel::showHint(const Json& report) {
+    setVisible("touch", false);
+    Machine::pageDot(kHints[step_].dot, GPD::TYPE_SHOW);
+    auto show = [this, report] {
+        setVisible("Button_jumpOver", true);
+        setVisible(kHints[step_].panel, true);
+        showHand(report);
+    };
+    if (step_ == direction) waiting_ = after(kFirstHintWaits, show);
+    else show();
+    if (step_ == kill) waiting_ = after(kHuntShown, [this] { praise(); });
+}
+
+void GuidePanel::showHand(const Json& report) {
+    const Hint& hint = kHints[step_];
+    // Whoever plays with a mouse steers by it.
+    for (const char* words : {"mouse_steers", "mouse_boosts"}) setVisible(words, Input::hovering().has_value());
+    if (!hint.hand) return;
+    auto at = node(hint.handAt);
+    const Size gap = Stage::gap();
+    if (step_ == boost) at->setPosition({report["x"].number() - gap.width, report["y"].number() - gap.height});
+    AM::addSpine(at, hint.hand, {.pos = Vec2{}});
+}
+
+// The task is done, or has been shown for long enough. The arena ends the last one by itself.
+void GuidePanel::praise() {
+    const Hint& hint = kHints[step_];
+    if (!hint.tip) return;
+    if (hint.handAt) node(hint.handAt)->removeChildren();
+    setVisible("Button_jumpOver", true);
+    setVisible(hint.panel, false);
+    setVisible("Image_commonTipBg", true);
+    setText("Text_tip", hint.tip);
+    if (step_ != kill) after(kTipShown, [] { tellArena(kNext); });
+}
+
+void GuidePanel::finish() {
+    setVisible("Button_jumpOver", false);
+    waiting_ = after(kEndWaits, [this] {
+        Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_SHOW);
+        showEnd(PD::user.guideSkin, [] {
+            Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_CLICK);
+            MainScene::switchLater(MainScene::hall, 0, arriveInHall);
+        });
+    });
+}
+
+void GuidePanel::askToSkip() {
+    Ref<BaseGame> question = Panels::create("GuideJumpOverPanel", {{"step", step_}});
+    tellArena(kPause);
+    question->whenDecided([](const Json& skips) {
+        tellArena(kResume);
+        if (skips.integer() == kSkips) tellArena(kToTheEnd);
+    });
+    addChild(question);
+}
+
+// --- The first black-hole match
+
+void GuidePanel_HD::onEnter() {
+    load("fight/guide/guidePanel_hd.csb");
+    listen(TM::UPDATE_HD_GUIDE_STATE, [this](const Event& trouble) {
+        if (!trouble.given()) return leave();
+        showRetryDialog(trouble.value.text(), alive(this, [this] { take(); }));
+    });
+    showEnd(PD::user.guideReward_hd[0]["id"].integer(), [this] { take(); });
+}
+
+void GuidePanel_HD::take() {
+    using namespace PD;
+    Machine::uploadDot(GPD::ID(1650010), GPD::ENTRYTYPE_PAGE, {}, {}, kDevourButton, GPD::TYPE_SHOW);
+    if (getFuncState(funcEnums::DEVOUR) == funcLockStateEnums::End) return leave();  // rewarded already
+    setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End);
+}
+
+void GuidePanel_HD::leave() {
+    MainScene::switchLater(MainScene::hall, 0, [] { Hall::openDevourPanel(); });
+}

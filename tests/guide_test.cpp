@@ -1,0 +1,91 @@
+// The guides of new players, from the first login to the hall.
+#include "native/NativeLayer.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/NativeBridge.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/harness.h"
+
+namespace {
+class Guide : public testing::Test, protected PlayedGame {
+protected:
+    ordered& account(LocalServer& server) { return server.account(house.phone().accid()); }
+    void firstLogin() {
+        house.server([&](LocalServer& server) { account(server)["user"]["is_new"] = true; });
+        start();
+        ASSERT_TRUE(driver.waitFor("Panel_1", 30)) << driver.why();
+        EXPECT_EQ(house.state(), "fight");
+    }
+    // What the arena and analytics were told of the guide, in order: "12006 -1", "1200622 show".
+    std::vector<std::string> told() {
+        std::vector<std::string> all;
+        for (const std::string& line : house.sent()) {
+            if (line.starts_with("native 12006")) all.push_back(line.substr(7));
+            if (line.starts_with("dot 12006")) all.push_back(line.substr(4));
+        }
+        return all;
+    }
+};
+using Lines = std::vector<std::string>;
+}  // namespace
+
+TEST_F(Guide, ANewPlayerLearnsAllAndArrivesInTheHallWithTheReward) {
+    firstLogin();
+    playAll({"tap 667,375", "wait 0.3", "native done", "wait 1.2"});  // before its hint has come up
+    EXPECT_TRUE(driver.shown("Text_tip"));
+    EXPECT_FALSE(driver.shown("Panel_2"));
+    playAll({"wait for Panel_3", "native done", "wait for Panel_4", "native done", "wait for FuhuoPanel 15", "wait 0.5",
+             "tap btn_revive", "wait for Panel_5", "native done", "wait for Button_get"});
+    EXPECT_FALSE(driver.shown("Image_commonTipBg"));
+    EXPECT_EQ(told(),
+              (Lines{"1200601 show", "1200601 click", "12006", "1200602 show", "12006", "1200603 show", "12006",
+                     "1200604 show", "12006", "1200607 show", "1200607 click", "1200605 show", "1200606 show"}));
+    EXPECT_EQ(driver.text("Text_name"), "彩虹独角");
+    playAll({"tap Button_get", "expect state hall"});
+    driver.wait(1);
+    EXPECT_EQ(PD::user.skinID, PD::user.guideSkin);
+    EXPECT_TRUE(house.takeSent("dot 1200606 click"));
+    EXPECT_EQ(house.state(), "hall");  // and no further match begins
+    house.server([&](LocalServer& server) { EXPECT_EQ(account(server)["user"]["is_new"], false); });
+}
+
+TEST_F(Guide, SkippingAsksFirst) {
+    firstLogin();
+    playAll({"tap 667,375", "wait for Button_jumpOver", "native done", "wait for Panel_3", "native done",
+             "wait for Panel_4"});
+    told();
+    playAll({"tap Button_jumpOver", "key back", "tap Button_goon"});
+    EXPECT_EQ(told(), (Lines{"12006 -1", "1200622 show", "1200622 close", "12006 -2"}));
+    playAll({"wait 1", "tap Button_jumpOver", "tap GuideJumpOverPanel/Button_jumpOver"});
+    EXPECT_EQ(told(), (Lines{"12006 -1", "1200622 show", "1200622 click", "12006 -2", "12006 5"}));
+    playAll({"wait for Button_get", "tap Button_get", "expect state hall"});
+}
+
+// The last hint leaves by itself after five seconds, but not into the end screen.
+TEST_F(Guide, NoHintCoversTheEnd) {
+    firstLogin();
+    auto report = [&](const char* step) { onNativeEvent(TM::NativeEventKey::playerGuide, step); };
+    report(R"({"step":4})");
+    driver.wait(4.5);
+    EXPECT_TRUE(driver.shown("Panel_5"));
+    report(R"({"step":5})");
+    driver.wait(1.5);
+    EXPECT_TRUE(driver.shown("Button_get"));
+    EXPECT_FALSE(driver.shown("Image_commonTipBg"));
+}
+
+// The server's refusal is no dead end, and the reward is booked once.
+TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
+    house.server([&](LocalServer& server) { account(server)["locks"]["27"] = int(PD::funcLockStateEnums::FirstIn); });
+    start();
+    ASSERT_TRUE(reach("hall"));
+    MainScene::gotoScene(MainScene::fight);
+    onNativeEvent(TM::NativeEventKey::showHdGuideFinish, "");
+    onNativeEvent(TM::NativeEventKey::showHdGuideFinish, "");
+    const double before = PD::user.coin;
+    playAll({"fail guide_set_status", "tap Button_get", "wait for Button_confirm", "clear", "tap Button_confirm",
+             "wait for rewardPanel3"});
+    EXPECT_EQ(PD::user.coin, before + 1000);
+    EXPECT_EQ(house.state(), "fight");
+    playAll({"tap GetSkinPanel/sureBtn", "tap rewardPanel3/sureBtn", "expect state hall"});
+}
