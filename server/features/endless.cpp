@@ -136,8 +136,7 @@ Feature endless("endless", [](Replies& on) {
     on.link("fight_resurrection", revive);
     on.link("settleWJ", settle);
     on.link("endlessSettleCurReward", claim);
-    // Nobody waits for an answer to these. Who has left a match needs no guide any more.
-    on.message(Messages::BattleStartSingle, [](Call&) {});
-    on.message(Messages::BattleSettleSingle, [](Call& call) { call.account["user"]["is_new"] = false; });
+    // Nobody waits for an answer to these.
+    for (int told : {Messages::BattleStartSingle, Messages::BattleSettleSingle}) on.message(told, [](Call&) {});
 });
 }  // namespace

@@ -20,6 +20,7 @@ ordered foodEvent(Call&) { return {{"status", 0}, {"start", "2026-01-01"}, {"end
 UserInfoPart food("food", foodEvent);
 
 ordered refresh(Call& call) {
+    call.account["user"]["is_new"] = false;  // who stands in the hall has the first match behind them
     const ordered& endless = call.account["endless"];
     const int64_t now = call.server.now();
     const int64_t best = numberOf(endless, "best"), survival = numberOf(call.account["survival"], "best");

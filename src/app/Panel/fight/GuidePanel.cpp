@@ -168,9 +168,12 @@ void GuidePanel::showHint(const Json& report) {
 
 void GuidePanel::showHand(const Json& report) {
     const Hint& hint = kHints[step_];
-    // Whoever plays with a mouse steers by it.
-    for (const char* words : {"mouse_steers", "mouse_boosts"}) setVisible(words, Input::hovering().has_value());
     if (!hint.hand) return;
+    const bool byMouse = Input::hovering().has_value();  // which needs neither stick nor button
+    const ByName words(node(hint.panel));
+    words.setVisible("by_mouse", byMouse);
+    words.setVisible("by_touch", !byMouse);
+    if (byMouse) return;
     auto at = node(hint.handAt);
     const Size gap = Stage::gap();
     if (step_ == boost) at->setPosition({report["x"].number() - gap.width, report["y"].number() - gap.height});
