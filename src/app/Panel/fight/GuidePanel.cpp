@@ -27,7 +27,6 @@
 namespace {
 constexpr Color kCover{46, 56, 98}, kDark{26, 26, 26, 217};
 constexpr int kSkips = 1;
-constexpr const char* kDevourButton = "999";
 constexpr double kFirstHintWaits = 1, kTipShown = 2, kHuntShown = 5, kEndWaits = 1, kSkipGap = 0.5;
 
 // What each step shows, in the order of GuidePanel::Step.
@@ -128,7 +127,7 @@ void GuidePanel::onEnter() {
 }
 
 void GuidePanel::setCurStep(int step, const Json& report) {
-    if (step < intro || step > theEnd) return;
+    if (step < intro || step > theEnd || step_ == theEnd) return;
     step_ = step;
     cancel(std::exchange(waiting_, 0));
     if (report["over"].flag()) return praise();
@@ -226,7 +225,7 @@ void GuidePanel_HD::onEnter() {
 
 void GuidePanel_HD::take() {
     using namespace PD;
-    Machine::uploadDot(GPD::ID(1650010), GPD::ENTRYTYPE_PAGE, {}, {}, kDevourButton, GPD::TYPE_SHOW);
+    Machine::pageDot(1650010, GPD::TYPE_SHOW, "999");
     if (getFuncState(funcEnums::DEVOUR) == funcLockStateEnums::End) return leave();  // rewarded already
     setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End);
 }
