@@ -320,3 +320,9 @@ TEST_F(Match, APlayerWithoutAReadableSkinIsReported) {
     driver.wait(2);
     EXPECT_TRUE(has(sent(), "errorlog"));
 }
+
+TEST_F(Match, InATeamOneTapBringsTheSnakeBack) {
+    playAll({R"(open FuhuoPanel1 {"isOwn": false, "killName": "阿呆", "len": 320})", "expect text row_killer *阿呆*",
+             "tap 200,200", "expect no FuhuoPanel1", R"(expect sent native 12018 {"fuhuoAttr":{},"fuhuoType":4})",
+             R"(expect sent game 1042 {"type":1})"});
+}
