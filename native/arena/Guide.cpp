@@ -4,7 +4,7 @@ namespace arena {
 namespace {
 constexpr double kTurnsToLearn = 2.5 * kPi;  // all that the snake has to turn, in radians
 constexpr double kBoostToLearn = 0.8;        // seconds
-constexpr double kBitesToLearn = 12;
+constexpr double kBitesToLearn = 8;
 constexpr int kKillTicks = 14 * kTicksPerSecond;  // if nobody falls to the player
 constexpr int kEndTicks = 3 * kTicksPerSecond;    // to enjoy the kill
 constexpr double kTurnsBack = 0.85;               // of the way to the border
