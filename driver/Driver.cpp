@@ -29,7 +29,12 @@ void Driver::pass(int ticks) {
 }
 
 Driver::Driver(House& house) : house_(house) {
-    house.server([&](LocalServer& server) { server.account(house.phone().accid())["user"]["is_new"] = false; });
+    house.server([&](LocalServer& server) {
+        auto& account = server.account(house.phone().accid());
+        account["user"]["is_new"] = false;
+        account["endless"]["played"] = 12;
+        account["endless"]["best"] = 3600;
+    });
 }
 
 bool Driver::refuse(std::string why) {

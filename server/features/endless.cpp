@@ -129,7 +129,7 @@ ordered claim(Call& call) {
 
 Feature endless("endless", [](Replies& on) {
     on.newAccount([](ordered& account) {
-        account["endless"] = {{"played", 12}, {"best", 3600}, {"day", 0}, {"bestToday", 0}, {"rewardedToday", 0}};
+        account["endless"] = {{"played", 0}, {"best", 0}, {"day", 0}, {"bestToday", 0}, {"rewardedToday", 0}};
     });
     on.link("fight_start", start);
     on.link("fight_resurrection_popup", reviveCost);
