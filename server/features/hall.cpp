@@ -128,7 +128,6 @@ Feature hall("hall", [](Replies& on) {
     on.link("refresh_hall", refresh);
     on.link("sign_index", signIndex);
     on.link("getConf", reviveCards);
-    on.link("mail_tips", [](Call&) { return ok({{"mail_tips", false}}); });
     on.link("git_packet", [](Call&) { return ok({{"list", ordered::array()}}); });
     on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "0"}}); });
     on.link("devour_info", [](Call& call) {

@@ -45,7 +45,7 @@ struct RecordList::Body {
     }
 
     void tapped(int index) {
-        AM::playSound(TM::CLICK_BUT);
+        if (!para.silent) AM::playSound(TM::CLICK_BUT);
         if (para.chooses) choose(index);
         if (clicked) clicked(index);
     }

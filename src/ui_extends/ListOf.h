@@ -26,6 +26,7 @@ struct ListPara {
     Vec2 gap;                       // between cells
     double first = 0, last = 0;     // space before the first and after the last one
     bool chooses = false;           // a tap chooses the cell, which shows its node "chosen"
+    bool silent = false;            // a tap makes no sound
     Node* empty = nullptr;          // shown while there is nothing to list
     std::function<void()> pastEnd;  // pulled past its last row, or not filled by its rows: time for the next page
 };

@@ -12,6 +12,7 @@
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -162,6 +163,19 @@ bool showCommonAward(const Json& data, AwardPara para) {
                                                   .addBtnData = para.addBtnData,
                                                   .hasChest = hasChest,
                                                   .gotoFaimily = data["gotoFaimily"].flag()});
+}
+
+void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para) {
+    auto book = [booked = std::move(para.booked)](const Reply& reply) {
+        if (!reply.ok()) return;
+        showCommonAward(reply.data());
+        if (booked) booked();
+    };
+    auto show = [shown = std::move(para.shown)](const Reply& reply) {
+        if (!reply.ok()) TipMg::showTip(reply.message());
+        else if (shown) shown();
+    };
+    Machine::claim(button, linkName, std::move(params), {.book = book, .show = show, .withAnimi = para.withAnimi});
 }
 
 void showCommonAward2(const Json& items, AwardPara para, bool gotoFaimily) {

@@ -20,6 +20,18 @@ struct AwardPara {
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
 // `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up, and nobody is called.
 bool showCommonAward(const Json& data, AwardPara para = {});
+
+// The usual button that claims: dead until the answer is there. What it brings is credited and shown; a refusal is
+// told.
+//
+//     AM::claimAward(node("btn_get"), "task_reward", {{"id", id}}, {.shown = [this] { showTasks(); }});
+struct ClaimAwardPara {
+    std::function<void()> booked;  // it was granted. The screen may have gone: keep it in the player's data
+    std::function<void()> shown;   // after that, while the button is there
+    bool withAnimi = true;         // the link's loading overlay
+};
+void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para = {});
+
 // The item list of a socket message: `itemId`, `itemNum`.
 void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily = false);
 

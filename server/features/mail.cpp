@@ -1,0 +1,115 @@
+// The player's mail: news, and gifts that are claimed once.
+
+#include <algorithm>
+
+#include "server/features/UserInfo.h"
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2;
+constexpr int64_t kHour = 3600, kDay = 24 * kHour, kKept = 30 * kDay;
+enum Type { plain, withGoods };
+enum State { unread, read, claimed };
+
+ordered letter(int key, int64_t sent, const char* title, const char* content) {
+    return {{"key", "mail_" + std::to_string(key)},
+            {"title", title},
+            {"content", content},
+            {"start_time", sent},
+            {"end_time", sent + kKept},
+            {"mail_type", int(plain)},
+            {"view_status", int(unread)},
+            {"gold", 0},
+            {"diamonds", 0},
+            {"prop", ordered::array()}};
+}
+ordered gift(ordered mail, const Goods& goods) {
+    mail["mail_type"] = int(withGoods);
+    mail["gold"] = goods.gold;
+    mail["diamonds"] = goods.diamonds;
+    for (const Prop& prop : goods.props) mail["prop"].push_back({{"id", prop.id}, {"num", prop.num}});
+    return mail;
+}
+
+// The first letters come when somebody looks for them: they bear that day's date.
+ordered& mails(Call& call) {
+    ordered& list = call.account["mails"];
+    if (list.is_array()) return list;
+    const int64_t now = call.server.now() / 1000;
+    list = {
+        gift(letter(1, now - kHour, "欢迎来到 Morvane！",
+                    "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#FF7B7B'>新手礼物</font>，"
+                    "请在附件中领取。<br/><br/>祝你玩得开心，蛇长不断！"),
+             {.gold = 1000, .diamonds = 50, .props = {{Item::reviveCard, 2}, {Item::ticket, 1}, {44102, 1}}}),
+        letter(
+            2, now - 5 * kHour, "更新公告",
+            "新的一周，新的内容：<br/><b>一、</b>无尽模式的食物更多了；<br/><b>二、</b>背包里的宝箱可以一次打开多个；"
+            "<br/><b>三、</b>修复了一些小问题。<br/><br/>感谢你一直以来的支持！"),
+        gift(letter(3, now - kDay, "停机维护补偿", "昨天的维护让你久等了，一点心意，请收下。"), {.diamonds = 30}),
+        letter(4, now - 2 * kDay, "文明游戏，从你我做起",
+               "聊天时请友善待人，不要透露自己的密码和个人信息。<br/>遇到不友好的行为，可以在对方的主页举报。"),
+        gift(letter(5, now - 3 * kDay, "好友助力活动奖励", "你在活动中表现出色，奖励已经送到。"),
+             {.gold = 500, .props = {{1002, 5}, {1003, 5}, {44001, 1}, {40001, 10}, {45011, 2}, {45023, 3}}}),
+        letter(6, now - 4 * kDay, "抵制不良游戏，拒绝盗版游戏",
+               "抵制不良游戏，拒绝盗版游戏。<br/>注意自我保护，谨防受骗上当。<br/>适度游戏益脑，沉迷游戏伤身。<br/>"
+               "合理安排时间，享受健康生活。"),
+        letter(
+            7, now - 6 * kDay, "写给小蛇们的一封信",
+            "你好呀！<br/>从第一条小蛇出发的那天起，我们就盼着和你见面。<br/><br/>这里有糖果味的草地，有会发光的夜空，"
+            "还有许多等着和你比试的伙伴。长一点、再长一点，但也别忘了停下来看看风景。<br/><br/>如果你有什么想说的，"
+            "可以在设置里告诉我们。每一条留言，我们都会认真地读。<br/><br/>累了就休息一会儿，草地会一直在这里等你。<br/"
+            ">"
+            "<br/>你的朋友们"),
+    };
+    return list;
+}
+
+bool pending(const ordered& mail) {
+    const int64_t state = numberOf(mail, "view_status");
+    return numberOf(mail, "mail_type") == withGoods ? state != claimed : state == unread;
+}
+ordered news(Call& call) {
+    const ordered& list = mails(call);
+    return std::any_of(list.begin(), list.end(), pending);
+}
+UserInfoPart tips("mail_tips", news);
+
+// `act` gets the mail that the request names.
+std::function<ordered(Call&)> onMail(ordered (*act)(Call&, ordered& mail)) {
+    return [act](Call& call) {
+        for (ordered& mail : mails(call))
+            if (textOf(mail, "key") == textOf(call.params, "mail_Key")) return act(call, mail);
+        return refused(kGone, "邮件已不存在");
+    };
+}
+
+ordered markRead(Call&, ordered& mail) {
+    mail["view_status"] = std::max<int64_t>(read, numberOf(mail, "view_status"));
+    return ok();
+}
+
+ordered receive(Call& call, ordered& mail) {
+    if (numberOf(mail, "mail_type") != withGoods || numberOf(mail, "view_status") == claimed)
+        return refused(kClaimed, "附件已领取");
+    Goods goods{.gold = numberOf(mail, "gold"), .diamonds = numberOf(mail, "diamonds")};
+    for (const ordered& prop : mail["prop"]) goods.props.push_back({int(numberOf(prop, "id")), numberOf(prop, "num")});
+    mail["view_status"] = int(claimed);
+    return ok(reward(call, goods));
+}
+
+ordered erase(Call& call, ordered& mail) {
+    if (numberOf(mail, "mail_type") == withGoods && pending(mail)) return refused(kUnclaimed, "请先领取附件");
+    ordered& list = mails(call);
+    list.erase(size_t(&mail - &list[0]));
+    return ok();
+}
+
+Feature mail("mail", [](Replies& on) {
+    on.link("mail_index", [](Call& call) { return ok({{"list", mails(call)}}); });
+    on.link("mail_tips", [](Call& call) { return ok({{"mail_tips", news(call)}}); });
+    on.link("mail_read", onMail(markRead));
+    on.link("mail_receive_rewards", onMail(receive));
+    on.link("mail_delete", onMail(erase));
+});
+}  // namespace

@@ -1,0 +1,142 @@
+// The mail window as a player uses it: reading, claiming, deleting, and what happens to each when answers are late.
+#include "src/app/Player/Mail.h"
+
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/ToolsMain/MainConfig.h"
+#include "tests/logged_in.h"
+
+namespace {
+const std::string kDot = "btn_mail/Image_newState", kBox = "MailPanel/bg/detail";
+
+ordered letter(const std::string& key, int type, int state, int gold = 0, ordered prop = ordered::array()) {
+    return {{"key", key},        {"title", key}, {"content", "你好"}, {"mail_type", type}, {"view_status", state},
+            {"start_time", 100}, {"gold", gold}, {"diamonds", 0},     {"prop", prop}};
+}
+
+class MailTest : public LoggedIn {
+protected:
+    void fill(const std::vector<ordered>& mails) {
+        house.server([&](LocalServer& server) { server.account(PD::user.accid)["mails"] = mails; });
+        PD::mailList.clear();
+    }
+    void open() {
+        tap("btn_mail");
+        driver.wait(1);
+        house.sent();
+    }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    Node* panel() { return MainScene::root()->find("MailPanel"); }
+    std::string text(const std::string& name) {
+        out.str("");
+        EXPECT_EQ(play("text " + name), "");
+        std::string found = out.str();
+        return found.substr(0, found.find('\n'));
+    }
+    std::string asked(const std::string& link) {  // "" when it was not sent since that was last asked
+        for (const std::string& line : house.sent())
+            if (line.starts_with("link " + link + " ")) return line.substr(6 + link.size());
+        return "";
+    }
+    int64_t gold() {
+        int64_t held = 0;
+        house.server([&](LocalServer& server) { held = server.account(PD::user.accid)["wallet"]["gold"]; });
+        return held;
+    }
+};
+
+TEST_F(MailTest, IsReadByChoosingItAlsoWhenTheServerFails) {
+    fill({letter("a", 0, 1), letter("b", 0, 0)});
+    open();
+    EXPECT_TRUE(driver.shown(kDot));
+    EXPECT_EQ(play("reply mail_read {\"code\":5,\"message\":\"忙\"}"), "");
+    EXPECT_EQ(play("delay mail_read 1"), "");
+    tap("cell_1");
+    EXPECT_EQ(text(kBox + "/title"), "a");  // until the answer is there
+    driver.wait(2);
+    EXPECT_EQ(text(kBox + "/title"), "b");
+    EXPECT_FALSE(driver.shown(kDot));
+    EXPECT_EQ(asked("mail_read"), R"({"mail_Key":"b"})");
+    tap("cell_1");
+    EXPECT_EQ(asked("mail_read"), "");
+}
+
+TEST_F(MailTest, WhatIsClaimedCountsOnceAlsoWhenTheWindowHasGone) {
+    fill({letter("a", 1, 1, 300), letter("b", 1, 1, 500)});
+    open();
+    const int64_t before = gold();
+    EXPECT_EQ(play("delay mail_receive_rewards 2"), "");
+    for (const char* button : {"btn_get", "btn_get"}) driver.tap(button);
+    panel()->remove();
+    driver.wait(4);
+    EXPECT_EQ(gold(), before + 300);
+    EXPECT_EQ(PD::user.coin, before + 300);
+    EXPECT_EQ(PD::mailList[0].state, PD::Mail::claimed);
+    EXPECT_EQ(PD::mailList[1].state, PD::Mail::read);
+    EXPECT_TRUE(driver.shown(kDot));
+}
+
+TEST_F(MailTest, ARefusedClaimLeavesItToBeClaimed) {
+    fill({letter("a", 1, 1, 300)});
+    open();
+    EXPECT_EQ(play("fail mail_receive_rewards"), "");
+    tap("btn_get");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("TipPanel"));
+    EXPECT_TRUE(driver.shown("btn_get"));
+    tap("btn_close");
+    driver.wait(0.2);
+    EXPECT_EQ(asked("git_packet"), "");
+}
+
+TEST_F(MailTest, OnlyWhatIsEmptyCanBeDeleted) {
+    fill({letter("a", 1, 1, 300), letter("b", 0, 1)});
+    open();
+    tap("btn_del");
+    EXPECT_EQ(asked("mail_delete"), "");
+    tap("cell_1");
+    tap("btn_del");
+    driver.wait(0.5);
+    EXPECT_EQ(asked("mail_delete"), R"({"mail_Key":"b"})");
+    EXPECT_EQ(text(kBox + "/title"), "a");
+    PD::setMailState("a", PD::Mail::claimed);
+    EXPECT_EQ(play(R"(reply mail_delete {"code":0})"), "");
+    tap("cell_0");  // does nothing: it is shown
+    EXPECT_TRUE(driver.shown("btn_get"));
+}
+
+TEST_F(MailTest, AnOlderServerIsToldWhatToTakeOutOfChests) {
+    struct Chooser : BaseGame {
+        using BaseGame::BaseGame;
+    };
+    Panels::Entry("SelectedChestPanel", [](const Json&) { return make<Chooser>(); });
+    const ordered chest = {{"id", 44102}, {"num", 2}, {"parm", "45023,10;45024,2"}};
+    fill({letter("a", 1, 1, 0, ordered::array({chest, chest}))});
+    open();
+    const int version = std::exchange(MainConfig::gameVersionServer, 192);
+    EXPECT_EQ(play(R"(reply receive_box_rewards {"code":0,"data":{"gold":5}})"), "");
+    auto decide = [&](const Json& decision) {
+        auto chooser = dynamic_cast<BaseGame*>(MainScene::root()->find("SelectedChestPanel").get());
+        ASSERT_TRUE(chooser);
+        chooser->decide(decision);
+        driver.wait(0.1);
+    };
+    auto picks = [](std::initializer_list<int> places, bool all) {
+        Json list = Json::list();
+        for (int place : places) list.push({{"id", 44102}, {"idx", place}});
+        return Json{{"picks", list}, {"all", all}};
+    };
+    tap("btn_get");
+    decide({});  // thought better of it
+    EXPECT_EQ(asked("receive_box_rewards"), "");
+    for (bool all : {false, true}) {
+        tap("btn_get");
+        decide(picks({0, 1}, all));
+        decide(picks({1}, true));
+        driver.wait(0.5);
+        EXPECT_EQ(asked("receive_box_rewards"), R"({"mail_Key":"a","parm":"44102,0;44102,1;44102,1"})");
+        EXPECT_EQ(PD::mailList[0].claimable(), !all);
+        RewardMg::clear();
+    }
+    MainConfig::gameVersionServer = version;
+}
+}  // namespace
