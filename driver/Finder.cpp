@@ -76,7 +76,8 @@ std::string obstacle(const Node& node, Vec2 point) {
     const Node* target = touchable(node);
     std::vector<Node*> hearers = Input::widgetsAt(point);
     for (const Node* hearer : hearers) {
-        if (hearer == target || (!target && hearer->isBelow(&node))) return {};
+        // What takes no touches itself is touched by what is in it, also in a window that takes all others.
+        if (hearer == target || (target != &node && hearer->isBelow(&node))) return {};
     }
     if (!target) return "it takes no touches";
     if (hearers.empty()) return "it has no room that could be touched";

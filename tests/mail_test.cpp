@@ -78,6 +78,9 @@ TEST_F(MailTest, WhatIsClaimedCountsOnceAlsoWhenTheWindowHasGone) {
 TEST_F(MailTest, ARefusedClaimLeavesItToBeClaimed) {
     fill({letter("a", 1, 1, 300)});
     open();
+    tap("goods_1");
+    EXPECT_TRUE(driver.shown("awardDetail"));
+    tap("awardDetail/touch");
     EXPECT_EQ(play("fail mail_receive_rewards"), "");
     tap("btn_get");
     driver.wait(1);

@@ -50,7 +50,8 @@ namespace AM {
 void reqMailList(Loaded callback) {
     auto store = [](const Json& data) {
         PD::mailList.clear();
-        for (const Json& record : data["list"]) PD::mailList.emplace_back(record);
+        for (const Json& record : data["list"])
+            if (record.isObject()) PD::mailList.emplace_back(record);
     };
     loadData("mail_index", {}, store, std::move(callback));
 }

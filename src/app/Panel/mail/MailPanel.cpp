@@ -137,6 +137,7 @@ private:
         list->clear();
         for (const PD::Mail::Goods& goods : mail_.goods) {
             Ref<Node> slot = sample_->clone();
+            slot->setName("goods_" + std::to_string(list->count()));
             list->push(slot);
             const ByName view(slot);
             const bool claimed = mail_.state == PD::Mail::claimed;
