@@ -78,7 +78,7 @@ TEST_F(MailTest, WhatIsClaimedCountsOnceAlsoWhenTheWindowHasGone) {
 TEST_F(MailTest, ARefusedClaimLeavesItToBeClaimed) {
     fill({letter("a", 1, 1, 300)});
     open();
-    tap("goods_1");
+    tap("goods_0");
     EXPECT_TRUE(driver.shown("awardDetail"));
     tap("awardDetail/touch");
     EXPECT_EQ(play("fail mail_receive_rewards"), "");
