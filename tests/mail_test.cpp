@@ -2,6 +2,7 @@
 #include "src/app/Player/Mail.h"
 
 #include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/app/ToolsMain/MainConfig.h"
 #include "tests/logged_in.h"
 
@@ -107,39 +108,63 @@ TEST_F(MailTest, OnlyWhatIsEmptyCanBeDeleted) {
     EXPECT_TRUE(driver.shown("btn_get"));
 }
 
+// --- Self-selected chests
+
+ordered chests(int num) { return {{"id", 44102}, {"num", num}, {"parm", "45023,10;;45024,2;"}}; }
+
 TEST_F(MailTest, AnOlderServerIsToldWhatToTakeOutOfChests) {
-    struct Chooser : BaseGame {
-        using BaseGame::BaseGame;
-    };
-    Panels::Entry("SelectedChestPanel", [](const Json&) { return make<Chooser>(); });
-    const ordered chest = {{"id", 44102}, {"num", 2}, {"parm", "45023,10;45024,2"}};
-    fill({letter("a", 1, 1, 0, ordered::array({chest, chest}))});
+    fill({letter("a", 1, 1, 50, ordered::array({chests(2), chests(2)}))});
     open();
     const int version = std::exchange(MainConfig::gameVersionServer, 192);
-    EXPECT_EQ(play(R"(reply receive_box_rewards {"code":0,"data":{"gold":5}})"), "");
-    auto decide = [&](const Json& decision) {
-        auto chooser = dynamic_cast<BaseGame*>(MainScene::root()->find("SelectedChestPanel").get());
-        ASSERT_TRUE(chooser);
-        chooser->decide(decision);
-        driver.wait(0.1);
-    };
-    auto picks = [](std::initializer_list<int> places, bool all) {
-        Json list = Json::list();
-        for (int place : places) list.push({{"id", 44102}, {"idx", place}});
-        return Json{{"picks", list}, {"all", all}};
+    const int64_t before = gold();
+    auto choose = [&](std::initializer_list<const char*> cells) {
+        driver.wait(0.5);
+        for (const char* cell : cells) tap(std::string(cell) + "/addBtn");
+        tap("btnOk");
     };
     tap("btn_get");
-    decide({});  // thought better of it
-    EXPECT_EQ(asked("receive_box_rewards"), "");
-    for (bool all : {false, true}) {
-        tap("btn_get");
-        decide(picks({0, 1}, all));
-        decide(picks({1}, true));
-        driver.wait(0.5);
-        EXPECT_EQ(asked("receive_box_rewards"), R"({"mail_Key":"a","parm":"44102,0;44102,1;44102,1"})");
-        EXPECT_EQ(PD::mailList[0].claimable(), !all);
-        RewardMg::clear();
-    }
+    driver.wait(0.5);
+    tap("SelectedChestPanel/close");  // thought better of it
+    tap("btn_get");
+    choose({"cell2", "cell1"});
+    choose({"cell2"});
+    driver.wait(0.5);
+    EXPECT_EQ(asked("receive_box_rewards"), R"({"mail_Key":"a","parm":"44102,0;44102,2;44102,2"})");
+    EXPECT_EQ(gold(), before + 50);
+    RewardMg::clear();
+    EXPECT_TRUE(PD::mailList[0].claimable());  // one chest is left
+    tap("btn_get");
+    choose({"cell1"});
+    driver.wait(0.5);
+    EXPECT_EQ(asked("receive_box_rewards").find("44102,0;"), std::string::npos);
+    EXPECT_FALSE(PD::mailList[0].claimable());
+    EXPECT_EQ(gold(), before + 50);
     MainConfig::gameVersionServer = version;
+}
+
+TEST_F(MailTest, ChestsAreTakenOutOfSeveralMails) {
+    int told = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_RECEIVE_BOX_REWARD_ALL, [&](const Event&) { ++told; });
+    fill({letter("a", 1, 1, 0, ordered::array({chests(1)})), letter("b", 1, 1, 0, ordered::array({chests(2)}))});
+    EXPECT_EQ(play(R"(open SkinSelectedChestPanel {"chestId":44102})"), "");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.tap("btnOk"));
+    for (const char* cell : {"cell1", "cell1", "cell2"}) tap(std::string(cell) + "/addBtn");
+    EXPECT_FALSE(driver.tap("cell2/addBtn"));  // no more chests
+    house.server([](LocalServer& server) {
+        server.script("receive_box_rewards_all", {.what = Script::What::fail, .times = 1});
+    });
+    tap("btnOk");
+    driver.wait(3);
+    EXPECT_EQ(told, 0);
+    house.sent();
+    tap("btnOk");
+    driver.wait(0.5);
+    EXPECT_EQ(told, 1);
+    EXPECT_FALSE(driver.shown("SkinSelectedChestPanel"));
+    const Json sent = Json::parse(asked("receive_box_rewards_all"))["mailAll"];
+    ASSERT_EQ(sent.size(), 2u);
+    for (const char* parm : {"44102,0", "44102,2"})
+        EXPECT_NE((sent[0]["parm"].text() + " " + sent[1]["parm"].text()).find(parm), std::string::npos);
 }
 }  // namespace

@@ -7,7 +7,8 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2;
+constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2, kWrongChoice = 3;
+constexpr int kSkinChest = 44101, kStoneChest = 44102, kFirstOther = 1000;  // below it: skins
 constexpr int64_t kHour = 3600, kDay = 24 * kHour, kKept = 30 * kDay;
 enum Type { plain, withGoods };
 enum State { unread, read, claimed };
@@ -24,11 +25,20 @@ ordered letter(int key, int64_t sent, const char* title, const char* content) {
             {"diamonds", 0},
             {"prop", ordered::array()}};
 }
+// What may be taken out of a self-selected chest, as the design data of the game has it.
+std::string choicesOf(int chest) {
+    return chest == kSkinChest ? "2,1;5,1;14,1;9,1" : chest == kStoneChest ? "45023,10;45024,2" : "";
+}
+
 ordered gift(ordered mail, const Goods& goods) {
     mail["mail_type"] = int(withGoods);
     mail["gold"] = goods.gold;
     mail["diamonds"] = goods.diamonds;
-    for (const Prop& prop : goods.props) mail["prop"].push_back({{"id", prop.id}, {"num", prop.num}});
+    for (const Prop& prop : goods.props) {
+        ordered entry{{"id", prop.id}, {"num", prop.num}};
+        if (std::string choices = choicesOf(prop.id); !choices.empty()) entry["parm"] = choices;
+        mail["prop"].push_back(entry);
+    }
     return mail;
 }
 
@@ -41,12 +51,13 @@ ordered& mails(Call& call) {
         gift(letter(1, now - kHour, "欢迎来到 Morvane！",
                     "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#FF7B7B'>新手礼物</font>，"
                     "请在附件中领取。<br/><br/>祝你玩得开心，蛇长不断！"),
-             {.gold = 1000, .diamonds = 50, .props = {{Item::reviveCard, 2}, {Item::ticket, 1}, {44102, 1}}}),
+             {.gold = 1000, .diamonds = 50, .props = {{Item::reviveCard, 2}, {Item::ticket, 1}, {kStoneChest, 1}}}),
         letter(
             2, now - 5 * kHour, "更新公告",
             "新的一周，新的内容：<br/><b>一、</b>无尽模式的食物更多了；<br/><b>二、</b>背包里的宝箱可以一次打开多个；"
             "<br/><b>三、</b>修复了一些小问题。<br/><br/>感谢你一直以来的支持！"),
-        gift(letter(3, now - kDay, "停机维护补偿", "昨天的维护让你久等了，一点心意，请收下。"), {.diamonds = 30}),
+        gift(letter(3, now - kDay, "停机维护补偿", "昨天的维护让你久等了，一点心意，请收下。"),
+             {.diamonds = 30, .props = {{kSkinChest, 2}}}),
         letter(4, now - 2 * kDay, "文明游戏，从你我做起",
                "聊天时请友善待人，不要透露自己的密码和个人信息。<br/>遇到不友好的行为，可以在对方的主页举报。"),
         gift(letter(5, now - 3 * kDay, "好友助力活动奖励", "你在活动中表现出色，奖励已经送到。"),
@@ -98,6 +109,95 @@ ordered receive(Call& call, ordered& mail) {
     return ok(reward(call, goods));
 }
 
+// --- Self-selected chests, opened where they lie
+
+std::vector<std::string> split(const std::string& text, char at) {
+    std::vector<std::string> parts{""};
+    for (char c : text) c == at ? parts.emplace_back() : parts.back() += c;
+    return parts;
+}
+int64_t number(const std::string& text) { return numberOf({{"n", text}}, "n"); }
+
+// "44101,0;44101,2": each pick takes one chest out of the mail. False when there is none, or no such choice.
+bool take(ordered& mail, const std::string& picks, Goods& won) {
+    for (const std::string& pick : split(picks, ';')) {
+        const std::vector<std::string> parts = split(pick, ',');
+        auto chest = std::find_if(mail["prop"].begin(), mail["prop"].end(), [&](const ordered& prop) {
+            return numberOf(prop, "id") == number(parts[0]) && numberOf(prop, "num") > 0;
+        });
+        if (parts.size() != 2 || chest == mail["prop"].end()) return false;
+        const std::vector<std::string> choices = split(textOf(*chest, "parm"), ';');
+        const int64_t place = number(parts[1]);
+        if (place < 0 || size_t(place) >= choices.size()) return false;
+        const std::vector<std::string> choice = split(choices[size_t(place)], ',');
+        if (choice.size() != 2) return false;
+        won.props.push_back({int(number(choice[0])), number(choice[1])});
+        (*chest)["num"] = numberOf(*chest, "num") - 1;
+        if ((*chest)["num"] == 0) mail["prop"].erase(chest);
+    }
+    return true;
+}
+
+// Money and all that is no chest to choose from.
+Goods takeRest(ordered& mail) {
+    Goods rest{.gold = numberOf(mail, "gold"), .diamonds = numberOf(mail, "diamonds")};
+    ordered chests = ordered::array();
+    for (const ordered& prop : mail["prop"]) {
+        if (prop.contains("parm")) chests.push_back(prop);
+        else rest.props.push_back({int(numberOf(prop, "id")), numberOf(prop, "num")});
+    }
+    mail["gold"] = mail["diamonds"] = 0;
+    mail["prop"] = chests;
+    return rest;
+}
+
+// All mails that are named, or none. `whole`: with what else came in them.
+ordered takeAll(Call& call, const ordered& wishes, bool whole) {
+    ordered left = mails(call);
+    Goods won;
+    for (const ordered& wish : wishes) {
+        auto mail = std::find_if(left.begin(), left.end(),
+                                 [&](const ordered& one) { return textOf(one, "key") == textOf(wish, "mail_Key"); });
+        if (mail == left.end() || numberOf(*mail, "view_status") == claimed || !take(*mail, textOf(wish, "parm"), won))
+            return refused(kWrongChoice, "请重新选择奖励");
+        if (whole) {
+            const Goods rest = takeRest(*mail);
+            won.gold += rest.gold;
+            won.diamonds += rest.diamonds;
+            won.props.insert(won.props.end(), rest.props.begin(), rest.props.end());
+        }
+        const bool empty = (*mail)["prop"].empty() && !numberOf(*mail, "gold") && !numberOf(*mail, "diamonds");
+        if (empty) (*mail)["view_status"] = int(claimed);
+    }
+    mails(call) = left;
+    for (const Prop& prop : won.props)
+        if (prop.id < kFirstOther) giveSkin(call.account, prop.id);
+    return ok(reward(call, won));
+}
+
+ordered holding(Call& call) {
+    ordered found = ordered::array();
+    for (const ordered& mail : mails(call)) {
+        ordered props = ordered::array();
+        for (const ordered& prop : mail["prop"])
+            if (numberOf(prop, "id") == numberOf(call.params, "boxId")) props.push_back(prop);
+        if (!props.empty() && numberOf(mail, "view_status") != claimed)
+            found.push_back({{"key", mail["key"]}, {"prop", props}});
+    }
+    return ok({{"mail", found}});
+}
+
+ordered stock(Call& call) {
+    ordered counts = ordered::object();
+    const ordered owned = call.account["skins"].value("owned", ordered::array());
+    for (const std::string& id : split(textOf(call.params, "props"), ',')) {
+        const int item = int(number(id));
+        const bool skin = std::find(owned.begin(), owned.end(), item) != owned.end();
+        counts[id] = std::max<int64_t>(skin, propCount(call.account, item));
+    }
+    return ok({{"stock", counts}, {"dress", ordered::object()}});
+}
+
 ordered erase(Call& call, ordered& mail) {
     if (numberOf(mail, "mail_type") == withGoods && pending(mail)) return refused(kUnclaimed, "请先领取附件");
     ordered& list = mails(call);
@@ -111,5 +211,12 @@ Feature mail("mail", [](Replies& on) {
     on.link("mail_read", onMail(markRead));
     on.link("mail_receive_rewards", onMail(receive));
     on.link("mail_delete", onMail(erase));
+    on.link("getPropNum", stock);
+    on.link("checkMailBoxSkinTheme", holding);
+    on.link("receive_box_rewards_all", [](Call& call) {
+        const ordered& wishes = call.params["mailAll"];
+        return takeAll(call, wishes.is_string() ? parseJson(wishes.get<std::string>()) : wishes, false);
+    });
+    on.link("receive_box_rewards", [](Call& call) { return takeAll(call, ordered::array({call.params}), true); });
 });
 }  // namespace

@@ -38,6 +38,19 @@ void reqOpen(int64_t chest, int64_t count, Json choice) {
     BD::reqOpenBox(chest, count, std::move(choice), [](const Reply& reply) { AM::showCommonAward(reply.data()); });
 }
 
+void showSkin(const ByName& view, int64_t id, double scale) {
+    AM::showSnake(
+        {.parent = view.node("icon2"), .skinID = id, .pos = {100, 64}, .scale = scale, .swingStateLoop = true});
+    AM::setQuality(view.node<Image>("SkinName/skinTag"), view.node<Image>("SkinName/tagName"),
+                   view.node<Text>("SkinName/name"), id);
+}
+
+std::string plainName(std::string name) {
+    for (const char* tag : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr})
+        name = AM::removePattern(name, tag);
+    return name;
+}
+
 // What both panels have in common: the strip of what is in the chest, the best first.
 class ChestPanel : public BaseGame {
 public:
@@ -50,21 +63,8 @@ public:
 protected:
     using Content = ItemTools::ChestContent;
 
-    // A few stand in the middle; more of them scroll.
     void showContents(const std::function<void(Node* cell, size_t index)>& fill) {
-        auto strip = node<ListView>("scroll_tl");
-        Ref<Node> sample = node("bg/item")->detach();
-        for (size_t i = 0; i < contents_.size(); ++i) {
-            Ref<Node> cell = sample->clone();
-            cell->setName("cell" + std::to_string(i + 1));
-            strip->push(cell);
-            fill(cell, i);
-        }
-        strip->arrange();
-        const Rect last = contents_.empty() ? Rect{} : strip->row(int(contents_.size()) - 1)->box();
-        const double spare = strip->width() - (last.x + last.width);
-        if (spare > 0) strip->setMargins(spare / 2, spare / 2);
-        strip->setDraggable(spare < 0);
+        showStrip(node<ListView>("scroll_tl"), node("bg/item"), contents_.size(), fill);
     }
 
     int64_t chest_, owned_;
@@ -88,35 +88,10 @@ public:
 private:
     void showContent(Node* cell, size_t index) {
         const Content& content = contents_[index];
-        const Item* item = GD::items[content.id];
+        showChoice(this, cell, content.id, content.num, !BD::GetBackpackDataByItemId(content.id).empty());
         const ByName view(cell);
-        const bool skin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
-        for (const char* part : {"icon", "title"}) view.setVisible(part, !skin);
-        for (const char* part : {"icon2", "SkinName"}) view.setVisible(part, skin);
-        if (skin) showSkin(view, content.id);
-        else if (const auto look = AM::getItemIcon(content.id)) {
-            view.setPicture("icon", look->itemBg);
-            AM::showItemIcon(view.node<Image>("icon/picture"), *look);
-        }
-        view.setText("title", item ? plainName(item->itemName) : "");
-        view.setVisible("img_has", !BD::GetBackpackDataByItemId(content.id).empty());
-        view.setText("numText", "x" + std::to_string(content.num));
-        view.onTap("icon", [this, id = content.id] { AM::awardDetails(this, id); });
         view.onTap("addBtn", [this, cell, index] { change(cell, index, 1); });
         view.onTap("removeBtn", [this, cell, index] { change(cell, index, -1); });
-    }
-
-    static void showSkin(const ByName& view, int64_t id) {
-        AM::showSnake(
-            {.parent = view.node("icon2"), .skinID = id, .pos = {100, 64}, .scale = 0.8, .swingStateLoop = true});
-        AM::setQuality(view.node<Image>("SkinName/skinTag"), view.node<Image>("SkinName/tagName"),
-                       view.node<Text>("SkinName/name"), id);
-    }
-
-    static std::string plainName(std::string name) {
-        for (const char* tag : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr})
-            name = AM::removePattern(name, tag);
-        return name;
     }
 
     void change(Node* cell, size_t index, int by) {
@@ -210,3 +185,36 @@ private:
 }  // namespace
 
 void openChest(int64_t itemId) { Panels::layer()->addChild(make<CommonSelectChestPanel>(itemId)); }
+
+void showStrip(ListView* strip, Node* sample, size_t count, const std::function<void(Node* cell, size_t index)>& fill) {
+    if (!strip || !sample) return;
+    const Ref<Node> look = sample->detach();
+    for (size_t i = 0; i < count; ++i) {
+        Ref<Node> cell = look->clone();
+        cell->setName("cell" + std::to_string(i + 1));
+        strip->push(cell);
+        fill(cell, i);
+    }
+    strip->arrange();
+    const Rect last = count == 0 ? Rect{} : strip->row(int(count) - 1)->box();
+    const double spare = strip->width() - (last.x + last.width);
+    if (spare > 0) strip->setMargins(spare / 2, spare / 2);
+    strip->setDraggable(spare < 0);
+}
+
+void showChoice(Node* screen, Node* card, int64_t itemId, int64_t num, bool owned, double snakeScale) {
+    const Item* item = GD::items[itemId];
+    const ByName view(card);
+    const bool skin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
+    for (const char* part : {"icon", "title"}) view.setVisible(part, !skin);
+    for (const char* part : {"icon2", "SkinName"}) view.setVisible(part, skin);
+    if (skin) showSkin(view, itemId, snakeScale);
+    else if (const auto look = AM::getItemIcon(itemId)) {
+        view.setPicture("icon", look->itemBg);
+        AM::showItemIcon(view.node<Image>("icon/picture"), *look);
+    }
+    view.setText("title", item ? plainName(item->itemName) : "");
+    view.setVisible("img_has", owned);
+    view.setText("numText", "x" + std::to_string(num));
+    view.onTap("icon", [screen, itemId] { AM::awardDetails(screen, itemId); });
+}

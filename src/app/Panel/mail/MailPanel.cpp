@@ -53,12 +53,16 @@ public:
             if (index != shown_) choose(index);
         });
         choose(0);
-        AM::reqMailList(alive(this, [this] { choose(chosen_); }));
+        reload();
     }
     void onExit() override { native().call(NativeCommand::richtextClickHref, "0"); }
 
 private:
     // --- The list
+
+    void reload() {
+        AM::reqMailList(alive(this, [this] { choose(chosen_); }));
+    }
 
     // A new mail is shown once the server knows that it was read, or has failed to say so.
     void choose(int index) {
@@ -201,7 +205,7 @@ private:
                     alive(this, decided));
     }
 
-    // Not `whole`: something is left in the mail, which can be claimed again.
+    // Not `whole`: chests are left in the mail, to be claimed later. The server knows how many.
     void receive(const std::string& link, Json params, bool whole, bool withAnimi) {
         auto booked = [key = params["mail_Key"], whole, window = Weak<Node>(this)] {
             if (whole) PD::setMailState(key, PD::Mail::claimed);
@@ -211,7 +215,7 @@ private:
         };
         auto shown = [this, whole] {
             willRefreshBag_ = true;
-            if (whole) choose(chosen_);
+            whole ? choose(chosen_) : reload();
         };
         AM::claimAward(node("btn_get"), link, std::move(params),
                        {.booked = booked, .shown = shown, .withAnimi = withAnimi});
