@@ -156,13 +156,17 @@ private:
 
     void reqDelMail() {
         if (mail_.claimable()) return TipMg::showTip(LG::mail::cannotDelMail);
-        Machine::claim(
-            node("btn_del"), "mail_delete", {{"mail_Key", mail_.key}},
-            {.book =
-                 [key = mail_.key](const Reply& reply) {
-                     if (reply.ok()) PD::removeMail(key);
-                 },
-             .show = [this](const Reply& reply) { reply.ok() ? choose(0) : TipMg::showTip(reply.message()); }});
+        Machine::claim(node("btn_del"), "mail_delete", {{"mail_Key", mail_.key}},
+                       {.book =
+                            [key = mail_.key](const Reply& reply) {
+                                if (reply.ok()) PD::removeMail(key);
+                            },
+                        .show =
+                            [this](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                choose(0);
+                                rows_.list()->jumpTo(0);
+                            }});
     }
 
     // --- Claiming
