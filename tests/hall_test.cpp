@@ -48,9 +48,9 @@ void furnish(const char* panel) {
 class HallTest : public LoggedIn {
 protected:
     HallTest() {
-        for (const char* panel : {"GroupPanel", "DevourPanel", "TowerPanel", "ScuffleDifficultyPanel", "PigSkipPanel",
-                                  "SignPanel", "LengthRewardPanel", "ConcernWXPanel", "EndlessSkinSYPanel",
-                                  "SurviveSkinSYPanel", "ActCenterPanel", "SkinShop", "PassPortPanel"})
+        for (const char* panel :
+             {"GroupPanel", "DevourPanel", "TowerPanel", "ScuffleDifficultyPanel", "PigSkipPanel", "SignPanel",
+              "LengthRewardPanel", "ConcernWXPanel", "ActCenterPanel", "SkinShop", "PassPortPanel"})
             furnish(panel);
         for (const auto* rows : {&kEntrances, &kCorners})
             for (const Entrance& row : *rows)
@@ -188,9 +188,8 @@ TEST_F(HallTest, ASkinOnTrialGoesIntoTheMatch) {
     reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":5,"skinLv":3}})");
     tap("modeWj");
     ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel"));
-    auto offer = layer()->child<Window>("EndlessSkinSYPanel");
+    auto offer = layer()->child<BaseGame>("EndlessSkinSYPanel");
     ASSERT_TRUE(offer);
-    EXPECT_EQ(offer->para["trialSkinId"].integer(), 5);
     offer->decide(Json::parse(R"({"trialSkinId":8,"attrIds":[1,99999],"trialAdd":{"b":2}})"));
     ASSERT_TRUE(reach("skip"));
     EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":1"));
@@ -228,8 +227,8 @@ TEST_F(HallTest, SurvivalBeginsWithItsGuideAndThenWithAnOffer) {
         driver.wait(1);
         Hall::enterSurviveGame();
         ASSERT_TRUE(driver.waitFor("SurviveSkinSYPanel"));
-        auto offer = layer()->child<Window>("SurviveSkinSYPanel");
-        EXPECT_GT(offer->para["trialSkinId"].integer(), 0);  // the other field's, where it is 0
+        auto offer = layer()->child<BaseGame>("SurviveSkinSYPanel");
+        EXPECT_NE(driver.text("place_2/name"), "");  // the other field's skin, where there is none
         offer->decide({{"trialSkinId", 5}, {"helmetNum", 2}, {"skillPackNum", packs}});
         ASSERT_TRUE(reach("skip"));
         EXPECT_EQ(PD::gameFireBallNum + PD::gameBombNum, packs);

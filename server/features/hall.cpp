@@ -1,5 +1,5 @@
 // What the hall asks for when it opens: scores and rank, which entrances are open and which have news, the week of
-// sign-ins, revive cards, the seasons, and what may be tried out before a match.
+// sign-ins, revive cards and the seasons.
 
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int kSeason = 3, kBlackHoleSeason = 2, kFirstTier = 30101, kBlackHoleTier = 1;
-constexpr int kSignDays = 7, kTrialSkin = 8, kPotential = 1;
+constexpr int kSignDays = 7, kSignSkin = 8;
 constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
 
 ordered seasonOf(int id, int64_t now) {
@@ -72,7 +72,7 @@ ordered signIndex(Call& call) {
     const int64_t current = claimed ? (done + kSignDays - 1) % kSignDays : done;
     ordered days = ordered::array();
     for (int day = 0; day < kSignDays; ++day) {
-        ordered reward = day == kSignDays - 1 ? ordered{{"type", int(skin)}, {"val", kTrialSkin}}
+        ordered reward = day == kSignDays - 1 ? ordered{{"type", int(skin)}, {"val", kSignSkin}}
                          : day % 3 == 2       ? ordered{{"type", int(diamonds)}, {"val", 10 * (day + 1)}}
                                               : ordered{{"type", int(coins)}, {"val", 200 * (day + 1)}};
         days.push_back({{"num", day + 1},
@@ -96,30 +96,6 @@ ordered reviveCards(Call&) {
     return ok({offer(1, 1, "3", 0), offer(2, 2, "-1", 60), offer(3, 3, "-1", 6)});
 }
 
-// --- Before a match
-ordered endlessTrial(Call& call) {
-    return ok({{"matchId", call.accid + "_" + std::to_string(call.server.now())},
-               {"trialSkinId", kTrialSkin},
-               {"skinIds", {2, 3, 5, kTrialSkin}},
-               {"attrs", {1, 2, 3, 4}},
-               {"attrIds", {kPotential}},
-               {"trialAdd", ordered::array()},
-               {"skinLv", 1},
-               {"skinAdd", ordered::array()},
-               {"themeAdd", ordered::array()},
-               {"familyAdd", ordered::array()}});
-}
-
-ordered survivalTrial(Call& call) {
-    return ok({{"matchId", call.accid + "_" + std::to_string(call.server.now())},
-               {"isTrialPopup", 1},
-               {"trialSkinId", 0},
-               {"skinId", kTrialSkin},
-               {"helmetNum", 1},
-               {"skillPackNum", 3},
-               {"skinLv", 1}});
-}
-
 Feature hall("hall", [](Replies& on) {
     on.newAccount([](ordered& account) {
         account["sign"] = {{"day", 0}, {"days", 0}, {"claimed", 0}};
@@ -137,8 +113,6 @@ Feature hall("hall", [](Replies& on) {
     });
     on.link("match_get", [](Call& call) { return ok(seasonOf(kSeason, call.server.now())); });
     on.link("get_match_reward", [](Call&) { return ok({{"matchStage", kSeason}, {"rankAward", ordered::array()}}); });
-    on.link("endlessSkinShiyong", endlessTrial);
-    on.link("surviveSkinShiyong", survivalTrial);
     on.link("survival_start", [](Call& call) {
         const int64_t played = numberOf(call.account["survival"], "played");
         return ok({{"isNew", played == 0 ? 1 : 0}, {"totalPlay", played}});

@@ -66,7 +66,7 @@ void surviveWith(const Json& taken) {
     toSurvival();
 }
 
-void offerSurvival(const Reply& reply) {
+void offerSurvival(const Reply& reply, double asked) {
     PD::gameTryOutSkinId.reset();
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
     if (!reply.ok()) {
@@ -76,7 +76,7 @@ void offerSurvival(const Reply& reply) {
     Json offered = reply.data();
     PD::gamemMatchId = offered["matchId"];
     if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
-    const bool onTrial = offered["isTrialPopup"].integer() == 1 && offered["trialSkinId"].integer() > 0 && PM.advOpen;
+    const bool onTrial = offered["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offered, asked);
     auto decided = [offered](const Json& taken) { taken.given() ? surviveWith(taken) : surviveWithout(offered); };
     if (onTrial && Panels::ask("SurviveSkinSYPanel", offered, decided)) stay();
     else surviveWithout(offered);
@@ -164,7 +164,8 @@ void enterSurviveGame() {
     leave();
     // The first match runs with the guide, and takes nothing along.
     if (Storage::flag("firstSuvival_" + PD::user.accid, true)) return toSurvival();
-    Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);
+    Machine::requestMsg("surviveSkinShiyong", {},
+                        [asked = Clock::running()](const Reply& reply) { offerSurvival(reply, asked); });
 }
 
 void enterScuffleGame() {

@@ -7,6 +7,7 @@
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
 #include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
@@ -32,6 +33,7 @@ namespace {
 constexpr int kAckTries = 3;
 constexpr int kNotSent = -1;  // as the phone says it
 constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
+constexpr double kWhyNoAd = 0.5;  // the advert's own screen has gone by then
 constexpr const char* kErrorCode = "100010";
 
 // The last order of each ad placement, until the reward link that belongs to it takes it along.
@@ -217,6 +219,14 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
                    if (para.show && there(button)) para.show(reply);
                },
                {.withAnimi = para.withAnimi, .forceCallBack = true});
+}
+
+void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then) {
+    auto answered = [screen, then = std::move(then)](const Reply& reply) {
+        if (!reply.done()) screen->after(kWhyNoAd, [why = reply.message()] { TipMg::showTip(why); });
+        then(reply.done());
+    };
+    requestMsg("AD", {{"gameType", placement}}, alive(screen, answered), {.forceCallBack = true});
 }
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype, const std::string& actid,

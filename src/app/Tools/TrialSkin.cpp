@@ -1,5 +1,6 @@
 #include "src/app/Tools/TrialSkin.h"
 
+#include "engine/base/Clock.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
@@ -10,6 +11,8 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
+constexpr double kPatience = 3;
+
 void clearMatch() {
     PD::gameThemeAdd = PD::gameSkinAdd = PD::gamePotentialAdd = {};
     PD::gameTryOutSkinId.reset();
@@ -33,7 +36,7 @@ void storeTrial(const Json& taken) {
 }  // namespace
 
 void TrialSkin::offer() const {
-    auto answered = [road = *this](const Reply& reply) {
+    auto answered = [road = *this, asked = Clock::running()](const Reply& reply) {
         clearMatch();
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
@@ -44,12 +47,15 @@ void TrialSkin::offer() const {
         PD::mergeGameThemeAdd(offered["familyAdd"]);
         PD::gamemMatchId = offered["matchId"];
         auto decided = [road, offered](const Json& taken) { road.accept(offered, taken); };
-        const bool onTrial = offered["trialSkinId"].integer() > 0 && PM.advOpen;
-        if (onTrial && Panels::ask("EndlessSkinSYPanel", offered, decided)) road.stays();
+        if (worthAsking(offered, asked) && Panels::ask("EndlessSkinSYPanel", offered, decided)) road.stays();
         else road.decline(offered);
     };
     Machine::requestMsg("endlessSkinShiyong", {{"model", model}},
                         alive(MainScene::panel(MainScene::hall), std::move(answered)));
+}
+
+bool TrialSkin::worthAsking(const Json& offered, double asked) {
+    return offered["trialSkinId"].integer() > 0 && PM.advOpen && Clock::running() - asked < kPatience;
 }
 
 void TrialSkin::decline(const Json& offered) const {

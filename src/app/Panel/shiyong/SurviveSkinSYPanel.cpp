@@ -1,0 +1,70 @@
+// The offer before a survival match: a skin on trial, helmets and skill packs.
+
+#include "src/app/Panel/shiyong/Texts.h"
+#include "src/app/Panel/shiyong/TrialOffer.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1150005;
+
+class SurviveSkinSYPanel : public TrialOffer {
+public:
+    explicit SurviveSkinSYPanel(const Json& offer) : TrialOffer(offer, TM::AD_VIDSCPF, kPage) {}
+
+    void onEnter() override {
+        TrialOffer::onEnter();
+        setVisible("btn_change", false);
+        show(left, {.name = LG::svSkinSyText[0],
+                    .icon = "shiyong_helmetIcon.png",
+                    .text = LG::svSkinSyText[1],
+                    .count = offer_["helmetNum"].integer()});
+        show(middle, skin(offer_["trialSkinId"].integer()));
+        show(right, {.name = LG::svSkinSyText[2],
+                     .icon = "shiyong_skilBagIcon.png",
+                     .text = LG::svSkinSyText[3],
+                     .count = offer_["skillPackNum"].integer()});
+    }
+
+private:
+    void show(Place where, const Content& content) {
+        Ref<Node> made = cell(content);
+        made->setPosition({place(where)->width() / 2, place(where)->height() / 2});
+        place(where)->addChild(made);
+    }
+
+    // An advert that never comes is no reason to wait. The match itself begins once.
+    void tapClose() override {
+        if (starting_) return;
+        dot(GPD::TYPE_CLICK, "2");
+        decide();
+    }
+
+    void tapUse() override {
+        if (watching_ || starting_) return;
+        dot(GPD::TYPE_CLICK, "1");
+        if (!PM.advOpen) return begin();
+        watching_ = true;
+        Machine::watchAd(this, ad(), [this](bool seen) {
+            watching_ = false;
+            if (!seen) return;
+            dot(GPD::TYPE_CLICK, PD::user.isVip ? "102" : "101");
+            begin();
+        });
+    }
+
+    void begin() {
+        starting_ = true;
+        AM::surviveUseSYSkin(true, alive(this, [this] { decide(offer_); }), alive(this, [this] { starting_ = false; }));
+    }
+
+    bool watching_ = false, starting_ = false;
+};
+
+Panels::Entry entry("SurviveSkinSYPanel", [](const Json& offer) { return make<SurviveSkinSYPanel>(offer); });
+}  // namespace

@@ -1,0 +1,39 @@
+#pragma once
+// Before a match played alone, the player may take a skin on trial, and more, for an advert. This is what the offers of
+// all modes have in common: a window with three places, a button that takes what stands there, and one that leaves it.
+
+#include <string>
+
+#include "src/app/PanelTools/BaseGame.h"
+
+class TrialOffer : public BaseGame {
+public:
+    void onEnter() override;
+
+protected:
+    enum Place { left = 1, middle, right };
+    TrialOffer(const Json& offer, std::string ad, int page);
+
+    virtual void tapUse() = 0;
+    virtual void tapClose() = 0;
+
+    // What stands in a place.
+    struct Content {
+        std::string name, icon, text;
+        Json count = {};  // absent: none is shown
+        double scale = 1;
+    };
+    static Content skin(int64_t id);
+    static Ref<Node> cell(const Content& content);
+    Node* place(Place which) const;
+
+    void showClose();
+    void dot(const std::string& ptype, const std::string& material = {}) const;
+    const std::string& ad() const { return ad_; }
+
+    Json offer_;
+
+private:
+    std::string ad_;
+    int page_;
+};

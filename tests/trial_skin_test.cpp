@@ -1,0 +1,136 @@
+// The offers before a match: what is taken, what is paid, and that nobody is kept from playing.
+#include "engine/io/Storage.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Tools/Hall.h"
+#include "tests/logged_in.h"
+
+namespace {
+class TrialSkinOffer : public LoggedIn {
+protected:
+    void open() {
+        Hall::enterEndlessGame();
+        ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel/btn_use"));
+        driver.wait(1);
+    }
+    void tap(const std::string& button) { EXPECT_TRUE(driver.tap(button)) << driver.why(); }
+    // What the three windows show.
+    std::string shown() {
+        std::string all;
+        for (const char* place : {"place_1", "place_2", "place_3"}) {
+            Node* reel = Panels::layer()->find(place)->children()[0];
+            for (const Ref<Node>& cell : reel->children())
+                if (cell->visible()) all += cell->find<Text>("name")->text() + " ";
+        }
+        return all;
+    }
+};
+
+constexpr const char* kOffer = R"(reply endlessSkinShiyong {"code":0,"data":{"matchId":"m1","trialSkinId":"16",
+    "skinIds":["10","16","13"],"attrs":["1","2","3"],"attrIds":[2],"refreshGold":100,"skinLv":3}})";
+constexpr const char* kOther = R"(reply refreshQianNeng {"code":0,"data":{"costGold":100,"refreshGold":0,
+    "refreshDiamonds":5,"trialSkinId":13,"attrIds":[3,1],"trialAdd":[{"id":1}]}})";
+}  // namespace
+
+TEST_F(TrialSkinOffer, TheReelsTurnToWhatWasPaidForAndItGoesIntoTheMatch) {
+    playAll({kOffer, kOther});
+    open();
+    EXPECT_EQ(shown(), "击杀吸收 小火龙 空潜能 ");
+    EXPECT_EQ(driver.text("btn_change/text"), "100换一换");
+    const double coins = PD::user.coin;
+    tap("btn_change");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.coin, coins - 100);
+    EXPECT_FALSE(driver.shown("EndlessSkinSYPanel/btn_close"));
+    driver.wait(4.8);  // two reels rest, the third still turns
+    tap("btn_use");
+    EXPECT_EQ(driver.text("TipPanel"), "请等待转动结束");
+    driver.wait(1);
+    EXPECT_EQ(shown(), "加速 彩虹独角 吸食范围 ");
+    EXPECT_EQ(driver.text("btn_change/text"), "5换一换");
+    house.sent();
+    tap("btn_use");
+    ASSERT_TRUE(reach("skip"));
+    EXPECT_TRUE(house.takeSent("1200501 click 3,1"));
+    EXPECT_TRUE(house.takeSent("1200501 click 11"));
+    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":1"));
+    EXPECT_EQ(PD::gameTryOutSkinId, 13);
+    EXPECT_EQ(PD::gamePotentialAdd.size(), 2u);
+}
+
+TEST_F(TrialSkinOffer, ARefusalCostsNothing) {
+    playAll({kOffer, R"(reply refreshQianNeng {"code":7,"message":"请稍后","data":{"costGold":100}})"});
+    open();
+    const double coins = PD::user.coin;
+    tap("btn_change");
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("TipPanel"), "请稍后");
+    EXPECT_EQ(PD::user.coin, coins);
+    EXPECT_EQ(shown(), "击杀吸收 小火龙 空潜能 ");
+
+    PD::setCoin(99);  // one too few: nothing is asked for
+    driver.wait(2);
+    house.sent();
+    tap("btn_change");
+    driver.wait(0.2);
+    EXPECT_EQ(driver.text("TipPanel"), "金币不足");
+    EXPECT_FALSE(house.takeSent("refreshQianNeng"));
+}
+
+// Whatever is late, one tap leads into the match; what was paid for is booked all the same, once.
+TEST_F(TrialSkinOffer, NobodyWaitsForIt) {
+    playAll({kOffer, kOther, "delay refreshQianNeng 8"});
+    open();
+    const double coins = PD::user.coin;
+    tap("btn_change");
+    driver.wait(0.5);
+    tap("btn_use");  // the new ones are on their way
+    EXPECT_FALSE(house.takeSent("phone AD"));
+    tap("EndlessSkinSYPanel/btn_close");
+    ASSERT_TRUE(reach("skip"));
+    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":0"));
+    EXPECT_FALSE(PD::gameTryOutSkinId);
+    EXPECT_EQ(PD::user.skinLevel, 3);
+    driver.wait(10);
+    EXPECT_EQ(PD::user.coin, coins - 100);
+}
+
+TEST_F(TrialSkinOffer, AnOfferThatComesLateIsNotMade) {
+    playAll({kOffer, "delay endlessSkinShiyong 5"});
+    Hall::enterEndlessGame();
+    ASSERT_TRUE(reach("skip", 8));
+    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":0"));
+}
+
+TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {
+    for (const char* answer : {R"(native ad {"result":1,"message":"看完才有奖励"})"}) (void)answer;
+    playAll({kOffer, R"(reply AD {"result":1,"message":"看完才有奖励"})"});
+    open();
+    tap("btn_use");
+    driver.wait(0.7);
+    EXPECT_EQ(driver.text("TipPanel"), "看完才有奖励");
+    tap("EndlessSkinSYPanel/btn_close");
+    EXPECT_TRUE(reach("skip"));
+}
+
+TEST_F(TrialSkinOffer, APickThatIsOnNoReelIsTold) {
+    playAll({R"(reply endlessSkinShiyong {"code":0,"data":{"trialSkinId":5,"skinIds":[],"attrs":{}}})"});
+    open();
+    EXPECT_EQ(driver.text("TipPanel"), "没有找到皮肤5");
+    EXPECT_FALSE(driver.shown("btn_change"));
+    tap("EndlessSkinSYPanel/btn_close");
+    EXPECT_TRUE(reach("skip"));
+}
+
+TEST_F(TrialSkinOffer, SurvivalBeginsOnceHoweverItIsTapped) {
+    Storage::setFlag("firstSuvival_" + PD::user.accid, false);
+    playAll({"delay survival_start 2"});
+    Hall::enterSurviveGame();
+    ASSERT_TRUE(driver.waitFor("SurviveSkinSYPanel/btn_use"));
+    driver.wait(1);
+    tap("btn_use");
+    ASSERT_TRUE(reach("skip"));
+    EXPECT_TRUE(house.takeSent("survival_start*\"is_trial\":1"));
+    EXPECT_FALSE(house.takeSent("survival_start"));
+    EXPECT_EQ(PD::gameHelmetNum, 1);
+    EXPECT_TRUE(PD::gameTryOutSkinId);
+}
