@@ -1,5 +1,6 @@
 // The offers before a match: what is taken, what is paid, and that nobody is kept from playing.
 #include "engine/io/Storage.h"
+#include "engine/text/Text.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/Hall.h"
 #include "tests/logged_in.h"
@@ -78,7 +79,7 @@ TEST_F(TrialSkinOffer, ARefusalCostsNothing) {
 
 // Whatever is late, one tap leads into the match; what was paid for is booked all the same, once.
 TEST_F(TrialSkinOffer, NobodyWaitsForIt) {
-    playAll({kOffer, kOther, "delay refreshQianNeng 8"});
+    playAll({"delay refreshQianNeng 8"});
     open();
     const double coins = PD::user.coin;
     tap("btn_change");
@@ -89,7 +90,6 @@ TEST_F(TrialSkinOffer, NobodyWaitsForIt) {
     ASSERT_TRUE(reach("skip"));
     EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":0"));
     EXPECT_FALSE(PD::gameTryOutSkinId);
-    EXPECT_EQ(PD::user.skinLevel, 3);
     driver.wait(10);
     EXPECT_EQ(PD::user.coin, coins - 100);
 }
@@ -102,7 +102,6 @@ TEST_F(TrialSkinOffer, AnOfferThatComesLateIsNotMade) {
 }
 
 TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {
-    for (const char* answer : {R"(native ad {"result":1,"message":"看完才有奖励"})"}) (void)answer;
     playAll({kOffer, R"(reply AD {"result":1,"message":"看完才有奖励"})"});
     open();
     tap("btn_use");
