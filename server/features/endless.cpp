@@ -11,6 +11,8 @@ constexpr int64_t kLengthPerGold = 20, kMostGold = 500;  // of one match
 constexpr int64_t kLengthPerDiamond = 3000, kMostDiamonds = 5;
 constexpr int kMatchesADay = 50;                              // that earn something
 constexpr int kLuckyMatch = 5, kLuckyRate = 5, kDoubled = 2;  // each fifth match offers a lucky prize
+constexpr int kMysteryMatch = 3, kMostTimes = 5;              // ... and each third one a mystery reward
+constexpr int kPetFood = 45019, kPetTreat = 45020;
 constexpr int kRevivePrices[] = {10, 20, 40};
 // Whoever comes back more than once comes back stronger: reach, absorption (of ten thousand), speed.
 constexpr int kReviveBonuses[][3] = {{0, 0, 0}, {10, 500, 5}, {20, 1000, 10}};
@@ -76,6 +78,22 @@ ordered revive(Call& call) {
     return ok({{"costPropNum", card ? 1 : 0}, {"spend", card ? 0 : price}, {"nextSpend", next}});
 }
 
+Goods mysteryReward(int64_t times) {
+    return {.props = {{Item::gold, 100 * times}, {kPetFood, 2 * times}, {kPetTreat, times}}};
+}
+
+// As it is, or after an advertisement several times.
+ordered claimMystery(Call& call) {
+    ordered& match = call.account["endless"]["match"];
+    if (!match.is_object() || !match.contains("mystery") || match["mystery"] != true)
+        return refused(kNothingToClaim, "奖励已领取");
+    match["mystery"] = false;
+    const int64_t times = numberOf(call.params, "type") == 1 ? 2 + call.server.now() / 1000 % (kMostTimes - 1) : 1;
+    ordered told = reward(call, mysteryReward(times));
+    told["multiple"] = times;
+    return ok(told);
+}
+
 // The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
 ordered settle(Call& call) {
     newDay(call);
@@ -107,6 +125,13 @@ ordered settle(Call& call) {
                    {"nofamily_reward", std::to_string(kFamilyCoin) + ":" + std::to_string(kFamilyCoins)}}},
                  {"lengthAct", {{"status", 0}}},
                  {"snake_feed_reward", {{"rewards", ordered::array()}}}};
+    match["mystery"] = played % kMysteryMatch == 0;
+    if (match["mystery"] == true) {
+        ordered& mystery = told["snake_feed_reward"];
+        mystery = {{"len", length}, {"rewards", ordered::array()}, {"multi", kMostTimes}};
+        for (const Prop& prop : mysteryReward(1).props)
+            mystery["rewards"].push_back({{"id", prop.id}, {"num", prop.num}});
+    }
     match["result"] = result;
     match["settled"] = told;
     match["claimed"] = false;
@@ -136,6 +161,7 @@ Feature endless("endless", [](Replies& on) {
     on.link("fight_resurrection", revive);
     on.link("settleWJ", settle);
     on.link("endlessSettleCurReward", claim);
+    on.link("snake_feed_endless_reward", claimMystery);
     // Nobody waits for an answer to these.
     for (int told : {Messages::BattleStartSingle, Messages::BattleSettleSingle}) on.message(told, [](Call&) {});
 });

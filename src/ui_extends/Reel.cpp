@@ -5,6 +5,7 @@
 #include "engine/scene/Action.h"
 
 Reel::Reel(Size window, std::vector<Ref<Node>> cells) : cells_(std::move(cells)) {
+    std::erase(cells_, Ref<Node>());  // of a layout that cannot be read
     setAnchor({0, 0});
     setSize(window);
     setClips(true);

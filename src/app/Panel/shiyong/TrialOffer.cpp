@@ -52,7 +52,7 @@ Ref<Node> TrialOffer::cell(const Content& content) {
     return made;
 }
 
-Node* TrialOffer::place(Place which) const { return node("place_" + std::to_string(which)); }
+Found<Node> TrialOffer::place(Place which) const { return node("place_" + std::to_string(which)); }
 
 void TrialOffer::showClose() {
     auto button = node("btn_close");

@@ -25,7 +25,7 @@ protected:
     };
     static Content skin(int64_t id);
     static Ref<Node> cell(const Content& content);
-    Node* place(Place which) const;
+    Found<Node> place(Place which) const;
 
     void showClose();
     void dot(const std::string& ptype, const std::string& material = {}) const;

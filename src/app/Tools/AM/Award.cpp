@@ -121,7 +121,9 @@ void doubleRow(RewardRow& row, const Json& filter) {
 }  // namespace
 
 namespace AM {
-bool showCommonAward(const Json& data, AwardPara para) {
+bool showCommonAward(const Json& data, AwardPara para) { return bookCommonAward(data, std::move(para))(); }
+
+std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
     std::vector<RewardRow> rows;
     auto money = [&](const char* field, void (*add)(PD::Count, bool), TM::RewardKind kind) {
         const double amount = data[field].number();
@@ -144,7 +146,7 @@ bool showCommonAward(const Json& data, AwardPara para) {
     const Json dressInfo = data["dressInfo"];
     UpDressMg::book(dressInfo);
     reqSkintipsInfo();
-    if (data["hidePanel"].flag()) return false;
+    if (data["hidePanel"].flag()) return [] { return false; };
 
     if (data["showDouble"].flag()) {
         for (RewardRow& row : rows) doubleRow(row, data["filterDouble"]);
@@ -154,15 +156,18 @@ bool showCommonAward(const Json& data, AwardPara para) {
         UpDressMg::showUpDress(dressInfo, {.callback = end});
     };
     if (data["style"].integer() == 2) {
-        RewardMg::showNewSkin(std::move(rows), [closed](std::optional<bool>) { closed(); });
-        return true;
+        return [=] {
+            RewardMg::showNewSkin(rows, [closed](std::optional<bool>) { closed(); });
+            return true;
+        };
     }
-    return RewardMg::showReward(std::move(rows), {.frame = RewardMg::grid,
-                                                  .callback = closed,
-                                                  .tipStr = para.tipStr,
-                                                  .addBtnData = para.addBtnData,
-                                                  .hasChest = hasChest,
-                                                  .gotoFaimily = data["gotoFaimily"].flag()});
+    const RewardPara popup{.frame = RewardMg::grid,
+                           .callback = closed,
+                           .tipStr = para.tipStr,
+                           .addBtnData = para.addBtnData,
+                           .hasChest = hasChest,
+                           .gotoFaimily = data["gotoFaimily"].flag()};
+    return [=] { return RewardMg::showReward(rows, popup); };
 }
 
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para) {

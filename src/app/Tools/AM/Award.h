@@ -20,6 +20,9 @@ struct AwardPara {
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
 // `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up, and nobody is called.
 bool showCommonAward(const Json& data, AwardPara para = {});
+// Credits it now, and shows it when what it gives is called: after a wheel has stopped, or never, where the screen has
+// gone.
+std::function<bool()> bookCommonAward(const Json& data, AwardPara para = {});
 
 // The usual button that claims: dead until the answer is there. What it brings is credited and shown; a refusal is
 // told.

@@ -1,7 +1,7 @@
 #include "src/app/Tools/AM/RichText.h"
 
 namespace AM {
-RichText* addRichText(Node* node, RichPara para) {
+Found<RichText> addRichText(Node* node, RichPara para) {
     if (!node) return nullptr;
     auto text = make<RichText>();
     text->setBox({para.width, 0});
@@ -10,17 +10,17 @@ RichText* addRichText(Node* node, RichPara para) {
     text->setLineGap(para.lineSpace);
     text->setWrap(para.wripMode);
     node->addChild(text);
-    return text;
+    return text.get();
 }
 
-RichText* addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults,
-                             std::function<void(const std::string&)> openUrl, RichPara para) {
-    RichText* text = addRichText(node, para);
+Found<RichText> addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults,
+                                   std::function<void(const std::string&)> openUrl, RichPara para) {
+    auto text = addRichText(node, para);
     if (!text) return nullptr;
     text->setDefaults(defaults.size, defaults.color, defaults.face);
     text->setMarkup(contentXml);
     if (openUrl) text->onLink(std::move(openUrl));
-    return text;
+    return text.get();
 }
 
 void addRichTextLine(RichText* richText, int lineCount, int id) {

@@ -2,7 +2,7 @@
 // Texts in mixed styles, element by element or from markup (engine/text/RichText.h). White and of size 20 unless they
 // say otherwise.
 //
-//     RichText* text = AM::addRichText(node("content"), {.width = 300});
+//     auto text = AM::addRichText(node("content"), {.width = 300});
 //     text->push({.color = kInk, .text = "还差"});
 //     text->push({.color = kRed, .text = "3个"});
 
@@ -20,7 +20,7 @@ struct RichPara {
     RichText::Wrap wripMode = RichText::Wrap::word;
     double lineSpace = 2.5;
 };
-RichText* addRichText(Node* node, RichPara para = {});
+Found<RichText> addRichText(Node* node, RichPara para = {});
 
 struct RichDefaults {
     double size = 20;
@@ -28,7 +28,7 @@ struct RichDefaults {
     std::string face;
 };
 // Bad markup shows as plain text. `openUrl` hears of tapped links; taps elsewhere reach what lies below.
-RichText* addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults = {},
-                             std::function<void(const std::string& url)> openUrl = {}, RichPara para = {});
+Found<RichText> addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults = {},
+                                   std::function<void(const std::string& url)> openUrl = {}, RichPara para = {});
 void addRichTextLine(RichText* richText, int lineCount = 1, int id = 1);
 }  // namespace AM

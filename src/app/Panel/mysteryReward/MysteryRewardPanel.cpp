@@ -1,0 +1,142 @@
+// A surprise after some endless matches: taken as it is, or several times after an advert.
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/mysteryReward/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1600904;
+constexpr double kGap = 10;
+constexpr int kScrolls = 4;  // from so many rewards on
+constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
+constexpr double kTipSize = 24;
+
+class MysteryRewardPanel : public BaseGame {
+public:
+    explicit MysteryRewardPanel(const Json& found) : found_(found) {}
+
+    void onEnter() override {
+        if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", TM::AD_VIDHSJSBJ}}, {}, {.withAnimi = false});
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("mysteryReward/mysteryReward.csb");
+        AM::nodeAction(node("bg"));
+        AM::addSpine(node("art"), "spine/mysteryReward/qlv_shenmijiangli");
+        showTip();
+        showRewards();
+        showCritButton();
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        onTap("btn_get", [this] { tapClaim(plain); });
+        onTap("btn_crit", [this] { tapClaim(crit); });
+    }
+
+private:
+    enum Type { plain, crit };
+
+    // --- What it shows
+
+    void showTip() {
+        auto tip = AM::addRichText(node("tip"), {.anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        const std::string length = AM::formatValue(found_["len"].number(), {.type = AM::Rounding::down});
+        tip->push({.color = kWhite, .text = LG::mysteryRewardData::tipStr[0], .size = kTipSize});
+        tip->push({.color = kYellow, .text = length, .size = kTipSize});
+        tip->push({.color = kWhite, .text = LG::mysteryRewardData::tipStr[1], .size = kTipSize});
+    }
+
+    // A few stand in the middle; more can be scrolled. One comes in a frame.
+    void showRewards() {
+        auto list = node<ListView>("list");
+        auto item = node("item");
+        const Ref<Node> sample(item.get());
+        item->remove();
+        const int count = int(found_["rewards"].size());
+        const double row = count * sample->width() + (count - 1) * kGap;
+        const double inset = count < kScrolls ? (list->width() - row) / 2 : kGap;
+        list->setGap(kGap);
+        list->setMargins(inset, inset);
+        list->setBounce(count >= kScrolls);
+        list->onTick([this, list = list.get(), sample, count](double) {
+            if (list->count() >= count) return list->onTick({});
+            Ref<Node> cell = sample->clone();
+            updateItem(cell, found_["rewards"][list->count()]);
+            list->push(cell);
+        });
+    }
+
+    static void updateItem(Node* cell, const Json& reward) {
+        const ByName item(cell);
+        item.setText("num", "x" + reward["num"].text());
+        const auto icon = AM::getItemIcon(reward["id"].integer());
+        item.setVisible("frame", icon.has_value());
+        item.setVisible("icon", icon.has_value());
+        if (!icon) return;
+        item.setPicture("frame", icon->itemBg);
+        AM::showItemIcon(item.node<Image>("icon"), *icon);
+    }
+
+    void showCritButton() {
+        AM::checkAdState(node("btn_crit/line/icon"));
+        AM::setNodeBubbling(node("btn_crit"));
+        const int64_t most = found_["multi"].integer();
+        setVisible("badge", most > 1);
+        setText("badge/text",
+                LG::mysteryRewardData::maxBei[0] + std::to_string(most) + LG::mysteryRewardData::maxBei[1]);
+    }
+
+    // --- The claim: one at a time, and one that succeeds
+
+    void tapClaim(Type type) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, type == plain ? "1" : "2");
+        if (claiming_) return;
+        claiming_ = true;
+        if (type == plain) return reqGetReward(type);
+        Machine::watchAd(this, TM::AD_VIDHSJSBJ,
+                         [this, type](bool seen) { seen ? reqGetReward(type) : void(claiming_ = false); });
+    }
+
+    // What the server grants is credited even when the screen has gone meanwhile.
+    void reqGetReward(Type type) {
+        auto answered = [panel = Ref<MysteryRewardPanel>(this), type](const Reply& reply) {
+            if (reply.ok()) {
+                auto show = AM::bookCommonAward(
+                    reply.data(), {.allEndCallback = alive(panel, [panel = panel.get()] { panel->close(); })});
+                if (panel->there()) panel->granted(type == crit ? reply.data()["multiple"].integer() : 1, show);
+            } else if (panel->there()) {
+                panel->claiming_ = false;
+                TipMg::showTip(reply.message());
+            }
+        };
+        Machine::requestMsg("snake_feed_endless_reward", {{"type", int(type)}}, answered, {.forceCallBack = true});
+    }
+
+    void granted(int64_t multiple, const std::function<bool()>& show) {
+        auto award = [this, show](const Json&) {
+            if (!show()) close();  // there was nothing to show
+        };
+        Ref<BaseGame> reels =
+            multiple > 1 ? Panels::create("MysteryRewardCritPanel", {{"multiple", multiple}}) : nullptr;
+        if (!reels) return award({});
+        reels->whenDecided(alive(this, award));
+        addChild(reels);
+    }
+
+    const Json found_;
+    bool claiming_ = false;
+};
+
+Panels::Entry entry("MysteryRewardPanel", [](const Json& found) { return make<MysteryRewardPanel>(found); });
+}  // namespace

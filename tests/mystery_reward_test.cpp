@@ -1,0 +1,98 @@
+// The mystery reward: claimed once, however it is tapped, and never lost.
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "tests/logged_in.h"
+
+namespace {
+class MysteryReward : public LoggedIn {
+protected:
+    MysteryReward() {
+        playAll({R"(account endless.match {"mystery": true})"});
+        open(3);
+    }
+    void open(int rewards) {
+        Json found{{"len", 9999}, {"multi", 1}, {"rewards", Json::list()}};
+        for (int i = 0; i < rewards; ++i) found.put("rewards").push({{"id", 6}, {"num", 1}});
+        Panels::open("MysteryRewardPanel", found);
+        driver.wait(1);
+        house.sent();
+    }
+    void tap(const std::string& button) { EXPECT_TRUE(driver.tap(button)) << driver.why(); }
+    int claims() {
+        int found = 0;
+        for (const std::string& line : house.sent()) found += line.starts_with("link snake_feed_endless_reward");
+        return found;
+    }
+    double coins = PD::user.coin;
+};
+}  // namespace
+
+TEST_F(MysteryReward, ComesOnceAndClosesBehindItself) {
+    EXPECT_FALSE(driver.shown("badge"));
+    PM.forceNoShowNet = true;  // as over the results: no overlay keeps further taps off
+    playAll({"delay snake_feed_endless_reward 2"});
+    for (const char* button : {"btn_get", "btn_get", "btn_crit"}) tap(button);
+    ASSERT_TRUE(driver.waitFor("sureBtn"));
+    EXPECT_FALSE(driver.shown("MysteryRewardCritPanel"));
+    driver.wait(1);
+    EXPECT_EQ(claims(), 1);
+    EXPECT_EQ(PD::user.coin, coins + 100);
+    tap("sureBtn");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("MysteryRewardPanel"));
+}
+
+TEST_F(MysteryReward, WhatFailsCanBeTriedAgain) {
+    playAll({R"(reply AD {"result":1,"message":"看完才有奖励"})"});
+    tap("btn_crit");
+    driver.wait(0.7);
+    EXPECT_EQ(driver.text("TipPanel"), "看完才有奖励");
+    EXPECT_EQ(claims(), 0);
+    playAll({"clear", "fail snake_feed_endless_reward"});
+    tap("btn_get");
+    driver.wait(3);
+    EXPECT_EQ(PD::user.coin, coins);
+    playAll({"clear"});
+    tap("btn_get");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.coin, coins + 100);
+}
+
+TEST_F(MysteryReward, IsCreditedWhenTheScreenHasGone) {
+    playAll({R"(reply snake_feed_endless_reward {"code":0,"data":{"gold":70,"multiple":3}})"});
+    tap("btn_crit");
+    ASSERT_TRUE(driver.waitFor("MysteryRewardCritPanel"));
+    EXPECT_EQ(PD::user.coin, coins + 70);
+    Panels::layer()->child("MysteryRewardPanel")->remove();
+    driver.wait(3);
+    EXPECT_FALSE(driver.shown("sureBtn"));
+}
+
+TEST_F(MysteryReward, TheReelsStopOnTheNumber) {
+    for (auto [multiple, digits] : {std::pair{250, "250"}, {2, "002"}, {999, "999"}}) {
+        Panels::open("MysteryRewardCritPanel", {{"multiple", multiple}});
+        driver.wait(1.5);
+        std::string shown;
+        for (const char* reel : {"reel_1", "reel_2", "reel_3"}) {
+            for (const Ref<Node>& digit : Panels::layer()->find(reel)->children()[0]->children())
+                if (digit->visible()) shown += digit->find<Text>("digit")->text();
+        }
+        EXPECT_EQ(shown, digits);
+        driver.wait(0.6);
+        EXPECT_FALSE(driver.shown("MysteryRewardCritPanel"));
+    }
+}
+
+TEST_F(MysteryReward, AFewStandInTheMiddle) {
+    auto firstAndLast = [this] {
+        auto list = Panels::layer()->find<ListView>("list");
+        const Rect first = list->row(0)->box(), last = list->row(list->count() - 1)->box();
+        return std::pair{first.x, list->width() - last.right()};
+    };
+    EXPECT_EQ(firstAndLast().first, firstAndLast().second);
+    tap("MysteryRewardPanel/btn_close");
+    driver.wait(0.1);
+    open(6);
+    EXPECT_EQ(firstAndLast().first, 10);
+    EXPECT_LT(firstAndLast().second, 0);
+}
