@@ -13,6 +13,7 @@
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/ReqMg.h"
 #include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
@@ -21,6 +22,7 @@ constexpr const char* kLocalSettings = "local.json";  // a developer's own, in t
 // What an earlier game of this process has left.
 void startAfresh() {
     PM = {};
+    TM::R_BUTTONSTATE = true;
     SocketClient::disConnect();
     SocketChatClient::disConnect();
     SocketFightClient::disConnect();
