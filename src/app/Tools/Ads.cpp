@@ -19,7 +19,8 @@ Json getADPara(Json data, const std::string& linkName) {
     if (!units) data.set("ad_unit_id", "");
     else if (const Json& unit = GD::ads[units][index]; unit.exists()) data.set("ad_unit_id", unit);
     const std::string slot = data["gameType"].text();
-    data.set("scenario", GD::ads[slot][index].text());
+    const Json& scenario = GD::ads[slot];  // one for all channels, or one for each
+    data.set("scenario", (scenario.isText() ? scenario : scenario[index]).text());
     if (!PM.onChannel("youyi") || (linkName != "AD" && linkName != "settle_QPAD")) return data;
     data.set("order_id", "rewardvideonormal")
         .set("cp_order_id", PD::user.accid + "_" + std::to_string(Clock::seconds()))

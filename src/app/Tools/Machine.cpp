@@ -211,14 +211,26 @@ void requestEvent(const std::string& linkName, Json params, const std::string& e
 
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para) {
     if (button && !button->touchEnabled()) return;
-    if (button) button->setTouchEnabled(false);
-    requestMsg(linkName, std::move(params),
-               [button = Weak<Node>(button), para](Reply reply) {
-                   if (there(button)) button->setTouchEnabled(true);
-                   if (para.book) para.book(reply);
-                   if (para.show && there(button)) para.show(reply);
-               },
-               {.withAnimi = para.withAnimi, .forceCallBack = true});
+    auto setDead = [button = Weak<Node>(button), others = Weak<Node>(para.others)](bool dead) {
+        if (there(button)) button->setTouchEnabled(!dead);
+        if (there(others)) others->setEnabled(!dead);
+    };
+    auto request = [=, button = Weak<Node>(button)] {
+        requestMsg(linkName, params,
+                   [=](const Reply& reply) {
+                       setDead(false);
+                       if (para.book) para.book(reply);
+                       if (para.show && there(button)) para.show(reply);
+                   },
+                   {.withAnimi = para.withAnimi, .forceCallBack = true});
+    };
+    setDead(true);
+    if (para.ad.empty()) return request();
+    watchAd(button, para.ad, [=](bool seen) {
+        if (!seen) return setDead(false);
+        if (para.watched) para.watched();
+        request();
+    });
 }
 
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then) {

@@ -46,6 +46,11 @@ void requestEvent(const std::string& linkName, Json params, const std::string& e
 struct ClaimPara {
     std::function<void(const Reply&)> book, show;
     bool withAnimi = true;
+    Node* others = nullptr;  // dead meanwhile, too, with all that is in it: other ways to the same goods
+    // An advert comes first, by its placement. `watched` runs when it was seen to its end; else the player reads why
+    // not, and nothing is claimed.
+    std::string ad;
+    std::function<void()> watched;
 };
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);
 // An advert for anything else than a claim. Was it seen to its end? If not, the player reads why. Once `screen` has
