@@ -142,7 +142,7 @@ TEST_F(Match, EachRewardIsCreditedOnce) {
     ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
     const double settled = PD::user.coin;
     EXPECT_GT(settled, before);
-    playAll({"delay endlessSettleCurReward 2"});
+    playAll({"tap LengthRewardPanel/btn_close", "delay endlessSettleCurReward 2"});  // the event, over the results
     for (int i = 0; i < 4; ++i) {
         driver.tap("btn_double");
         driver.wait(0.3);

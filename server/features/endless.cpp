@@ -1,6 +1,7 @@
 // The endless mode, played alone: its start, the price of coming back to life, and what a match earns.
 
 #include "native/Messages.h"
+#include "server/features/LengthRewards.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
@@ -111,6 +112,8 @@ ordered settle(Call& call) {
     reward(call, {.gold = gold, .diamonds = diamonds, .props = {{kFamilyCoin, kFamilyCoins}}});
     endless["played"] = played;
     endless["rewardedToday"] = numberOf(endless, "rewardedToday") + 1;
+    addToDay(call, DayTotal::endlessLength, length);
+    const bool further = addToLengthEvent(call, length);
     endless["best"] = std::max(numberOf(endless, "best"), length);
     endless["bestToday"] = std::max(numberOf(endless, "bestToday"), length);
 
@@ -123,7 +126,7 @@ ordered settle(Call& call) {
                   {{"joined", !textOf(call.account, "familyId").empty()},
                    {"joined_reward", std::to_string(kFamilyCoin) + ":20"},
                    {"nofamily_reward", std::to_string(kFamilyCoin) + ":" + std::to_string(kFamilyCoins)}}},
-                 {"lengthAct", {{"status", 0}}},
+                 {"lengthAct", further ? lengthEvent(call) : ordered{{"status", 0}}},
                  {"snake_feed_reward", {{"rewards", ordered::array()}}}};
     match["mystery"] = played % kMysteryMatch == 0;
     if (match["mystery"] == true) {

@@ -1,6 +1,7 @@
 // What the hall asks for when it opens: scores and rank, which entrances are open and which have news, the week of
 // sign-ins, revive cards and the seasons.
 
+#include "server/features/LengthRewards.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Products.h"
@@ -41,13 +42,13 @@ ordered refresh(Call& call) {
                {"carnivalTips", false},
                {"divinationAct", {{"stage", 1}, {"tips", false}, {"popup", 1}}},
                {"lotteryTips", true},
-               {"endlessDailyReward", 0},
-               {"liveDailyReward", 0},
+               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
+               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
                {"firGiftPopup", 1},
                {"noviceRemain", {{"switch", true}, {"tips", true}, {"dailyPopup", 1}}},
                {"star_status", 0},
                {"skin_lottery", {{"status", 1}, {"show", 0}}},
-               {"lengthAct", {{"status", 0}}},
+               {"lengthAct", lengthEvent(call)},
                {"skinTips", {{"theme", false}, {"skin", false}, {"killSkin", false}, {"pendant", false}}},
                {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
                {"vvip", vipLevels(call.account)},

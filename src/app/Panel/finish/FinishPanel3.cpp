@@ -10,6 +10,7 @@
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/Player/Evaluate.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
 #include "src/app/Player/MatchStart.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/ShareButton.h"
@@ -133,7 +134,7 @@ private:
         showFamily(data_["family_rewards"]);
         setHideADUI(data_["cur_reward"]);
         if (entered_) showSettled();
-        lengthAct_ = data_["lengthAct"];
+        PD::setLengthActData(data_["lengthAct"]);
         mystery_ = data_["snake_feed_reward"];
         if (PD::user.endlessPlayCount > 0 && !checkLengthReward()) checkMysteryReward();
     }
@@ -275,8 +276,8 @@ private:
         return true;
     }
     bool checkLengthReward() {
-        if (lengthAct_["status"].integer() != 1) return false;
-        lengthOpen_ = openOver("LengthRewardPanel", lengthAct_, [this] {
+        if (PD::lengthActData["status"].integer() != 1) return false;
+        lengthOpen_ = openOver("LengthRewardPanel", PD::lengthActData, [this] {
             lengthOpen_ = false;
             checkMysteryReward();
         });
@@ -288,7 +289,7 @@ private:
     }
 
     double addedLen_;
-    Json data_, lengthAct_, mystery_;
+    Json data_, mystery_;
     bool entered_ = false, first_ = true, luck_ = false, lengthOpen_ = false;
 };
 

@@ -42,10 +42,6 @@ void openExclusiveOffer(HallPanel& hall) {
     hall.sortBtns();
 }
 
-void openLengthActivity(HallPanel& hall) {
-    if (Ref<BaseGame> panel = Panels::create("LengthRewardPanel", PD::lengthActData)) hall.addChild(panel);
-}
-
 void bindAccount(HallPanel&) { Machine::requestMsg("bind_Account", {}, {}, {.withAnimi = false}); }
 
 void openFollowing(HallPanel&) {
@@ -124,7 +120,7 @@ const std::vector<Entrance> kEntrances{
      .panel = "NewPeopleRewardPanel",
      .dot = 1602001,
      .shown = [] { return PD::newUserBagOpen && PD::newBagStatusOpen; }},
-    {.node = "btn_lenghtAct", .shown = never, .open = openLengthActivity},
+    {.node = "btn_lenghtAct", .panel = "LengthRewardPanel", .shown = never, .para = [] { return PD::lengthActData; }},
     {.node = "btn_bindAccount", .shown = mayBindAccount, .open = bindAccount},
     {.node = "btn_exclusiveOffer", .shown = [] { return PD::specialGiftBagData.given(); }, .open = openExclusiveOffer},
     {.node = "btn_moreGame", .panel = "MoreGamePanel", .dot = 1601200},

@@ -213,7 +213,9 @@ void updateCommonItem(Node* node, const CommonItem& data) {
 void setItemDataSimple(Node* item, int64_t id, const Json& num) {
     if (!item) return;
     auto image = item->find<Image>("Image_icon");
-    if (const auto icon = getItemIcon(id); image && icon) {
+    const auto icon = getItemIcon(id);
+    if (image) image->setVisible(icon.has_value());  // a cell that is used again does not show what it held before
+    if (image && icon) {
         struct Scale {
             double given = 0, shown = 0;
         };

@@ -1,0 +1,11 @@
+#pragma once
+// What the length of the snakes earns beyond a single match: the totals of each day, and an event of several days.
+
+#include "server/LocalServer.h"
+
+enum class DayTotal { endlessLength, survivalScore };
+void addToDay(Call& call, DayTotal kind, int64_t amount);
+bool paysToday(Call& call, DayTotal kind);  // a reward waits to be claimed
+
+ordered lengthEvent(Call& call);                    // as its screen takes it
+bool addToLengthEvent(Call& call, int64_t length);  // true: that reached a further reward

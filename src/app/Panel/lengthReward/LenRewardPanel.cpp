@@ -1,0 +1,246 @@
+// The chest at the hall's left: what all matches of the day have earned together. One tab counts the lengths of the
+// endless mode, the other the scores of the survival mode. Each total that was reached pays twice: as it is, and once
+// more for an advert.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/lengthReward/Texts.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kMostGoods = 4;
+constexpr double kListEnd = 10, kBesideAdvert = 520, kAlone = 660, kVipMark = 0.7;
+
+// What is added to a tier's total to tell which of its buttons was tapped.
+enum Tapped { go = 1, claimed, advertAsked, advertWatched, advertSpared };
+
+struct Mode {
+    std::string page;  // in the layout
+    LG::Words total, hint, reach;
+    std::string ad;
+    int dots;
+    const char *listLink, *rewardLink;
+    void (*play)();
+};
+const Mode kModes[] = {
+    {.page = "page_1/",
+     .total = LG::todayEndlessTotalLen,
+     .hint = LG::lenRewardTips[0],
+     .reach = LG::totalLenLenthReach,
+     .ad = TM::AD_VIDLJJL,
+     .dots = 1201101,
+     .listLink = "endless_daily_list139",
+     .rewardLink = "endless_daily_reward139",
+     .play = Hall::enterEndlessGame},
+    {.page = "page_2/",
+     .total = LG::todaySurviveTotalScore,
+     .hint = LG::lenRewardTips[1],
+     .reach = LG::totalLenScoreReach,
+     .ad = TM::AD_VIDLJSCJL,
+     .dots = 1201102,
+     .listLink = "survive_daily_list",
+     .rewardLink = "survive_daily_reward",
+     .play = Hall::enterSurviveGame},
+};
+constexpr int kEndless = 0, kSurvival = 1;
+
+struct Goods {
+    int64_t id;
+    Json num;
+};
+
+struct Tier {
+    explicit Tier(const Json& from)
+        : num(from["num"].integer()),
+          reached(from["status"].integer() == 1),
+          plainTaken(from["commonGet"].integer() == 1),
+          adTaken(from["adGet"].integer() == 1) {
+        auto add = [](std::vector<Goods>& goods, int64_t id, const Json& count) {
+            if (count.number() > 0) goods.push_back({id, count});
+        };
+        for (const char* gold : {"nggold", "gold"}) add(plain, TM::ID_GOLD, from[gold]);
+        forAd = plain;
+        add(forAd, TM::ID_DIAMOND, from["diamonds"]);
+        for (const Json& prop : from["prop"]) forAd.push_back({prop["id"].integer(), prop["num"]});
+    }
+
+    bool paysPlain() const { return reached && !plainTaken; }
+    bool paysForAd() const { return reached && !adTaken; }
+    bool pays() const { return paysPlain() || paysForAd(); }
+    // What can be claimed first, then what is still to be reached, then what is done with.
+    int place() const { return plainTaken && adTaken ? 2 : reached ? 0 : 1; }
+
+    int64_t num;
+    bool reached, plainTaken, adTaken;
+    std::vector<Goods> plain, forAd;
+};
+
+void showGoods(const ByName& strip, const std::vector<Goods>& goods) {
+    for (int i = 0; i < kMostGoods; ++i) {
+        auto cell = strip.node("item_" + std::to_string(i + 1));
+        cell->setVisible(size_t(i) < goods.size());
+        if (size_t(i) < goods.size()) AM::setItemDataSimple(cell, goods[size_t(i)].id, goods[size_t(i)].num);
+    }
+}
+
+class LenRewardPanel : public BaseGame {
+public:
+    explicit LenRewardPanel(const Json& para)
+        : hints_{para["endlessState"].integer() == 1, para["surviveState"].integer() == 1} {
+        const int first = !hints_[kEndless] && hints_[kSurvival] ? kSurvival : kEndless;
+        mode_ = std::clamp(int(para["defaultTagIndex"].integer(first + 1)) - 1, kEndless, kSurvival);
+    }
+
+    void onEnter() override {
+        if (PM.advOpen) {
+            for (const Mode& mode : kModes)
+                Machine::requestMsg("preloadAD", {{"gameType", mode.ad}}, {}, {.withAnimi = false, .withLog = false});
+        }
+        load("totalLenWJ/lenRewardWJ.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { leave(); });
+        for (int mode : {kEndless, kSurvival}) {
+            buildPage(mode);
+            request(mode);
+        }
+        choose(mode_);
+    }
+
+private:
+    void buildPage(int mode) {
+        const Mode& row = kModes[mode];
+        setText(row.page + "total", row.total + std::string("0"));
+        setText(row.page + "hint", row.hint);
+        setVisible(tab(mode) + "/dot", hints_[mode]);
+        onTap(tab(mode), [this, mode] { choose(mode); });
+        tiers_[mode].build({.host = node(row.page + "list"), .last = kListEnd},
+                           [this, mode](ListCell& cell, const Tier& tier) { showTier(cell, mode, tier); });
+    }
+
+    static std::string tab(int mode) { return "tab_" + std::to_string(mode + 1); }
+    void dot(int mode, const std::string& action, const std::string& what = {}) const {
+        Machine::pageDot(kModes[mode].dots, action, what);
+    }
+    void tapped(int mode, const Tier& tier, Tapped what) const {
+        dot(mode, GPD::TYPE_CLICK, std::to_string(tier.num + what));
+    }
+
+    void choose(int mode) {
+        mode_ = mode;
+        for (int each : {kEndless, kSurvival}) {
+            setVisible("page_" + std::to_string(each + 1), each == mode);
+            setVisible(tab(each) + "/on", each == mode);
+            node(tab(each))->setTouchEnabled(each != mode);
+        }
+        dot(mode, GPD::TYPE_SHOW);
+    }
+
+    void leave() {
+        dot(mode_, GPD::TYPE_CLOSE);
+        close();
+        AM::showNextPop();
+    }
+
+    // --- The day's totals
+
+    void request(int mode) {
+        auto answered = [this, mode, asked = ++asked_[mode]](const Reply& reply) {
+            if (asked != asked_[mode]) return;  // a newer one is on its way
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            show(mode, reply.data());
+        };
+        Machine::requestMsg(kModes[mode].listLink, {}, alive(this, answered));
+    }
+
+    void show(int mode, const Json& data) {
+        std::vector<Tier> tiers;
+        for (const Json& tier : data["list"]) tiers.emplace_back(tier);
+        std::ranges::sort(tiers, {}, [](const Tier& tier) { return std::pair(tier.place(), tier.num); });
+        if (!PM.advOpen) {
+            for (Tier& tier : tiers) tier.adTaken = true;
+        }
+        pays_[mode] = std::ranges::any_of(tiers, &Tier::pays);
+        setText(kModes[mode].page + "total", kModes[mode].total + data["today_total"].text("0"));
+        setVisible(tab(mode) + "/dot", pays_[mode]);
+        tiers_[mode].show(std::move(tiers), {.jumpTo = 0});
+        Events::dispatch(TM::UPDATE_TOTALLENBOX, Json{{"endlessDailyReward", int(pays_[kEndless])},
+                                                      {"liveDailyReward", int(pays_[kSurvival])}});
+    }
+
+    void showTier(ListCell& cell, int mode, const Tier& tier) {
+        cell.setText("title", kModes[mode].reach + std::to_string(tier.num));
+        cell.setPicture("back", tier.pays() ? "totalLenWJ/cellng2.png" : "totalLenWJ/cellng1.png");
+        cell.setVisible("glow", tier.pays());
+        showGoods(ByName(cell.node("plain")), tier.plain);
+        showGoods(ByName(cell.node("forAd")), tier.forAd);
+
+        cell.setVisible("btn_claim", tier.paysPlain());
+        cell.node("btn_claim")->setX(tier.paysForAd() ? kBesideAdvert : kAlone);
+        cell.setVisible("btn_ad", tier.paysForAd());
+        cell.setVisible("btn_go", !tier.reached);
+        cell.setVisible("done", tier.reached && !tier.pays());
+        AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMark); });
+        cell.onTap("btn_go", [this, mode, tier] {
+            tapped(mode, tier, go);
+            kModes[mode].play();
+        });
+        cell.onTap("btn_claim", [this, &cell, mode, tier] { claim(cell, mode, tier, false); });
+        cell.onTap("btn_ad", [this, &cell, mode, tier] { claim(cell, mode, tier, true); });
+    }
+
+    // --- The claims. None of the tab's rows can be tapped until one has ended.
+
+    void claim(const ListCell& cell, int mode, const Tier& tier, bool withAd) {
+        tapped(mode, tier, withAd ? advertAsked : claimed);
+        auto book = [mode](const Reply& reply) {
+            if (!reply.ok()) return;
+            Json won = reply.data();
+            if (mode == kEndless) won.set("gold", won["nggold"]);
+            AM::showCommonAward(won);
+        };
+        auto show = [this, mode, num = tier.num, withAd](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            markTaken(mode, num, withAd);
+            request(mode);
+        };
+        Machine::claim(
+            cell.node(withAd ? "btn_ad" : "btn_claim"), kModes[mode].rewardLink,
+            {{"type", int(withAd)}, {"num", tier.num}},
+            {.book = book,
+             .show = show,
+             .others = node(kModes[mode].page + "list"),
+             .ad = withAd ? kModes[mode].ad : "",
+             .watched = [this, mode, tier] { tapped(mode, tier, PD::user.isVip ? advertSpared : advertWatched); }});
+    }
+
+    // Until the new list is there, nobody claims it again.
+    void markTaken(int mode, int64_t num, bool withAd) {
+        for (Tier& tier : tiers_[mode].records()) {
+            if (tier.num == num) (withAd ? tier.adTaken : tier.plainTaken) = true;
+        }
+        tiers_[mode].refresh();
+    }
+
+    bool hints_[2];   // the hall knows of something to claim
+    bool pays_[2]{};  // as last listed
+    int asked_[2]{}, mode_ = 0;
+    ListOf<Tier> tiers_[2];
+};
+
+Panels::Entry entry("LenRewardPanel", [](const Json& para) { return make<LenRewardPanel>(para); });
+}  // namespace

@@ -1,0 +1,64 @@
+#include "src/app/Panel/lengthReward/LengthAct.h"
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+
+namespace {
+constexpr double kSkinHigher = 20, kIcon = 1.3;
+}
+
+std::string LengthReward::title() const {
+    const Item* item = GD::items[propId];
+    return (item ? item->itemName : "") + (num > 1 ? "*" + Json(num).text() : "");
+}
+
+void LengthReward::show(Node* icon, Node* skin, double scale, bool moving) const {
+    const Item* item = GD::items[propId];
+    const bool snake = item && item->itemTpye == BD::SKIN_FIGHT;
+    const auto look = AM::getItemIcon(propId);
+    icon->setVisible(!snake && look);
+    skin->setVisible(snake);
+    if (snake)
+        AM::showSnake({.parent = skin,
+                       .skinID = propId,
+                       .pos = {0, kSkinHigher},
+                       .scale = scale,
+                       .stop = !moving,
+                       .swingStateLoop = moving});
+    else if (look) AM::showItemIcon(dynamic_cast<Image*>(icon), *look, kIcon);
+}
+
+namespace LengthAct {
+std::vector<LengthReward> rewards(const Json& act) {
+    std::vector<LengthReward> all;
+    int wave = 0;
+    for (const Json& day : act["rewards"]) {
+        ++wave;
+        for (const Json& one : day["list"])
+            all.push_back({.id = one["id"],
+                           .wave = wave,
+                           .propId = one["propId"].integer(),
+                           .num = one["num"].number(),
+                           .length = one["length"].number(),
+                           .dressNum = one["dressNum"].number(),
+                           .status = int(one["status"].integer()),
+                           .adNeed = int(one["adNeed"].integer()),
+                           .adNum = int(one["adNum"].integer())});
+    }
+    return all;
+}
+
+void keep(Json& act, const LengthReward& reward) {
+    if (act["rewards"].size() == 0) return;
+    Json& days = act.put("rewards");
+    for (int day = 0; day < int(days.size()); ++day) {
+        Json& list = days.item(day).put("list");
+        for (int i = 0; i < int(list.size()); ++i) {
+            if (list[i]["id"] == reward.id) list.item(i).set("status", reward.status).set("adNum", reward.adNum);
+        }
+    }
+}
+}  // namespace LengthAct

@@ -1,0 +1,195 @@
+// What the length of the snakes earns beyond a match: the chest of the day, and the event of several days.
+
+#include "server/Money.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/ParMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+class DayChest : public LoggedIn {
+protected:
+    void open(const char* list) {
+        ASSERT_EQ(play(std::string("reply endless_daily_list139 ") + list), "");
+        openAsIs();
+    }
+    void openAsIs() {
+        ASSERT_TRUE(Panels::open("LenRewardPanel"));
+        driver.wait(0.5);
+    }
+    void reach(int64_t total) {  // today, in the endless mode
+        house.server([&](LocalServer& server) {
+            ordered& account = server.account(PD::user.accid);
+            account["dayTotals"]["endless"] = {{"day", gameDay(server.now())},
+                                               {"total", total},
+                                               {"plain", ordered::array()},
+                                               {"forAd", ordered::array()}};
+        });
+    }
+    int64_t wallet(const char* what) {
+        int64_t held = 0;
+        house.server([&](LocalServer& server) { held = numberOf(server.account(PD::user.accid)["wallet"], what); });
+        return held;
+    }
+    // "领取 视频 前往 完成" of a row, as far as they are there.
+    std::string buttons(int row) {
+        std::string all;
+        const std::pair<const char*, const char*> names[] = {
+            {"btn_claim", "claim "}, {"btn_ad", "ad "}, {"btn_go", "go "}, {"done", "done "}};
+        for (const auto& [name, word] : names)
+            if (driver.shown("page_1/cell_" + std::to_string(row) + "/" + name)) all += word;
+        return all;
+    }
+    std::string title(int row) { return driver.text("page_1/cell_" + std::to_string(row) + "/title"); }
+};
+
+constexpr const char* kMixed = R"({"code":0,"data":{"today_total":"60","list":[
+    {"num":100,"status":1,"commonGet":1,"adGet":1},{"num":50,"status":0},{"num":20,"status":1,"commonGet":1,"adGet":0}]}})";
+
+TEST_F(DayChest, WhatPaysComesFirstAndWhatIsDoneLast) {
+    std::string list = kMixed;
+    std::erase(list, '\n');
+    open(list.c_str());
+    EXPECT_EQ(driver.text("page_1/total"), "今日总长度：60");
+    EXPECT_EQ(title(0) + title(1) + title(2), "总长度达到 20总长度达到 50总长度达到 100");
+    EXPECT_EQ(buttons(0) + buttons(1) + buttons(2), "ad go done ");
+    EXPECT_TRUE(driver.shown("tab_1/dot"));
+    driver.tap("btn_close");
+    PM.advOpen = false;
+    openAsIs();
+    EXPECT_EQ(buttons(0) + buttons(1) + buttons(2), "done go done ");
+    EXPECT_FALSE(driver.shown("tab_1/dot"));
+}
+
+TEST_F(DayChest, EachTierPaysOnceAsItIsAndOnceForAnAdvert) {
+    reach(1500);
+    openAsIs();
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ(buttons(0), "claim ad ");
+    playAll({"delay endless_daily_reward139 1", "tap cell_0/btn_claim"});
+    EXPECT_FALSE(driver.tap("cell_0/btn_claim"));
+    driver.wait(2);
+    EXPECT_EQ(wallet("gold"), gold + 100);
+    EXPECT_EQ(PD::user.coin, double(gold + 100));
+    playAll({"tap sureBtn", "wait 1", "tap cell_0/btn_ad", "wait for sureBtn", "tap sureBtn", "wait 1"});
+    EXPECT_EQ(wallet("gold"), gold + 200);
+    EXPECT_EQ(PD::user.coin, double(gold + 200));
+    EXPECT_EQ(PD::user.diamond, double(wallet("diamonds")));
+    EXPECT_EQ(title(0), "总长度达到 3000");
+}
+
+TEST_F(DayChest, WhatIsGrantedAfterItHasClosedIsCreditedAllTheSame) {
+    reach(1500);
+    openAsIs();
+    const int64_t gold = wallet("gold");
+    playAll({"delay endless_daily_reward139 2", "tap cell_0/btn_claim"});
+    MainScene::root()->find<BaseGame>("LenRewardPanel")->close();
+    driver.wait(3);
+    EXPECT_EQ(PD::user.coin, double(gold + 100));
+}
+
+TEST_F(DayChest, ARefusalOrAMissedAdvertIsToldAndCostsNothing) {
+    reach(1500);
+    openAsIs();
+    const double gold = PD::user.coin;
+    playAll({R"(reply AD {"result":-1,"message":"广告未看完"})", "tap cell_0/btn_ad", "expect text TipPanel 广告未看完",
+             "wait 3", R"(reply endless_daily_reward139 {"code":7,"message":"活动繁忙"})", "tap cell_0/btn_claim",
+             "expect text TipPanel 活动繁忙"});
+    EXPECT_EQ(PD::user.coin, gold);
+    EXPECT_EQ(buttons(0), "claim ad ");
+}
+
+// --- The event
+
+class LengthEvent : public LoggedIn {
+protected:
+    // Waves of five rewards; those of the first one can be claimed, the first of them for so many adverts.
+    static Json event(int waves, int loginDays, int adverts = 0) {
+        Json days = Json::list();
+        for (int wave = 0; wave < waves; ++wave) {
+            Json list = Json::list();
+            for (int i = 1; i <= 5; ++i)
+                list.push({{"id", wave * 5 + i},
+                           {"propId", 6},
+                           {"num", i},
+                           {"length", 1000 * (wave * 5 + i)},
+                           {"status", wave == 0 ? 1 : 0},
+                           {"adNeed", i == 1 ? adverts : 0},
+                           {"adNum", 0}});
+            days.push({{"day", std::to_string(wave + 1)}, {"list", list}});
+        }
+        return {{"status", 1}, {"loginDays", loginDays}, {"rewards", days}};
+    }
+    void open(const Json& act) {
+        PD::lengthActData = act;
+        ASSERT_TRUE(Panels::open("LengthRewardPanel", act));
+        driver.wait(1);
+    }
+    std::string selected() {
+        for (int wave = 1; wave < 9; ++wave)
+            if (driver.shown("wave_" + std::to_string(wave) + "/on")) return std::to_string(wave);
+        return "";
+    }
+    int sentClaims() {
+        int claims = 0;
+        for (const std::string& line : house.sent()) claims += line.starts_with("link length_act_reward");
+        return claims;
+    }
+};
+
+TEST_F(LengthEvent, ADragMovesOneWaveOrNone) {
+    open(event(3, 9));
+    EXPECT_EQ(selected(), "3");
+    EXPECT_FALSE(driver.shown("TipPanel"));
+    playAll({"tap wave_1", "wait 1", "drag rewards -150 0", "wait 1"});
+    EXPECT_EQ(selected(), "1");
+    playAll({"drag rewards -260 0", "wait 1"});
+    EXPECT_EQ(selected(), "2");
+}
+
+TEST_F(LengthEvent, ALockedWaveCanBeSeenButNotClaimed) {
+    Json act = event(3, 1);
+    act.put("rewards").item(2).put("list").item(0).set("status", 1);
+    open(act);
+    playAll({"tap wave_3", "expect text TipPanel 第3天登录后解锁这一波奖励", "wait 1"});
+    EXPECT_EQ(selected(), "3");
+    EXPECT_FALSE(driver.shown("reward_11/btn_get"));
+    EXPECT_FALSE(driver.shown("wave_3/dot"));
+}
+
+TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {
+    open(event(2, 1, 3));
+    playAll({"tap reward_1/btn_get", "wait 0.3", "expect text adverts/count 0/3",
+             R"(reply length_act_video {"code":0,"data":{"num":1}})", "tap btn_ad", "expect text adverts/count 1/3",
+             "tap GetLengthRewardPanel/btn_close", "wait 0.3", "tap reward_1/btn_get", "wait 0.3",
+             "expect text adverts/count 1/3"});
+    EXPECT_EQ(sentClaims(), 0);
+    // All are watched, but the claim fails: the next tap needs no further advert.
+    playAll({R"(reply length_act_video {"code":0,"data":{"num":3}})",
+             R"(reply length_act_reward {"code":5,"message":"活动繁忙"})", "tap btn_ad",
+             "expect text TipPanel 活动繁忙", "wait 2"});
+    EXPECT_EQ(sentClaims(), 1);
+    playAll({R"(reply length_act_reward {"code":0,"data":{"gold":70}})"});
+    const double gold = PD::user.coin;
+    playAll({"tap btn_ad", "wait for sureBtn", "wait 1", "tap sureBtn", "wait 1"});
+    EXPECT_FALSE(house.takeSent("phone AD "));
+    EXPECT_EQ(PD::user.coin, gold + 70);
+    EXPECT_FALSE(driver.shown("GetLengthRewardPanel"));
+    EXPECT_TRUE(driver.shown("reward_1/claimed"));
+}
+
+TEST_F(LengthEvent, AVipClaimsWithoutAdvertsAndTheLastClaimEndsIt) {
+    PD::user.isVip = true;
+    Json act = event(1, 1, 2);
+    for (int i = 1; i < 5; ++i) act.put("rewards").item(0).put("list").item(i).set("status", 2);
+    HallPanel::current()->bg.setVisible("btn_lenghtAct", true);
+    open(act);
+    playAll({"tap reward_1/btn_get", "wait 0.3"});
+    EXPECT_FALSE(driver.shown("btn_ad"));
+    // With nothing to show, the window closes all the same.
+    playAll({R"(reply length_act_reward {"code":0,"data":{}})", "tap btn_free", "wait 1"});
+    EXPECT_FALSE(driver.shown("GetLengthRewardPanel"));
+    EXPECT_FALSE(HallPanel::current()->bg.node("btn_lenghtAct")->visible());
+}
+}  // namespace
