@@ -77,4 +77,20 @@ TEST_F(Adverts, OneChannelCountsOnlyWhatTheServerHasAcknowledged) {
     house.script("youyi_adAck", {.what = What::reply, .body = ok({{"ackResult", false}})});
     EXPECT_EQ(watch().first, 1);
 }
+TEST_F(Adverts, AClaimGoesOnAlthoughTheListHasMadeItsRowAnew) {
+    Node* list = MainScene::root()->add<Node>();
+    Node* row = list->add<Node>();
+    row->setTouchEnabled(true);
+    std::string heard;
+    Machine::claim(row, "length_act_video", {},
+                   {.book = [&](const Reply&) { heard += "booked "; },
+                    .show = [&](const Reply&) { heard += "shown "; },
+                    .others = list,
+                    .ad = "vidfh"});
+    EXPECT_FALSE(list->enabled());
+    row->remove();
+    driver.wait(10);
+    EXPECT_EQ(heard, "booked shown ");
+    EXPECT_TRUE(list->enabled());
+}
 }  // namespace

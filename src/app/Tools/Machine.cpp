@@ -215,18 +215,19 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
         if (there(button)) button->setTouchEnabled(!dead);
         if (there(others)) others->setEnabled(!dead);
     };
-    auto request = [=, button = Weak<Node>(button)] {
+    Node* stays = para.others ? para.others : button;  // a list may have made other rows meanwhile
+    auto request = [=, screen = Weak<Node>(stays)] {
         requestMsg(linkName, params,
                    [=](const Reply& reply) {
                        setDead(false);
                        if (para.book) para.book(reply);
-                       if (para.show && there(button)) para.show(reply);
+                       if (para.show && there(screen)) para.show(reply);
                    },
                    {.withAnimi = para.withAnimi, .forceCallBack = true});
     };
     setDead(true);
     if (para.ad.empty()) return request();
-    watchAd(button, para.ad, [=](bool seen) {
+    watchAd(stays, para.ad, [=](bool seen) {
         if (!seen) return setDead(false);
         if (para.watched) para.watched();
         request();

@@ -46,7 +46,9 @@ void requestEvent(const std::string& linkName, Json params, const std::string& e
 struct ClaimPara {
     std::function<void(const Reply&)> book, show;
     bool withAnimi = true;
-    Node* others = nullptr;  // dead meanwhile, too, with all that is in it: other ways to the same goods
+    // Dead meanwhile, too, with all that is in it: other ways to the same goods. Of a row in a list, the list: then the
+    // claim goes on although the row has been made anew.
+    Node* others = nullptr;
     // An advert comes first, by its placement. `watched` runs when it was seen to its end; else the player reads why
     // not, and nothing is claimed.
     std::string ad;
