@@ -5,6 +5,8 @@
 #include <limits>
 #include <map>
 
+#include "server/Dress.h"
+
 namespace {
 constexpr int64_t kDay = 24 * 3600;
 constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
@@ -93,7 +95,9 @@ int64_t numberOf(const ordered& object, const char* key, int64_t otherwise) {
 
 void giveSkin(ordered& account, int id) {
     ordered& owned = part(account, "skins")["owned"];
-    if (std::find(owned.begin(), owned.end(), id) == owned.end()) owned.push_back(id);
+    if (std::find(owned.begin(), owned.end(), id) != owned.end()) return;
+    owned.push_back(id);
+    raiseDress(account, kSkinDress);
 }
 
 int64_t propCount(const ordered& account, int id) {
@@ -157,7 +161,11 @@ ordered reward(ordered& account, int64_t now, const Goods& goods) {
     return record;
 }
 
-ordered reward(Call& call, const Goods& goods) { return reward(call.account, call.server.now(), goods); }
+ordered reward(Call& call, const Goods& goods) {
+    ordered record = reward(call.account, call.server.now(), goods);
+    if (ordered risen = dressGain(call); !risen.empty()) record["dressInfo"] = std::move(risen);
+    return record;
+}
 
 int64_t gameDay(int64_t now) {
     constexpr int64_t kDay = 24 * 3600'000, kChina = 8 * 3600'000;

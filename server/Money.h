@@ -40,11 +40,12 @@ enum : int {
 // "" when it was paid, else why not, as the player reads it.
 std::string charge(ordered& account, const Goods& price);
 // Books it and returns it as the reply's reward record: `gold`, `diamonds`, `coin`, `prop` [{id, num}]. Currencies
-// among the props go to the wallet, VIP items to the ad-free time.
+// among the props go to the wallet, VIP items to the ad-free time. With a call, it also tells of a dress value that has
+// risen since the last reward (`dressInfo`, Dress.h).
 ordered reward(ordered& account, int64_t now, const Goods& goods);
 ordered reward(Call& call, const Goods& goods);
 
-void giveSkin(ordered& account, int id);  // for good
+void giveSkin(ordered& account, int id);  // for good. A new one raises the dress value
 int64_t propCount(const ordered& account, int id);
 // One of what runs out, which stands in `timedItems` as {id, num, limit}: the one that is over first. False: none left.
 bool useTimed(ordered& account, int64_t now, int id);

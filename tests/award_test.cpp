@@ -97,6 +97,8 @@ TEST_F(Award, IsBookedOnceAndFollowedToTheEnd) {
     EXPECT_EQ(requests("skintips_info"), 1);
     driver.wait(3);
     tap("sureBtn");
+    EXPECT_EQ(heard, "level closed ");
+    driver.wait(2);
     EXPECT_EQ(heard, "level closed end ");
     EXPECT_EQ(gained(), "");
     EXPECT_EQ(requests("guide_unlock_status"), 1);  // the dress value may have unlocked something

@@ -161,8 +161,7 @@ private:
             std::vector<std::string> names{child->name()};
             for (const std::string& name : above) names.push_back(name + "/" + child->name());
             if (!child->name().empty()) paths.insert(names.begin(), names.end());
-            else names.clear();
-            collect(*child, names, paths);
+            collect(*child, child->name().empty() ? above : names, paths);  // as Node::find follows paths
         }
     }
 

@@ -206,6 +206,21 @@ TEST_F(Scene, ChildrenStandInOrderWithTiesAsAdded) {
     EXPECT_EQ(root->find(""), nullptr);
 }
 
+TEST_F(Scene, PathsGoThroughNodesWithoutAName) {
+    auto named = [](Node* parent, const char* name) {
+        Node* child = parent->add<Node>();
+        child->setName(name);
+        return child;
+    };
+    Node* card = named(root, "card");
+    Node* price = named(card->add<Node>()->add<Node>(), "price");
+    named(named(card, "other"), "icon");
+    EXPECT_EQ(root->find("card/price"), price);
+    EXPECT_EQ(root->find("card/icon"), nullptr);
+    Node* nearer = named(card, "price");
+    EXPECT_EQ(root->find("card/price"), nearer);
+}
+
 TEST_F(Scene, TheBackgroundIsNeverOneLongTick) {
     int calls = 0;
     root->every(1, [&](double) { ++calls; });

@@ -122,13 +122,23 @@ Found<Node> Node::child(int tag) const {
     return nullptr;
 }
 
+// One step of a path. Nodes without a name, such as the rows and columns of a layout, are none of their own.
+const Node* Node::step(std::string_view name) const {
+    if (const Node* found = child(name)) return found;
+    for (const Ref<Node>& child : contentOf(*this)) {
+        if (!child->name_.empty()) continue;
+        if (const Node* found = child->step(name)) return found;
+    }
+    return nullptr;
+}
+
 Found<Node> Node::find(std::string_view name) const {
     if (name.empty()) return nullptr;
     if (name.find('/') != name.npos) {
         const Node* at = this;
         while (at && !name.empty()) {
             size_t cut = std::min(name.find('/'), name.size());
-            at = at->child(name.substr(0, cut));
+            at = at->step(name.substr(0, cut));
             name.remove_prefix(std::min(cut + 1, name.size()));
         }
         return const_cast<Node*>(at);

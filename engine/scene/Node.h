@@ -62,8 +62,8 @@ public:
     Found<T> child(std::string_view name) const {
         return dynamic_cast<T*>(child(name).get());
     }
-    // "a/b/c" follows direct children; a plain name is searched depth first. Never finds this node itself; null if
-    // absent.
+    // "a/b/c" follows direct children, through nodes without a name; a plain name is searched depth first. Never finds
+    // this node itself; null if absent.
     Found<Node> find(std::string_view pathOrName) const;
     template <class T>
     Found<T> find(std::string_view pathOrName) const {
@@ -198,6 +198,7 @@ private:
     TouchPart& needTouch();
     void enterTree();
     void exitTree();
+    const Node* step(std::string_view name) const;
     void markSilent();
     void markGone(bool gone);
     void stopTreeActions();

@@ -1,6 +1,7 @@
 // What a player is told at login: the own record, the switches, the match tuning, the system's settings.
 
 #include "native/Messages.h"
+#include "server/Dress.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
@@ -59,22 +60,19 @@ ordered packetOf(const ordered& account) {
 
 // What the first match's guide ends with. The skin is there from the start, so that the player finds it on in the hall.
 void welcome(Call& call, ordered& data) {
-    constexpr int kSkin = 13, kDress = 20;
-    ordered& skins = call.account["skins"];
-    if (numberOf(skins, "worn") != kSkin) {
-        giveSkin(call.account, kSkin);
-        skins["worn"] = kSkin;
-        call.account["user"]["dress_val"] = numberOf(call.account["user"], "dress_val") + kDress;
-    }
+    constexpr int kSkin = 13;
+    giveSkin(call.account, kSkin);
+    call.account["skins"]["worn"] = kSkin;
     data = call.account["user"];
     data["guideRewardSkin"] = kSkin;
-    data["dressInfo"] = {{"add_dress", kDress}, {"dress_lv", data["dress_lv"]}, {"dress_val", data["dress_val"]}};
+    data["dressInfo"] = dressInfo(call, kSkinDress);
 }
 
 ordered userInfo(Call& call) {
     ordered data = call.account["user"];
     if (data["is_new"] == true) welcome(call, data);
     const ordered &wallet = call.account["wallet"], &skins = call.account["skins"];
+    dressGain(call);  // told with the whole record
     data["gold"] = numberOf(wallet, "gold");
     data["diamonds"] = numberOf(wallet, "diamonds");
     data["fightSkin"] = numberOf(skins, "worn", 1);

@@ -234,9 +234,8 @@ void HallPanel::takeSettings(const Json& told) {
     Json reward = told["concernWX"];
     if (!reward.isObject() || reward.size() == 0) return;
     reward.set("gold", reward["gold"].number()).set("diamonds", reward["diamonds"].number());
-    RewardMg::showReward(
-        AM::setAwardData(reward, true),
-        {.frame = RewardMg::grid, .callback = [dress = reward["dressInfo"]] { UpDressMg::showUpDress(dress); }});
+    RewardMg::showReward(AM::setAwardData(reward, true),
+                         {.frame = RewardMg::grid, .callback = UpDressMg::afterwards(reward["dressInfo"])});
     PD::concernWXData.isReceive = true;
     Events::dispatch(TM::UPDATE_CONCERN_WX);
 }

@@ -386,8 +386,8 @@ bool showReward(std::vector<RewardRow> rows, RewardPara para) {
 void clear() {
     Node* root = MainScene::root();
     if (!root) return;
-    for (const char* name : {"rewardPanel", "rewardPanel3", "RewardSkin", "UpDressPanel"}) {
-        if (Node* popup = root->child(name)) popup->remove();
+    for (const char* name : {"rewardPanel", "rewardPanel3", "RewardSkin", "UpDressPanel", "UpLevel", "UpRank"}) {
+        while (Node* popup = root->child(name)) popup->remove();
     }
 }
 }  // namespace RewardMg

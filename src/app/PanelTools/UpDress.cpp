@@ -1,6 +1,5 @@
 #include "src/app/PanelTools/UpDress.h"
 
-#include "engine/scene/Stage.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
@@ -8,34 +7,56 @@
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
-namespace UpDressMg {
+namespace {
+bool gained(const Json& dressInfo) { return dressInfo["add_dress"].number() > 0; }
+
 void book(const Json& dressInfo) {
-    if (dressInfo["add_dress"].number() <= 0) return;
-    const int level = int(dressInfo["dress_lv"].integer(PD::user.dressLv));
-    const double value = dressInfo["dress_val"].number(PD::user.dressVal);
-    if (level == PD::user.dressLv && value == PD::user.dressVal) return;
-    PD::user.dressLv = level;
-    PD::user.dressVal = value;
+    if (!gained(dressInfo)) return;
+    PD::user.dressLv = int(dressInfo["dress_lv"].integer(PD::user.dressLv));
+    PD::user.dressVal = dressInfo["dress_val"].number(PD::user.dressVal);
     AM::ELDis(TM::UPDATE_FASHION_LEVEL, "");
     AM::ELDis(TM::UPDATE_REQ_FASHION, "");
 }
 
+std::vector<std::string> popupsFor(const Json& dressInfo) {
+    std::vector<std::string> popups{"UpDress"};
+    const int64_t level = dressInfo["dress_lv"].integer(), rank = dressInfo["now_rank"].integer();
+    if (level > dressInfo["ori_dress_lv"].integer(level)) popups.push_back("UpLevel");
+    if (rank < dressInfo["ori_rank"].integer(rank)) popups.push_back("UpRank");
+    return popups;
+}
+
+// Each popup decides when it is over. One that a new login clears away ends the chain: nobody waits any more.
+void play(const std::vector<std::string>& popups, size_t next, const Json& dressInfo, const UpDressPara& para) {
+    Ref<BaseGame> popup = next < popups.size() ? Panels::create(popups[next], dressInfo) : nullptr;
+    if (!popup) return para.callback();
+    popup->whenDecided([=](const Json&) { play(popups, next + 1, dressInfo, para); });
+    para.node->addChild(popup, *para.order);
+}
+
+void show(const Json& dressInfo, UpDressPara para) {
+    if (!para.node) para.node = MainScene::root();
+    if (!para.order) para.order = TM::tier::reward;
+    if (!para.node || !gained(dressInfo)) {
+        if (para.callback) para.callback();
+        return;
+    }
+    para.callback = [callback = std::move(para.callback)] {
+        if (callback) callback();
+        AM::checkFuncLockState(true);  // a higher value unlocks features
+    };
+    play(popupsFor(dressInfo), 0, dressInfo, para);
+}
+}  // namespace
+
+namespace UpDressMg {
 void showUpDress(const Json& dressInfo, UpDressPara para) {
     book(dressInfo);
-    const bool gained = dressInfo["add_dress"].number() > 0;
-    auto end = [gained, callback = std::move(para.callback)] {
-        if (callback) callback();
-        if (gained) AM::checkFuncLockState(true);  // a higher value unlocks features
-    };
-    Node* node = para.node ? para.node : MainScene::root();
-    Ref<BaseGame> popup;
-    if (node && gained) popup = Panels::create("UpDress", dressInfo);
-    if (!popup) return end();
-    popup->setName("UpDressPanel");
-    // A new login clears it away: then nobody waits any more.
-    popup->whenExited([end, state = MainScene::status] {
-        if (MainScene::status == state) end();
-    });
-    node->addChild(popup, para.order.value_or(TM::tier::reward));
+    show(dressInfo, std::move(para));
+}
+
+std::function<void()> afterwards(const Json& dressInfo, std::function<void()> callback) {
+    book(dressInfo);
+    return [=] { show(dressInfo, {.callback = callback}); };
 }
 }  // namespace UpDressMg

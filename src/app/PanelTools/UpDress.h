@@ -1,5 +1,8 @@
 #pragma once
 // What follows a reward that raised the player's dress value: how much, the new level, the new place in the ranking.
+//
+//     UpDressMg::showUpDress(reply.data()["dressInfo"]);
+//     RewardMg::showReward(rows, {.callback = UpDressMg::afterwards(reply.data()["dressInfo"])});
 
 #include <functional>
 #include <optional>
@@ -14,8 +17,10 @@ struct UpDressPara {
     std::function<void()> callback;  // after the last of the popups; at once when the value did not rise
 };
 
+// `dressInfo`: as the reply to a reward brings it. Level and value are booked within the call, for the screens that
+// show them.
 namespace UpDressMg {
-// `dressInfo`: as the reply to a reward brings it.
-void book(const Json& dressInfo);  // level and value, for the screens that show them. Harmless a second time
-void showUpDress(const Json& dressInfo, UpDressPara para = {});  // books it, too
+void showUpDress(const Json& dressInfo, UpDressPara para = {});
+// Books now, and shows when it is called.
+std::function<void()> afterwards(const Json& dressInfo, std::function<void()> callback = {});
 }  // namespace UpDressMg

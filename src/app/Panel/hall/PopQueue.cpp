@@ -97,7 +97,7 @@ bool showRankReward(Json& held, const char* title) {
                                 {.node = Panels::layer(),
                                  .order = TM::tier::reward,
                                  .frame = RewardMg::grid,
-                                 .callback = [dress = reward["dressInfo"]] { UpDressMg::showUpDress(dress); },
+                                 .callback = UpDressMg::afterwards(reward["dressInfo"]),
                                  .tipStr = title});
 }
 

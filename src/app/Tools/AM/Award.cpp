@@ -143,17 +143,16 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
         rows.push_back(fullRow(*item, grant));
         hasChest |= item->itemTpye == BD::SELF_SELECTED_BOX;
     }
-    const Json dressInfo = data["dressInfo"];
-    UpDressMg::book(dressInfo);
+    auto showDress = UpDressMg::afterwards(data["dressInfo"], std::move(para.allEndCallback));
     reqSkintipsInfo();
     if (data["hidePanel"].flag()) return [] { return false; };
 
     if (data["showDouble"].flag()) {
         for (RewardRow& row : rows) doubleRow(row, data["filterDouble"]);
     }
-    auto closed = [callback = std::move(para.callback), dressInfo, end = std::move(para.allEndCallback)] {
+    auto closed = [callback = std::move(para.callback), showDress = std::move(showDress)] {
         if (callback) callback();
-        UpDressMg::showUpDress(dressInfo, {.callback = end});
+        showDress();
     };
     if (data["style"].integer() == 2) {
         return [=] {

@@ -1,0 +1,14 @@
+#pragma once
+// The dress value: it grows with all that a player owns to wear, and brings a level and a place among all players.
+
+#include <cstdint>
+
+#include "server/LocalServer.h"
+
+inline constexpr int kSkinDress = 60;  // what a new skin adds
+
+void raiseDress(ordered& account, int64_t by);
+// What a reply tells of the last `gained` points, as its `dressInfo`.
+ordered dressInfo(Call& call, int64_t gained);
+// The same for all that has not been told yet; empty when there is nothing. `reward` adds it by itself.
+ordered dressGain(Call& call);

@@ -1,0 +1,149 @@
+// What the player has won by new clothes, on three popups that follow each other (UpDressMg): the gain and the way to
+// the next level, the new level, the new place among all players. None can be closed; each is over by itself.
+
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/fashion/Texts.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/Fashion.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+std::string number(const Json& value) { return std::to_string(value.integer()); }
+
+std::string badge(const Json& level, const char* form = "") {
+    return "fashionIcon" + std::to_string(PD::getFashionIcon(int(level.integer()))) + form + ".png";
+}
+
+class UpDress : public BaseGame {
+public:
+    explicit UpDress(Json dressInfo) : info_(std::move(dressInfo)) { setName("UpDressPanel"); }
+
+    void onEnter() override {
+        load("fashion/csd/upDress.csb");
+        const double value = info_["dress_val"].number(), need = info_["upgradeNeed"].number();
+        setPicture("card/badge", badge(info_["ori_dress_lv"].exists() ? info_["ori_dress_lv"] : info_["dress_lv"]));
+        setText("card/gain", "+" + number(info_["add_dress"]));
+        // At the highest level nothing more is needed.
+        setText("card/progress/text",
+                number(info_["dress_val"]) + (need > 0 ? "/" + number(info_["upgradeNeed"]) : ""));
+        node<Bar>("card/progress/bar")->setPercent(need > 0 ? value / need * 100 : 100);
+
+        auto card = node("card");
+        card->setOpacity(0);
+        card->run(Act::sequence({Act::wait(0.4), Act::fadeIn(0.1), Act::wait(1), Act::fadeOut(0.2)}));
+        AM::addSpine(node("effect"), "spine/fashion/js_zhuangbanzhi", {.loop = false, .func = [this] { decide(); }});
+    }
+
+private:
+    Json info_;
+};
+
+class UpLevel : public BaseGame {
+public:
+    explicit UpLevel(Json dressInfo) : info_(std::move(dressInfo)) {}
+
+    void onEnter() override {
+        load("fashion/csd/upLevel.csb");
+        showLevel(info_["ori_dress_lv"]);
+        AM::addSpine(node("badge"), "spine/fashion/js_zbdjts", {.loop = false, .autoRemove = true});
+        after(0.5, [this] { showLevel(info_["dress_lv"]); });
+        after(2, [this] { decide(); });
+    }
+
+private:
+    void showLevel(const Json& level) {
+        setPicture("badge", badge(level));
+        setText("level", number(level));
+    }
+
+    Json info_;
+};
+
+class UpRank : public BaseGame {
+public:
+    explicit UpRank(Json dressInfo) : info_(std::move(dressInfo)) {}
+
+    void onEnter() override {
+        load("fashion/csd/upRank.csb");
+        setText("headline/rank", number(info_["now_rank"]));
+        AM::addSpine(node("effect"), "spine/fashion/js_quanqiupaihang");
+        showRows();
+        climb();
+    }
+
+private:
+    static constexpr size_t kRows = 5;
+
+    int64_t rise() const { return info_["ori_rank"].integer() - info_["now_rank"].integer(); }
+    // Where the player's row begins to climb, from 0: as many rows down as places won.
+    size_t start() const { return size_t(std::clamp<int64_t>(rise(), 0, kRows - 1)); }
+
+    // By rank, but for the player, who still stands below those that were overtaken.
+    std::vector<Json> players() const {
+        std::vector<Json> all;
+        for (const Json& player : info_["near_rank"]) all.push_back(player);
+        std::ranges::stable_sort(all, {}, [](const Json& player) { return player["rank"].integer(); });
+        auto own = std::ranges::find_if(all, isOwn);
+        if (own == all.end()) return all;
+        const Json self = *own;
+        all.erase(own);
+        all.insert(all.begin() + long(std::min(start(), all.size())), self);
+        return all;
+    }
+    static bool isOwn(const Json& player) { return player["accid"].text() == PD::user.accid; }
+
+    void showRows() {
+        const std::vector<Json> all = players();
+        for (size_t i = 0; i < kRows; ++i) {
+            auto row = node("list/row_" + std::to_string(i + 1));
+            row->setVisible(i < all.size());
+            if (i >= all.size()) continue;
+            showPlayer(ByName(row), all[i]);
+            rows_.push_back(row);
+        }
+        if (rows_.empty()) return;
+        moving_ = std::min(start(), rows_.size() - 1);
+        rows_[moving_]->setOrder(1);
+    }
+
+    void showPlayer(const ByName& row, const Json& player) const {
+        constexpr double kHead = 60;
+        row.setPicture("badge", badge(player["dress_lv"], "_2"));
+        row.setText("badge/level", number(player["dress_lv"]));
+        row.setText("name", AM::fmtStrByte(player["nickname"].text()));
+        row.setText("rank", LG::ranking + number(player["rank"]));
+        AM::addHead(row.node("head"), player["figure_url"].text(), {.isClip = true, .clipSize = kHead});
+        AM::addHeadBox(row.node("head"), player["picFrameId"].integer(), kHead);
+        row.setVisible("own", isOwn(player));
+        row.setText("own/rise", std::to_string(rise()) + LG::upRank);
+    }
+
+    // One row up in each step, until the player stands on top.
+    void climb() {
+        constexpr double kStep = 0.2, kRest = 1;
+        if (moving_ == 0) {
+            after(kRest, [this] { decide(); });
+            return;
+        }
+        Node *&up = rows_[moving_], *&down = rows_[--moving_];
+        const Vec2 from = up->position(), to = down->position();
+        up->run(Act::moveTo(kStep, to));
+        down->run(Act::moveTo(kStep, from));
+        std::swap(up, down);
+        after(kStep, [this] { climb(); });
+    }
+
+    Json info_;
+    std::vector<Node*> rows_;  // from the top
+    size_t moving_ = 0;
+};
+
+Panels::Entry upDress("UpDress", [](const Json& dressInfo) { return make<UpDress>(dressInfo); });
+Panels::Entry upLevel("UpLevel", [](const Json& dressInfo) { return make<UpLevel>(dressInfo); });
+Panels::Entry upRank("UpRank", [](const Json& dressInfo) { return make<UpRank>(dressInfo); });
+}  // namespace

@@ -1,0 +1,166 @@
+// What follows a gain in dress value: booked at once, shown on up to three popups, and then the caller goes on.
+#include "server/Dress.h"
+#include "server/Money.h"
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/harness.h"
+
+namespace {
+class Dress : public ScreenTest {
+protected:
+    Dress() {
+        PD::user.accid = "me";
+        PD::user.dressLv = 4, PD::user.dressVal = 400;
+        for (const auto& key : {TM::UPDATE_FASHION_LEVEL, TM::UPDATE_REQ_FASHION})
+            AM::ELAdd(root, key, [this, key](const Event&) { heard.push_back(key); });
+    }
+
+    static Json gain(int level, int64_t rank, int64_t before, const char* near = "[]") {
+        return {{"add_dress", 60},   {"dress_val", 540}, {"upgradeNeed", 600}, {"dress_lv", level},
+                {"ori_dress_lv", 4}, {"now_rank", rank}, {"ori_rank", before}, {"near_rank", Json::parse(near)}};
+    }
+    void show(const Json& dressInfo) {
+        UpDressMg::showUpDress(dressInfo, {.callback = [this] { ++ended; }});
+    }
+    std::string popups() {
+        std::string all;
+        for (const char* name : {"UpDressPanel", "UpLevel", "UpRank"})
+            all += there(name) ? name + std::string(" ") : "";
+        return all;
+    }
+    // The players from top to bottom; the own row with what it has won.
+    std::string rows() {
+        std::map<double, std::string, std::greater<>> byPlace;
+        for (int i = 1; i <= 5; ++i) {
+            const std::string name = "row_" + std::to_string(i);
+            auto row = root->find(name);
+            if (row && row->visible())
+                byPlace[row->y()] = driver.text(name + "/name") + (driver.shown(name + "/rise") ? "* " : " ");
+        }
+        std::string all;
+        for (const auto& [y, name] : byPlace) all += name;
+        return all;
+    }
+
+    std::vector<std::string> heard;
+    int ended = 0;
+};
+using Heard = std::vector<std::string>;
+}  // namespace
+
+TEST_F(Dress, WithoutAGainOnlyTheCallerGoesOn) {
+    for (const char* info : {"", "{}", "false", "[]", R"({"add_dress": 0, "dress_lv": 9, "dress_val": 900})",
+                             R"({"add_dress": -5, "dress_lv": 2})"}) {
+        ended = 0;
+        show(Json::parse(info));
+        EXPECT_EQ(ended, 1) << info;
+        EXPECT_EQ(popups(), "") << info;
+    }
+    EXPECT_EQ(PD::user.dressLv, 4);
+    EXPECT_EQ(heard, Heard{});
+    EXPECT_FALSE(house.takeSent("link guide_unlock_status"));
+}
+
+TEST_F(Dress, EachPopupFollowsTheLast) {
+    struct Case {
+        Json info;
+        double level, rank, end;  // when each comes; 0: never
+    };
+    constexpr double kGain = 1.8, kLevel = 2, kRank = 1.2;
+    for (const Case& c : {Case{gain(4, 9, 9), 0, 0, kGain},
+                          {gain(5, 9, 9), kGain, 0, kGain + kLevel},
+                          {gain(4, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), 0, kGain, kGain + kRank},
+                          {gain(5, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), kGain, kGain + kLevel,
+                           kGain + kLevel + kRank}}) {
+        heard.clear(), ended = 0;
+        PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::Locked, {.notify = 0});
+        show(c.info);
+        EXPECT_EQ(PD::user.dressVal, 540);
+        EXPECT_EQ(heard, (Heard{TM::UPDATE_FASHION_LEVEL, TM::UPDATE_REQ_FASHION}));
+        EXPECT_EQ(popups(), "UpDressPanel ");
+        double now = 0;
+        auto at = [&](double time) {
+            driver.wait(time - now);
+            now = time;
+            return popups();
+        };
+        constexpr double kBit = 0.1;
+        at(kGain - kBit);
+        play("key back");
+        EXPECT_EQ(popups(), "UpDressPanel ");
+        if (c.level > 0) {
+            EXPECT_EQ(at(c.level + kBit), "UpLevel ");
+        }
+        if (c.rank > 0) {
+            EXPECT_EQ(at(c.rank + kBit), "UpRank ");
+        }
+        at(c.end - kBit);
+        EXPECT_EQ(ended, 0);
+        EXPECT_FALSE(house.takeSent("link guide_unlock_status"));
+        at(c.end + kBit);
+        EXPECT_EQ(ended, 1);
+        EXPECT_EQ(popups(), "");
+        EXPECT_TRUE(house.takeSent("link guide_unlock_status"));
+    }
+}
+
+TEST_F(Dress, ThePlayerClimbsOverThoseOvertaken) {
+    constexpr const char* kSix =
+        R"([{"accid": "e", "rank": 7, "nickname": "e"}, {"accid": "a", "rank": 3, "nickname": "a"},
+        {"accid": "me", "rank": 2, "nickname": "me"}, {"accid": "b", "rank": "4", "nickname": "b"},
+        {"accid": "c", "rank": 5, "nickname": "c"}, {"accid": "d", "rank": 6, "nickname": "d"}])";
+    struct Case {
+        int64_t before;
+        const char *near, *first, *last;
+        double seconds;
+    };
+    for (const Case& c :
+         {Case{3, kSix, "a me* b c d ", "me* a b c d ", 1.2},
+          {5, kSix, "a b c me* d ", "me* a b c d ", 1.6},
+          {9, kSix, "a b c d me* ", "me* a b c d ", 1.8},  // more won than there are rows
+          {9, R"([{"accid": "a", "nickname": "a"}, {"accid": "b", "nickname": "b"}])", "a b ", "b a ", 1.2},
+          {9, R"([{"accid": "me", "nickname": "me"}])", "me* ", "me* ", 1},
+          {9, "false", "", "", 1}}) {
+        root->addChild(Panels::create("UpRank", gain(4, 2, c.before, c.near)));
+        EXPECT_EQ(rows(), c.first);
+        driver.wait(c.seconds - 0.1);
+        EXPECT_EQ(rows(), c.last);
+        EXPECT_TRUE(there("UpRank"));
+        driver.wait(0.2);
+        EXPECT_FALSE(there("UpRank"));
+    }
+}
+
+// A reward that is shown later was booked when it came, and no older one takes its place then.
+TEST_F(Dress, IsBookedWhenTheRewardComes) {
+    auto first = UpDressMg::afterwards({{"add_dress", 5}, {"dress_val", 405}, {"dress_lv", 4}});
+    auto second = UpDressMg::afterwards({{"add_dress", 5}, {"dress_val", 410}, {"dress_lv", 4}});
+    EXPECT_EQ(PD::user.dressVal, 410);
+    second(), first();
+    EXPECT_EQ(PD::user.dressVal, 410);
+    RewardMg::clear();  // a new login: all of it goes, and calls nobody
+    EXPECT_EQ(popups(), "");
+}
+
+TEST(DressServer, TellsOfEachNewSkinOnce) {
+    LocalServer server({});
+    ordered& account = server.account("1");
+    account["user"]["dress_val"] = 1270;
+    Call call{server, "", 0, 0, "1", account, {}};
+    EXPECT_FALSE(reward(call, {.gold = 1}).contains("dressInfo"));
+    giveSkin(account, 14);
+    giveSkin(account, 14);
+    const ordered told = reward(call, {.props = {{14, 1}}})["dressInfo"];
+    EXPECT_EQ(told["add_dress"], kSkinDress);
+    EXPECT_EQ(told["dress_val"], 1270 + kSkinDress);
+    EXPECT_EQ(told["ori_dress_lv"], 12);
+    EXPECT_EQ(told["dress_lv"], 13);
+    EXPECT_LT(told["now_rank"], told["ori_rank"]);
+    EXPECT_EQ(told["near_rank"][0]["accid"], "1");
+    EXPECT_FALSE(reward(call, {.gold = 1}).contains("dressInfo"));
+}
