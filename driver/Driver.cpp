@@ -6,6 +6,7 @@
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
+#include "server/Money.h"
 
 namespace {
 constexpr int kTapTicks = 3;  // how long a finger rests on a button
@@ -34,6 +35,8 @@ Driver::Driver(House& house) : house_(house) {
         account["user"]["is_new"] = false;
         account["endless"]["played"] = 12;
         account["endless"]["best"] = 3600;
+        // Signed in today: that window would stand over the hall.
+        account["sign"] = {{"day", gameDay(server.now())}, {"days", 1}, {"claimed", 2}};
     });
 }
 

@@ -1,5 +1,5 @@
-// What the hall asks for when it opens: scores and rank, which entrances are open and which have news, the week of
-// sign-ins, revive cards and the seasons.
+// What the hall asks for when it opens: scores and rank, which entrances are open and which have news, revive cards and
+// the seasons.
 
 #include "server/features/LengthRewards.h"
 #include "server/features/UserInfo.h"
@@ -9,7 +9,6 @@
 
 namespace {
 constexpr int kSeason = 3, kBlackHoleSeason = 2, kFirstTier = 30101, kBlackHoleTier = 1;
-constexpr int kSignDays = 7, kSignSkin = 8;
 constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
 
 ordered seasonOf(int id, int64_t now) {
@@ -63,30 +62,6 @@ ordered refresh(Call& call) {
                {"luckLottery", {{"status", 1}, {"popupStatus", 0}}}});
 }
 
-// --- The sign-in: seven days, then over again. The last one brings a skin.
-ordered signIndex(Call& call) {
-    enum Reward { coins = 1, diamonds, skin };
-    const ordered& sign = call.account["sign"];
-    const bool today = numberOf(sign, "day") == gameDay(call.server.now());
-    const int64_t claimed = today ? numberOf(sign, "claimed") : 0;
-    const int64_t done = numberOf(sign, "days") % kSignDays;  // before today's, or with it once it is claimed
-    const int64_t current = claimed ? (done + kSignDays - 1) % kSignDays : done;
-    ordered days = ordered::array();
-    for (int day = 0; day < kSignDays; ++day) {
-        ordered reward = day == kSignDays - 1 ? ordered{{"type", int(skin)}, {"val", kSignSkin}}
-                         : day % 3 == 2       ? ordered{{"type", int(diamonds)}, {"val", 10 * (day + 1)}}
-                                              : ordered{{"type", int(coins)}, {"val", 200 * (day + 1)}};
-        days.push_back({{"num", day + 1},
-                        {"today", day == current ? 1 : 0},
-                        {"status", day < current    ? 2
-                                   : day == current ? claimed
-                                                    : 0},
-                        {"video", day == kSignDays - 1 ? 0 : 1},
-                        {"reward", {reward}}});
-    }
-    return ok({{"status", 1}, {"today_status", claimed}, {"reward_multiple", 2}, {"sign", days}});
-}
-
 // --- Revive cards: one a day for an advert, others for diamonds or money
 ordered reviveCards(Call&) {
     auto offer = [](int id, int type, const char* limit, int cost) {
@@ -98,12 +73,8 @@ ordered reviveCards(Call&) {
 }
 
 Feature hall("hall", [](Replies& on) {
-    on.newAccount([](ordered& account) {
-        account["sign"] = {{"day", 0}, {"days", 0}, {"claimed", 0}};
-        account["team"] = {{"tier", kFirstTier}, {"star", 1}};
-    });
+    on.newAccount([](ordered& account) { account["team"] = {{"tier", kFirstTier}, {"star", 1}}; });
     on.link("refresh_hall", refresh);
-    on.link("sign_index", signIndex);
     on.link("getConf", reviveCards);
     on.link("git_packet", [](Call&) { return ok({{"list", ordered::array()}}); });
     on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "0"}}); });

@@ -11,7 +11,6 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Skins.h"
-#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/TagMg.h"
 
@@ -48,10 +47,6 @@ Look plain(const Item& item, std::string icon, double scale, const Json& count) 
             .quality = item.quality};
 }
 
-std::string killSkinIcon(const PlainRow& energy) {
-    return "fight_food_2_" + AM::splitStr(energy["icon"].text() + ",").front();
-}
-
 std::optional<Look> debris(const Item& item, const Json& count) {
     Look look;
     switch (item.itemTpye) {
@@ -59,8 +54,8 @@ std::optional<Look> debris(const Item& item, const Json& count) {
             look = plain(item, "skin_head_" + std::to_string(item.skin), 0.7, count);
             break;
         case BD::SKIN_KILL_DEBRIS: {
-            const PlainRow* energy = GD::deathEnergy[item.skin];
-            look = plain(item, energy ? killSkinIcon(*energy) : item.icon, 0.4, count);
+            const std::string icon = AM::killSkinPicture(item.skin);
+            look = plain(item, icon.empty() ? item.icon : icon, 0.4, count);
             break;
         }
         default:
@@ -112,7 +107,7 @@ std::optional<Look> lookOf(const RewardRow& row) {
         case TM::SKILL_SKIN_TYPE: {
             const PlainRow* energy = GD::deathEnergy[id];
             if (!energy) return {};
-            return Look{.icon = killSkinIcon(*energy) + ".png",
+            return Look{.icon = AM::killSkinPicture(id),
                         .name = (*energy)["name"].text(),
                         .count = "x1",
                         .scale = 0.6,

@@ -13,6 +13,7 @@
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -89,7 +90,7 @@ private:
         const int64_t id = rows_.front()[1].integer();
         switch (rows_.front()[0].integer()) {
             case TM::SKILL_SKIN_TYPE:
-                showKillSkin(GD::deathEnergy[id]);
+                showKillSkin(id);
                 break;
             case TM::PENDANT_TYPE:
                 showPendant(GD::items[id]);
@@ -116,11 +117,9 @@ private:
         picture->setVisible(true);
         return picture;
     }
-    void showKillSkin(const PlainRow* energy) {
-        Image* picture = showStage();
-        if (!energy) return;
-        picture->setPicture("fight_food_2_" + AM::splitStr((*energy)["icon"].text() + ",").front() + ".png");
-        setText("bg/name_bg/name", (*energy)["name"].text());
+    void showKillSkin(int64_t id) {
+        showStage()->setPicture(AM::killSkinPicture(id));
+        if (const PlainRow* energy = GD::deathEnergy[id]) setText("bg/name_bg/name", (*energy)["name"].text());
     }
     void showPendant(const Item* pendant) {
         constexpr double kHangs = 40;

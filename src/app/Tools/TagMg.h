@@ -265,7 +265,8 @@ inline const std::string UPDATE_XUNBAO_TIMES_STATE = "UPDATE_XUNBAO_TIMES_STATE"
 // On the youyi channel: reward links, and the ad placements whose order id they must carry.
 inline const std::map<std::string, std::vector<std::string>> YouYi_AD = {{"endlessSettleCurReward", {"vidjsfb"}},
                                                                          {"fight_resurrection", {"vidfh"}},
-                                                                         {"snake_feed_endless_reward", {"vidhsjsbj"}}};
+                                                                         {"snake_feed_endless_reward", {"vidhsjsbj"}},
+                                                                         {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
 
 // --- Ad placements: the spot's code, sent as `gameType`
 inline const std::string AD_DLYQMDH = "dlyqmdh";

@@ -130,7 +130,7 @@ bool openExclusiveOffer(HallPanel&, const Json&) {
 }
 
 bool openSign(HallPanel&, const Json&) {
-    PD::state.sign_pop = true;
+    if (std::exchange(PD::state.sign_pop, true)) return false;  // the player has been there meanwhile
     Hall::openSignPanel();
     return Panels::layer()->child("SignPanel");  // may be absent
 }

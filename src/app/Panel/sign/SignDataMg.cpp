@@ -3,6 +3,7 @@
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/HallState.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/SchedulerUtils.h"
@@ -10,13 +11,16 @@
 
 namespace {
 constexpr int kOn = 1, kToday = 1, kVideo = 1;
-enum Claimed { nothing, once, all };
+
+PD::Topic topic([] { SignDataMg::signData = {}; });
 }  // namespace
 
 namespace SignDataMg {
-void requestData() {
-    Machine::requestMsg("sign_index", {}, [](const Reply& reply) {
-        reply.ok() ? initSignData(reply.data()) : TipMg::showTip(reply.message());
+void requestData(std::function<void()> failed) {
+    Machine::requestMsg("sign_index", {}, [failed = std::move(failed)](const Reply& reply) {
+        if (reply.ok()) return initSignData(reply.data());
+        TipMg::showTip(reply.message());
+        if (failed) failed();
     });
 }
 
@@ -25,10 +29,17 @@ void initSignData(const Json& data) {
     PD::switches.sign = data["status"].integer() == kOn;
     PD::state.sign_status = int(data["today_status"].integer());
     for (const Json& day : data["sign"]) {
-        if (day["today"].integer() == kToday) PD::state.sign_double = day["video"].integer() == kVideo && PM.advOpen;
+        if (isToday(day)) PD::state.sign_double = offersAd(day);
     }
     SchedulerUtils::runWithNextFrame([] { Events::dispatch(TM::UPDATE_SIGN); });
 }
 
 bool open() { return PD::state.sign_status == nothing || (PD::state.sign_double && PD::state.sign_status != all); }
+
+bool isToday(const Json& day) { return day["today"].integer() == kToday; }
+bool offersAd(const Json& day) { return PM.advOpen && day["video"].integer() == kVideo; }
+bool complete(const Json& day) {
+    const int64_t status = day["status"].integer();
+    return status == all || (status == once && !offersAd(day));
+}
 }  // namespace SignDataMg

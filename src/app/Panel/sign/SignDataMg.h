@@ -2,11 +2,19 @@
 // SignDataMg: the sign-in of the day. The hall's button, red dot and pop-up follow it, and so does the sign-in window:
 // UPDATE_SIGN tells of news.
 
+#include <functional>
+
 #include "engine/io/Json.h"
 
 namespace SignDataMg {
-inline Json signData;  // the last answer; absent until the first one
-void requestData();
+inline Json signData;  // the last answer; absent until the first one of a login
+void requestData(std::function<void()> failed = {});
 void initSignData(const Json& data);
 bool open();  // something can be claimed today
+
+// --- A day of `signData`
+enum Claimed { nothing, once, all };  // its `status`
+bool isToday(const Json& day);
+bool offersAd(const Json& day);  // more of its reward for an advert
+bool complete(const Json& day);  // nothing is left to claim
 }  // namespace SignDataMg

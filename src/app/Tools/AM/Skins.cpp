@@ -20,6 +20,11 @@ const Item* getDebrisDataBySkinId(int64_t skinId) {
     return nullptr;
 }
 
+std::string killSkinPicture(int64_t killSkinId) {
+    const PlainRow* row = GD::deathEnergy[killSkinId];
+    return row ? "fight_food_2_" + splitStr((*row)["icon"].text() + ",").front() : "";
+}
+
 void setQuality(Image* skinTag, Image* tagName, Text* name, int64_t id) {
     const Item* item = GD::items[id];
     if (!item || !skinTag || !tagName || !name) return;

@@ -1,0 +1,84 @@
+// The daily sign-in: seven days, then over again. Each pays once, or several times for an advert; the last one brings a
+// skin, or pieces of it to those who have it.
+
+#include <algorithm>
+
+#include "server/Money.h"
+#include "server/Requests.h"
+
+namespace {
+constexpr int kDays = 7, kMultiple = 2, kPieces = 10, kPiecesOf = 1000;  // a skin's pieces are this item and its number
+constexpr int kTaken = 301;
+enum Kind { coins = 1, diamonds, skin };
+enum Claimed { nothing, once, all };
+enum Way { plain, again, multiple };
+
+struct Day {
+    Kind kind;
+    int value;
+};
+constexpr Day kWeek[kDays]{{coins, 500},   {coins, 800},  {diamonds, 20}, {coins, 1200},
+                           {diamonds, 30}, {coins, 2000}, {skin, 13}};
+bool paysMore(const Day& day) { return day.kind != skin; }
+
+struct State {
+    int today;  // from 0
+    int64_t claimed;
+};
+State stateOf(Call& call) {
+    const ordered& sign = call.account["sign"];
+    const bool claimedToday = numberOf(sign, "day") == gameDay(call.server.now());
+    const int64_t claimed = claimedToday ? numberOf(sign, "claimed") : int64_t(nothing);
+    const int64_t done = numberOf(sign, "days");  // with today's, once it is claimed
+    return {int((claimed ? done - 1 : done) % kDays), claimed};
+}
+
+ordered index(Call& call) {
+    const State state = stateOf(call);
+    ordered days = ordered::array();
+    for (int day = 0; day < kDays; ++day) {
+        const int64_t status = day == state.today ? state.claimed : int64_t(day < state.today ? all : nothing);
+        days.push_back({{"num", day + 1},
+                        {"today", day == state.today ? 1 : 0},
+                        {"status", status},
+                        {"video", paysMore(kWeek[day]) ? 1 : 0},
+                        {"reward", {{{"type", int(kWeek[day].kind)}, {"val", kWeek[day].value}}}}});
+    }
+    return ok({{"status", 1}, {"today_status", state.claimed}, {"reward_multiple", kMultiple}, {"sign", days}});
+}
+
+ordered winSkin(Call& call, int id) {
+    ordered& owned = call.account["skins"]["owned"];
+    const bool has = std::find(owned.begin(), owned.end(), id) != owned.end();
+    if (!has) owned.push_back(id);
+    reward(call, {.props = {has ? Prop{kPiecesOf + id, kPieces} : Prop{id, 1}}});
+    return {{"type", 1}, {"skin_id", id}, {"first", has ? 1 : 0}, {"reward", {{"debris", has ? kPieces : 0}}}};
+}
+
+ordered claim(Call& call) {
+    const State state = stateOf(call);
+    const Day& day = kWeek[state.today];
+    const int64_t way = numberOf(call.params, "signt", -1);
+    const bool due = way == plain      ? state.claimed == nothing
+                     : way == multiple ? state.claimed == nothing && paysMore(day)
+                                       : way == again && state.claimed == once && paysMore(day);
+    if (!due) return refused(kTaken, "今天的奖励已经领过啦");
+
+    ordered& sign = call.account["sign"];
+    if (state.claimed == nothing) sign["days"] = numberOf(sign, "days") + 1;
+    sign["day"] = gameDay(call.server.now());
+    sign["claimed"] = int(way == plain && paysMore(day) ? once : all);
+
+    const int64_t amount = int64_t(day.value) * (way == multiple ? kMultiple : way == again ? kMultiple - 1 : 1);
+    ordered won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
+    won["skins"] = ordered::array();
+    if (day.kind == skin) won["skins"].push_back(winSkin(call, day.value));
+    return ok({{"reward", won}, {"dressInfo", ordered::object()}});
+}
+
+Feature sign("sign", [](Replies& on) {
+    on.newAccount([](ordered& account) { account["sign"] = {{"day", 0}, {"days", 0}, {"claimed", 0}}; });
+    on.link("sign_index", index);
+    on.link("sign_reward", claim);
+});
+}  // namespace

@@ -1,0 +1,156 @@
+// The daily sign-in: what it shows of the week, the three ways to claim, and what becomes of a claim that goes wrong.
+
+#include "src/app/Panel/sign/SignDataMg.h"
+#include "src/app/Player/HallState.h"
+#include "tests/logged_in.h"
+
+namespace {
+class SignTest : public LoggedIn {
+protected:
+    SignTest() {
+        house.server([](LocalServer& server) {
+            server.account(PD::user.accid)["sign"] = {{"day", 0}, {"days", 0}, {"claimed", 0}};
+        });
+    }
+
+    void open(const char* para = "") {
+        EXPECT_EQ(play(std::string("open SignPanel ") + para), "");
+        driver.wait(1);
+    }
+    void week(int status, int multiple, const std::string& days) {
+        EXPECT_EQ(play(R"(reply sign_index {"code":0,"data":{"status":1,"today_status":)" + std::to_string(status) +
+                       R"(,"reward_multiple":)" + std::to_string(multiple) + R"(,"sign":[)" + days + "]}}"),
+                  "");
+    }
+    static std::string day(int today, int status, int video, const std::string& rewards) {
+        return R"({"today":)" + std::to_string(today) + R"(,"status":)" + std::to_string(status) + R"(,"video":)" +
+               std::to_string(video) + R"(,"reward":[)" + rewards + "]}";
+    }
+    static std::string coins(int amount) { return R"({"type":1,"val":)" + std::to_string(amount) + "}"; }
+    Node* panel() { return Panels::layer()->child("SignPanel"); }
+    bool shown(const char* name) {
+        Node* found = panel() ? panel()->find(name).get() : nullptr;
+        return found && found->shown();
+    }
+    void tap(const char* name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    std::string amount(int day) { return driver.text("node_" + std::to_string(day) + "/prop_num"); }
+    double serverGold() {
+        double gold = 0;
+        house.server([&](LocalServer& server) { gold = server.account(PD::user.accid)["wallet"]["gold"]; });
+        return gold;
+    }
+};
+
+TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
+    const double before = PD::user.coin;
+    open();
+    EXPECT_TRUE(shown("btn_reward_double"));
+    tap("selectLayou");
+    tap("btn_reward");
+    driver.wait(2);
+    EXPECT_EQ(PD::user.coin, before + 500);
+    tap("sureBtn");
+    driver.wait(0.5);
+    EXPECT_TRUE(shown("btn_reward_again"));
+    EXPECT_TRUE(SignDataMg::open());
+
+    EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
+    tap("btn_reward_again");
+    driver.wait(2);
+    EXPECT_TRUE(house.takeSent("1400002 click 911"));
+    EXPECT_EQ(PD::user.coin, before + 1000);
+    EXPECT_EQ(PD::user.coin, serverGold());
+    tap("sureBtn");
+    driver.wait(0.5);
+    EXPECT_TRUE(shown("btn_tomorrow"));
+    EXPECT_FALSE(SignDataMg::open());
+    tap("btn_tomorrow");
+    EXPECT_FALSE(panel());
+}
+
+TEST_F(SignTest, OneClaimAtATimeAndItIsBookedWhenTheWindowHasGone) {
+    const double before = PD::user.coin;
+    EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
+    EXPECT_EQ(play("delay sign_reward 3"), "");
+    open();
+    tap("btn_reward_double");
+    driver.wait(1);
+    EXPECT_FALSE(panel()->find("claims")->enabled());  // the tick and the plain claim, too
+    panel()->remove();
+    driver.wait(4);
+    EXPECT_EQ(PD::user.coin, before + 1000);
+    EXPECT_EQ(PD::user.coin, serverGold());
+    EXPECT_FALSE(driver.shown("rewardPanel3"));
+    EXPECT_FALSE(SignDataMg::open());  // the hall knows
+}
+
+TEST_F(SignTest, WithoutTheAdvertNothingIsClaimedAndTheButtonLivesOn) {
+    EXPECT_EQ(play(R"(reply AD {"result":1,"message":"没有广告"})"), "");
+    open();
+    tap("btn_reward_double");
+    driver.wait(0.7);
+    EXPECT_EQ(driver.text("TipPanel"), "没有广告");
+    EXPECT_FALSE(house.takeSent("sign_reward"));
+
+    EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
+    EXPECT_EQ(play("fail sign_reward"), "");
+    const double before = PD::user.coin;
+    tap("btn_reward_double");
+    driver.wait(1);
+    EXPECT_TRUE(house.takeSent("sign_reward"));
+    EXPECT_EQ(PD::user.coin, before);
+    EXPECT_TRUE(shown("btn_reward_double"));
+    EXPECT_TRUE(panel()->find("claims")->enabled());
+}
+
+TEST_F(SignTest, TheTickCountsTodaysAmountUpAndDown) {
+    week(0, 2, day(0, 1, 1, coins(3)) + "," + day(1, 0, 1, coins(5)) + "," + day(0, 0, 1, coins(7)));
+    open();
+    EXPECT_EQ(amount(2), "x10");
+    EXPECT_TRUE(shown("img_yiguoqi"));  // the first day's second half was never claimed
+    tap("selectLayou");
+    driver.wait(1);
+    EXPECT_EQ(amount(2), "x5");
+    EXPECT_TRUE(shown("btn_reward"));
+    tap("selectLayou");
+    driver.wait(0.1);
+    EXPECT_NE(amount(2), "x10");
+    driver.wait(0.4);
+    EXPECT_EQ(amount(2), "x10");
+    EXPECT_EQ(amount(3), "x7");
+
+    // New data in the middle of the counting: the cells are others by then.
+    tap("selectLayou");
+    SignDataMg::initSignData(SignDataMg::signData);
+    driver.wait(1);
+    EXPECT_EQ(amount(2), "x5");
+}
+
+TEST_F(SignTest, AWindowThatOpensByItselfStaysOnlyForAReason) {
+    week(2, 2, day(1, 2, 1, coins(5)));
+    SignDataMg::requestData();
+    driver.wait(0.5);
+    open(R"({"isPop":true})");
+    EXPECT_FALSE(panel());
+
+    // Unseen, it would keep all other windows from opening.
+    SignDataMg::signData = {};
+    EXPECT_EQ(play("fail sign_index"), "");
+    open(R"({"isPop":true})");
+    EXPECT_FALSE(panel());
+
+    // Opened by the player, it can be left without any data.
+    open();
+    tap("btn_close");
+    EXPECT_FALSE(panel());
+}
+
+TEST_F(SignTest, GarbageIsSurvived) {
+    for (const char* data : {R"("no")", "false", R"({"sign":[{"today":1},7,null]})",
+                             R"({"sign":[{"today":"1","reward":[{"type":4,"val":-1}]}],"reward_multiple":-3})"}) {
+        EXPECT_EQ(play(std::string(R"(reply sign_index {"code":0,"data":)") + data + "}"), "");
+        open();
+        tap("btn_close");
+    }
+}
+}  // namespace
