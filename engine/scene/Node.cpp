@@ -132,16 +132,22 @@ const Node* Node::step(std::string_view name) const {
     return nullptr;
 }
 
+const Node* Node::follow(std::string_view path) const {
+    const Node* at = this;
+    while (at && !path.empty()) {
+        const size_t cut = std::min(path.find('/'), path.size());
+        at = at->step(path.substr(0, cut));
+        path.remove_prefix(std::min(cut + 1, path.size()));
+    }
+    return at;
+}
+
 Found<Node> Node::find(std::string_view name) const {
     if (name.empty()) return nullptr;
-    if (name.find('/') != name.npos) {
-        const Node* at = this;
-        while (at && !name.empty()) {
-            size_t cut = std::min(name.find('/'), name.size());
-            at = at->step(name.substr(0, cut));
-            name.remove_prefix(std::min(cut + 1, name.size()));
-        }
-        return const_cast<Node*>(at);
+    if (const size_t cut = name.find('/'); cut != name.npos) {
+        if (const Node* found = follow(name)) return const_cast<Node*>(found);
+        const Node* start = find(name.substr(0, cut));
+        return start ? const_cast<Node*>(start->follow(name.substr(cut + 1))) : nullptr;
     }
     for (const Ref<Node>& child : children()) {
         if (child->name_ == name) return child.get();

@@ -62,8 +62,8 @@ public:
     Found<T> child(std::string_view name) const {
         return dynamic_cast<T*>(child(name).get());
     }
-    // "a/b/c" follows direct children, through nodes without a name; a plain name is searched depth first. Never finds
-    // this node itself; null if absent.
+    // A plain name is searched depth first. "a/b/c" follows children, through those without a name; its beginning may
+    // stand anywhere below. Never finds this node itself; null if absent.
     Found<Node> find(std::string_view pathOrName) const;
     template <class T>
     Found<T> find(std::string_view pathOrName) const {
@@ -199,6 +199,7 @@ private:
     void enterTree();
     void exitTree();
     const Node* step(std::string_view name) const;
+    const Node* follow(std::string_view path) const;
     void markSilent();
     void markGone(bool gone);
     void stopTreeActions();

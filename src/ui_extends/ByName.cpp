@@ -7,14 +7,7 @@
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/TagMg.h"
 
-Found<Node> ByName::maybe(std::string_view name) const {
-    if (!root_) return nullptr;
-    Found<Node> found = root_->find(name);
-    const size_t cut = name.find('/');
-    if (found || cut == name.npos) return found;
-    const Found<Node> start = root_->find(name.substr(0, cut));
-    return start ? start->find(name.substr(cut + 1)) : nullptr;
-}
+Found<Node> ByName::maybe(std::string_view name) const { return root_ ? root_->find(name) : Found<Node>(nullptr); }
 
 Found<Node> ByName::node(std::string_view name) const {
     const Found<Node> found = maybe(name);

@@ -3,8 +3,7 @@
 //
 //     ByName(row).setText("title", mail.title);
 //
-// A path ("row/title") may begin at any node. A name that the layout lacks is reported once, and nothing happens
-// (Found.h).
+// A name that the layout lacks is reported once, and nothing happens (Found.h).
 
 #include <functional>
 #include <string>
