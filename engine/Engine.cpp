@@ -330,12 +330,16 @@ void Engine::tick(int count) {
 
 void Engine::frame() {
     body_->record();
+    // A window goes on while large pictures are still being drawn; a headless run gives the same frames every time.
+    constexpr double kPatience = 0.004;
+    Atlas::finish(options_.headless ? 1e9 : kPatience);
     if (body_->renderer) body_->show();
     else body_->paint();
 }
 
 bool Engine::shot(const std::string& pngFile) {
     body_->record();
+    Atlas::finish();
     body_->paint();
     SDL_Surface* surface = surfaceOf(body_->screen, true);
     std::filesystem::path folder = std::filesystem::path(pngFile).parent_path();

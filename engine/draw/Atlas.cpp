@@ -2,6 +2,7 @@
 
 #include <list>
 
+#include "engine/base/Workers.h"
 #include "engine/draw/Texture.h"
 
 namespace {
@@ -106,7 +107,80 @@ std::shared_ptr<Place> findPlace(int width, int height) {
     auto [x, y] = page->take(width, height);
     return std::shared_ptr<Place>(new Place{page, x, y, width});
 }
+
+using Problems = std::vector<std::string>;
+using Tell = std::function<void(const std::string& problem)>;
+struct Pending {
+    std::shared_ptr<Texture> texture;
+    int x, y, width, height;
+    std::vector<std::future<Problems>> bands;
+    Tell tell;
+};
+std::vector<Pending>& pending() {
+    static std::vector<Pending> all;
+    return all;
+}
+constexpr int kBand = 96;  // rows
 }  // namespace
+
+FrameRef Atlas::later(int width, int height, Size points, std::string name, Vec2 home, Rect middle, Band draw, Tell tell) {
+    auto frame = std::make_shared<Frame>(Frame{std::move(name), nullptr, {0, 0, double(width), double(height)}, points, middle, home});
+    Pending one;
+    one.tell = std::move(tell);
+    if (width > kLargest || height > kLargest) {
+        frame->texture = one.texture = std::make_shared<Texture>(width, height);
+        one.x = one.y = 0, one.width = width, one.height = height;
+        for (int top = 0; top < height; top += kBand) {
+            int rows = std::min(kBand, height - top);
+            one.bands.push_back(Workers::result([=, to = one.texture.get()] {
+                Problems problems;
+                to->copyIn(0, top, draw(top, rows, problems));
+                return problems;
+            }));
+        }
+    } else {
+        // The clear rim is written too: the place may have been used before.
+        auto place = findPlace(width + kGap, height + kGap);
+        frame->area.x = place->x + 1;
+        frame->area.y = place->y + 1;
+        frame->texture = one.texture = std::shared_ptr<Texture>(place, place->page.get());
+        one.x = place->x, one.y = place->y, one.width = width + kGap, one.height = height + kGap;
+        one.bands.push_back(Workers::result([=, to = one.texture.get(), x = one.x, y = one.y] {
+            Problems problems;
+            to->copyIn(x, y, draw(0, height, problems).part(-1, -1, width + kGap, height + kGap));
+            return problems;
+        }));
+    }
+    pending().push_back(std::move(one));
+    return frame;
+}
+
+bool Atlas::finish(double seconds) {
+    using Time = std::chrono::steady_clock;
+    auto start = Time::now();
+    auto late = [&] { return std::chrono::duration<double>(Time::now() - start).count() > seconds; };
+    auto& all = pending();
+    size_t kept = 0;
+    for (size_t i = 0; i < all.size(); ++i) {
+        bool there = true;
+        for (auto& band : all[i].bands) {
+            while (there && band.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+                if (late()) there = false;
+                else if (seconds < 1 || !Workers::help()) band.wait_for(std::chrono::microseconds(200));
+            }
+        }
+        if (!there) {
+            std::swap(all[kept++], all[i]);
+            continue;
+        }
+        for (auto& band : all[i].bands) {
+            for (const std::string& problem : band.get()) all[i].tell(problem);
+        }
+        all[i].texture->changed(all[i].x, all[i].y, all[i].width, all[i].height);
+    }
+    all.resize(kept);
+    return all.empty();
+}
 
 FrameRef Atlas::put(const Pixels& pixels, Size points, std::string name, Rect middle) {
     auto frame = std::make_shared<Frame>();
@@ -142,4 +216,7 @@ void Atlas::trim() {
     std::erase_if(allPages(), [](const auto& page) { return page->empty(); });
 }
 
-void Atlas::reset() { allPages().clear(); }
+void Atlas::reset() {
+    finish();
+    allPages().clear();
+}

@@ -21,6 +21,8 @@ public:
     };
 
     void read(const std::string& file, std::string_view text);
+    // A drawing (SVG): each group with an id and a `data-box` is a picture "name/id". It is parsed when one is asked for.
+    void readDrawing(const std::string& name, const std::string& file, std::string text);
 
     bool declares(std::string_view name) const { return find(name).entry != nullptr; }
     // The picture's own object, its places ({n}, {color}) filled in. Absent when there is none or it is malformed,
@@ -57,6 +59,11 @@ private:
     Found find(std::string_view name) const;
     static bool matches(const Entry& entry, std::string_view rest, size_t part, std::vector<size_t>& picks);
 
+    struct Drawing {
+        std::string file, text;
+    };
+    void open(std::string_view picture) const;
+    mutable std::map<std::string, Drawing, std::less<>> drawings_;  // not yet parsed
     std::multimap<std::string, Entry, std::less<>> entries_;  // under the text before the first range
     std::map<std::string, std::vector<std::string>> sheets_;  // patterns, "*" for any text
     mutable std::unordered_map<std::string, std::vector<std::string>> sheetsOf_;  // as far as asked

@@ -60,6 +60,10 @@ Store& store() {
     for (const std::string& folder : Files::searchPaths()) {
         for (const std::string& name : Files::list(folder + "pictures")) {
             if (name.ends_with(".json")) read("pictures/" + name);
+            if (name.ends_with(".svg")) {
+                std::string file = "pictures/" + name;
+                s.book.readDrawing(name.substr(0, name.size() - 4), Files::fullPath(file), Files::read(file).value_or(""));
+            }
         }
     }
     return s;
@@ -123,7 +127,21 @@ FrameRef drawn(const std::string& name) {
     }
     // A picture of a single piece needs no list.
     Json pieces = line.has("draw") ? line["draw"] : Json::list({line});
-    Pixels pixels = sketch(pieces, size, Stage::pixelsPerPoint(), problems);
+    double scale = Stage::pixelsPerPoint();
+    if (problems.empty() && shapesAlone(pieces)) {
+        auto [wide, high] = sketchSize(size, scale);
+        std::string where = book.source(name).where();
+        const Json& home = line["home"];
+        return Atlas::later(
+            wide, high, size, name, {home[0].number(), home[1].number()}, rectFrom(line["middle"]),
+            [pieces, size, scale](int top, int rows, std::vector<std::string>& found) {
+                return sketchBand(pieces, size, scale, top, rows, found);
+            },
+            [where, name](const std::string& problem) {
+                Log::warnOnce(where + problem, where + ": the picture \"" + name + "\": " + problem);
+            });
+    }
+    Pixels pixels = sketch(pieces, size, scale, problems);
     for (const std::string& problem : problems) {
         std::string where = book.source(name).where();
         Log::warnOnce(where + problem, where + ": the picture \"" + name + "\": " + problem);

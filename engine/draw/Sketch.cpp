@@ -99,13 +99,14 @@ private:
 class Sketcher {
 public:
     // The picture fills whole pixels, so on some screens it is stretched by a fraction of one.
-    Sketcher(Size size, double scale, std::vector<std::string>& problems)
+    Sketcher(Size size, double scale, int top, int rows, std::vector<std::string>& problems)
         : size_(size),
           scale_(scale),
           problems_(problems),
-          result_(whole(size.width * scale), whole(size.height * scale)),
+          top_(top),
+          result_(whole(size.width * scale), rows < 0 ? whole(size.height * scale) : rows),
           across_(result_.width / size.width),
-          up_(result_.height / size.height) {}
+          up_(whole(size.height * scale) / size.height) {}
 
     Pixels draw(const Json& pieces) {
         for (const Json& piece : pieces) {
@@ -116,8 +117,10 @@ public:
         return std::move(result_);
     }
 
-private:
     static int whole(double pixels) { return std::max(1, int(std::lround(pixels))); }
+
+private:
+    double row(double y) const { return down(y) * up_ - top_; }  // of the result
     double down(double y) const { return size_.height - y; }
     static double at(const Json& list, int i) { return list[i].number(); }
     static Rect rect(const Json& list) { return {at(list, 0), at(list, 1), at(list, 2), at(list, 3)}; }
@@ -153,7 +156,7 @@ private:
 
     void draw(Rect box, double radius, const Json& piece) {
         drawShapes();
-        Rect pixels{box.x * across_, down(box.top()) * up_, box.width * across_, box.height * up_};
+        Rect pixels{box.x * across_, row(box.top()), box.width * across_, box.height * up_};
         radius = std::min({radius, box.width / 2, box.height / 2}) * scale_;
         if (piece.has("fill")) Round(pixels, radius, 0).draw(result_, paint(piece));
         if (piece.has("border"))
@@ -253,11 +256,11 @@ private:
 
     void drawShapes() {
         if (document_.empty()) return;
-        int left = std::max(0, int(touched_.x * across_) - 1), top = std::max(0, int(down(touched_.top()) * up_) - 1);
+        int left = std::max(0, int(touched_.x * across_) - 1), top = std::max(0, int(row(touched_.top())) - 1);
         int wide = std::min(result_.width, int(touched_.right() * across_) + 2) - left;
-        int high = std::min(result_.height, int(down(touched_.y) * up_) + 2) - top;
+        int high = std::min(result_.height, int(row(touched_.y)) + 2) - top;
         std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", wide) +
-                          attribute("height", high) + "><g transform='translate(" + number(-left) + " " + number(-top) +
+                          attribute("height", high) + "><g transform='translate(" + number(-left) + " " + number(-top - top_) +
                           ") scale(" + number(across_) + " " + number(up_) + ")'>" + document_ + "</g></svg>";
         document_.clear();
         touched_ = {};
@@ -266,7 +269,23 @@ private:
         SDL_Surface* drawn = IMG_LoadSVG_RW(source);
         SDL_RWclose(source);
         if (!drawn) return problems_.push_back(std::string("shapes: ") + SDL_GetError());
-        result_.blend(Pixels::from(drawn), left, top);
+        lay(drawn, left, top);
+    }
+
+    // The library gives plain alpha, red first; multiplied and laid over in one go.
+    void lay(SDL_Surface* drawn, int left, int top) {
+        if (drawn->format->format != SDL_PIXELFORMAT_ABGR8888) return result_.blend(Pixels::from(drawn), left, top);
+        for (int y = 0; y < drawn->h; ++y) {
+            auto* from = reinterpret_cast<const uint32_t*>(static_cast<const char*>(drawn->pixels) + y * drawn->pitch);
+            uint32_t* to = result_.row(top + y) + left;
+            for (int x = 0; x < drawn->w; ++x) {
+                uint32_t p = from[x], alpha = p >> 24;
+                if (!alpha) continue;
+                p = (p & 0xFF00FF00) | (p & 0xFF) << 16 | (p >> 16 & 0xFF);
+                to[x] = alpha == 255 ? p : laidOver((faded(p, alpha) & 0xFFFFFF) | alpha << 24, to[x]);
+            }
+        }
+        SDL_FreeSurface(drawn);
     }
 
     // --- From the fonts
@@ -279,7 +298,7 @@ private:
         const Json& where = piece["at"];
         Vec2 centre = where.exists() ? Vec2{at(where, 0), at(where, 1)} : Vec2{size_.width / 2, size_.height / 2};
         result_.blend(drawn, int(std::lround(centre.x * across_ - drawn.width / 2.0)),
-                      int(std::lround(down(centre.y) * up_ - drawn.height / 2.0)));
+                      int(std::lround(row(centre.y) - drawn.height / 2.0)));
     }
 
     static Pixels turnedRight(const Pixels& from) {
@@ -332,6 +351,7 @@ private:
     Size size_;
     double scale_;
     std::vector<std::string>& problems_;
+    int top_;  // the first row drawn
     Pixels result_;
     double across_, up_;    // pixels a point
     std::string document_;  // shapes waiting for the library
@@ -341,5 +361,18 @@ private:
 }  // namespace
 
 Pixels sketch(const Json& pieces, Size size, double pixelsPerPoint, std::vector<std::string>& problems) {
-    return Sketcher(size, pixelsPerPoint, problems).draw(pieces);
+    return Sketcher(size, pixelsPerPoint, 0, -1, problems).draw(pieces);
+}
+Pixels sketchBand(const Json& pieces, Size size, double pixelsPerPoint, int top, int rows,
+                  std::vector<std::string>& problems) {
+    return Sketcher(size, pixelsPerPoint, top, rows, problems).draw(pieces);
+}
+bool shapesAlone(const Json& pieces) {
+    for (const Json& piece : pieces) {
+        if (piece.has("picture") || piece.has("emoji") || piece.has("text")) return false;
+    }
+    return true;
+}
+std::pair<int, int> sketchSize(Size size, double pixelsPerPoint) {
+    return {Sketcher::whole(size.width * pixelsPerPoint), Sketcher::whole(size.height * pixelsPerPoint)};
 }

@@ -138,16 +138,26 @@ Texture::Texture(int width, int height)
 Texture::~Texture() { dropCopy(); }
 
 void Texture::write(int x, int y, const Pixels& from) {
+    copyIn(x, y, from);
+    changed(x, y, from.width, from.height);
+}
+
+void Texture::copyIn(int x, int y, const Pixels& from) {
     int wide = std::min(from.width, width_ - x), high = std::min(from.height, height_ - y);
     for (int line = 0; line < high; ++line) {
         std::memcpy(pixels_.get() + size_t(y + line) * width_ + x, from.row(line), size_t(wide) * 4);
     }
+}
+
+void Texture::changed(int x, int y, int width, int height) {
+    int wide = std::min(width, width_ - x), high = std::min(height, height_ - y);
     usedHeight_ = std::max(usedHeight_, y + high);
     if (grey_) newForGrey_.push_back({x, y, wide, high});
     if (copy_) newForCopy_.push_back({x, y, wide, high});
 }
 
 Pixels Texture::read(const Rect& area) const {
+    Atlas::finish();
     Pixels result(int(area.width), int(area.height));
     for (int y = 0; y < result.height; ++y) {
         std::memcpy(result.row(y), row(int(area.y) + y) + int(area.x), size_t(result.width) * 4);
@@ -178,6 +188,7 @@ SDL_Texture* Texture::on(SDL_Renderer* renderer) const {
 }
 
 const Texture* Texture::grey() const {
+    Atlas::finish();  // adds to the parts that are walked here
     if (!grey_) {
         grey_ = std::make_shared<Texture>(width_, height_);
         grey_->hasWhite_ = hasWhite_;

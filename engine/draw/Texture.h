@@ -4,6 +4,7 @@
 // and letters share large pages, so that a screen is drawn in few batches.
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -51,6 +52,9 @@ public:
     int height() const { return height_; }
     const uint32_t* row(int y) const { return pixels_.get() + size_t(y) * width_; }
     void write(int x, int y, const Pixels& from);
+    // Its two halves: any thread may copy where nobody else does; then the main thread says so.
+    void copyIn(int x, int y, const Pixels& from);
+    void changed(int x, int y, int width, int height);
     Pixels read(const Rect& area) const;
 
     // Pages of small pictures keep a white spot in their top left corner: plain colour needs no texture of its own.
@@ -86,6 +90,13 @@ namespace Atlas {
 // A frame with these pixels, on a page shared with others where it is small enough. Its place is free again once nobody
 // holds the frame's texture.
 FrameRef put(const Pixels& pixels, Size points, std::string name = {}, Rect middle = {});
+// The same at once, while other threads draw its pixels, in bands when it is large. `finish` waits for all of them:
+// before a frame is drawn or pixels are read.
+// What could not be drawn is told on the main thread.
+using Band = std::function<Pixels(int top, int rows, std::vector<std::string>& problems)>;
+FrameRef later(int width, int height, Size points, std::string name, Vec2 home, Rect middle, Band draw,
+               std::function<void(const std::string& problem)> tell);
+bool finish(double seconds = 1e9);  // at most so long; whether all are there
 std::shared_ptr<Texture> page();  // one with a white spot
 size_t pages();
 void trim();  // pages without a picture go

@@ -224,7 +224,11 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     }
     if (auto anchor = a.numbers("anchor", 2); !anchor.empty()) node.setAnchor({anchor[0], anchor[1]});
     Place at{{0.5, 0}, {0.5, 0}};
-    a.place("at", at);
+    if (a.text("at") == "drawn") {  // where the picture stands on its drawing
+        if (FrameRef frame = Pictures::find(a.text("picture"))) at = {{0, frame->home.x}, {0, frame->home.y}};
+    } else {
+        a.place("at", at);
+    }
     a.measure("x", at.x);
     a.measure("y", at.y);
     node.setPosition(at.of(parent));
