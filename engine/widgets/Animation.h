@@ -17,7 +17,7 @@ struct Pose {
     Vec2 scale{1, 1};
     double turn = 0;  // degrees, clockwise
     double opacity = 1;
-    double spread = 1;  // its distance from the middle, as a share of the usual
+    Vec2 spread{1, 1};  // its distance from the middle, as shares of the usual
     double pivot = 0;   // what stays in place when it stretches and turns: -0.5 the foot, 0.5 the top
     Pose& operator+=(const Pose& other);
 };

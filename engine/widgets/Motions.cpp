@@ -49,7 +49,7 @@ Pose burst(double seconds, double length) {
     double t = length > 0 ? std::clamp(seconds / length, 0.0, 1.0) : 1;
     double size = std::sin(kPi * std::pow(t, 0.6));
     return {
-        .scale = {size, size}, .turn = 120 * t, .opacity = std::min(1.0, (1 - t) * 2), .spread = eased(Ease::out4, t)};
+        .scale = {size, size}, .turn = 120 * t, .opacity = std::min(1.0, (1 - t) * 2), .spread = {eased(Ease::out4, t), eased(Ease::out4, t)}};
 }
 
 Pose swing(double seconds, double length) { return {.turn = 9 * wave(seconds, length, 1.4), .pivot = 0.5}; }
@@ -94,6 +94,19 @@ Pose blink(double seconds, double length) {
     return {.opacity = turns(seconds, length, kEvery) > 1 - kClosed ? 1.0 : 0.0};
 }
 
+// Slowly up through its place, fading in below and out above; small ones, which are far away, take a shorter way.
+Pose soar(double seconds, double length) {
+    const double t = turns(seconds, length, length);
+    return {.shift = {0.3 * std::sin(4 * kPi * t), 5 * (t - 0.5)}, .opacity = std::min(1.0, std::sin(kPi * t) * 3)};
+}
+
+// Along a lying 8 round the middle; the part's own place is the corner of that 8. Parts behind each other crawl.
+Pose eight(double seconds, double length) {
+    const double turn = 2 * kPi * turns(seconds, length, length), s = std::sin(turn), c = std::cos(turn);
+    constexpr double kHeight = 0.3536;  // of the curve whose width is 1
+    return {.spread = {c / (1 + s * s), s * c / (1 + s * s) / kHeight}};
+}
+
 // A finger that leads a stick round, and one that holds a button down.
 Pose circle(double seconds, double length) {
     const double turn = 2 * kPi * turns(seconds, length, 2);
@@ -111,6 +124,7 @@ const std::unordered_map<std::string_view, Motion> kMotions{
     {"still", still}, {"pop", pop},       {"rise", rise},   {"fade", fade},     {"burst", burst},
     {"swing", swing}, {"bounce", bounce}, {"spin", spin},   {"pulse", pulse},   {"float", drift},
     {"shake", shake}, {"wave", ripple},   {"blink", blink}, {"circle", circle}, {"press", press},
+    {"soar", soar},   {"eight", eight},
 };
 }  // namespace
 
@@ -119,7 +133,7 @@ Pose& Pose::operator+=(const Pose& other) {
     scale = {scale.x * other.scale.x, scale.y * other.scale.y};
     turn += other.turn;
     opacity *= other.opacity;
-    spread *= other.spread;
+    spread = {spread.x * other.spread.x, spread.y * other.spread.y};
     if (other.pivot != 0) pivot = other.pivot;
     return *this;
 }

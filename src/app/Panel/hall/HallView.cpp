@@ -42,7 +42,9 @@ constexpr struct {
     const char* node;
     Vec2 edge;
 } kGroups[] = {{"funcUp", {1, 1}},           {"head", {-1, 1}},
-               {"skin", {-0.5, 0}},          {"Panel_right", {1, 0}},
+               {"skin", {-0.5, 0}},          {"moon", {-0.5, 0}},
+               {"clouds", {-0.5, 0}},        {"Panel_right", {1, 0}},
+               {"columns", {1, 0}},          {"lenGlass", {-1, 0}},
                {"funcUp/btn_gzyl", {-2, 1}}, {"funcUp/btn_vipPrivilege", {-2, 0}},
                {"rightBottom", {1, -1}},     {"leftBottom", {-1, -1}},
                {"btn_lenBox", {-1, 0}},      {"possPortNode", {-1, 0}},
@@ -51,7 +53,8 @@ constexpr struct {
 // Columns of five, from the upper right.
 constexpr double kColumnX = 1257, kColumnY = 580, kAcross = 110, kDown = 100;
 constexpr int kColumn = 5;
-constexpr double kFromColumns = 66;  // from the last column's middle to the modes
+constexpr double kGlassEdge = 48;  // beyond the middles of the first and the last
+constexpr double kModesEnd = 1084;  // beside two columns; the first of the third one stands above them
 constexpr double kSkinEnds = 440;    // where the snake and its house have their place
 
 // One after the other, at each opening.
@@ -95,7 +98,6 @@ void HallPanel::fitScreen() {
     if (Node* cover = view()->child("swallowTouch")) AM::setSize(cover);
     for (const char* background : {"bgImg", "bgxia"}) AM::fitBg(bg.node(background));
     for (const auto& group : kGroups) AM::setPos(bg.node(group.node), group.edge);
-    if (Node* ground = bg.node("bgxia")) ground->setY(-Stage::gap().height);
     for (auto [place, file] : {std::pair{"ani_bg", "spine/hall/bg"}, {"ani_tower", "spine/hall/tower"}}) {
         if (Skeleton* scenery = AM::addSpine(bg.node(place), file, {.pos = Vec2{}})) {
             scenery->setOpacity(0);
@@ -252,7 +254,7 @@ void HallPanel::showBar() {
     if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);
 }
 
-// The modes stand beside them, however many there are, and never over the snake.
+// Each column has its glass. The modes stand beside them, however many there are, and never over the snake.
 void HallPanel::sortBtns() {
     int place = 0;
     for (const Ref<Node>& button : bg.node("Panel_right")->children()) {
@@ -260,9 +262,17 @@ void HallPanel::sortBtns() {
         button->setPosition({kColumnX - kAcross * (place / kColumn), kColumnY - kDown * (place % kColumn)});
         ++place;
     }
-    const int columns = std::max(1, (place + kColumn - 1) / kColumn);
+    int first = 0;  // of the column
+    for (const Ref<Node>& glass : bg.node("columns")->children()) {
+        const int here = std::min(place - first, kColumn);
+        glass->setVisible(here > 0);
+        glass->setSize({glass->width(), 2 * kGlassEdge + kDown * (here - 1)});
+        glass->setPosition({kColumnX - kAcross * (first / kColumn), kColumnY + kGlassEdge});
+        first += kColumn;
+    }
+    const int inTheWay = std::max(0, (place - kColumn - 2) / kColumn);  // columns of which more than the top stands there
     auto modes = bg.node("modes");
-    modes->setX(kColumnX - kAcross * (columns - 1) - kFromColumns + Stage::gap().width);
+    modes->setX(kModesEnd - kAcross * inTheWay + Stage::gap().width);
     modes->setScale(std::min(1.0, (modes->x() - kSkinEnds) / modes->width()));
 }
 
