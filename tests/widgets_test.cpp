@@ -224,14 +224,15 @@ TEST_F(Widgets, APictureKeepsTheSizeThatWasSet) {
     Image picture("kit/close");
     Size natural = picture.size();
     EXPECT_NE(natural, Size{});
-    picture.setPicture("kit/plus");
+    picture.setPicture("kit/add");
     EXPECT_NE(picture.size(), natural);
     picture.setSize({10, 10});
     picture.setPicture("kit/close");
     EXPECT_EQ(picture.size(), (Size{10, 10}));
+    picture.keepShape({0, 2 * natural.height});
+    EXPECT_EQ(picture.size(), (Size{2 * natural.width, 2 * natural.height}));
     picture.keepShape({0, 124});
-    EXPECT_EQ(picture.size(), (Size{2 * natural.width, 124}));
-    picture.setPicture("kit/plus");  // a square
+    picture.setPicture("kit/add");  // a square
     EXPECT_EQ(picture.size(), (Size{124, 124}));
     picture.useNaturalSize();
     EXPECT_EQ(picture.size(), (Size{34, 34}));

@@ -1,5 +1,9 @@
 #include "src/app/Panel/GameGuidePanel.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+
 #include "engine/input/Touch.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
@@ -11,7 +15,11 @@ namespace {
 constexpr int kDim = 204, kFadeStep = 10;  // a frame
 constexpr int kAboveTarget = 1, kHand = 2;
 constexpr double kNextFrame = 0, kLetThrough = 0.1;  // until a touch beside the control closes a free guide
-constexpr double kBubbleMargin = 14, kBubbleTail = 10;
+constexpr double kBubbleMargin = 28, kBubbleEdge = 13, kBubbleGlow = 6;
+constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;  // from the bubble's corner
+constexpr Vec2 kWrist{78, 80};                                         // from the fingertip
+constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
+constexpr int kSteps = 40;  // in which the body's curve is measured
 
 // All of a copy, so that the real control below it gets the touch.
 void letThrough(Node* node) {
@@ -31,6 +39,11 @@ void GameGuidePanel::onEnter() {
     if (!para_.donotPlayHand) Timelines::play(hand, "hall/hand/circle.csb", "animation0", true);
     if (Ref<Node> target = para_.createWidget ? para_.createWidget() : nullptr) showTarget(target);
     else showNotice();
+    if (node("Node_noTarget")->visible()) return;
+    auto light = node("light");
+    light->setPosition(hand->position());
+    light->setVisible(true);
+    showSnake();
 }
 
 void GameGuidePanel::dim() {
@@ -57,8 +70,9 @@ void GameGuidePanel::showTip() {
     if (para_.tipStr.empty()) return;
     auto text = node<Text>("Text_tip");
     text->setText(para_.tipStr);
-    bubble->setSize({bubble->width(), text->height() + 2 * kBubbleMargin + kBubbleTail});
-    text->setY(bubble->height() - kBubbleMargin);
+    bubble->setSize({bubble->width(), text->height() + 2 * kBubbleMargin + kBubbleEdge + kBubbleGlow});
+    Layouts::refresh(*bubble);
+    text->setY(bubble->height() - kBubbleMargin - kBubbleGlow);
     const double unsafe = Stage::size().width - Stage::safeArea().right();
     if (para_.tipPos.x + unsafe + bubble->width() > Stage::size().width) {
         bubble->setScale(-1, 1);
@@ -66,6 +80,71 @@ void GameGuidePanel::showTip() {
         text->setAnchor({1, 1});
     }
     bubble->setPosition(place(para_.tipPos));
+}
+
+// The head stands at the bubble's upper corner, smaller where room lacks; without a bubble the body comes from below the
+// screen.
+void GameGuidePanel::showSnake() {
+    auto bubble = node("guideTipBg"), face = node("face"), hand = node("guideNode");
+    bool left = hand->x() > kWrist.x * 2;  // of the hand
+    Vec2 neck = hand->position() + Vec2{left ? -200.0 : 200.0, 0};
+    neck.y = place({0, 0}).y - kNeckRing;
+    if (bubble->visible()) {
+        const bool mirrored = bubble->scaleX() < 0;
+        auto corner = [&](bool leftOne) {
+            return view()->ownPoint(bubble->worldPoint({leftOne != mirrored ? 0 : bubble->width(), bubble->height()}));
+        };
+        left = corner(true).x - kFaceBeside - face->width() / 2 > place({0, 0}).x;
+        if (left == mirrored) {
+            auto pointer = bubble->find("pointer");
+            pointer->setX(bubble->width() - pointer->x());
+            pointer->setScale(-1, 1);
+        }
+        const Vec2 foot = corner(left);
+        const double room = place({0, Stage::size().height}).y - foot.y, size = face->height() + kFaceAbove;
+        const double scale = std::clamp(room / size, kLeastFace, 1.0);
+        face->setScale(left ? scale : -scale, scale);
+        neck = foot + Vec2{left ? -kFaceBeside : kFaceBeside, size / 2 * scale};
+        face->setPosition(neck);
+        face->setVisible(true);
+    }
+    hand->find("arm")->setScale(left ? -1 : 1, 1);
+
+    const double length = (hand->position() - neck).length() * 1.5;
+    const int count = std::clamp(int(length / (kRingGap * (kTailRing + kNeckRing) / 2)), 6, 60);
+    auto body = node("body");
+    for (int i = 0; i < count; ++i) {
+        auto* ring = body->add<Image>(i % 2 ? "kit/ring-green" : "kit/ring-yellow");
+        const double size = kTailRing * std::pow(kNeckRing / kTailRing, double(i) / (count - 1));
+        ring->setSize({size, size});
+        rings_.push_back(ring);
+    }
+    placeBody(neck, left);
+    body->onTick([this, neck, left](double) { placeBody(neck, left); });  // the hand may be moved
+}
+
+// Along a curve that swings out to the side, the rings closer together towards the tail.
+void GameGuidePanel::placeBody(Vec2 neck, bool left) {
+    const double side = left ? -1 : 1;
+    const Vec2 wrist = node("guideNode")->position() + Vec2{side * kWrist.x, -kWrist.y};
+    const double far = (neck - wrist).length();
+    const Vec2 bend = wrist + Vec2{side * 0.55 * far, -0.2 * far}, swing = neck + Vec2{side * 0.65 * far, -0.25 * far};
+    auto at = [&](double t) {
+        const double u = 1 - t;
+        return wrist * (u * u * u) + bend * (3 * u * u * t) + swing * (3 * u * t * t) + neck * (t * t * t);
+    };
+    std::array<double, kSteps + 1> walked{};  // the way up to each step
+    for (size_t i = 1; i <= kSteps; ++i)
+        walked[i] = walked[i - 1] + (at(double(i) / kSteps) - at(double(i - 1) / kSteps)).length();
+    double all = 0, done = 0;
+    for (Node* ring : rings_) all += ring->width();
+    for (Node* ring : rings_) {
+        const double want = walked.back() * done / all;
+        const size_t next = size_t(std::upper_bound(walked.begin() + 1, walked.end() - 1, want) - walked.begin());
+        const double part = (want - walked[next - 1]) / std::max(1e-9, walked[next] - walked[next - 1]);
+        ring->setPosition(at((double(next - 1) + part) / kSteps));
+        done += ring->width();
+    }
 }
 
 void GameGuidePanel::showTarget(Ref<Node> target) {

@@ -1,7 +1,8 @@
 #pragma once
 // The finger guide: the screen turns dim, a copy of one control stands above it with a pointing hand. A forced guide
 // lets the player touch only that control; a free one closes at any touch and lets the touch through. Where there is
-// nothing to point at, a notice with a button takes its place.
+// nothing to point at, a notice with a button takes its place. The snake that explains has its head over the bubble and
+// the hand at its tail.
 
 #include "src/app/PanelTools/BaseGame.h"
 
@@ -34,6 +35,8 @@ public:
 private:
     void dim();
     void showTip();
+    void showSnake();
+    void placeBody(Vec2 neck, bool left);
     void showTarget(Ref<Node> target);
     void showNotice();
     void hearDrags();
@@ -41,6 +44,7 @@ private:
     Vec2 place(Vec2 world) const { return view()->ownPoint(world); }
 
     GuidePara para_;
+    std::vector<Node*> rings_;  // of the body, from the tail on
 };
 
 namespace AM {

@@ -5,6 +5,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -41,6 +42,8 @@ void UseDiamondDialog::onEnter() {
             if (para_.func) para_.func(box->ticked());
         });
     });
+    setText("have", PD::user.diamond_str);
+    onTap("btn_shop", [this] { closeAfter([] { Panels::open("ShopPanel"); }); });
     auto place = node("Node_richtext");
     place->removeChildren();
     auto* text = place->add<RichText>();

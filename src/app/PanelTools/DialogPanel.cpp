@@ -87,7 +87,10 @@ private:
             },
             true);
         answer("btn_close", {}, true);
-        if (para_.showType == okOnly) setVisible("btn_close", false);
+        if (para_.showType == okOnly) {
+            setVisible("btn_close", false);
+            setPicture("bg/peek", "kit/face-pleased");  // it tells, it does not ask
+        }
         if (!para_.cofirmText.empty()) renameOk();
         coverAdvert();
     }

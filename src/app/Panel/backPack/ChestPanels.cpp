@@ -139,7 +139,7 @@ public:
 
     void onEnter() override {
         load("backPack/commonSelectChestPanel.csb");
-        onTap("touch", [this] { close(); });
+        for (const char* out : {"touch", "btn_close"}) onTap(out, [this] { close(); });
         setText("text_count", std::to_string(owned_));
         showChest();
         dot(page(), GPD::TYPE_SHOW, std::to_string(chest_));

@@ -26,6 +26,7 @@ constexpr int kFirstTab = 1640002, kOtherTab = 1640006;  // pages
 constexpr size_t kColumns = 4;
 constexpr double kRowGap = 20, kLargeShift = 30, kLargeScale = 1.2;
 constexpr int64_t kSoon = 12 * 3600;
+constexpr double kDucks = 0.2, kHides = 0.9, kDeep = 130;  // the guest
 
 struct BagTab {
     BagTab(const Json& row, int64_t) : name(row["Name"].text()) {
@@ -51,6 +52,7 @@ class BackPackPanel : public BaseGame {
 public:
     void onEnter() override {
         AM::setSizeRefresh(load("backPack/backPackPanel.csb"), 0);  // it fills screens of every shape
+        AM::fitBg(node("bg_up"));
         onTap("btn_close", [this] { close(); });
         rows_.build({.host = node("table_view"), .sample = node("itemList"), .gap = {0, kRowGap}},
                     [this](ListCell& cell, const BagItems& row) { fillRow(cell, row); });
@@ -82,6 +84,8 @@ private:
             column->push(button);
             const ByName view(button);
             view.setText("Text", tab.name);
+            view.setText("TextSel", tab.name);
+            view.setPicture("icon", "bag/tab-" + std::to_string(index + 1));
             button->onClick([this, index] {
                 AM::playSound(TM::CLICK_BUT);
                 Machine::uploadDot(GPD::ID(index == 0 ? kFirstTab : kOtherTab), GPD::ENTRYTYPE_PAGE, {}, {}, {},
@@ -96,7 +100,11 @@ private:
     void changeTab(int index) {
         if (index == tab_) return;
         tab_ = index;
-        for (size_t i = 0; i < tabs_.size(); ++i) ByName(tabs_[i]).setVisible("sel", int(i) == index);
+        for (size_t i = 0; i < tabs_.size(); ++i) {
+            const ByName tab(tabs_[i]);
+            tab.setVisible("sel", int(i) == index);
+            tab.setVisible("Text", int(i) != index);
+        }
         if (size_t(index) < tabs_.size())
             AM::addSpine(tabs_[size_t(index)], "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
         refreshBackPackList(true);
@@ -151,8 +159,23 @@ private:
         for (size_t i = 0; i < kColumns; ++i) {
             Node* cell = cellOf(row, i);
             cell->setVisible(i < items.size());
+            row.setVisible("free_" + std::to_string(i + 1), i > items.size());
             if (i < items.size()) fillCell(cell, items[i]);
         }
+        showGuest(row, items.size());
+    }
+
+    // The snake lives in the first free pocket, and ducks when it is tapped.
+    static void showGuest(ListCell& row, size_t at) {
+        Node* guest = row.node("guest");
+        guest->setVisible(at < kColumns);
+        if (at >= kColumns) return;
+        guest->setPosition(row.node("free_" + std::to_string(at + 1))->position());
+        row.onTap("guest", [snake = row.node("guest/snake").get()] {
+            if (snake->acting()) return;
+            snake->run(Act::sequence({Act::ease(Ease::backIn, Act::moveBy(kDucks, {0, -kDeep})), Act::wait(kHides),
+                                      Act::ease(Ease::backOut, Act::moveBy(kDucks, {0, kDeep}))}));
+        });
     }
 
     void fillCell(Node* cell, const BD::BagItem& item) {
@@ -161,10 +184,13 @@ private:
         const ByName view(cell);
         const bool limited = item.limit > 0, opens = !limited && BD::isBox(config->itemTpye);
         ItemTools::setItemData(cell, item.id, item.num, this);
+        view.node<Image>("item")->setPicture(FrameRef());  // the pocket is its frame
+        view.setPicture("pocket", "bag/pocket-" + std::to_string(config->quality));
         showLarge(view, config->more["IsNiChang"].integer() != 0);
         ItemTools::setItemMark(cell, config->itemTpye, limited);
         view.setVisible("Button_Open", opens);
         view.onTap("Button_Open", [id = item.id] { openChest(id); });
+        view.setVisible("plate", !opens);
         view.setVisible("textDec", !opens);
         view.setText("textDec", limited ? timeLeft(*BD::Islimit(item)) : LG::backPack::details);
     }

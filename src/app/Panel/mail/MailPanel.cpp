@@ -17,6 +17,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -30,8 +31,12 @@ namespace {
 constexpr int kPage = 1201401;
 constexpr int kServerOpensChests = 193;                          // older ones ask what to take out of a chest
 constexpr int kRowTitle = 20, kCutTitle = 18, kLongTitle = 40;   // widths; a Chinese character counts 2
-constexpr double kBodySize = 26, kBodyWidth = 740, kAbove = 10;  // of the mail's text
-constexpr double kLowBody = 311, kLowBodyY = 231, kHighBody = 435, kHighBodyY = 105;
+constexpr double kBodySize = 26, kBodyWidth = 712, kAbove = 2, kRuled = 4.3;  // of the mail's text
+constexpr double kBody = 266, kBodyY = 332, kEnvelope = 297;
+constexpr double kNoGoods = 130;                           // by so much lower is an envelope without stamps
+constexpr double kSpits = 0.35, kSwallows = 0.25;          // the post box
+constexpr double kThump = 0.12, kThumpGap = 0.12, kHeld = 2.2;  // the postmark, and how large it is above its stamp
+constexpr Vec2 kToLetter{560, -150};
 constexpr double kDeleteBeside = 476, kDeleteAlone = 670;
 constexpr Color kInk{106, 108, 165}, kChosenInk{158, 73, 4}, kPale{160, 160, 160};
 
@@ -39,6 +44,7 @@ class MailPanel : public BaseGame {
 public:
     void onEnter() override {
         load("mail/mailPanel.csb");
+        AM::fitBg(node("morning"));
         AM::nodeAction(node("bg"));
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         native().call(NativeCommand::richtextClickHref, "1");
@@ -82,10 +88,29 @@ private:
 
     void showChosen() {
         shown_ = chosen_;
+        if (mail_.key != PD::mailList[size_t(shown_)].key) spitOut();
         mail_ = PD::mailList[size_t(shown_)];
         rows_.show(PD::mailList);
         updateMailDetailShow();
         AM::checkMailReadState();
+    }
+
+    // The letter flies from the post box's mouth to its place; the next one looks out.
+    void spitOut() {
+        auto letter = node("spat");
+        letter->stopActions();
+        const Vec2 home = letterHome_.value_or(letter->position());
+        letterHome_ = home;
+        letter->setPosition(home);
+        letter->setScale(1);
+        letter->setOpacity(255);
+        letter->run(Act::sequence(
+            {Act::together({Act::ease(Ease::out2, Act::moveBy(kSpits, kToLetter)), Act::scaleTo(kSpits, 5), Act::fadeOut(kSpits)}),
+             Act::call([letter = letter.get(), home] {
+                 letter->setPosition(home);
+                 letter->setScale(0.2);
+             }),
+             Act::together({Act::fadeIn(kSwallows), Act::ease(Ease::backOut, Act::scaleTo(kSwallows, 1))})}));
     }
 
     void updateCellShow(ListCell& cell, const PD::Mail& mail) {
@@ -121,13 +146,15 @@ private:
 
     void showBody() {
         auto body = node<ScrollView>("body");
-        const bool low = !mail_.goods.empty();
+        const double more = mail_.goods.empty() ? kNoGoods : 0;
         body->removeChildren();
-        body->setSize({body->width(), low ? kLowBody : kHighBody});
-        body->setY(low ? kLowBodyY : kHighBodyY);
+        body->setSize({body->width(), kBody + more});
+        body->setY(kBodyY - more);
+        auto envelope = node("envelope");
+        envelope->setSize({envelope->width(), kEnvelope - more});
         RichText* text = AM::addRichTextWithXml(body, mail_.content, {.size = kBodySize, .color = kInk},
                                                 [](const std::string& url) { shell().openURL(url); },
-                                                {.width = kBodyWidth, .wripMode = RichText::Wrap::letter});
+                                                {.width = kBodyWidth, .wripMode = RichText::Wrap::letter, .lineSpace = kRuled});
         if (!text) return;
         const double inner = std::max(text->height() + 2 * kAbove, body->height());
         body->setInnerSize({body->width(), inner});
@@ -146,12 +173,22 @@ private:
             const ByName view(slot);
             const bool claimed = mail_.state == PD::Mail::claimed;
             auto icon = view.node<Image>("icon");
+            if (const Item* item = GD::items[goods.id]) view.setPicture("tile", "mail/tile-" + std::to_string(item->quality));
             AM::setItemIcon(
-                {.imageView = icon, .itemId = goods.id, .showBg = true, .count = goods.num, .ownSkin = true});
+                {.imageView = icon, .itemId = goods.id, .count = goods.num, .ownSkin = true});
             icon->setTint(claimed ? kPale : Color{});
             view.setVisible("claimed", claimed);
+            if (justClaimed_) thump(view.node("claimed"), int(list->count()) - 1);
             view.onTap("touch", [this, id = goods.id] { AM::awardDetails(this, id); });
         }
+    }
+
+    // One stamp after the other gets its postmark.
+    static void thump(Node* postmark, int place) {
+        postmark->setScale(kHeld);
+        postmark->setOpacity(0);
+        postmark->run(Act::sequence({Act::wait(place * kThumpGap), Act::fadeIn(0.01),
+                                     Act::ease(Ease::in2, Act::scaleTo(kThump, 1))}));
     }
 
     void reqDelMail() {
@@ -219,7 +256,9 @@ private:
         };
         auto shown = [this, whole] {
             willRefreshBag_ = true;
+            justClaimed_ = whole;
             whole ? choose(chosen_) : reload();
+            justClaimed_ = false;
         };
         AM::claimAward(node("btn_get"), link, std::move(params),
                        {.booked = booked, .shown = shown, .withAnimi = withAnimi});
@@ -235,7 +274,8 @@ private:
     int chosen_ = 0, shown_ = -1;  // places in the list; -1: the chosen mail is still being read
     PD::Mail mail_;                // as shown
     Ref<Node> sample_;             // of what comes with a mail
-    bool willRefreshBag_ = false;
+    bool willRefreshBag_ = false, justClaimed_ = false;
+    std::optional<Vec2> letterHome_;
 };
 
 Panels::Entry entry("MailPanel", [](const Json&) { return make<MailPanel>(); });

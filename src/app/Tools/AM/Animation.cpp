@@ -11,6 +11,7 @@
 
 namespace {
 constexpr double kFrame = 1.0 / 60;
+constexpr double kPeeks = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25;
 constexpr double kSpineLeaves = 0.1;  // a finished one-shot stays so long, then goes
 
 Vec2 middleOf(const Node* node) { return {node->width() / 2, node->height() / 2}; }
@@ -19,6 +20,15 @@ Vec2 middleOf(const Node* node) { return {node->width() / 2, node->height() / 2}
 bool nativeSound() {
     Platform kind = shell().platform();
     return kind == Platform::android || (kind == Platform::ios && PM.fightMode == fightMode_devour);
+}
+
+// The snake behind a window looks over it once it stands.
+void peekOut(Node* window) {
+    Node* head = window->child("peek");
+    if (!head) return;
+    const double up = head->height() * kPeeks;
+    head->setY(head->y() - up);
+    head->run(Act::sequence({Act::wait(kPeekWaits), Act::ease(Ease::backOut, Act::moveBy(kPeekTime, {0, up}))}));
 }
 }  // namespace
 
@@ -85,6 +95,7 @@ void stopSpineFrame(Skeleton* skeleton, int frameIndex, const std::string& playN
 
 void nodeAction(Node* node, int ptype) {
     if (!node) return;
+    peekOut(node);
     switch (ptype) {
         case 1:
             node->setOpacity(100);

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr Color kInk{106, 108, 165};
-constexpr double kWidth = 300, kSize = 24;  // of the description
+constexpr double kWidth = 336, kSize = 24;  // of the description
 }  // namespace
 
 namespace AM {
@@ -25,7 +25,7 @@ void awardDetails(Node* parentNode, int64_t id) {
     view.setPicture("quality", "itembg_" + std::to_string(item->quality) + ".png");
     view.setText("name", item->itemName);
     if (const auto icon = getItemIcon(id)) {
-        showItemIcon(view.node<Image>("quality/icon"), *icon);
+        showItemIcon(view.node<Image>("quality/icon"), *icon, 1.4);
         showItemIcon(view.node<Image>("box/icon2"), *icon, 2);
     }
     view.setVisible("box", item->more["IsNiChang"].integer() != 0);
