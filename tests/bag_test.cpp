@@ -211,6 +211,20 @@ TEST_F(BagTest, ShowsWhatRunsOutFirstAndKeepsItUntilSomethingChanges) {
     EXPECT_FALSE(driver.shown("table_view"));
 }
 
+TEST_F(BagTest, TheSnakeLivesInTheFirstFreePocketAndDucks) {
+    load("[" + entry(ticket, 1) + "," + entry(card, 1) + "]");
+    open();
+    EXPECT_TRUE(driver.shown("free_4"));
+    Node* snake = driver.node("guest/snake");
+    EXPECT_EQ(driver.node("guest")->position(), driver.node("free_3")->position());
+    const double up = snake->y();
+    tap("guest");
+    driver.wait(0.5);
+    EXPECT_LT(snake->y(), up - 100);
+    driver.wait(1);
+    EXPECT_DOUBLE_EQ(snake->y(), up);
+}
+
 TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
     open();
     tap("tab_2");

@@ -346,6 +346,27 @@ TEST_F(PopupsTest, ATipOpensToWhereThereIsRoom) {
     }
 }
 
+// From the head over the bubble, which is on the screen wherever the guide points, to the hand, also when that is moved.
+TEST_F(PopupsTest, TheSnakeThatExplainsReachesTheHand) {
+    const Size screen = Stage::size();
+    for (Vec2 target : {Vec2{60, 60}, {screen.width - 60, 60}, {60, screen.height - 50}, {screen.width - 60, screen.height - 50}}) {
+        AM::createGuide({.parent = root, .pos = target, .createWidget = [] { return make<Node>(); }, .tipStr = "这里", .tipPos = target + Vec2{0, 60}});
+        Node* face = root->find("face");
+        const Vec2 head = face->worldPoint({face->width() / 2, face->height() / 2});
+        EXPECT_TRUE(head.x > 0 && head.y > 0 && head.x < screen.width && head.y < screen.height);
+        Node* hand = root->find("guideNode");
+        for (Vec2 move : {Vec2{}, Vec2{200, 100}}) {
+            hand->setPosition(hand->position() + move);
+            ticks(1);
+            const auto& rings = root->find("body")->children();
+            EXPECT_LT((rings.front()->position() - hand->position()).length(), 120);
+            for (size_t i = 1; i < rings.size(); ++i)
+                EXPECT_LT((rings[i]->position() - rings[i - 1]->position()).length(), rings[i]->width());
+        }
+        root->removeChildren();
+    }
+}
+
 TEST_F(PopupsTest, AGuideFollowsDragsAndEndsByCode) {
     std::vector<Vec2> drag;
     int closed = 0;

@@ -220,6 +220,22 @@ TEST_F(Widgets, CopiesLookAlikeAndHaveHandlersWhereAsked) {
     EXPECT_TRUE(box->ticked());
 }
 
+TEST_F(Widgets, AKeySinksUnderTheFingerWithAllThatStandsOnIt) {
+    auto* button = put<Button>({100, 50});
+    button->setPressZoom(0);
+    button->setDepth(6);
+    button->setTitle("领取");
+    EXPECT_EQ(button->title()->y(), 28);  // in the middle of the upper face
+    button->add<Panel>(Size{20, 10}, Color{})->setPosition({10, 30});  // beside the title, 25 to 35 high
+    EXPECT_EQ(lit({{10, 33}, {10, 21}}), "#.");
+    down({50, 25});
+    ticks(5);
+    EXPECT_EQ(lit({{10, 33}, {10, 21}}), ".#");
+    move({150, 25});
+    ticks(5);
+    EXPECT_EQ(lit({{10, 33}, {10, 21}}), "#.");
+}
+
 TEST_F(Widgets, APictureKeepsTheSizeThatWasSet) {
     Image picture("kit/close");
     Size natural = picture.size();

@@ -93,6 +93,7 @@ Ref<Node> makeButton(const Attributes& a) {
     auto button = make<Button>(a.text("picture"), a.text("pressed"), a.text("disabled"));
     takePictureSize(*button, a.text("picture"));
     button->setPressZoom(a.number("zoom", 0.06));
+    button->setDepth(a.number("depth"));
     TextStyle style = textStyle(a);
     if (a.has("text")) {
         button->setTitle(a.text("text"));

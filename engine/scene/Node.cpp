@@ -339,9 +339,9 @@ void Node::visit(Canvas& canvas, const DrawState& above) {
     if (!visible_ || opacity_ == 0) return;
     DrawState state;
     state.toWorld = zoomsAlong_ ? above.toWorld * toParent() : toWorld();
-    if (zoom_ != 1) {
-        state.toWorld = state.toWorld *
-                        Transform{zoom_, 0, 0, zoom_, size_.width * (1 - zoom_) / 2, size_.height * (1 - zoom_) / 2};
+    if (zoom_ != 1 || sink_ != 0) {
+        double x = size_.width * (1 - zoom_) / 2, y = size_.height * (1 - zoom_) / 2 - sink_;
+        state.toWorld = state.toWorld * Transform{zoom_, 0, 0, zoom_, x, y};
     }
     if (!state.toWorld.invertible()) return;
     state.clip = above.clip;

@@ -189,7 +189,7 @@ protected:
     friend class TouchDispatcher;
 
     // Draws it and its children larger around its middle. Places, sizes and touches know nothing of it.
-    void setZoom(double zoom) { zoom_ = zoom; }
+    void setPress(double zoom, double sink) { zoom_ = zoom, sink_ = sink; }  // how a pressed widget is drawn: larger, lower
     double zoom() const { return zoom_; }
 
 private:
@@ -220,7 +220,7 @@ private:
     Color tint_;
     Vec2 position_, anchor_{0.5, 0.5}, scale_{1, 1};
     Size size_;
-    double rotation_ = 0, zoom_ = 1;
+    double rotation_ = 0, zoom_ = 1, sink_ = 0;
     mutable Transform toParent_;
     std::unique_ptr<Running> parts_;  // what runs on it: most nodes have nothing
     std::unique_ptr<TouchPart> touch_;

@@ -7,7 +7,7 @@
 
 namespace {
 constexpr double kPressZoom = 0.06;
-constexpr double kZoomSeconds = 0.05;  // from rest to full zoom
+constexpr double kPressSeconds = 0.05;  // from rest all the way down
 }  // namespace
 
 Button::Button() : pressZoom_(kPressZoom) { setTouchEnabled(true); }
@@ -32,7 +32,7 @@ Text* Button::title() {
     if (title_ && title_->parent() == this) return title_.get();
     title_ = add<Text>();
     title_->setAlign(Align::centre, VAlign::middle);
-    title_->setPosition({width() / 2, height() / 2});
+    placeTitle();
     title_->setGlobalOrder(globalOrder());
     shade();
     return title_.get();
@@ -56,7 +56,16 @@ void Button::shade() {
 
 void Button::setSize(Size s) {
     Node::setSize(s);
-    if (title_) title_->setPosition({s.width / 2, s.height / 2});
+    placeTitle();
+}
+
+void Button::setDepth(double points) {
+    depth_ = points;
+    placeTitle();
+}
+
+void Button::placeTitle() {
+    if (title_) title_->setPosition({width() / 2, (height() + depth_) / 2});
 }
 
 void Button::setGlobalOrder(int order) {
@@ -66,13 +75,14 @@ void Button::setGlobalOrder(int order) {
 
 void Button::pressed(bool down) {
     down_ = down;
-    Loop::onMotion(this, [this](double seconds) { zoomStep(seconds); });
+    Loop::onMotion(this, [this](double seconds) { pressStep(seconds); });
 }
 
-void Button::zoomStep(double seconds) {
-    double target = down_ ? 1 + pressZoom_ : 1, step = std::abs(pressZoom_) * seconds / kZoomSeconds;
-    setZoom(step > 0 ? std::clamp(target, zoom() - step, zoom() + step) : target);
-    if (zoom() == target) Loop::dropMotion(this);
+void Button::pressStep(double seconds) {
+    double step = seconds / kPressSeconds;
+    press_ = std::clamp(down_ ? 1.0 : 0.0, press_ - step, press_ + step);
+    setPress(1 + pressZoom_ * press_, depth_ * press_);
+    if (press_ == (down_ ? 1 : 0)) Loop::dropMotion(this);
 }
 
 bool Button::acceptClick() {
@@ -94,7 +104,7 @@ void Button::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& button = static_cast<const Button&>(from);
     normal_ = button.normal_, pressed_ = button.pressed_, disabled_ = button.disabled_;
-    pressZoom_ = button.pressZoom_;
+    pressZoom_ = button.pressZoom_, depth_ = button.depth_;
     clickGap_ = button.clickGap_;
     bright_ = button.bright_;
 }

@@ -74,6 +74,9 @@ public:
     bool bright() const { return bright_; }
     void setPressZoom(double by) { pressZoom_ = by; }  // 0.1: a tenth larger while pressed, with all children; 0: none
     double zoomNow() const { return zoom(); }
+    // Its picture shows a key that stands so high above its lower edge: the title is in the middle of the upper face, and
+    // pressed the key sinks by as much.
+    void setDepth(double points);
     void setClickGap(int millis) { clickGap_ = millis; }  // clicks sooner after the last accepted one are dropped
     void setSize(Size s) override;
     void setGlobalOrder(int order) override;
@@ -90,11 +93,12 @@ protected:
 
 private:
     void shade();
-    void zoomStep(double seconds);
+    void pressStep(double seconds);
+    void placeTitle();
 
     FrameRef normal_, pressed_, disabled_;
     Weak<Text> title_;
-    double pressZoom_;
+    double pressZoom_, depth_ = 0, press_ = 0;  // press: 0 at rest, 1 all the way down
     int clickGap_ = 0;
     std::optional<int64_t> lastClick_;  // in milliseconds
     bool bright_ = true, down_ = false;

@@ -17,6 +17,7 @@ constexpr int kAboveTarget = 1, kHand = 2;
 constexpr double kNextFrame = 0, kLetThrough = 0.1;  // until a touch beside the control closes a free guide
 constexpr double kBubbleMargin = 28, kBubbleEdge = 13, kBubbleGlow = 6;
 constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;  // from the bubble's corner
+constexpr double kBelowTarget = 130;  // where no room is above it
 constexpr Vec2 kWrist{78, 80};                                         // from the fingertip
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
 constexpr int kSteps = 40;  // in which the body's curve is measured
@@ -79,7 +80,10 @@ void GameGuidePanel::showTip() {
         text->setScale(-1, 1);
         text->setAnchor({1, 1});
     }
-    bubble->setPosition(place(para_.tipPos));
+    Vec2 at = para_.tipPos;
+    const double above = bubble->height() + kLeastFace * node("face")->height();
+    if (para_.pos && at.y + above > Stage::size().height) at.y = para_.pos->y - kBelowTarget - bubble->height();
+    bubble->setPosition(place(at));
 }
 
 // The head stands at the bubble's upper corner, smaller where room lacks; without a bubble the body comes from below the

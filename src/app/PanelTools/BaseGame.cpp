@@ -8,6 +8,7 @@
 #include "engine/scene/Stage.h"
 #include "shell/PhoneShell.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/ParMg.h"
@@ -36,6 +37,11 @@ bool BaseGame::keyReleased(bool isSup) {
                              }});
     }
     return first;
+}
+
+void BaseGame::close() {
+    AM::duckAway(view_.get());
+    remove();
 }
 
 void BaseGame::closeAfter(const std::function<void()>& fn) {

@@ -34,7 +34,7 @@ public:
     void setPopupUniqId(Json id) { popupUniqId_ = std::move(id); }
 
     using Node::setVisible;
-    void close() { remove(); }
+    void close();
     void closeAfter(const std::function<void()>& fn);  // also when it fails: the player is not left with the panel
     // Closes a screen that was asked for a decision (Panels::ask). Absent: the player declined.
     void decide(const Json& decision = {});

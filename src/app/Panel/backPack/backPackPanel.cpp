@@ -54,6 +54,7 @@ public:
         AM::setSizeRefresh(load("backPack/backPackPanel.csb"), 0);  // it fills screens of every shape
         AM::fitBg(node("bg_up"));
         onTap("btn_close", [this] { close(); });
+        rowsInView_ = node("table_view")->height() / (node("itemList")->height() + kRowGap);
         rows_.build({.host = node("table_view"), .sample = node("itemList"), .gap = {0, kRowGap}},
                     [this](ListCell& cell, const BagItems& row) { fillRow(cell, row); });
         rows_.list()->table().setBounce(false);
@@ -150,6 +151,9 @@ private:
             if (i % kColumns == 0) rows.emplace_back();
             rows.back().push_back(items[i]);
         }
+        // The bag goes on below them with pockets that are free.
+        while (!items.empty() && double(rows.size()) < rowsInView_) rows.emplace_back();
+        free_ = items.size();
         rows_.show(std::move(rows), {.jumpTo = fromTop ? std::optional(0) : std::nullopt});
     }
 
@@ -159,18 +163,20 @@ private:
         for (size_t i = 0; i < kColumns; ++i) {
             Node* cell = cellOf(row, i);
             cell->setVisible(i < items.size());
-            row.setVisible("free_" + std::to_string(i + 1), i > items.size());
+            row.setVisible("free_" + std::to_string(i + 1), i >= items.size());
             if (i < items.size()) fillCell(cell, items[i]);
         }
-        showGuest(row, items.size());
+        showGuest(row);
     }
 
     // The snake lives in the first free pocket, and ducks when it is tapped.
-    static void showGuest(ListCell& row, size_t at) {
+    void showGuest(ListCell& row) const {
         Node* guest = row.node("guest");
-        guest->setVisible(at < kColumns);
-        if (at >= kColumns) return;
-        guest->setPosition(row.node("free_" + std::to_string(at + 1))->position());
+        guest->setVisible(size_t(row.idx) == free_ / kColumns);
+        if (!guest->visible()) return;
+        Node* pocket = row.node("free_" + std::to_string(free_ % kColumns + 1));
+        guest->setPosition(pocket->position());
+        pocket->setVisible(false);
         row.onTap("guest", [snake = row.node("guest/snake").get()] {
             if (snake->acting()) return;
             snake->run(Act::sequence({Act::ease(Ease::backIn, Act::moveBy(kDucks, {0, -kDeep})), Act::wait(kHides),
@@ -213,6 +219,8 @@ private:
     }
 
     int tab_ = -1;
+    size_t free_ = 0;  // the first free pocket
+    double rowsInView_ = 0;
     std::vector<Ref<Node>> tabs_;
     ListOf<BagItems> rows_;
 };

@@ -5,13 +5,16 @@
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
+#include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr double kFrame = 1.0 / 60;
-constexpr double kPeeks = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25;
+constexpr double kPeeks = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25, kDucks = 0.15;
 constexpr double kSpineLeaves = 0.1;  // a finished one-shot stays so long, then goes
 
 Vec2 middleOf(const Node* node) { return {node->width() / 2, node->height() / 2}; }
@@ -122,6 +125,26 @@ void nodeAction(Node* node, int ptype) {
         default:
             break;
     }
+}
+
+void duckAway(const Node* view) {
+    auto head = view && view->there() ? dynamic_cast<Image*>(view->find("peek").get()) : nullptr;
+    auto window = head ? dynamic_cast<Image*>(head->parent()) : nullptr;
+    Node* root = MainScene::root();
+    if (!window || !head->visible() || !root) return;
+    auto* last = root->add<Node>();
+    last->setSize(window->size());
+    last->setAnchor({0.5, 0.5});
+    last->setPosition(root->ownPoint(window->worldPoint({window->width() / 2, window->height() / 2})));
+    auto* peek = last->add<Image>(head->picture());
+    peek->setSize(head->size());
+    peek->setPosition(head->position());
+    auto* paper = last->add<Image>(window->picture());
+    paper->setSize(window->size());
+    paper->setPosition({window->width() / 2, window->height() / 2});
+    setGlobalOrder(last, window->globalOrder());
+    peek->run(Act::moveBy(kDucks, {0, -head->height() * kPeeks}));
+    last->run(Act::sequence({Act::fadeOut(kDucks), Act::removeSelf()}));
 }
 
 void setNodeBubbling(Node* node, double timeScale) {

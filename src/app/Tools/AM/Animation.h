@@ -34,6 +34,8 @@ void stopSpineFrame(Skeleton* skeleton, int frameIndex = 0, const std::string& p
 // How a node comes in: 1 drops into place, as all windows do; 2 rises from below the screen; 3 comes from the left; 4
 // fades in; 5 comes from the right.
 void nodeAction(Node* node, int ptype = 1);
+// A window has closed: what is left for a moment is its paper, and the snake behind it ducks.
+void duckAway(const Node* view);
 void setNodeBubbling(Node* node, double timeScale = 1);  // breathes for ever
 
 void playSound(const std::string& filename);
