@@ -426,6 +426,19 @@ TEST_F(UseDiamondTest, AsksAgainOnTheNextDayAndForAnotherAccount) {
     EXPECT_TRUE(asks());
 }
 
+TEST_F(UseDiamondTest, WhoHasTooFewIsShownTheWayToMore) {
+    PD::user.diamond = 60;
+    AM::saveLocalData("accept", "1");
+    UseDiamond::ask("accept", "100", says("pay"), 60);
+    EXPECT_EQ(heard, "pay");
+    UseDiamond::ask("accept", "100", says("pay"), 61);  // asks all the same
+    EXPECT_FALSE(root->find("Button_confirm")->enabled());
+    driver.wait(kPopIn);
+    tap("btn_more");
+    EXPECT_FALSE(there("UseDiamondDialog"));
+    EXPECT_EQ(heard, "pay");
+}
+
 TEST_F(UseDiamondTest, AnOldChoiceWithoutADayHoldsForToday) {
     EXPECT_EQ(play("clock \"2026-12-22 20:00:00\""), "");
     AM::saveLocalData("accept", "1");

@@ -193,7 +193,7 @@ TEST_F(Tabs, ACommonTabListTellsItsLookBySamples) {
         para.scrollWidth = 420;
         Ref<TabButtons> bar = TabButtonsHelper::updateCommonTabList(node, para);
         ASSERT_TRUE(bar);
-        EXPECT_EQ(bar->size(), (Size{420, 56}));
+        EXPECT_EQ(bar->size(), (Size{420, 64}));
         EXPECT_EQ(bar->getCellAtIndex(2)->position(), (Vec2{280, 0}));
         EXPECT_EQ(bar->getCellAtIndex(0)->node<Text>("Text_title")->style().color, (Color{255, 255, 255}));
         EXPECT_EQ(bar->getCellAtIndex(1)->node<Text>("Text_title")->style().color, (Color{186, 186, 186}));

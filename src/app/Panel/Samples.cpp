@@ -111,7 +111,7 @@ Panels::Entry guide("Guide", opens([](const Json& para) {
 
 Panels::Entry useDiamond("UseDiamond", opens([](const Json& para) {
                              UseDiamond::ask("UseDiamondDialog_today_Select_accept", para["text"].text(),
-                                             says("diamonds are spent"));
+                                             says("diamonds are spent"), para["price"].number());
                          }));
 
 Panels::Entry wifi("Wifi", opens([](const Json& para) {

@@ -43,7 +43,12 @@ void UseDiamondDialog::onEnter() {
         });
     });
     setText("have", PD::user.diamond_str);
-    onTap("btn_shop", [this] { closeAfter([] { Panels::open("ShopPanel"); }); });
+    const bool enough = para_.price <= PD::user.diamond;
+    node("Button_confirm")->setEnabled(enough);
+    setVisible("btn_shop", enough);
+    setVisible("btn_more", !enough);
+    for (const char* shop : {"btn_shop", "btn_more"})
+        onTap(shop, [this] { closeAfter([] { Panels::open("ShopPanel"); }); });
     auto place = node("Node_richtext");
     place->removeChildren();
     auto* text = place->add<RichText>();
@@ -55,14 +60,14 @@ void UseDiamondDialog::onEnter() {
 }
 
 namespace UseDiamond {
-void ask(const std::string& key, const std::string& markup, std::function<void()> pay) {
-    if (silent(key)) return pay();
+void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price) {
+    if (silent(key) && price <= PD::user.diamond) return pay();
     auto agreed = [key, pay](bool ticked) {
         remember(key, ticked);
         pay();
     };
     if (Node* root = MainScene::root()) {
-        root->addChild(make<UseDiamondDialog>(markup, UseDiamondPara{.func = agreed}), TM::tier::popup);
+        root->addChild(make<UseDiamondDialog>(markup, UseDiamondPara{.price = price, .func = agreed}), TM::tier::popup);
     }
 }
 }  // namespace UseDiamond

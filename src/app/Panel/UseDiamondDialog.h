@@ -6,6 +6,7 @@
 
 struct UseDiamondPara {
     bool isSelect = false;  // the box is ticked at first
+    double price = 0;       // where it is known: who has less is shown the way to the shop
     std::function<void(bool ticked)> func;
     std::function<void()> funcClose;
 };
@@ -25,5 +26,5 @@ private:
 namespace UseDiamond {
 // `pay` runs once the player has agreed, or at once on the rest of a day for which the box was ticked. `key` names the
 // purpose in the device's storage.
-void ask(const std::string& key, const std::string& markup, std::function<void()> pay);
+void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price = 0);
 }  // namespace UseDiamond
