@@ -6,7 +6,7 @@
 
 namespace {
 constexpr Color kInk{95, 97, 155};
-constexpr double kTitle = 28, kText = 26, kOutline = 2, kBeside = 20, kBelow = 80;
+constexpr double kTitle = 28, kText = 26, kOutline = 2, kBeside = 20, kBelow = 80, kBetween = 12;
 
 class RulesPanel : public BaseGame {
 public:
@@ -19,7 +19,7 @@ public:
         onTap("btn_close", [this] { close(); });
         auto page = node<ScrollView>("scroll");
         if (!page) return;
-        RichText* rules = AM::addRichText(page, {.width = page->width() - kBeside});
+        RichText* rules = AM::addRichText(page, {.width = page->width() - kBeside, .lineSpace = kBetween});
         rules->push({.color = kInk,
                      .text = title_ + "\n",
                      .size = kTitle,
