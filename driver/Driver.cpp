@@ -31,12 +31,11 @@ void Driver::pass(int ticks) {
 
 Driver::Driver(House& house) : house_(house) {
     house.server([&](LocalServer& server) {
-        auto& account = server.account(house.phone().accid());
-        account["user"]["is_new"] = false;
-        account["endless"]["played"] = 12;
-        account["endless"]["best"] = 3600;
+        Json& account = server.account(house.phone().accid());
+        account.put("user").set("is_new", false);
+        account.put("endless").set("played", 12).set("best", 3600);
         // Signed in today: that window would stand over the hall.
-        account["sign"] = {{"day", gameDay(server.now())}, {"days", 1}, {"claimed", 2}};
+        account.set("sign", {{"day", gameDay(server.now())}, {"days", 1}, {"claimed", 2}});
     });
 }
 

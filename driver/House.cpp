@@ -182,7 +182,7 @@ bool House::script(const std::string& name, const Script& script) {
                                                                  {Script::What::delay, PhoneScript::What::delay},
                                                                  {Script::What::fail, PhoneScript::What::refuse},
                                                                  {Script::What::drop, PhoneScript::What::never}};
-    phone().script(name, {kSame.at(script.what), Json::parse(script.body.dump()), script.seconds, script.times});
+    phone().script(name, {kSame.at(script.what), script.body, script.seconds, script.times});
     return true;
 }
 
@@ -191,10 +191,10 @@ void House::clearScripts() {
     server([](LocalServer& server) { server.clearScripts(); });
 }
 
-bool House::push(const std::string& id, const ordered& body) {
+bool House::push(const std::string& id, const Json& body) {
     int message = std::atoi(id.c_str());
     if (message > 0) return server([&](LocalServer& server) { server.push(message, body); });
-    phone().push(id, Json::parse(body.dump()));
+    phone().push(id, body);
     return true;
 }
 

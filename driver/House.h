@@ -45,7 +45,7 @@ public:
     bool script(const std::string& name, const Script& script);
     void clearScripts();
     // A message from the server by its number, or a notice of the phone by its name.
-    bool push(const std::string& id, const ordered& body);
+    bool push(const std::string& id, const Json& body);
 
     // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands,
     // dots.

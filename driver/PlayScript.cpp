@@ -56,9 +56,9 @@ double number(const std::string& word) {
     return value;
 }
 
-ordered json(const std::string& text) {
-    ordered value = ordered::parse(text, nullptr, false);
-    if (value.is_discarded()) throw BadLine{"this is no JSON: " + text};
+Json json(const std::string& text) {
+    Json value = Json::parse(text);
+    if (!value.exists()) throw BadLine{"this is no JSON: " + text};
     return value;
 }
 
@@ -172,27 +172,24 @@ std::string open(Play& play, Words& words) {
 }
 
 // "bag.0.count"; null when the path leads nowhere. `make`: objects get what they lack of it.
-ordered* member(ordered& top, const std::string& path, bool make) {
-    ordered* at = &top;
+Json* member(Json& top, const std::string& path, bool make) {
+    Json* at = &top;
     std::istringstream keys(path);
     for (std::string key; std::getline(keys, key, '.');) {
-        if (make ? at->is_object() || at->is_null() : at->contains(key)) {
-            at = &(*at)[key];
-            continue;
-        }
-        size_t index = std::strtoul(key.c_str(), nullptr, 10);
-        if (!at->is_array() || index >= at->size()) return nullptr;
-        at = &(*at)[index];
+        const bool list = at->kind() == Json::Kind::list, open = at->isObject() || !at->given();
+        const size_t index = std::strtoul(key.c_str(), nullptr, 10);
+        if (list ? index >= at->size() : make ? !open : !at->has(key)) return nullptr;
+        at = list ? &at->item(int(index)) : &at->put(key);
     }
     return at;
 }
 
 std::string account(Play& play, Words& words) {
     std::string path = words.nextOr(""), text = words.rest(), seen, wrong;
-    ordered value = ordered::parse(text, nullptr, false);
-    if (value.is_discarded()) value = text;
+    Json value = Json::parse(text);
+    if (!value.exists()) value = text;
     bool ours = play.house.server([&](LocalServer& server) {
-        ordered* at = member(server.account(play.house.phone().accid()), path, !text.empty());
+        Json* at = member(server.account(play.house.phone().accid()), path, !text.empty());
         if (!at) wrong = "the account has no " + path;
         else if (text.empty()) seen = at->dump(2);
         else *at = value, server.save();

@@ -59,7 +59,7 @@ bool readWhole(const std::string& file, std::string& bytes) {
     return !in.bad();
 }
 
-Accounts::Accounts(std::string file, Log log, std::function<void(ordered&)> fill)
+Accounts::Accounts(std::string file, Log log, std::function<void(Json&)> fill)
     : file_(std::move(file)), log_(std::move(log)), fill_(std::move(fill)) {}
 
 Accounts::~Accounts() {
@@ -80,31 +80,31 @@ bool Accounts::lock() {
 void Accounts::load() {
     if (!file_.empty() && !lock()) file_.clear();
     if (file_.empty() || !readWhole(file_, saved_)) return;
-    ordered all = parseJson(saved_);
-    if (!all.is_object()) {
+    Json all = Json::parse(saved_);
+    if (!all.isObject()) {
         std::error_code failed;
         std::filesystem::rename(file_, file_ + ".broken", failed);
         log_(file_ + " cannot be read as accounts; it is kept as " + file_ + ".broken");
         saved_.clear();
         return;
     }
-    for (auto& [accid, record] : all.items()) {
-        if (!record.is_object()) continue;
-        ordered whole = fresh(accid);
-        for (auto& [part, value] : whole.items())
-            if (!record.contains(part)) record[part] = value;
-        records_[accid] = std::move(record);
+    for (const auto& [accid, saved] : all.members()) {
+        if (!saved.isObject()) continue;
+        Json& record = records_[accid] = saved;
+        const Json whole = fresh(accid);
+        for (const auto& [part, value] : whole.members())
+            if (!record.has(part)) record.set(part, value);
     }
 }
 
-ordered Accounts::fresh(const std::string& accid) const {
-    ordered record = ordered::object();
-    record["accid"] = accid;
+Json Accounts::fresh(const std::string& accid) const {
+    Json record = Json::object();
+    record.set("accid", accid);
     fill_(record);
     return record;
 }
 
-ordered& Accounts::get(const std::string& accid) {
+Json& Accounts::get(const std::string& accid) {
     auto found = records_.find(accid);
     if (found != records_.end()) return found->second;
     return records_[accid] = fresh(accid);
@@ -119,8 +119,8 @@ std::vector<std::string> Accounts::ids() const {
 bool Accounts::owns(const std::string& accid, const std::string& token) {
     if (accid.empty() || accid.size() > kLongestId || token.empty()) return false;
     std::string digest = sha256(token);
-    ordered& record = get(accid);
-    if (!record.contains(kOwner)) record[kOwner] = digest;
+    Json& record = get(accid);
+    if (!record.has(kOwner)) record.set(kOwner, digest);
     return record[kOwner] == digest;
 }
 
@@ -128,15 +128,15 @@ std::string Accounts::ownerOf(const std::string& token) const {
     if (token.empty()) return {};
     std::string digest = sha256(token);
     for (auto& [accid, record] : records_)
-        if (record.contains(kOwner) && record[kOwner] == digest) return accid;
+        if (record[kOwner] == digest) return accid;
     return {};
 }
 
 bool Accounts::save() {
     if (file_.empty()) return true;
-    ordered all = ordered::object();
-    for (auto& [accid, record] : records_) all[accid] = record;
-    std::string text = toText(all, 1);
+    Json all = Json::object();
+    for (auto& [accid, record] : records_) all.set(accid, record);
+    std::string text = all.dump(1);
     if (text == saved_) return true;
     if (!writeWhole(file_, text)) {
         log_(file_ + " could not be written; the old file stays");

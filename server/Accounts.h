@@ -15,13 +15,13 @@ public:
     using Log = std::function<void(const std::string&)>;
 
     // `fill` makes a fresh record.
-    Accounts(std::string file, Log log, std::function<void(ordered&)> fill);
+    Accounts(std::string file, Log log, std::function<void(Json&)> fill);
     ~Accounts();
     // A file that another server holds is left to it, and these accounts live in memory. What a saved record lacks of a
     // fresh one is filled in, so that it can play what was built since.
     void load();
 
-    ordered& get(const std::string& accid);  // made when missing; stays where it is
+    Json& get(const std::string& accid);  // made when missing; stays where it is
     bool has(const std::string& accid) const { return records_.count(accid) > 0; }
     std::vector<std::string> ids() const;
     bool owns(const std::string& accid, const std::string& token);  // the first token that comes takes the record
@@ -30,13 +30,13 @@ public:
 
 private:
     bool lock();
-    ordered fresh(const std::string& accid) const;
+    Json fresh(const std::string& accid) const;
 
     std::string file_, saved_;
     int lock_ = -1;
     Log log_;
-    std::function<void(ordered&)> fill_;
-    std::map<std::string, ordered> records_;
+    std::function<void(Json&)> fill_;
+    std::map<std::string, Json> records_;
 };
 
 std::string sha256(std::string_view text);                         // lower-case hex

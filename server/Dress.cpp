@@ -13,17 +13,17 @@ constexpr size_t kNear = 4;  // players that are shown behind the caller
 
 struct Rival {
     int64_t value;
-    ordered card;
+    Json card;
 };
 
-Rival rivalOf(const std::string& accid, const ordered& user) {
-    const int64_t value = numberOf(user, "dress_val");
+Rival rivalOf(const std::string& accid, const Json& user) {
+    const int64_t value = user["dress_val"].integer();
     return {value,
             {{"accid", accid},
              {"dress_lv", value / kPerLevel},
-             {"nickname", textOf(user, "nickname")},
-             {"figure_url", textOf(user, "figure_url")},
-             {"picFrameId", numberOf(user, "picFrameId")}}};
+             {"nickname", user["nickname"].text()},
+             {"figure_url", user["figure_url"].text()},
+             {"picFrameId", user["picFrameId"].integer()}}};
 }
 
 // The players of this server, and a crowd that is always there.
@@ -48,26 +48,26 @@ std::vector<Rival> rivals(Call& call) {
 }
 }  // namespace
 
-void raiseDress(ordered& account, int64_t by) {
-    ordered& user = account["user"];
-    const int64_t value = numberOf(user, "dress_val") + by;
-    user["dress_val"] = value;
-    user["dress_lv"] = std::max<int64_t>(1, value / kPerLevel);
-    account["dressUntold"] = numberOf(account, "dressUntold") + by;
+void raiseDress(Json& account, int64_t by) {
+    Json& user = account.put("user");
+    const int64_t value = user["dress_val"].integer() + by;
+    user.set("dress_val", value);
+    user.set("dress_lv", std::max<int64_t>(1, value / kPerLevel));
+    account.add("dressUntold", by);
 }
 
-ordered dressInfo(Call& call, int64_t gained) {
-    const ordered& user = call.account["user"];
-    const int64_t value = numberOf(user, "dress_val"), before = value - gained;
+Json dressInfo(Call& call, int64_t gained) {
+    const Json& user = call.account["user"];
+    const int64_t value = user["dress_val"].integer(), before = value - gained;
     const std::vector<Rival> others = rivals(call);
     auto ahead = [&](int64_t of) {
         return std::ranges::count_if(others, [of](const Rival& r) { return r.value > of; });
     };
 
     const int64_t rank = ahead(value) + 1;
-    ordered near = ordered::array({rivalOf(call.accid, user).card});
-    for (size_t i = size_t(rank) - 1; i < others.size() && near.size() <= kNear; ++i) near.push_back(others[i].card);
-    for (size_t i = 0; i < near.size(); ++i) near[i]["rank"] = rank + int64_t(i);
+    Json near = Json::list({rivalOf(call.accid, user).card});
+    for (size_t i = size_t(rank) - 1; i < others.size() && near.size() <= kNear; ++i) near.push(others[i].card);
+    for (size_t i = 0; i < near.size(); ++i) near.item(i).set("rank", rank + int64_t(i));
     return {{"add_dress", gained},
             {"dress_val", value},
             {"upgradeNeed", (value / kPerLevel + 1) * kPerLevel},
@@ -78,8 +78,8 @@ ordered dressInfo(Call& call, int64_t gained) {
             {"near_rank", near}};
 }
 
-ordered dressGain(Call& call) {
-    const int64_t gained = numberOf(call.account, "dressUntold");
-    call.account["dressUntold"] = 0;
-    return gained > 0 ? dressInfo(call, gained) : ordered();
+Json dressGain(Call& call) {
+    const int64_t gained = call.account["dressUntold"].integer();
+    call.account.set("dressUntold", 0);
+    return gained > 0 ? dressInfo(call, gained) : Json();
 }

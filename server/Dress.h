@@ -7,8 +7,8 @@
 
 inline constexpr int kSkinDress = 60;  // what a new skin adds
 
-void raiseDress(ordered& account, int64_t by);
+void raiseDress(Json& account, int64_t by);
 // What a reply tells of the last `gained` points, as its `dressInfo`.
-ordered dressInfo(Call& call, int64_t gained);
+Json dressInfo(Call& call, int64_t gained);
 // The same for all that has not been told yet; empty when there is nothing. `reward` adds it by itself.
-ordered dressGain(Call& call);
+Json dressGain(Call& call);

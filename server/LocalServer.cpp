@@ -20,7 +20,7 @@ constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameter
 constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 
-using LinkReply = std::function<ordered(Call&)>;
+using LinkReply = std::function<Json(Call&)>;
 using MessageReply = std::function<void(Call&)>;
 
 // By name, so that a fresh account is the same whatever order the files were linked in.
@@ -59,10 +59,10 @@ bool isHeartbeat(int id) {
 bool isForAll(int id) { return id == Messages::GetDataInfo; }
 }  // namespace
 
-ordered ok(ordered data) { return {{"code", 0}, {"message", ""}, {"data", std::move(data)}}; }
+Json ok(Json data) { return {{"code", 0}, {"message", ""}, {"data", std::move(data)}}; }
 
-ordered refused(int code, const std::string& message) {
-    return {{"code", code}, {"message", message}, {"data", ordered::object()}};
+Json refused(int code, const std::string& message) {
+    return {{"code", code}, {"message", message}, {"data", Json::object()}};
 }
 
 Feature::Feature(const char* name, std::function<void(Replies&)> fill) { features().emplace(name, std::move(fill)); }
@@ -81,13 +81,13 @@ struct LocalServer::Body {
           options(std::move(given)),
           accounts(
               options.accountFile, [this](const std::string& line) { log(line); },
-              [this](ordered& record) {
+              [this](Json& record) {
                   for (auto& fill : fresh) fill(record);
               }),
           files(options.packFolder, pictureFolder()) {
         Replies on{[this](const std::string& name, LinkReply reply) { take(links, name, std::move(reply)); },
                    [this](int id, MessageReply reply) { take(messages, id, std::move(reply)); },
-                   [this](std::function<void(ordered&)> fill) { fresh.push_back(std::move(fill)); }};
+                   [this](std::function<void(Json&)> fill) { fresh.push_back(std::move(fill)); }};
         for (auto& [name, fill] : features()) fill(on);
         accounts.load();
     }
@@ -115,7 +115,7 @@ struct LocalServer::Body {
         if (scripted && script.what == Script::What::drop) return;
         if (scripted && script.what == Script::What::fail) return done({kBroken, "", "text/plain"});
         WebAnswer answer;
-        if (scripted && !script.body.is_null()) answer.body = outgoing(script.body);
+        if (scripted && script.body.exists()) answer.body = outgoing(script.body);
         else if (gateway) answer.body = outgoing(gatewayReply(query, body));
         else if (path == "/upload") answer = upload(body);
         else if (!link) answer = files.get(path);
@@ -124,9 +124,9 @@ struct LocalServer::Body {
         later(scripted ? script.seconds : 0, [done = std::move(done), answer = std::move(answer)] { done(answer); });
     }
 
-    ordered linkReply(const std::string& name, const std::string& query, const std::string& body) {
-        ordered params = readParams(query, incoming(body));
-        if (!params.is_object()) return refused(kBadRequest, "请求格式不正确");
+    Json linkReply(const std::string& name, const std::string& query, const std::string& body) {
+        Json params = readParams(query, incoming(body));
+        if (!params.isObject()) return refused(kBadRequest, "请求格式不正确");
         std::string accid = callerId(params);
         if (accid.empty()) return refused(kLoginExpired, kPleaseLogIn);
         params.erase("publicParams");
@@ -136,16 +136,16 @@ struct LocalServer::Body {
             return ok();
         }
         Call call{self, name, 0, 0, accid, accounts.get(accid), std::move(params)};
-        ordered reply;
+        Json reply;
         bool good = guardedCall(call, name, [&] { reply = found->second(call); });
         return good ? reply : refused(kBroken, "服务器开小差了，请稍后再试");
     }
 
-    ordered gatewayReply(const std::string& query, const std::string& body) {
-        ordered params = readParams(query, body);
-        if (!params.is_object()) return refused(kBadRequest, "请求格式不正确");
+    Json gatewayReply(const std::string& query, const std::string& body) {
+        Json params = readParams(query, body);
+        if (!params.isObject()) return refused(kBadRequest, "请求格式不正确");
         std::string accid = callerId(params);
-        if (accid.empty() || accid != textOf(params, "accid")) return refused(kLoginExpired, kPleaseLogIn);
+        if (accid.empty() || accid != params["accid"].text()) return refused(kLoginExpired, kPleaseLogIn);
         return ok({{"ip", options.host},
                    {"port", options.gamePort},
                    {"chat", {{"ip", options.host}, {"port", options.chatPort}}}});
@@ -153,16 +153,16 @@ struct LocalServer::Body {
 
     // Who sent it; "" when the account and its token do not belong together. A client that sends its parameters flat
     // may name another player by `accid`, so there the token alone tells.
-    std::string callerId(const ordered& params) {
+    std::string callerId(const Json& params) {
         Caller caller = callerOf(params);
-        std::string owner = params.contains("publicParams") ? "" : accounts.ownerOf(caller.token);
+        std::string owner = params.has("publicParams") ? "" : accounts.ownerOf(caller.token);
         if (!owner.empty()) return owner;
         return accounts.owns(caller.accid, caller.token) ? caller.accid : "";
     }
 
     WebAnswer upload(const std::string& picture) {
         std::string path = files.keep(picture);
-        if (path.empty()) return {200, toText(refused(kBadRequest, "图片无法识别")), "application/json"};
+        if (path.empty()) return {200, refused(kBadRequest, "图片无法识别").dump(), "application/json"};
         return {200, outgoing(ok({{"url", kHost + path}})), "application/json"};
     }
 
@@ -189,8 +189,8 @@ struct LocalServer::Body {
 
     void handle(int connection, const SocketFrame& frame) {
         Client& client = clients.at(connection);
-        ordered body = frame.body.empty() ? ordered::object() : parseJson(incoming(frame.body));
-        if (frame.kind != int(Messages::Body::json) || !body.is_object())
+        Json body = frame.body.empty() ? Json::object() : Json::parse(incoming(frame.body));
+        if (frame.kind != int(Messages::Body::json) || !body.isObject())
             return complain(connection, kBadParameters, "消息格式不正确", frame.id);
 
         Script script;
@@ -200,15 +200,15 @@ struct LocalServer::Body {
             return complain(connection, kBroken, "服务器繁忙，请稍后再试", frame.id);
         answerDelay = scripted ? script.seconds : 0;
         bool door = frame.id == doorOf(client.channel);
-        if (scripted && !script.body.is_null()) send(connection, frame.id, script.body, answerDelay);
-        else if (isHeartbeat(frame.id)) send(connection, frame.id, ordered::object(), answerDelay);
+        if (scripted && script.body.exists()) send(connection, frame.id, script.body, answerDelay);
+        else if (isHeartbeat(frame.id)) send(connection, frame.id, Json::object(), answerDelay);
         else if (door ? logIn(connection, body) : !client.accid.empty() || isForAll(frame.id))
             ask(connection, frame.id, std::move(body));
         else complain(connection, kLoginExpired, kPleaseLogIn, frame.id);
         answerDelay = 0;
     }
 
-    bool logIn(int connection, const ordered& body) {
+    bool logIn(int connection, const Json& body) {
         Client& client = clients.at(connection);
         Caller caller = callerOfLogin(body);
         // The fight server is told the account alone; who may fight where is for the rooms to say.
@@ -226,14 +226,14 @@ struct LocalServer::Body {
         return true;
     }
 
-    void ask(int connection, int id, ordered body) {
+    void ask(int connection, int id, Json body) {
         auto found = messages.find(id);
         if (found == messages.end()) {
             noteUnanswered("#" + std::to_string(id));
-            return send(connection, id, ordered::object(), answerDelay);
+            return send(connection, id, Json::object(), answerDelay);
         }
         const std::string accid = clients.at(connection).accid;
-        ordered nobody = ordered::object();
+        Json nobody = Json::object();
         Call call{self, "", id, connection, accid, accid.empty() ? nobody : accounts.get(accid), std::move(body)};
         if (!guardedCall(call, "#" + std::to_string(id), [&] { found->second(call); }))
             complain(connection, kBroken, "服务器开小差了，请稍后再试", id);
@@ -246,7 +246,7 @@ struct LocalServer::Body {
         send(connection, id, {{"code", code}, {"info", info}, {"cmdIndex", about}});
     }
 
-    void send(int connection, int id, const ordered& body, double delay = 0) {
+    void send(int connection, int id, const Json& body, double delay = 0) {
         sendBytes(connection, writeFrame(id, int(Messages::Body::json), outgoing(body)), delay);
     }
 
@@ -283,11 +283,11 @@ struct LocalServer::Body {
 
     // What a feature throws ends this call alone, and leaves the caller's record as it was.
     bool guardedCall(Call& call, const std::string& name, const std::function<void()>& run) {
-        ordered before = call.account;
+        Json before = call.account.apart();
         std::string why;
         try {
             run();
-            if (ordered items = bagChanges(before, call.account); !items.empty())
+            if (Json items = bagChanges(before, call.account); !items.empty())
                 self.tell(Channel::game, call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", std::move(items)}});
             saveSoon();
             return true;
@@ -338,7 +338,7 @@ struct LocalServer::Body {
     }
 
     std::string address() const { return "http://" + options.host + ":" + std::to_string(options.httpPort); }
-    std::string outgoing(const ordered& body) const { return replaced(toText(body), kHost, address()); }
+    std::string outgoing(const Json& body) const { return replaced(body.dump(), kHost, address()); }
     std::string incoming(std::string_view body) const {
         std::string text = replaced(std::string(body), address(), kHost);
         std::string escaped = replaced(address(), "/", "\\/");  // as some JSON writers have it
@@ -356,7 +356,7 @@ struct LocalServer::Body {
     ServerOptions options;
     std::map<std::string, LinkReply> links;
     std::map<int, MessageReply> messages;
-    std::vector<std::function<void(ordered&)>> fresh;
+    std::vector<std::function<void(Json&)>> fresh;
     Accounts accounts;
     WebFiles files;
     std::map<int, Client> clients;
@@ -387,7 +387,7 @@ int LocalServer::open(Channel channel, Send send, std::function<void()> close) {
 void LocalServer::receive(int connection, std::string_view bytes) { body_->receive(connection, bytes); }
 void LocalServer::closed(int connection) { body_->clients.erase(connection); }
 
-ordered& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
+Json& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
 std::vector<std::string> LocalServer::players() const { return body_->accounts.ids(); }
 bool LocalServer::save() { return body_->accounts.save(); }
 
@@ -397,7 +397,7 @@ int64_t LocalServer::now() const {
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
-bool LocalServer::tell(Channel channel, const std::string& accid, int messageId, const ordered& body) {
+bool LocalServer::tell(Channel channel, const std::string& accid, int messageId, const Json& body) {
     std::vector<int> connections = body_->connectionsOf(channel, accid);
     for (int connection : connections) body_->send(connection, messageId, body);
     return !connections.empty();
@@ -416,7 +416,7 @@ void LocalServer::script(const std::string& linkOrMessage, Script script) {
 
 void LocalServer::clearScripts() { body_->scripts.clear(); }
 
-void LocalServer::push(int messageId, const ordered& body) {
+void LocalServer::push(int messageId, const Json& body) {
     for (int connection : body_->connectionsOf(Channel::game)) body_->send(connection, messageId, body);
 }
 
@@ -431,10 +431,10 @@ void LocalServer::drop(Channel channel) {
 
 std::vector<std::string> LocalServer::unanswered() const { return body_->unanswered; }
 
-void Call::answer(int messageId, const ordered& body) {
+void Call::answer(int messageId, const Json& body) {
     server.body_->send(connection, messageId, body, server.body_->answerDelay);
 }
 
-void Call::push(const std::string& accid, int messageId, const ordered& body) {
+void Call::push(const std::string& accid, int messageId, const Json& body) {
     server.tell(Channel::game, accid, messageId, body);
 }

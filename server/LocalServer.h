@@ -6,25 +6,23 @@
 // Each feature registers its replies in one file under server/features/:
 //
 //     static Feature sign("sign", [](Replies& on) {
-//         on.link("sign_index", [](Call& call) { return ok({{"days", call.account["sign"].value("days", 0)}}); });
+//         on.link("sign_index", [](Call& call) { return ok({{"days", call.account["sign"]["days"].integer()}}); });
 //         on.message(1105, [](Call& call) { call.answer(1105, {{"code", 0}}); });
 //     });
 //
 // A link that nobody registered answers {"code":0,"message":"","data":{}}, a message its own id with {}; both are named
-// in the log.
-// "{host}" in an answer becomes the server's own address, and back again in what comes in, so that accounts keep no
+// in the log. "{host}" in an answer becomes the server's own address, and back again in what comes in, so that accounts keep no
 // port numbers.
 
 #include <cstdint>
 #include <functional>
 #include <map>
 #include <memory>
-#include <nlohmann/json.hpp>
 #include <string>
 #include <string_view>
 #include <vector>
 
-using ordered = nlohmann::ordered_json;
+#include "engine/io/Json.h"
 
 enum class Channel : int { game, chat, fight };
 
@@ -36,20 +34,19 @@ struct Call {
     int message = 0;
     int connection = 0;  // 0 for a link
     std::string accid;
-    ordered& account;  // the caller's record; saved after the call, and as before it when the call throws
-    ordered params;    // the request's parameters, or the message's body
-    void answer(int messageId, const ordered& body);                          // to the caller's own connection
-    void push(const std::string& accid, int messageId, const ordered& body);  // to another player's game connection
+    Json& account;  // the caller's record; saved after the call, and as before it when the call throws
+    Json params;    // the request's parameters, or the message's body
+    void answer(int messageId, const Json& body);                          // to the caller's own connection
+    void push(const std::string& accid, int messageId, const Json& body);  // to another player's game connection
 };
 
-ordered ok(ordered data = ordered::object());
-ordered refused(int code, const std::string& message);
+Json ok(Json data = Json::object());
+Json refused(int code, const std::string& message);
 
 struct Replies {
-    std::function<void(const std::string& link, std::function<ordered(Call&)>)> link;
+    std::function<void(const std::string& link, std::function<Json(Call&)>)> link;
     std::function<void(int messageId, std::function<void(Call&)>)> message;
-    std::function<void(std::function<void(ordered& account)>)>
-        newAccount;  // fills in this feature's part of a fresh record
+    std::function<void(std::function<void(Json& account)>)> newAccount;  // fills in this feature's part of a fresh record
 };
 
 class Feature {
@@ -58,12 +55,13 @@ public:
 };
 
 // What a test or a play script does to one answer.
-//   reply: `body` answers, the feature is not asked        delay: the answer leaves `seconds` later (`body` in its
-//   place, when given) fail: a broken answer, the feature is not asked        drop: the request is lost on its way, and
-//   no answer ever comes
+//   reply  `body` answers, the feature is not asked
+//   delay  the answer leaves `seconds` later (`body` in its place, when given)
+//   fail   a broken answer, the feature is not asked
+//   drop   the request is lost on its way, and no answer ever comes
 struct Script {
     enum class What { reply, delay, fail, drop } what = What::reply;
-    ordered body;
+    Json body;
     double seconds = 0;
     int times = -1;  // how often; -1: until cleared
 };
@@ -99,19 +97,19 @@ public:
     void receive(int connection, std::string_view bytes);               // a stream: frames may come in pieces
     void closed(int connection);
 
-    ordered& account(const std::string& accid);  // made when missing
+    Json& account(const std::string& accid);  // made when missing
     std::vector<std::string> players() const;    // the ids of all accounts
     bool save();                                 // false: the old file is still there
     int64_t now() const;                         // milliseconds
 
     // To the connections of one player; false when there is none.
-    bool tell(Channel channel, const std::string& accid, int messageId, const ordered& body);
+    bool tell(Channel channel, const std::string& accid, int messageId, const Json& body);
     bool online(const std::string& accid) const;
 
     // For tests and play scripts. A link by name, a message by "#id", anything else on the web by its path.
     void script(const std::string& linkOrMessage, Script script);
     void clearScripts();
-    void push(int messageId, const ordered& body);  // to every game connection
+    void push(int messageId, const Json& body);  // to every game connection
     void pushBytes(Channel channel, int messageId, int kind, const std::string& body);
     void drop(Channel channel);                   // cuts every connection of the kind
     std::vector<std::string> unanswered() const;  // links and "#id" messages that nobody registered, as asked for

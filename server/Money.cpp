@@ -13,25 +13,13 @@ constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
 
 int64_t sum(int64_t have, int64_t more) { return more > kMost - have ? kMost : have + more; }
 
-// A part of the record, made when missing.
-ordered& part(ordered& account, const char* name) {
-    ordered& found = account[name];
-    if (!found.is_object()) found = ordered::object();
-    return found;
-}
-
-void add(ordered& account, const char* place, const std::string& key, int64_t amount) {
-    ordered& in = part(account, place);
-    in[key] = sum(numberOf(in, key.c_str()), amount);
-}
-
 // The same item may stand in the list twice, so the list is summed up first; currencies are items, too.
 Goods summed(const Goods& goods) {
     Goods out{goods.gold, goods.diamonds, goods.coin, {}};
     for (const Prop& prop : goods.props) {
-        if (prop.id == Item::gold) {
+        if (prop.id == ItemId::gold) {
             out.gold = sum(out.gold, prop.num);
-        } else if (prop.id == Item::diamonds) {
+        } else if (prop.id == ItemId::diamonds) {
             out.diamonds = sum(out.diamonds, prop.num);
         } else {
             auto same =
@@ -51,13 +39,13 @@ bool anyNegative(const Goods& goods) {
 // What one of the item adds to the ad-free time; 0 for all other items.
 int64_t vipTime(int item) {
     switch (item) {
-        case Item::vipDay:
+        case ItemId::vipDay:
             return kDay;
-        case Item::vipWeek:
+        case ItemId::vipWeek:
             return 7 * kDay;
-        case Item::vipMonth:
+        case ItemId::vipMonth:
             return 31 * kDay;
-        case Item::vipForever:
+        case ItemId::vipForever:
             return -1;
         default:
             return 0;
@@ -65,105 +53,85 @@ int64_t vipTime(int item) {
 }
 
 // Counts by item and limit, -1 for what stays.
-std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const ordered& account) {
+std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const Json& account) {
     std::map<std::pair<int64_t, int64_t>, int64_t> counts;
-    if (auto bag = account.find("bag"); bag != account.end() && bag->is_object())
-        for (const auto& [id, num] : bag->items())
-            if (num.is_number()) counts[{std::atoll(id.c_str()), -1}] = num.get<int64_t>();
-    if (auto timed = account.find("timedItems"); timed != account.end() && timed->is_array())
-        for (const ordered& item : *timed)
-            counts[{numberOf(item, "id"), numberOf(item, "limit")}] = numberOf(item, "num");
+    for (const auto& [id, num] : account["bag"].members()) counts[{std::atoll(id.c_str()), -1}] = num.integer();
+    for (const Json& item : account["timedItems"])
+        counts[{item["id"].integer(), item["limit"].integer()}] = item["num"].integer();
     return counts;
 }
 }  // namespace
 
-int64_t numberOf(const ordered& object, const char* key, int64_t otherwise) {
-    if (!object.is_object()) return otherwise;
-    auto found = object.find(key);
-    if (found == object.end()) return otherwise;
-    if (found->is_number_float()) {
-        double value = found->get<double>();
-        return std::abs(value) < 9e18 ? int64_t(value) : otherwise;
-    }
-    if (found->is_number()) return found->get<int64_t>();
-    if (!found->is_string()) return otherwise;
-    const std::string& text = found->get_ref<const std::string&>();
-    char* end = nullptr;
-    int64_t value = std::strtoll(text.c_str(), &end, 10);
-    return end == text.c_str() || *end ? otherwise : value;
-}
-
-void giveSkin(ordered& account, int id) {
-    ordered& owned = part(account, "skins")["owned"];
-    if (std::find(owned.begin(), owned.end(), id) != owned.end()) return;
-    owned.push_back(id);
+void giveSkin(Json& account, int id) {
+    Json& owned = account.put("skins").put("owned");
+    if (owned.holds(id)) return;
+    owned.push(id);
     raiseDress(account, kSkinDress);
 }
 
-int64_t propCount(const ordered& account, int id) {
-    auto bag = account.find("bag");
-    return bag == account.end() ? 0 : numberOf(*bag, std::to_string(id).c_str());
+int64_t propCount(const Json& account, int id) {
+    return account["bag"][std::to_string(id)].integer();
 }
 
-bool useTimed(ordered& account, int64_t now, int id) {
-    auto timed = account.find("timedItems");
-    if (timed == account.end() || !timed->is_array()) return false;
-    ordered* first = nullptr;
-    for (ordered& item : *timed) {
-        if (numberOf(item, "id") != id || numberOf(item, "num") <= 0 || numberOf(item, "limit") * 1000 <= now) continue;
-        if (!first || numberOf(item, "limit") < numberOf(*first, "limit")) first = &item;
+bool useTimed(Json& account, int64_t now, int id) {
+    Json& timed = account.put("timedItems");
+    Json* first = nullptr;
+    for (int i = 0; i < int(timed.size()); ++i) {
+        const int64_t limit = timed[i]["limit"].integer();
+        if (timed[i]["id"].integer() != id || timed[i]["num"].integer() <= 0 || limit * 1000 <= now) continue;
+        if (!first || limit < (*first)["limit"].integer()) first = &timed.item(i);
     }
-    if (first) (*first)["num"] = numberOf(*first, "num") - 1;
+    if (first) first->add("num", -1);
     return first;
 }
 
-ordered bagChanges(const ordered& before, const ordered& after) {
+Json bagChanges(const Json& before, const Json& after) {
     const auto had = bagCounts(before), has = bagCounts(after);
-    ordered changes = ordered::array();
+    Json changes = Json::list();
     for (const auto& [entry, num] : has) {
         const auto old = had.find(entry);
         if (old != had.end() && old->second == num) continue;
         const auto& [id, limit] = entry;
-        changes.push_back({{"itemId", id},
+        changes.push({{"itemId", id},
                            {"itemNum", num},
                            {"extJson", limit < 0 ? "" : "{\"expirationTime\":" + std::to_string(limit) + "}"}});
     }
     return changes;
 }
 
-std::string charge(ordered& account, const Goods& price) {
+std::string charge(Json& account, const Goods& price) {
     if (anyNegative(price)) return "数量不正确";
     Goods due = summed(price);
-    ordered& wallet = part(account, "wallet");
-    if (numberOf(wallet, "gold") < due.gold) return "金币不足";
-    if (numberOf(wallet, "diamonds") < due.diamonds) return "钻石不足";
-    if (numberOf(wallet, "coin") < due.coin) return "活动币不足";
+    Json& wallet = account.put("wallet");
+    if (wallet["gold"].integer() < due.gold) return "金币不足";
+    if (wallet["diamonds"].integer() < due.diamonds) return "钻石不足";
+    if (wallet["coin"].integer() < due.coin) return "活动币不足";
     for (const Prop& prop : due.props)
         if (propCount(account, prop.id) < prop.num) return "道具不足";
-    add(account, "wallet", "gold", -due.gold);
-    add(account, "wallet", "diamonds", -due.diamonds);
-    add(account, "wallet", "coin", -due.coin);
-    for (const Prop& prop : due.props) add(account, "bag", std::to_string(prop.id), -prop.num);
+    account.put("wallet").add("gold", -due.gold);
+    account.put("wallet").add("diamonds", -due.diamonds);
+    account.put("wallet").add("coin", -due.coin);
+    for (const Prop& prop : due.props) account.put("bag").add(std::to_string(prop.id), -prop.num);
     return {};
 }
 
-ordered reward(ordered& account, int64_t now, const Goods& goods) {
+Json reward(Json& account, int64_t now, const Goods& goods) {
     Goods won = anyNegative(goods) ? Goods{} : summed(goods);
-    add(account, "wallet", "gold", won.gold);
-    add(account, "wallet", "diamonds", won.diamonds);
-    add(account, "wallet", "coin", won.coin);
-    ordered record{{"gold", won.gold}, {"diamonds", won.diamonds}, {"coin", won.coin}, {"prop", ordered::array()}};
+    account.put("wallet").add("gold", won.gold);
+    account.put("wallet").add("diamonds", won.diamonds);
+    account.put("wallet").add("coin", won.coin);
+    Json record{{"gold", won.gold}, {"diamonds", won.diamonds}, {"coin", won.coin}, {"prop", Json::list()}};
     for (const Prop& prop : won.props) {
         if (int64_t seconds = vipTime(prop.id)) addVip(account, now, seconds < 0 ? -1 : seconds * prop.num);
-        else add(account, "bag", std::to_string(prop.id), prop.num);
-        record["prop"].push_back({{"id", prop.id}, {"num", prop.num}});
+        else account.put("bag").add(std::to_string(prop.id), prop.num);
+        record.put("prop").push({{"id", prop.id}, {"num", prop.num}});
     }
     return record;
 }
 
-ordered reward(Call& call, const Goods& goods) {
-    ordered record = reward(call.account, call.server.now(), goods);
-    if (ordered risen = dressGain(call); !risen.empty()) record["dressInfo"] = std::move(risen);
+Json reward(Call& call, const Goods& goods) {
+    Json record = reward(call.account, call.server.now(), goods);
+    if (Json risen = dressGain(call); !risen.empty()) record.set("dressInfo", std::move(risen));
     return record;
 }
 
@@ -172,13 +140,12 @@ int64_t gameDay(int64_t now) {
     return (now + kChina) / kDay;
 }
 
-int64_t vipSeconds(const ordered& account, int64_t now) {
-    auto vip = account.find("vip");
-    int64_t until = vip == account.end() ? 0 : numberOf(*vip, "until");
+int64_t vipSeconds(const Json& account, int64_t now) {
+    const int64_t until = account["vip"]["until"].integer();
     return until < 0 ? -1 : std::max<int64_t>(0, until - now) / 1000;
 }
 
-void addVip(ordered& account, int64_t now, int64_t seconds) {
+void addVip(Json& account, int64_t now, int64_t seconds) {
     int64_t left = vipSeconds(account, now);
-    part(account, "vip")["until"] = seconds < 0 || left < 0 ? -1 : now + (left + seconds) * 1000;
+    account.put("vip").set("until", seconds < 0 || left < 0 ? -1 : now + (left + seconds) * 1000);
 }

@@ -4,7 +4,7 @@
 //
 //     Goods price{.diamonds = 60};
 //     if (std::string why = charge(call.account, price); !why.empty()) return refused(402, why);
-//     return ok(reward(call, {.gold = 500, .props = {{Item::reviveCard, 2}}}));
+//     return ok(reward(call, {.gold = 500, .props = {{ItemId::reviveCard, 2}}}));
 
 #include <cstdint>
 #include <string>
@@ -22,7 +22,7 @@ struct Goods {
     std::vector<Prop> props;
 };
 
-namespace Item {
+namespace ItemId {
 enum : int {
     diamonds = 4,
     gold = 6,
@@ -38,23 +38,22 @@ enum : int {
 }
 
 // "" when it was paid, else why not, as the player reads it.
-std::string charge(ordered& account, const Goods& price);
+std::string charge(Json& account, const Goods& price);
 // Books it and returns it as the reply's reward record: `gold`, `diamonds`, `coin`, `prop` [{id, num}]. Currencies
 // among the props go to the wallet, VIP items to the ad-free time. With a call, it also tells of a dress value that has
 // risen since the last reward (`dressInfo`, Dress.h).
-ordered reward(ordered& account, int64_t now, const Goods& goods);
-ordered reward(Call& call, const Goods& goods);
+Json reward(Json& account, int64_t now, const Goods& goods);
+Json reward(Call& call, const Goods& goods);
 
-void giveSkin(ordered& account, int id);  // for good. A new one raises the dress value
-int64_t propCount(const ordered& account, int id);
+void giveSkin(Json& account, int id);  // for good. A new one raises the dress value
+int64_t propCount(const Json& account, int id);
 // One of what runs out, which stands in `timedItems` as {id, num, limit}: the one that is over first. False: none left.
-bool useTimed(ordered& account, int64_t now, int id);
+bool useTimed(Json& account, int64_t now, int id);
 // What a call did to the bag, as its owner's game is told: {itemId, itemNum, extJson}.
-ordered bagChanges(const ordered& before, const ordered& after);
-int64_t numberOf(const ordered& object, const char* key, int64_t otherwise = 0);  // a number may come as text
+Json bagChanges(const Json& before, const Json& after);
 
 int64_t gameDay(int64_t now);  // counts the days; a new one begins at midnight in China
 
 // The ad-free time: seconds left at `now` (in milliseconds), -1 for ever, 0 none.
-int64_t vipSeconds(const ordered& account, int64_t now);
-void addVip(ordered& account, int64_t now, int64_t seconds);  // -1: for ever
+int64_t vipSeconds(const Json& account, int64_t now);
+void addVip(Json& account, int64_t now, int64_t seconds);  // -1: for ever

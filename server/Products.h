@@ -2,7 +2,7 @@
 // What is sold for real money. A feature lists its products where it registers its links; the link "pay" counts and
 // hands over.
 //
-//     sell({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) { reward(call, {.props = {{Item::vipWeek,
+//     sell({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) { reward(call, {.props = {{ItemId::vipWeek,
 //     1}}}); }});
 
 #include <functional>
@@ -22,4 +22,4 @@ void sell(Product product);
 const Product* productById(int id);
 
 // What all payments together have earned: the player's VIP level, and what each level brings.
-ordered vipLevels(const ordered& account);
+Json vipLevels(const Json& account);

@@ -75,7 +75,7 @@ WebAnswer WebFiles::pack(const std::string& pack, const std::string& file) const
     int newest = 0;
     std::string stem = folder + file.substr(0, file.size() - 4) + "_";
     while (!packs_.empty() && std::filesystem::is_regular_file(stem + std::to_string(newest + 1) + ".zip")) ++newest;
-    return {200, toText({{"version", newest}}), "application/json"};
+    return {200, Json{{"version", newest}}.dump(), "application/json"};
 }
 
 // A map that lies in the packs' folder, else an open field.
@@ -86,9 +86,9 @@ WebAnswer WebFiles::map(const std::string& version, const std::string& file) con
         if (found.status == 200) return found;
     }
     std::string id = file.substr(3, file.size() - 8);
-    ordered field{
-        {"id", id}, {"version", version}, {"width", kMapSide}, {"height", kMapSide}, {"elements", ordered::array()}};
-    return {200, toText(field), "application/json"};
+    Json field{
+        {"id", id}, {"version", version}, {"width", kMapSide}, {"height", kMapSide}, {"elements", Json::list()}};
+    return {200, field.dump(), "application/json"};
 }
 
 WebAnswer WebFiles::picture(const std::string& file) {

@@ -36,7 +36,7 @@ protected:
     }
     void push(int64_t id, int64_t num, int64_t limit = -1) {
         const std::string more = limit < 0 ? "" : Json{{"expirationTime", limit}}.dump();
-        tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", {{{"itemId", id}, {"itemNum", num}, {"extJson", more}}}}});
+        tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({{{"itemId", id}, {"itemNum", num}, {"extJson", more}}})}});
     }
     // "45001:2 45047:3": what the bag holds of these, in its order.
     static std::string held(std::initializer_list<int> kinds) {
@@ -72,7 +72,7 @@ TEST_F(BagTest, ADotLeadsToWhatRunsOutSoon) {
 
 TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
     int64_t cards = 0;
-    house.server([&](LocalServer& server) { cards = server.account(PD::user.accid)["bag"]["45001"]; });
+    house.server([&](LocalServer& server) { cards = server.account(PD::user.accid)["bag"]["45001"].integer(); });
     EXPECT_GT(cards, 0);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), cards);
 }
@@ -126,7 +126,7 @@ TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
     house.server([](LocalServer& server) {
         server.clearScripts();
         auto bag = [](int num) {
-            return ok({{"nowTime", kNow}, {"knapsack", {{{"id", int(card)}, {"num", num}, {"limit", -1}}}}});
+            return ok({{"nowTime", kNow}, {"knapsack", Json::list({{{"id", int(card)}, {"num", num}, {"limit", -1}}})}});
         };
         server.script("backpack", {.what = Script::What::delay, .body = bag(50), .seconds = 2, .times = 1});
         server.script("backpack", {.what = Script::What::reply, .body = bag(60), .times = 1});
@@ -244,7 +244,7 @@ TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
 }
 
 TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid)["bag"]["44102"] = 2; });
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("44102", 2); });
     open();
     tap("tab_2");
     driver.wait(0.3);

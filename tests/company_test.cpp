@@ -23,7 +23,7 @@ protected:
         driver.wait(0.1);
     }
     // Messages of the friend, and of the player's own screens, which send them the same way.
-    void theirs(int message, const ordered& body) {
+    void theirs(int message, const Json& body) {
         other->send(message, body);
         driver.wait(0.2);
     }
@@ -31,8 +31,8 @@ protected:
         SocketClient::sendData({.key = message, .value = body, .noLoad = true});
         driver.wait(0.2);
     }
-    ordered lastHeard(int message) const {
-        ordered last;
+    Json lastHeard(int message) const {
+        Json last;
         for (auto& [id, body] : other->heard) {
             if (id == message) last = body;
         }
@@ -65,7 +65,7 @@ TEST_F(TeamPlay, AFriendJoinsGetsReadyAndLeaves) {
     EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"].size(), 2u);
     PD::clearTeamReadyState();
     EXPECT_EQ(roster(), me() + ": 友?");
-    theirs(Messages::UpdateTeamUserState, ordered::object());
+    theirs(Messages::UpdateTeamUserState, Json::object());
     EXPECT_EQ(roster(), me() + ": 友");
     theirs(Messages::LeaveTeam, {{"accid", "friend"}});
     EXPECT_EQ(roster(), me() + ":");
@@ -88,7 +88,7 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
         {{"accid", me()}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
     driver.wait(0.2);
     ours(Messages::InvitedOperation, {{"isAgree", true},
-                                      {"teamId", Json::parse(lastHeard(Messages::Invitation)["teamId"].dump())},
+                                      {"teamId", lastHeard(Messages::Invitation)["teamId"]},
                                       {"gameModel", "devour"},
                                       {"beInvitiedUser", Json{{"accid", me()}, {"nickname", "我"}}}});
     EXPECT_EQ(roster(), "friend: 友 我");
@@ -113,9 +113,9 @@ TEST_F(TeamPlay, ALostConnectionLeavesTheTeam) {
 }
 
 TEST_F(TeamPlay, InvitationsAreRefused) {
-    const ordered invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
+    const Json invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
     theirs(Messages::Invitation, invitation);
-    const Json team = Json::parse(lastHeard(Messages::Invitation)["teamId"].dump());
+    const Json team = lastHeard(Messages::Invitation)["teamId"];
     ours(Messages::InvitedOperation,
          {{"isAgree", false}, {"teamId", team}, {"seconds", 300}, {"beInvitiedUser", Json{{"nickname", "我"}}}});
     EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"][0]["nickname"], "我");
@@ -164,15 +164,16 @@ protected:
     using Group = ChatHistory::chatGroupType;
     static constexpr int64_t kNow = 1'766'400'000;
 
-    static ordered from(const std::string& accid, ordered more = ordered::object()) {
-        more["accid"] = accid;
-        if (!more.contains("nickname")) more["nickname"] = "玩家" + accid;
+    static Json from(const std::string& accid, Json more = Json::object()) {
+        more.set("accid", accid);
+        if (!more.has("nickname")) more.set("nickname", "玩家" + accid);
         return more;
     }
-    void hear(const std::string& channel, const ordered& sender, ordered content, ordered more = ordered::object()) {
-        ordered message{{"chatId", channel}, {"bizId", 1},         {"msgId", "1001"},
-                        {"time", kNow},      {"sendUser", sender}, {"content", content}};
-        message.update(more);
+    void hear(const std::string& channel, const Json& sender, const std::vector<Json>& content,
+              const Json& more = {}) {
+        Json message{{"chatId", channel}, {"bizId", 1},         {"msgId", "1001"},
+                     {"time", kNow},      {"sendUser", sender}, {"content", content}};
+        for (const auto& [key, value] : more.members()) message.set(key, value);
         tellChat(Messages::GetChatMsg, message);
     }
     static ChatHistory::Conversation& kept(int channel, const std::string& id = ChatHistory::chatDefaultId) {
@@ -201,7 +202,7 @@ TEST_F(Chat, ChannelsAreOrderedAsTheStoreWantsThem) {
                           {"{}", {"area_1", "server_1_1", "family_0", "friend_0"}}};
     for (const Case& c : cases) {
         house.sent();
-        tellChat(Messages::LoginInChat, ordered::parse(c.ids));
+        tellChat(Messages::LoginInChat, Json::parse(c.ids));
         EXPECT_EQ(ChatHistory::chatId, c.expected);
         for (size_t i = 0; i < 4; ++i)
             EXPECT_EQ(house.takeSent("chat 3002 *\"" + c.expected[i] + "\""), i < 3) << c.ids << i;
@@ -269,7 +270,7 @@ TEST_F(Chat, EachKindOfMessageIsRead) {
 }
 
 TEST_F(Chat, ARedEnvelopeIsOneEntry) {
-    const ordered content{"恭喜", "e1", R"({"nickname":"土豪","figure_url":"","dress_lv":"9"})"};
+    const std::vector<Json> content{"恭喜", "e1", R"({"nickname":"土豪","figure_url":"","dress_lv":"9"})"};
     hear("friend_0", from("7", {{"nickname", ""}}), content, {{"msgId", "1005"}});
     hear("friend_0", from("7", {{"nickname", ""}}), {"更新", "e1", "{"}, {{"msgId", "1005"}, {"time", kNow + 900}});
     EXPECT_EQ(talk(Group::Private, "7"), "mark|更新");
@@ -277,7 +278,7 @@ TEST_F(Chat, ARedEnvelopeIsOneEntry) {
     EXPECT_EQ(ChatHistory::getPlayerInfo("7")->dressLv, 9);
     EXPECT_EQ(sent()["link chat_rece"], 1);  // the server knows that it arrived
 
-    house.script("chat_package_list", {.body = ordered::parse(R"({"code":0,"data":{"list":[
+    house.script("chat_package_list", {.body = Json::parse(R"({"code":0,"data":{"list":[
         {"bizId":1005,"content":["早","e2","{\"accid\":\"6\",\"nickname\":\"友\"}"]},{"bizId":1005,"content":["坏","e3","{"]}]}})")});
     ChatHistory::reqNeedCheckRedEnvelopeConfirmList();
     driver.wait(0.5);
@@ -302,7 +303,7 @@ TEST_F(Chat, TheNewerCardOfAPlayerStays) {
     EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "d");
 
     std::string accid;  // of a player whom the server knows, and asks only once about
-    house.server([&](LocalServer& server) { accid = server.account("100777")["accid"]; });
+    house.server([&](LocalServer& server) { accid = server.account("100777")["accid"].text(); });
     for (int i = 0; i < 2; ++i) hear("server_1_1", from(accid, {{"nickname", ""}}), {"嗨"});
     EXPECT_EQ(sent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
     driver.wait(0.2);
@@ -315,7 +316,7 @@ TEST_F(Chat, FriendsWhoAreOnlineComeFirst) {
     for (const char* one : {"1", "2", "3"}) ChatHistory::updatePrivateChatList(one);
     Events::listen(MainScene::root(), TM::UPDATE_CHAT_PRIVATE_LIST,
                    [&](const Event& event) { told += event.value["skipPos"].flag(); });
-    const ordered states{{{"accid", "1"}, {"online", "1"}}, {{"accid", "2"}, {"online", "0"}}};
+    const Json states = Json::list({{{"accid", "1"}, {"online", "1"}}, {{"accid", "2"}, {"online", "0"}}});
     for (int i = 0; i < 2; ++i) tellChat(Messages::OnlineStatus, states);
     EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("1", "3", "2"));
     EXPECT_EQ(told, 1);

@@ -161,8 +161,8 @@ TEST_F(Connections, RepliesTakeOneOverlayAwayEach) {
     EXPECT_FALSE(overlay());
 
     LoadMg::showLoad();  // of somebody else
-    tell(Messages::RED_DOT_LIST, ordered::object());
-    tell(Messages::HeartBeat, ordered::object());
+    tell(Messages::RED_DOT_LIST, Json::object());
+    tell(Messages::HeartBeat, Json::object());
     EXPECT_TRUE(overlay());
     LoadMg::removeLoad();
     EXPECT_FALSE(overlay());

@@ -149,18 +149,18 @@ TEST_F(Dress, IsBookedWhenTheRewardComes) {
 
 TEST(DressServer, TellsOfEachNewSkinOnce) {
     LocalServer server({});
-    ordered& account = server.account("1");
-    account["user"]["dress_val"] = 1270;
+    Json& account = server.account("1");
+    account.put("user").set("dress_val", 1270);
     Call call{server, "", 0, 0, "1", account, {}};
-    EXPECT_FALSE(reward(call, {.gold = 1}).contains("dressInfo"));
+    EXPECT_FALSE(reward(call, {.gold = 1}).has("dressInfo"));
     giveSkin(account, 14);
     giveSkin(account, 14);
-    const ordered told = reward(call, {.props = {{14, 1}}})["dressInfo"];
+    const Json told = reward(call, {.props = {{14, 1}}})["dressInfo"];
     EXPECT_EQ(told["add_dress"], kSkinDress);
     EXPECT_EQ(told["dress_val"], 1270 + kSkinDress);
     EXPECT_EQ(told["ori_dress_lv"], 12);
     EXPECT_EQ(told["dress_lv"], 13);
-    EXPECT_LT(told["now_rank"], told["ori_rank"]);
+    EXPECT_LT(told["now_rank"].integer(), told["ori_rank"].integer());
     EXPECT_EQ(told["near_rank"][0]["accid"], "1");
-    EXPECT_FALSE(reward(call, {.gold = 1}).contains("dressInfo"));
+    EXPECT_FALSE(reward(call, {.gold = 1}).has("dressInfo"));
 }

@@ -10,20 +10,20 @@ struct Features : testing::Test {
     int64_t now = 1'766'400'000'000;
     LocalServer server{{.nowMillis = [this] { return now; }}};
 
-    ordered ask(const std::string& link, ordered params = ordered::object(), const std::string& accid = "100001") {
-        params["publicParams"] = {{"ttaccid", accid}, {"login_token", accid}};
-        ordered reply;
-        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = parseJson(answer.body); });
+    Json ask(const std::string& link, Json params = Json::object(), const std::string& accid = "100001") {
+        params.set("publicParams", {{"ttaccid", accid}, {"login_token", accid}});
+        Json reply;
+        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
         return reply;
     }
-    int64_t wallet(const char* what) { return numberOf(server.account("100001")["wallet"], what); }
+    int64_t wallet(const char* what) { return server.account("100001")["wallet"][what].integer(); }
 };
 }  // namespace
 
 TEST_F(Features, AFreshPlayerCanPlayEverything) {
-    ordered me = ask("userInfo")["data"];
-    EXPECT_GT(me["gold"], 0);
-    EXPECT_GT(me["diamonds"], 0);
+    Json me = ask("userInfo")["data"];
+    EXPECT_GT(me["gold"].integer(), 0);
+    EXPECT_GT(me["diamonds"].integer(), 0);
     EXPECT_EQ(me["is_new"], true);
     EXPECT_EQ(me["fightSkin"], me["guideRewardSkin"]);
     EXPECT_EQ(me["unlock_info"]["totalUnlock"], true);
@@ -31,7 +31,7 @@ TEST_F(Features, AFreshPlayerCanPlayEverything) {
     EXPECT_EQ(me["timestamp"], now);
     EXPECT_NE(me["nickname"], ask("userInfo", {}, "100002")["data"]["nickname"]);
     EXPECT_EQ(ask("fight_ai_config")["code"], 0);
-    EXPECT_TRUE(ask("cloudControlSwitch").contains("real_name_popup"));
+    EXPECT_TRUE(ask("cloudControlSwitch").has("real_name_popup"));
 }
 
 TEST_F(Features, AnOrderIsBookedOnce) {
@@ -47,17 +47,17 @@ TEST_F(Features, AnOrderIsBookedOnce) {
 }
 
 TEST_F(Features, AMatchEarnsOnceHoweverOftenItIsSettled) {
-    const ordered result{{"len", 9000}, {"addedLen", 9000}, {"kill", 4}, {"rank", 2}};
+    const Json result{{"len", 9000}, {"addedLen", 9000}, {"kill", 4}, {"rank", 2}};
     int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
     ask("fight_start");
     EXPECT_NE(ask("endlessSettleCurReward", {{"type", 1}})["code"], 0);
-    ordered first = ask("settleWJ", result);
+    Json first = ask("settleWJ", result);
     EXPECT_EQ(ask("settleWJ", result), first);
-    EXPECT_EQ(wallet("gold"), gold + first["data"]["cur_reward"]["nggold"].get<int>());
-    ordered claimed = ask("endlessSettleCurReward", {{"type", 1}});
+    EXPECT_EQ(wallet("gold"), gold + first["data"]["cur_reward"]["nggold"].integer());
+    Json claimed = ask("endlessSettleCurReward", {{"type", 1}});
     EXPECT_NE(ask("endlessSettleCurReward", {{"type", 1}})["code"], 0);
-    EXPECT_EQ(wallet("gold"), gold + claimed["data"]["nggold"].get<int>());
-    EXPECT_EQ(wallet("diamonds"), diamonds + claimed["data"]["diamonds"].get<int>());
+    EXPECT_EQ(wallet("gold"), gold + claimed["data"]["nggold"].integer());
+    EXPECT_EQ(wallet("diamonds"), diamonds + claimed["data"]["diamonds"].integer());
     ask("fight_start");
     EXPECT_EQ(ask("settleWJ", {{"len", -5}, {"addedLen", "x"}})["data"]["cur_reward"]["nggold"], 0);
 }
@@ -75,8 +75,8 @@ TEST_F(Features, ADayEarnsSoMuchAndNoMore) {
 }
 
 TEST_F(Features, LivesCostCardsThenDiamonds) {
-    server.account("100001")["bag"][std::to_string(Item::reviveCard)] = 1;
-    server.account("100001")["wallet"]["diamonds"] = 25;
+    server.account("100001").put("bag").set(std::to_string(ItemId::reviveCard), 1);
+    server.account("100001").put("wallet").set("diamonds", 25);
     ask("fight_start");
     EXPECT_EQ(ask("fight_resurrection")["data"]["costPropNum"], 1);
     EXPECT_EQ(ask("fight_resurrection")["data"]["spend"], 20);

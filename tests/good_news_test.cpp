@@ -100,7 +100,7 @@ TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     EXPECT_EQ(prompts(evaluateType::recharge2), 1);
     EXPECT_EQ(prompts(evaluateType::endless, 99), 0);
     EXPECT_EQ(prompts(evaluateType::endless, 100), 1);
-    game->house.script("userinfo_skin_list", {.what = What::reply, .body = ok({{"skins", {1}}})});
+    game->house.script("userinfo_skin_list", {.what = What::reply, .body = ok({{"skins", Json::list({1})}})});
     EXPECT_EQ(prompts(evaluateType::skin), 0);
     EXPECT_EQ(evaluateData.prop_num, 3);
 
@@ -108,7 +108,7 @@ TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     AM::tryEvaluateSaveSurprisesGift(false);
     game->driver.wait(0.5);
     EXPECT_EQ(asked("phone showEvaluate"), 0);
-    game->house.script("userinfo_skin_list", {.what = What::reply, .body = ok({{"skins", {1, 2}}})});
+    game->house.script("userinfo_skin_list", {.what = What::reply, .body = ok({{"skins", Json::list({1, 2})}})});
     AM::tryEvaluateSaveSurprisesGift(false);
     game->driver.wait(0.5);
     EXPECT_EQ(asked("phone showEvaluate"), 1);

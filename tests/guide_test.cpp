@@ -9,9 +9,9 @@
 namespace {
 class Guide : public testing::Test, protected PlayedGame {
 protected:
-    ordered& account(LocalServer& server) { return server.account(house.phone().accid()); }
+    Json& account(LocalServer& server) { return server.account(house.phone().accid()); }
     void firstLogin() {
-        house.server([&](LocalServer& server) { account(server)["user"]["is_new"] = true; });
+        house.server([&](LocalServer& server) { account(server).put("user").set("is_new", true); });
         start();
         ASSERT_TRUE(driver.waitFor("Panel_1", 30)) << driver.why();
         EXPECT_EQ(house.state(), "fight");
@@ -76,7 +76,7 @@ TEST_F(Guide, NoHintCoversTheEnd) {
 
 // The server's refusal is no dead end, and the reward is booked once.
 TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
-    house.server([&](LocalServer& server) { account(server)["locks"]["27"] = int(PD::funcLockStateEnums::FirstIn); });
+    house.server([&](LocalServer& server) { account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
     start();
     ASSERT_TRUE(reach("hall"));
     MainScene::gotoScene(MainScene::fight);

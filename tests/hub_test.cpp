@@ -134,7 +134,7 @@ TEST_F(Hub, AnErrorIsKeptUntilTheNextReply) {
                    [&](const Event&) { during = MainAssist::getRequestError(1234); });
     complain(400, "first");
     complain(1236, "second");
-    tell(1234, ordered::object());
+    tell(1234, Json::object());
     EXPECT_EQ(during, "second");
     EXPECT_EQ(MainAssist::getRequestError(1234), "");
 }
@@ -170,8 +170,9 @@ TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
         house.server([&](LocalServer& server) {
-            server.account(PD::user.accid)["user"].update(ordered::parse(c.user));
-            server.script("cloudControlSwitch", {.body = ordered::parse(c.switches)});
+            for (const auto& [key, value] : Json::parse(c.user).members())
+                server.account(PD::user.accid).put("user").set(key, value);
+            server.script("cloudControlSwitch", {.body = Json::parse(c.switches)});
         });
         MainScene::gotoScene(MainScene::login);
         EXPECT_TRUE(driver.waitUntil([&] { return house.state() != "login"; }, 20));
@@ -207,7 +208,7 @@ TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
         PM.fightMode = fightMode_no;
         PM.intoGroup = true;
         PD::setTeamInfo("somebody");
-        tell(Messages::LoginIn, ordered::parse(c.reply));
+        tell(Messages::LoginIn, Json::parse(c.reply));
         EXPECT_EQ(house.state(), c.state);
         EXPECT_EQ(PM.fightMode, c.mode);
         EXPECT_FALSE(PM.intoGroup || PD::teamInfo.isInTeam);

@@ -1,6 +1,9 @@
 // Reading what servers send, and writing what they know.
 #include <gtest/gtest.h>
 
+#include <ctime>
+#include <limits>
+
 #include "engine/io/Json.h"
 
 TEST(Json, ReadsWithAForgivingHand) {
@@ -38,7 +41,40 @@ TEST(Json, WhatDoesNotDecodeIsAbsent) {
     for (const char* text :
          {"", "{", "[1,]", "{\"a\":}", "01", "nul", "{\"a\":1} x", "\"\\x\"", "-", "<html>", "\"a\nb\""})
         EXPECT_FALSE(Json::parse(text).exists()) << text;
+}
+
+TEST(Json, NestingEndsSomewhere) {
+    auto nested = [](int depth) {
+        std::string text = "1";
+        for (int i = 0; i < depth; ++i) text = i % 2 ? "[" + text + "]" : "{\"a\":" + text + "}";
+        return text;
+    };
+    EXPECT_EQ(Json::parse(nested(100)).dump(), nested(100));
+    EXPECT_FALSE(Json::parse(nested(1000)).exists());
     EXPECT_FALSE(Json::parse(std::string(100000, '[')).exists());
+}
+
+// What a stranger sends may be made to take long.
+TEST(Json, ALargeObjectIsReadAndWrittenInLinearTime) {
+    constexpr int kMembers = 100'000;
+    std::string text = "{";
+    for (int i = 0; i < kMembers; ++i) text += "\"member" + std::to_string(i) + "\":" + std::to_string(i) + ",";
+    text.back() = '}';
+    const std::clock_t begin = std::clock();
+    Json large = Json::parse(text);
+    for (int i = 0; i < kMembers; ++i) large.add("member" + std::to_string(i), 1);
+    EXPECT_EQ(large["member77777"].integer(), 77778);
+    EXPECT_LT(double(std::clock() - begin) / CLOCKS_PER_SEC, 5);
+}
+
+TEST(Json, OfTwoMembersOfOneNameTheLastHoldsInTheFirstOnesPlace) {
+    std::string more;
+    for (int others : {0, 30}) {
+        while (others-- > 0) more += ",\"m" + std::to_string(others) + "\":0";
+        const Json read = Json::parse(R"({"a":1,"b":2)" + more + R"(,"a":3})");
+        EXPECT_EQ(read.dump(), R"({"a":3,"b":2)" + more + "}");
+        EXPECT_EQ(read["a"], 3);
+    }
 }
 
 TEST(Json, CopiesAreTheirOwn) {
@@ -47,4 +83,30 @@ TEST(Json, CopiesAreTheirOwn) {
     b.put("list").push(3);
     EXPECT_EQ(a["list"].size(), 2u);
     EXPECT_EQ(b["list"].size(), 3u);
+}
+
+TEST(Json, RecordsAreWrittenInPlace) {
+    Json record;
+    record.put("user").set("name", "小明").add("coins", 5).add("coins", -2);
+    for (int id : {7, 8, 9}) record.put("mails").push({{"id", id}});
+    EXPECT_EQ(record.put("mails").find("id", 3), nullptr);
+    record.put("mails").find("id", 8)->set("read", true);
+    record.put("mails").erase(record.put("mails").find("id", 7));
+    EXPECT_EQ(record.dump(), R"({"user":{"name":"小明","coins":3},"mails":[{"id":8,"read":true},{"id":9}]})");
+
+    for (int i = 0; i < 40; ++i) record.put("many").set(std::to_string(i), i);
+    record.put("many").erase("5");
+    EXPECT_EQ(record["many"]["39"], 39);
+    EXPECT_FALSE(record["many"].has("5"));
+    constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
+    EXPECT_EQ(record.set("full", kMost - 1).add("full", 10)["full"], kMost);
+}
+
+TEST(Json, ACopyApartLeavesReferencesWhole) {
+    Json record{{"user", {{"bag", {{"coins", 5}}}}}};
+    const Json& bag = record["user"]["bag"];
+    const Json before = record.apart();
+    record.put("user").put("bag").set("coins", 6);
+    EXPECT_EQ(bag["coins"], 6);
+    EXPECT_EQ(before["user"]["bag"]["coins"], 5);
 }

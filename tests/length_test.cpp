@@ -20,16 +20,16 @@ protected:
     }
     void reach(int64_t total) {  // today, in the endless mode
         house.server([&](LocalServer& server) {
-            ordered& account = server.account(PD::user.accid);
-            account["dayTotals"]["endless"] = {{"day", gameDay(server.now())},
+            Json& account = server.account(PD::user.accid);
+            account.put("dayTotals").set("endless", {{"day", gameDay(server.now())},
                                                {"total", total},
-                                               {"plain", ordered::array()},
-                                               {"forAd", ordered::array()}};
+                                               {"plain", Json::list()},
+                                               {"forAd", Json::list()}});
         });
     }
     int64_t wallet(const char* what) {
         int64_t held = 0;
-        house.server([&](LocalServer& server) { held = numberOf(server.account(PD::user.accid)["wallet"], what); });
+        house.server([&](LocalServer& server) { held = server.account(PD::user.accid)["wallet"][what].integer(); });
         return held;
     }
     // "领取 视频 前往 完成" of a row, as far as they are there.

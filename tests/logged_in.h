@@ -28,11 +28,11 @@ protected:
     }
     bool overlay() { return driver.shown("LoadPanel"); }
     bool connected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
-    void tell(int message, const ordered& body) {  // by the game server
+    void tell(int message, const Json& body) {  // by the game server
         house.server([&](LocalServer& server) { server.push(message, body); });
         driver.wait(0.1);
     }
-    void tellChat(int message, const ordered& body) {
+    void tellChat(int message, const Json& body) {
         house.server([&](LocalServer& server) { server.tell(Channel::chat, PD::user.accid, message, body); });
         driver.wait(0.1);
     }

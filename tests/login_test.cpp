@@ -62,7 +62,7 @@ TEST_F(Login, AllThatFollowsTheRecordLeavesAtOnceAndInOrder) {
 
 // Each step, with each way to fail: the player reads of it, and one tap goes on once the fault is over.
 TEST(LoginFaults, EachCanBeLeft) {
-    const ordered refusal{{"code", 7}, {"message", "账号异常"}}, nonsense{{"code", 0}, {"data", false}};
+    const Json refusal{{"code", 7}, {"message", "账号异常"}}, nonsense{{"code", 0}, {"data", false}};
     const std::pair<std::string, Script> faults[] = {
         {"checkIsRelease", {.what = What::drop}},
         {"userInfo", {.what = What::fail}},
@@ -106,7 +106,7 @@ TEST_F(Login, ALateAnswerIsTakenOnce) {
 TEST_F(Login, TheGatewaysFaultIsNamed) {
     game.start();
     ASSERT_TRUE(game.reach("login"));
-    const std::pair<ordered, const char*> faults[] = {
+    const std::pair<Json, const char*> faults[] = {
         {{{"code", 1}}, "获取服务器失败*"}, {{{"code", 2}}, "网络连接失败*"}, {{{"code", 9}}, "服务器开小差了*"}};
     for (const auto& [reply, words] : faults) {
         game.house.script(kGateway, {.what = What::reply, .body = reply, .times = 1});
@@ -118,7 +118,7 @@ TEST_F(Login, TheGatewaysFaultIsNamed) {
 
 // Servers that cannot be reached: the connection comes back by itself, and then asks the player.
 TEST(LoginFaults, LostServersLeadToAQuestion) {
-    const ordered nowhere{{"ip", "127.0.0.1"}, {"port", 1}, {"chat", {{"ip", "127.0.0.1"}, {"port", 2}}}};
+    const Json nowhere{{"ip", "127.0.0.1"}, {"port", 1}, {"chat", {{"ip", "127.0.0.1"}, {"port", 2}}}};
     for (const char* answer : {"btn_login", "btn_connect"}) {
         SCOPED_TRACE(answer);
         PlayedGame game;

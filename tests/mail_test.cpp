@@ -9,15 +9,15 @@
 namespace {
 const std::string kDot = "btn_mail/Image_newState", kBox = "MailPanel/bg/detail";
 
-ordered letter(const std::string& key, int type, int state, int gold = 0, ordered prop = ordered::array()) {
+Json letter(const std::string& key, int type, int state, int gold = 0, Json prop = Json::list()) {
     return {{"key", key},        {"title", key}, {"content", "你好"}, {"mail_type", type}, {"view_status", state},
             {"start_time", 100}, {"gold", gold}, {"diamonds", 0},     {"prop", prop}};
 }
 
 class MailTest : public LoggedIn {
 protected:
-    void fill(const std::vector<ordered>& mails) {
-        house.server([&](LocalServer& server) { server.account(PD::user.accid)["mails"] = mails; });
+    void fill(const std::vector<Json>& mails) {
+        house.server([&](LocalServer& server) { server.account(PD::user.accid).set("mails", mails); });
         PD::mailList.clear();
     }
     void open() {
@@ -40,7 +40,7 @@ protected:
     }
     int64_t gold() {
         int64_t held = 0;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid)["wallet"]["gold"]; });
+        house.server([&](LocalServer& server) { held = server.account(PD::user.accid)["wallet"]["gold"].integer(); });
         return held;
     }
 };
@@ -110,10 +110,10 @@ TEST_F(MailTest, OnlyWhatIsEmptyCanBeDeleted) {
 
 // --- Self-selected chests
 
-ordered chests(int num) { return {{"id", 44102}, {"num", num}, {"parm", "45023,10;;45024,2;"}}; }
+Json chests(int num) { return {{"id", 44102}, {"num", num}, {"parm", "45023,10;;45024,2;"}}; }
 
 TEST_F(MailTest, AnOlderServerIsToldWhatToTakeOutOfChests) {
-    fill({letter("a", 1, 1, 50, ordered::array({chests(2), chests(2)}))});
+    fill({letter("a", 1, 1, 50, Json::list({chests(2), chests(2)}))});
     open();
     const int version = std::exchange(MainConfig::gameVersionServer, 192);
     const int64_t before = gold();
@@ -145,7 +145,7 @@ TEST_F(MailTest, AnOlderServerIsToldWhatToTakeOutOfChests) {
 TEST_F(MailTest, ChestsAreTakenOutOfSeveralMails) {
     int told = 0;
     Events::listen(MainScene::root(), TM::UPDATE_RECEIVE_BOX_REWARD_ALL, [&](const Event&) { ++told; });
-    fill({letter("a", 1, 1, 0, ordered::array({chests(1)})), letter("b", 1, 1, 0, ordered::array({chests(2)}))});
+    fill({letter("a", 1, 1, 0, Json::list({chests(1)})), letter("b", 1, 1, 0, Json::list({chests(2)}))});
     EXPECT_EQ(play(R"(open SkinSelectedChestPanel {"chestId":44102})"), "");
     driver.wait(0.5);
     EXPECT_FALSE(driver.tap("btnOk"));

@@ -154,9 +154,9 @@ TEST_F(Match, EachRewardIsCreditedOnce) {
     EXPECT_EQ(claims, 1);
     EXPECT_GT(PD::user.coin, settled);
     house.server([&](LocalServer& server) {
-        const ordered& wallet = server.account(PD::user.accid)["wallet"];
-        EXPECT_EQ(PD::user.coin, wallet["gold"].get<double>());
-        EXPECT_EQ(PD::user.diamond, wallet["diamonds"].get<double>());
+        const Json& wallet = server.account(PD::user.accid)["wallet"];
+        EXPECT_EQ(PD::user.coin, wallet["gold"].number());
+        EXPECT_EQ(PD::user.diamond, wallet["diamonds"].number());
     });
 }
 
@@ -191,8 +191,8 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid)["bag"] = ordered::object();
-        server.account(PD::user.accid)["timedItems"] = ordered::array();
+        server.account(PD::user.accid).set("bag", Json::object());
+        server.account(PD::user.accid).set("timedItems", Json::list());
     });
     BD::rquestBackPackData();  // no cards
     driver.wait(0.5);

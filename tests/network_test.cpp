@@ -19,7 +19,7 @@ struct Client {
     FrameReader frames;
 
     Client(const std::string& host, int port) { socket.connect({asio::ip::make_address(host), uint16_t(port)}); }
-    void send(int id, const ordered& body) { asio::write(socket, asio::buffer(writeFrame(id, 0, body.dump()))); }
+    void send(int id, const Json& body) { asio::write(socket, asio::buffer(writeFrame(id, 0, body.dump()))); }
     // The next frame; id 0 when the server has closed the connection.
     SocketFrame hear() {
         SocketFrame frame;
@@ -33,7 +33,7 @@ struct Client {
         return frame;
     }
     void logIn(const std::string& accid) {
-        send(Messages::LoginIn, {{"accId", accid}, {"parameter", {{{"name", "login_token"}, {"info", accid}}}}});
+        send(Messages::LoginIn, {{"accId", accid}, {"parameter", Json::list({{{"name", "login_token"}, {"info", accid}}})}});
         EXPECT_EQ(hear().id, Messages::LoginIn);
     }
 };
@@ -47,23 +47,23 @@ TEST(Network, SeveralPlayersMeet) {
     auto reply = web.Post("/ferrule/gateway/getGameServer193", "accid=a&publicParams=" + who,
                           "application/x-www-form-urlencoded");
     ASSERT_TRUE(reply);
-    ordered found = parseJson(reply->body)["data"];
+    Json found = Json::parse(reply->body)["data"];
 
-    Client a(found["ip"], found["port"]), b(found["ip"], found["port"]),
-        chat(found["chat"]["ip"], found["chat"]["port"]);
+    auto client = [](const Json& at) { return Client(at["ip"].text(), int(at["port"].integer())); };
+    Client a = client(found), b = client(found), chat = client(found["chat"]);
     a.logIn("a");
     b.logIn("b");
     network.with([](LocalServer& server) { server.tell(Channel::game, "b", 1302, {{"from", "a"}}); });
     EXPECT_EQ(b.hear().body, R"({"from":"a"})");
 
-    chat.send(Messages::ChatHeartbeat, ordered::object());
+    chat.send(Messages::ChatHeartbeat, Json::object());
     EXPECT_EQ(chat.hear().id, Messages::ChatHeartbeat);
     asio::write(chat.socket, asio::buffer(std::string(100, '\xff')));
     EXPECT_EQ(chat.hear().id, 0);
 
     Client again(found["ip"], found["port"]);
     again.logIn("a");
-    EXPECT_EQ(parseJson(a.hear().body)["code"], -2);
+    EXPECT_EQ(Json::parse(a.hear().body)["code"], -2);
     EXPECT_EQ(a.hear().id, 0);
 }
 
@@ -79,7 +79,7 @@ TEST(Network, ADroppedRequestKeepsNobodyElseWaiting) {
     EXPECT_FALSE(patient.Post("/link/lost", "{}", "application/json"));
     auto reply = web.Post("/link/slow", "{}", "application/json");
     ASSERT_TRUE(reply);
-    EXPECT_EQ(parseJson(reply->body)["code"], 1);
+    EXPECT_EQ(Json::parse(reply->body)["code"], 1);
     auto start = std::chrono::steady_clock::now();
     network.reset();  // though the lost request still holds a thread
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));

@@ -238,7 +238,7 @@ TEST_F(Phone, APageStopsTheGameUntilItCloses) {
 }
 
 TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
-    auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].get<int>(); };
+    auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
     int before = diamonds();
     const Json pack{{"productId", 1}, {"name", "60钻石"}, {"price", "6"}, {"payType", 7}};
     send("pay", pack);

@@ -193,7 +193,7 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
         "passCheckConfig": {"switch": true, "level": 7}, "luckLottery": {"status": 1, "popupStatus": 0},
         "gong": {"id": 3, "surplusTime": 90}, "blackHoleRank": {"id": 60001}, "propPriceConfig": [{"id": 45011, "type": 1, "val": 20}],
         "new_bag_status": 1, "familyId": "f1", "familyLastSeason": true})";
-    game.house.script("userInfo", {.body = {{"code", 0}, {"data", parseJson(record)}}});
+    game.house.script("userInfo", {.body = {{"code", 0}, {"data", Json::parse(record)}}});
     PD::user.charmVal = 77;
     bool mail = false;
     Events::listen(MainScene::root(), TM::UPDATE_MAIL_RED_POINT, [&](const Event&) { mail = true; });
@@ -350,7 +350,7 @@ TEST_F(Player, LocksMoveForwardAndTellTheServer) {
     // What the server unlocks is not told back to it.
     house.script(
         "guide_unlock_status",
-        {.body = parseJson(R"({"code": 0, "data": {"unlockList": [{"id": 2, "state": 1, "desc": "去看看"}]}})")});
+        {.body = Json::parse(R"({"code": 0, "data": {"unlockList": [{"id": 2, "state": 1, "desc": "去看看"}]}})")});
     listen({TM::UDPATE_POPS});
     AM::checkFuncLockState(true);
     EXPECT_TRUE(house.takeSent("guide_unlock_status*\"moduleIds\":\"2\""));
@@ -470,7 +470,7 @@ TEST_F(Player, ATreasureHuntsDetailsAreAskedForOnce) {
 }
 
 TEST_F(Player, OneFamilysSeasonIsFollowed) {
-    house.script("familySession", {.body = parseJson(R"({"code": 0, "data": {"switch": true, "endTime": 99}})")});
+    house.script("familySession", {.body = Json::parse(R"({"code": 0, "data": {"switch": true, "endTime": 99}})")});
     PD::setOwnFamilyId("a");
     driver.wait(60);
     PD::setOwnFamilyId("b");

@@ -32,7 +32,7 @@ struct Pushes : testing::Test, PlayedGame {
         house.sent();
     }
     void push(int message, const char* body) {
-        EXPECT_TRUE(house.push(std::to_string(message), parseJson(body)));
+        EXPECT_TRUE(house.push(std::to_string(message), Json::parse(body)));
         driver.wait(0.2);
     }
     int sent(int message, const std::string& pattern = "") {

@@ -14,7 +14,7 @@ protected:
         makeLoadingScreens();
     }
     // What the match's server answers to the login.
-    void room(const char* reply) { house.script("#9201", {.body = ordered::parse(reply)}); }
+    void room(const char* reply) { house.script("#9201", {.body = Json::parse(reply)}); }
     void begin(FightMode mode = fightMode_team) {
         PM.fightMode = mode;
         MainScene::gotoScene(MainScene::skip);

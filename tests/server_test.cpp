@@ -56,10 +56,10 @@ WebAnswer ask(LocalServer& server, const std::string& method, const std::string&
     return answer;
 }
 
-ordered link(LocalServer& server, const std::string& name, ordered params = ordered::object(),
-             const ordered& who = identity("a")) {
-    params["publicParams"] = who;
-    return parseJson(ask(server, "POST", "/link/" + name, params.dump()).body);
+Json link(LocalServer& server, const std::string& name, Json params = Json::object(),
+             const Json& who = identity("a")) {
+    params.set("publicParams", who);
+    return Json::parse(ask(server, "POST", "/link/" + name, params.dump()).body);
 }
 
 struct Folder {
@@ -76,22 +76,21 @@ struct Folder {
 constexpr int kEcho = 990001, kThrows = 990002;
 
 Feature forTests("server_test", [](Replies& on) {
-    on.newAccount([](ordered& account) { account["server_test"] = {{"count", 0}}; });
+    on.newAccount([](Json& account) { account.set("server_test", {{"count", 0}}); });
     on.link("test_count", [](Call& call) {
-        int count = call.account["server_test"]["count"].get<int>() + 1;
-        call.account["server_test"]["count"] = count;
-        return ok({{"count", count}, {"at", call.server.now()}});
+        const Json& mine = call.account.put("server_test").add("count", 1);
+        return ok({{"count", mine["count"]}, {"at", call.server.now()}});
     });
-    on.link("test_throw", [](Call& call) -> ordered {
-        call.account["server_test"]["count"] = "spoiled";
-        return call.params.at("absent");
+    on.link("test_throw", [](Call& call) -> Json {
+        call.account.put("server_test").set("count", "spoiled");
+        throw std::runtime_error("no good");
     });
     on.link("test_picture", [](Call& call) {
-        call.account["server_test"]["picture"] = call.params.at("picture");
+        call.account.put("server_test").set("picture", call.params["picture"]);
         return ok({{"picture", call.account["server_test"]["picture"]}});
     });
     on.message(kEcho, [](Call& call) { call.answer(kEcho, call.params); });
-    on.message(kThrows, [](Call& call) { call.params.at("absent"); });
+    on.message(kThrows, [](Call&) { throw std::runtime_error("no good"); });
 });
 }  // namespace
 
@@ -108,7 +107,7 @@ TEST(Server, FindsParametersInJsonAndForms) {
         EXPECT_EQ(readParams(c.query, c.body).dump(), c.expected);
     }
     for (std::string bad : {std::string("{\"a\":"), std::string("[1,2]"), std::string(100000, '[')})
-        EXPECT_FALSE(readParams("", bad).is_object()) << bad.substr(0, 10);
+        EXPECT_FALSE(readParams("", bad).isObject()) << bad.substr(0, 10);
 }
 
 TEST(Server, TellsWhereTheGameIs) {
@@ -116,24 +115,24 @@ TEST(Server, TellsWhereTheGameIs) {
     LocalServer server(ground.options());
     for (std::string suffix : {"", "170", "171", "193"}) {
         std::string body = "accid=a&publicParams=" + identity("a").dump();
-        ordered reply = parseJson(ask(server, "POST", "/ferrule/gateway/getGameServer" + suffix, body).body);
+        Json reply = Json::parse(ask(server, "POST", "/ferrule/gateway/getGameServer" + suffix, body).body);
         EXPECT_EQ(reply["code"], 0);
         EXPECT_EQ(reply["data"]["port"], 9701);
         EXPECT_EQ(reply["data"]["chat"]["port"], 9702);
     }
     std::string other = "accid=b&publicParams=" + identity("a").dump();
-    EXPECT_NE(parseJson(ask(server, "POST", "/ferrule/gateway/getGameServer193", other).body)["code"], 0);
+    EXPECT_NE(Json::parse(ask(server, "POST", "/ferrule/gateway/getGameServer193", other).body)["code"], 0);
 }
 
 TEST(Server, AnswersALinkInItsOwnClock) {
     Ground ground;
     LocalServer server(ground.options());
     ground.pass(3);
-    EXPECT_EQ(link(server, "test_count")["data"], (ordered{{"count", 1}, {"at", 1'766'400'003'000}}));
+    EXPECT_EQ(link(server, "test_count")["data"], (Json{{"count", 1}, {"at", 1'766'400'003'000}}));
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
     EXPECT_EQ(link(server, "test_count", {}, identity("b"))["data"]["count"], 1);
     // flat parameters, as a client without a shell sends them
-    ordered flat = parseJson(ask(server, "POST", "/link/test_count?accid=a&lt=token%20of%20a&").body);
+    Json flat = Json::parse(ask(server, "POST", "/link/test_count?accid=a&lt=token%20of%20a&").body);
     EXPECT_EQ(flat["data"]["count"], 3);
 }
 
@@ -141,9 +140,9 @@ TEST(Server, AnAccountBelongsToItsToken) {
     Ground ground;
     LocalServer server(ground.options());
     link(server, "test_count");
-    for (const ordered& who :
-         {identity("a", "stolen"), ordered{{"ttaccid", "a"}}, ordered{{"login_token", "x"}}, ordered("?")}) {
-        ordered reply = link(server, "test_count", {}, who);
+    for (const Json& who :
+         {identity("a", "stolen"), Json{{"ttaccid", "a"}}, Json{{"login_token", "x"}}, Json("?")}) {
+        Json reply = link(server, "test_count", {}, who);
         EXPECT_EQ(reply["code"], 1);
         EXPECT_EQ(reply["message"], "登录已过期，请重新登录");
     }
@@ -166,7 +165,7 @@ TEST(Server, NamesALinkWithoutFeatureOnce) {
 TEST(Server, AFeatureThatFailsLeavesTheAccountAsItWas) {
     Ground ground;
     LocalServer server(ground.options());
-    ordered reply = link(server, "test_throw");
+    Json reply = link(server, "test_throw");
     EXPECT_NE(reply["code"], 0);
     EXPECT_NE(reply["message"], "");
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
@@ -232,7 +231,7 @@ TEST(Server, ScriptsLinks) {
     LocalServer server(ground.options());
     std::vector<std::string> answers;
     auto send = [&](const std::string& name) {
-        server.web("POST", "/link/" + name, ordered{{"publicParams", identity("a")}}.dump(),
+        server.web("POST", "/link/" + name, Json{{"publicParams", identity("a")}}.dump(),
                    [&, name](WebAnswer answer) { answers.push_back(name + std::to_string(answer.status)); });
     };
     server.script("slow", {What::delay, {}, 2, 1});
@@ -248,8 +247,8 @@ TEST(Server, ScriptsLinks) {
     // one after the other, and then the feature again
     server.script("test_count", {What::reply, {{"code", 5}}, 0, 2});
     server.script("test_count", {What::reply, {{"code", 6}}, 0, 1});
-    std::vector<int> codes;
-    for (int i = 0; i < 4; ++i) codes.push_back(link(server, "test_count")["code"]);
+    std::vector<int64_t> codes;
+    for (int i = 0; i < 4; ++i) codes.push_back(link(server, "test_count")["code"].integer());
     EXPECT_THAT(codes, ElementsAre(5, 5, 6, 0));
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
     send("lost");
@@ -334,7 +333,7 @@ TEST(Server, AFullDiskKeepsTheOldFile) {
     ASSERT_TRUE(server.save());
     auto size = std::filesystem::file_size(file);
 
-    server.account("a")["long"] = std::string(100000, 'x');
+    server.account("a").set("long", std::string(100000, 'x'));
     {
         FullDisk full(4096);
         EXPECT_FALSE(server.save());
@@ -355,7 +354,7 @@ TEST(Server, OffersPacksMapsAndPictures) {
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
-    EXPECT_EQ(parseJson(ask(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
+    EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
     EXPECT_EQ(ask(server, "GET", "/avatar/3.png").body.substr(0, 4), "\x89PNG");
     for (std::string path :
          {"/packs/gamezip/../secret.txt", "/packs/../secret.txt", "/packs/gamezip/203_android_test_3.zip",
@@ -369,8 +368,8 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     const std::string picture = "\x89PNG and so on";
     {
         LocalServer server(ground.options(folder.file("accounts.json")));
-        EXPECT_NE(parseJson(ask(server, "POST", "/upload", "no picture").body)["code"], 0);
-        std::string url = parseJson(ask(server, "POST", "/upload", picture).body)["data"]["url"];
+        EXPECT_NE(Json::parse(ask(server, "POST", "/upload", "no picture").body)["code"], 0);
+        std::string url = Json::parse(ask(server, "POST", "/upload", picture).body)["data"]["url"].text();
         EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
         EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);
     }
@@ -378,13 +377,13 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     moved.httpPort = 1234;
     LocalServer server(moved);
     std::string url =
-        link(server, "test_picture", {{"picture", server.account("a")["server_test"]["picture"]}})["data"]["picture"];
+        link(server, "test_picture", {{"picture", server.account("a")["server_test"]["picture"]}})["data"]["picture"].text();
     EXPECT_THAT(url, HasSubstr("http://127.0.0.1:1234/picture/"));
     EXPECT_EQ(ask(server, "GET", url.substr(url.find("/picture/"))).body, picture);
 }
 
 TEST(ServerMoney, NeverFallsBelowZero) {
-    ordered account{{"wallet", {{"gold", 100}, {"diamonds", 5}}}, {"bag", {{"45001", 2}}}};
+    Json account{{"wallet", {{"gold", 100}, {"diamonds", 5}}}, {"bag", {{"45001", 2}}}};
     struct Case {
         Goods price;
         const char* refusal;
@@ -393,10 +392,10 @@ TEST(ServerMoney, NeverFallsBelowZero) {
                                                      {{.gold = 1, .diamonds = 6}, "钻石不足"},
                                                      {{.coin = 1}, "活动币不足"},
                                                      {{.gold = 1, .props = {{45001, 1}, {45001, 2}}}, "道具不足"},
-                                                     {{.gold = 60, .props = {{Item::gold, 60}}}, "金币不足"},
+                                                     {{.gold = 60, .props = {{ItemId::gold, 60}}}, "金币不足"},
                                                      {{.gold = -5}, "数量不正确"},
                                                      {{.props = {{45001, -1}}}, "数量不正确"}}) {
-        ordered before = account;
+        Json before = account;
         EXPECT_EQ(charge(account, c.price), c.refusal);
         EXPECT_EQ(account["wallet"]["gold"], 100);
         EXPECT_EQ(propCount(account, 45001), 2);
@@ -407,15 +406,15 @@ TEST(ServerMoney, NeverFallsBelowZero) {
 }
 
 TEST(ServerMoney, BooksWhatItRewards) {
-    ordered account = ordered::object();
-    ordered record =
-        reward(account, 1000, {.gold = 5, .props = {{Item::gold, 2}, {45002, 1}, {45002, 1}, {Item::vipDay, 2}}});
+    Json account = Json::object();
+    Json record =
+        reward(account, 1000, {.gold = 5, .props = {{ItemId::gold, 2}, {45002, 1}, {45002, 1}, {ItemId::vipDay, 2}}});
     EXPECT_EQ(record["gold"], 7);
     EXPECT_EQ(record["prop"].dump(), R"([{"id":45002,"num":2},{"id":45012,"num":2}])");
     EXPECT_EQ(account["wallet"]["gold"], 7);
     EXPECT_EQ(propCount(account, 45002), 2);
     EXPECT_EQ(vipSeconds(account, 1000), 2 * 86400);
     EXPECT_EQ(vipSeconds(account, 1000 + 2 * 86400'000LL), 0);
-    reward(account, 1000, {.props = {{Item::vipForever, 1}}});
+    reward(account, 1000, {.props = {{ItemId::vipForever, 1}}});
     EXPECT_EQ(vipSeconds(account, 1'000'000'000'000'000), -1);
 }

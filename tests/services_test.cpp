@@ -26,9 +26,9 @@ protected:
     void script(const std::string& link, Script what) {
         house.server([&](LocalServer& server) { server.script(link, std::move(what)); });
     }
-    static ordered page(std::initializer_list<int> ids, int offset = 0) {
-        ordered list = ordered::array();
-        for (int id : ids) list.push_back({{"accid", std::to_string(id)}});
+    static Json page(std::initializer_list<int> ids, int offset = 0) {
+        Json list = Json::list();
+        for (int id : ids) list.push({{"accid", std::to_string(id)}});
         return ok({{"list", list}, {"type", 2}, {"offset", offset}});
     }
     static std::string ids(const PagedList& list) {
@@ -120,7 +120,7 @@ TEST_F(Services, WaitingForACatalogueDoesNotLockTheScreen) {
 }
 
 TEST_F(Services, WhoFollowsWhomIsTheServersToSay) {
-    house.server([](LocalServer& server) { server.account("100777")["user"]["nickname"] = "小邻居"; });
+    house.server([](LocalServer& server) { server.account("100777").put("user").set("nickname", "小邻居"); });
     int done = 0;
     AM::reqAttentionTarget("100777", [&] { ++done; });
     driver.wait(0.5);

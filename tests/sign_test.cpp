@@ -9,7 +9,7 @@ class SignTest : public LoggedIn {
 protected:
     SignTest() {
         house.server([](LocalServer& server) {
-            server.account(PD::user.accid)["sign"] = {{"day", 0}, {"days", 0}, {"claimed", 0}};
+            server.account(PD::user.accid).set("sign", {{"day", 0}, {"days", 0}, {"claimed", 0}});
         });
     }
 
@@ -36,7 +36,7 @@ protected:
     std::string amount(int day) { return driver.text("node_" + std::to_string(day) + "/prop_num"); }
     double serverGold() {
         double gold = 0;
-        house.server([&](LocalServer& server) { gold = server.account(PD::user.accid)["wallet"]["gold"]; });
+        house.server([&](LocalServer& server) { gold = server.account(PD::user.accid)["wallet"]["gold"].number(); });
         return gold;
     }
 };

@@ -10,7 +10,7 @@
 #include "server/LocalServer.h"
 #include "server/Requests.h"
 
-inline ordered identity(const std::string& accid, const std::string& token = {}) {
+inline Json identity(const std::string& accid, const std::string& token = {}) {
     return {{"ttaccid", accid}, {"login_token", token.empty() ? "token of " + accid : token}};
 }
 
@@ -19,7 +19,7 @@ struct Visitor {
     LocalServer& server;
     int number;
     bool cut = false;
-    std::vector<std::pair<int, ordered>> heard;
+    std::vector<std::pair<int, Json>> heard;
     FrameReader frames;
 
     Visitor(LocalServer& to, Channel channel) : server(to) {
@@ -28,18 +28,18 @@ struct Visitor {
             [this](std::string bytes) {
                 frames.add(bytes);
                 for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
-                    heard.emplace_back(frame.id, parseJson(frame.body));
+                    heard.emplace_back(frame.id, Json::parse(frame.body));
             },
             [this] { cut = true; });
     }
     ~Visitor() { server.closed(number); }
-    void send(int id, const ordered& body = ordered::object()) {
+    void send(int id, const Json& body = Json::object()) {
         server.receive(number, writeFrame(id, 0, body.dump()));
     }
     void logIn(const std::string& accid, const std::string& token = {}) {
-        ordered list = ordered::array();
-        ordered known = identity(accid, token);
-        for (auto& [name, info] : known.items()) list.push_back({{"name", name}, {"info", info}});
+        Json list = Json::list();
+        Json known = identity(accid, token);
+        for (const auto& [name, info] : known.members()) list.push({{"name", name}, {"info", info}});
         send(Messages::LoginIn, {{"accId", accid}, {"parameter", list}});
     }
     std::vector<int> ids() const {

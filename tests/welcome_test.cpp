@@ -85,7 +85,7 @@ TEST_F(Welcome, WithNothingNewerItGoesOn) {
 
 TEST_F(Welcome, ABrokenDownloadIsRepeatedUntilItSucceeds) {
     offer(1);
-    const ordered noVersion{{"version", "soon"}};
+    const Json noVersion{{"version", "soon"}};
     const std::pair<std::string, Script> faults[] = {
         {path(".ini"), {.what = Script::What::fail, .times = 3}},
         {path(".ini"), {.what = Script::What::reply, .body = noVersion, .times = 3}},

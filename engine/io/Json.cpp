@@ -4,31 +4,38 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
-#include <unordered_map>
+#include <map>
 
 struct Json::Body {
     std::string text;
     std::vector<Json> items;
     std::vector<Member> members;
-    std::unordered_map<std::string_view, size_t>
-        index;  // made when a large object is searched, dropped when it is written
+    std::map<std::string, size_t, std::less<>> places;  // of the members, once there are many
 
-    Body() = default;
-    Body(const Body& o) : text(o.text), items(o.items), members(o.members) {}
+    const Json* find(std::string_view key) const {
+        if (places.empty()) {
+            auto found = std::ranges::find(members, key, &Member::first);
+            return found == members.end() ? nullptr : &found->second;
+        }
+        auto found = places.find(key);
+        return found == places.end() ? nullptr : &members[found->second].second;
+    }
+    Json& add(std::string_view key) {
+        members.emplace_back(key, Json());
+        if (places.empty()) notePlaces();
+        else places.emplace(key, members.size() - 1);
+        return members.back().second;
+    }
+    void erase(std::string_view key) {
+        std::erase_if(members, [key](const Member& m) { return m.first == key; });
+        notePlaces();
+    }
 
-    const Json* find(std::string_view key) {
-        constexpr size_t kSmall = 16;
-        if (members.size() <= kSmall) {
-            for (const Member& m : members) {
-                if (m.first == key) return &m.second;
-            }
-            return nullptr;
-        }
-        if (index.empty()) {
-            for (size_t i = 0; i < members.size(); ++i) index[members[i].first] = i;
-        }
-        auto found = index.find(key);
-        return found == index.end() ? nullptr : &members[found->second].second;
+private:
+    void notePlaces() {
+        constexpr size_t kMany = 16;
+        places.clear();
+        for (size_t i = 0; members.size() > kMany && i < members.size(); ++i) places.emplace(members[i].first, i);
     }
 };
 
@@ -425,21 +432,29 @@ const Json& Json::at(std::string_view path) const {
 Json::Body& Json::own() {
     if (!body_) body_ = std::make_shared<Body>();
     else if (body_.use_count() > 1) body_ = std::make_shared<Body>(*body_);
-    body_->index.clear();
     return *body_;
 }
 
 Json& Json::put(std::string_view key) {
     if (kind_ != Kind::object) *this = object();
     Body& body = own();
-    for (Member& m : body.members) {
-        if (m.first == key) return m.second;
-    }
-    return body.members.emplace_back(std::string(key), Json()).second;
+    const Json* found = body.find(key);
+    return found ? const_cast<Json&>(*found) : body.add(key);
 }
 
 Json& Json::set(std::string_view key, Json value) {
     put(key) = std::move(value);
+    return *this;
+}
+
+Json& Json::add(std::string_view key, int64_t more) {
+    Json& member = put(key);
+    const int64_t have = member.integer();
+    int64_t sum = 0;
+    if (__builtin_add_overflow(have, more, &sum)) {
+        sum = more < 0 ? std::numeric_limits<int64_t>::min() : std::numeric_limits<int64_t>::max();
+    }
+    member = sum;
     return *this;
 }
 
@@ -451,11 +466,32 @@ Json& Json::push(Json item) {
 
 Json& Json::item(int index) { return own().items.at(size_t(index)); }
 
+Json* Json::find(std::string_view key, const Json& is) {
+    for (int i = 0; kind_ == Kind::list && i < int(size()); ++i) {
+        if ((*this)[i][key] == is) return &item(i);
+    }
+    return nullptr;
+}
+
 void Json::erase(std::string_view key) {
-    if (has(key)) std::erase_if(own().members, [key](const Member& m) { return m.first == key; });
+    if (kind_ == Kind::object && body_ && body_->find(key)) own().erase(key);
 }
 void Json::erase(int index) {
     if (kind_ == Kind::list && index >= 0 && size_t(index) < size()) own().items.erase(body_->items.begin() + index);
+}
+void Json::erase(const Json* item) {
+    if (kind_ == Kind::list && !empty()) erase(int(item - body_->items.data()));
+}
+
+bool Json::holds(const Json& item) const { return isList() && std::ranges::find(*this, item) != end(); }
+
+Json Json::apart() const {
+    Json copy = *this;
+    if (!body_) return copy;
+    copy.body_ = std::make_shared<Body>(*body_);
+    for (Json& item : copy.body_->items) item = item.apart();
+    for (Member& member : copy.body_->members) member.second = member.second.apart();
+    return copy;
 }
 
 const Json& Json::Iterator::operator*() const {

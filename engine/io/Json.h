@@ -1,20 +1,28 @@
 #pragma once
 // A JSON value, read with a forgiving hand: replies come from outside, so a number may be a text, a list may be `{}`,
 // an object may be missing or `false`. Reading never throws; what is not there reads as absent. Absent, null, false, 0
-// and
-// "" stay apart. Copies are cheap (shared until written).
+// and "" stay apart. Copies are cheap (shared until written).
 //
 //     Json reply = Json::parse(text);
 //     if (!reply.exists()) ...                       // did not decode
 //     int64_t gold = reply["data"]["gold"].integer();
 //     for (const Json& item : reply["data"]["prop"]) ...
 //     Json request = {{"id", 7}, {"list", Json::list({1, 2})}};
+//
+// A record is written through `put`, which leads to a member and makes it when it is missing:
+//
+//     Json& user = account.put("user");
+//     user.set("nickname", name).add("logins", 1);
+//     account.put("skins").put("owned").push(id);
+//     if (Json* mail = account.put("mails").find("key", key)) mail->set("read", true);
 
+#include <cstddef>
 #include <cstdint>
 #include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -41,11 +49,16 @@ public:
     Json(const std::vector<T>& items) : Json(list()) {
         for (const T& item : items) push(item);
     }
+    template <class T, size_t N>
+        requires(!std::is_same_v<T, char>)
+    Json(const T (&items)[N]) : Json(list()) {
+        for (const T& item : items) push(item);
+    }
 
     static Json object() { return Json(std::initializer_list<Member>{}); }
     static Json list(std::initializer_list<Json> items = {});
-    static Json parse(std::string_view text,
-                      int* badLine = nullptr);  // absent when it does not decode, from this line on
+    // Absent when it does not decode, from `badLine` on, or is nested beyond all use.
+    static Json parse(std::string_view text, int* badLine = nullptr);
 
     Kind kind() const { return kind_; }
     bool exists() const { return kind_ != Kind::absent; }
@@ -55,9 +68,8 @@ public:
     bool isBool() const { return kind_ == Kind::boolean; }
     bool isObject() const { return kind_ == Kind::object; }
     bool isList() const { return kind_ == Kind::list || (kind_ == Kind::object && size() == 0); }  // `{}` may be one
-    bool given() const {
-        return kind_ > Kind::null && !(kind_ == Kind::boolean && !integer_);
-    }  // not absent, null, false
+    // Not absent, null or false.
+    bool given() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !integer_); }
 
     // The value as the caller needs it, or `otherwise` when there is none of the kind. Numbers may stand in texts.
     double number(double otherwise = 0) const;
@@ -66,19 +78,25 @@ public:
     bool flag(bool otherwise = false) const;             // true, or a number other than 0 (also as text)
 
     size_t size() const;  // of a list or object
+    bool empty() const { return size() == 0; }
     const Json& operator[](std::string_view key) const;
     const Json& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
     const Json& operator[](int index) const;      // from 0
     const Json& at(std::string_view path) const;  // "data.list.0.id"
     bool has(std::string_view key) const { return (*this)[key].exists(); }
+    bool holds(const Json& item) const;  // of a list
 
-    // Writing. An absent value becomes an object or a list by being written to.
-    Json& set(std::string_view key, Json value);  // returns *this
-    Json& put(std::string_view key);              // the member itself, made when missing
+    // Writing. An absent value becomes an object or a list by being written to. What `put`, `item` and `find` return
+    // stays good until something is added beside it or taken away.
+    Json& set(std::string_view key, Json value);       // returns *this
+    Json& add(std::string_view key, int64_t more);     // to a number, held inside the range; returns *this
+    Json& put(std::string_view key);                   // the member itself, made when missing
     Json& push(Json item);
-    Json& item(int index);  // the item itself; must exist
+    Json& item(int index);                             // the item itself; must exist
+    Json* find(std::string_view key, const Json& is);  // the first item with this member; null when there is none
     void erase(std::string_view key);
     void erase(int index);
+    void erase(const Json* item);  // that `find` has returned
 
     // Lists: the items. Objects: the values, in the order of their writing.
     class Iterator;
@@ -88,6 +106,8 @@ public:
 
     std::string dump(int indent = -1) const;  // an empty list is written as {}
     bool operator==(const Json& other) const;
+    // A copy that shares nothing. While it is kept, references into the original go on seeing what is written there.
+    Json apart() const;
 
 private:
     struct Body;
@@ -103,12 +123,17 @@ private:
 
 class Json::Iterator {
 public:
+    using value_type = Json;
+    using difference_type = std::ptrdiff_t;
+
+    Iterator() = default;
     Iterator(const Json* of, size_t at) : of_(of), at_(at) {}
     const Json& operator*() const;
     Iterator& operator++() { return ++at_, *this; }
-    bool operator!=(const Iterator& o) const { return at_ != o.at_; }
+    Iterator operator++(int) { return {of_, at_++}; }
+    bool operator==(const Iterator& o) const { return at_ == o.at_; }
 
 private:
-    const Json* of_;
-    size_t at_;
+    const Json* of_ = nullptr;
+    size_t at_ = 0;
 };

@@ -19,9 +19,9 @@ constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 std::vector<std::string> membersOf(LocalServer& server, const std::string& team) {
     std::vector<std::pair<int64_t, std::string>> found;
     for (const std::string& accid : server.players()) {
-        const ordered& record = server.account(accid);
-        if (record.contains("team") && textOf(record["team"], "id") == team)
-            found.emplace_back(numberOf(record["team"], "joined"), accid);
+        const Json& record = server.account(accid);
+        if (record.has("team") && record["team"]["id"].text() == team)
+            found.emplace_back(record["team"]["joined"].integer(), accid);
     }
     std::sort(found.begin(), found.end());
     std::vector<std::string> members;
@@ -29,9 +29,9 @@ std::vector<std::string> membersOf(LocalServer& server, const std::string& team)
     return members;
 }
 
-std::string teamOf(const ordered& account) { return account.contains("team") ? textOf(account["team"], "id") : ""; }
+std::string teamOf(const Json& account) { return account.has("team") ? account["team"]["id"].text() : ""; }
 
-void tell(Call& call, const std::vector<std::string>& members, int message, const ordered& body) {
+void tell(Call& call, const std::vector<std::string>& members, int message, const Json& body) {
     for (const std::string& one : members) call.push(one, message, body);
 }
 
@@ -40,26 +40,26 @@ void complain(Call& call, int code, int about) {
 }
 
 void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner,
-          const ordered& user) {
-    call.server.account(accid)["team"] = {
-        {"id", team}, {"owner", owner}, {"joined", call.server.now()}, {"user", user}};
+          const Json& user) {
+    call.server.account(accid).set("team", {
+        {"id", team}, {"owner", owner}, {"joined", call.server.now()}, {"user", user}});
 }
 
 // The inviter founds the team; it is real once somebody joins.
 void invite(Call& call) {
-    const std::string guest = textOf(call.params, "accid"), model = textOf(call.params, "gameModel");
+    const std::string guest = call.params["accid"].text(), model = call.params["gameModel"].text();
     if (!call.server.online(guest) || guest == call.accid) return complain(call, busy, Messages::Invitation);
-    ordered& guests = call.server.account(guest)["invitations"][call.accid];
+    Json& guests = call.server.account(guest).put("invitations").put(call.accid);
     const int64_t now = call.server.now();
-    if (now < numberOf(guests, "shield")) return complain(call, refusedLately, Messages::Invitation);
-    if (guests.contains("at") && now - numberOf(guests, "at") < kBetweenInvitations)
+    if (now < guests["shield"].integer()) return complain(call, refusedLately, Messages::Invitation);
+    if (guests.has("at") && now - guests["at"].integer() < kBetweenInvitations)
         return complain(call, tooMany, Messages::Invitation);
     std::string team = teamOf(call.account);
     const size_t seats = model == "devour" ? kDevourSeats : kRankSeats;
     if (!team.empty() && membersOf(call.server, team).size() >= seats)
         return complain(call, full, Messages::Invitation);
     if (team.empty()) team = "t" + call.accid + "_" + std::to_string(now);
-    const ordered& inviter = call.params["invitationUser"];
+    const Json& inviter = call.params["invitationUser"];
     guests = {{"at", now}, {"team", team}, {"user", inviter}};
     call.answer(Messages::Invitation, {{"teamId", team}, {"invitationUser", inviter}});
     call.push(guest, Messages::BeInvitation, {{"teamId", team}, {"gameModel", model}, {"invitationUser", inviter}});
@@ -67,61 +67,61 @@ void invite(Call& call) {
 
 // Who invited the caller to this team; "" when nobody did.
 std::string inviterOf(const Call& call, const std::string& team) {
-    if (!call.account.contains("invitations")) return "";
-    for (auto& [accid, invitation] : call.account["invitations"].items()) {
-        if (!team.empty() && textOf(invitation, "team") == team) return accid;
+    if (!call.account.has("invitations")) return "";
+    for (auto& [accid, invitation] : call.account["invitations"].members()) {
+        if (!team.empty() && invitation["team"].text() == team) return accid;
     }
     return "";
 }
 
 void answerInvitation(Call& call) {
-    const std::string team = textOf(call.params, "teamId"), inviter = inviterOf(call, team);
+    const std::string team = call.params["teamId"].text(), inviter = inviterOf(call, team);
     if (inviter.empty()) return;
-    ordered& invitation = call.account["invitations"][inviter];
-    const ordered self = call.params.value("beInvitiedUser", ordered::object());
-    if (!call.params.value("isAgree", false)) {
-        invitation = {{"shield", call.server.now() + numberOf(call.params, "seconds") * 1000}};
+    Json& invitation = call.account.put("invitations").put(inviter);
+    const Json self = call.params["beInvitiedUser"];
+    if (!call.params["isAgree"].flag()) {
+        invitation = {{"shield", call.server.now() + call.params["seconds"].integer() * 1000}};
         return call.push(inviter, Messages::InvitedOperation,
-                         {{"isAgree", false}, {"teamUsers", ordered::array({self})}});
+                         {{"isAgree", false}, {"teamUsers", Json::list({self})}});
     }
-    const ordered host = invitation["user"];
-    call.account["invitations"].erase(inviter);
+    const Json host = invitation["user"];
+    call.account.put("invitations").erase(inviter);
     leaveTeam(call);
     std::vector<std::string> members = membersOf(call.server, team);
     if (members.empty()) {
         join(call, inviter, team, inviter, host);
         members = {inviter};
     }
-    const std::string owner = textOf(call.server.account(members[0])["team"], "owner");
+    const std::string owner = call.server.account(members[0])["team"]["owner"].text();
     join(call, call.accid, team, owner, self);
     tell(call, members, Messages::JoinTeam, {{"isAgree", true}, {"teamId", team}, {"beInvitiedUser", self}});
-    ordered users = ordered::array();
-    for (const std::string& one : members) users.push_back(call.server.account(one)["team"]["user"]);
-    users.push_back(self);
+    Json users = Json::list();
+    for (const std::string& one : members) users.push(call.server.account(one)["team"]["user"]);
+    users.push(self);
     call.answer(Messages::InvitedOperation, {{"isAgree", true},
-                                             {"gameModel", textOf(call.params, "gameModel")},
+                                             {"gameModel", call.params["gameModel"].text()},
                                              {"ownerId", owner},
                                              {"teamId", team},
                                              {"teamUsers", users}});
 }
 
 // When the owner goes, the longest member follows.
-void remove(Call& call, const std::string& accid, int message, ordered told) {
+void remove(Call& call, const std::string& accid, int message, Json told) {
     const std::string team = teamOf(call.server.account(accid));
     const std::vector<std::string> all = membersOf(call.server, team);
     call.server.account(accid).erase("team");
     std::vector<std::string> left = membersOf(call.server, team);
-    std::string owner = left.empty() ? "" : textOf(call.server.account(left[0])["team"], "owner");
+    std::string owner = left.empty() ? "" : call.server.account(left[0])["team"]["owner"].text();
     if (owner == accid) owner = left[0];
-    for (const std::string& one : left) call.server.account(one)["team"]["owner"] = owner;
-    told["accid"] = accid;
-    told["ownerId"] = owner;
+    for (const std::string& one : left) call.server.account(one).put("team").set("owner", owner);
+    told.set("accid", accid);
+    told.set("ownerId", owner);
     tell(call, all, message, told);
 }
 
 void kick(Call& call) {
-    const std::string who = textOf(call.params, "accid"), team = teamOf(call.account);
-    const bool owner = !team.empty() && textOf(call.account["team"], "owner") == call.accid;
+    const std::string who = call.params["accid"].text(), team = teamOf(call.account);
+    const bool owner = !team.empty() && call.account["team"]["owner"].text() == call.accid;
     const std::vector<std::string> members = membersOf(call.server, team);
     if (owner && who != call.accid && std::find(members.begin(), members.end(), who) != members.end())
         return remove(call, who, Messages::Kickout, {{"success", true}});
@@ -144,5 +144,5 @@ Feature teams("teams", [](Replies& on) {
 }  // namespace
 
 void leaveTeam(Call& call) {
-    if (!teamOf(call.account).empty()) remove(call, call.accid, Messages::LeaveTeam, ordered::object());
+    if (!teamOf(call.account).empty()) remove(call, call.accid, Messages::LeaveTeam, Json::object());
 }

@@ -8,16 +8,16 @@ constexpr int kStars[] = {3, 3, 5, 5, 5, 5, 5, 100};  // a king gathers them
 static_assert(std::size(kStars) == std::size(kMetals));
 
 template <class Fill>
-ordered eachTier(Fill fill) {
-    ordered rows = ordered::array();
+Json eachTier(Fill fill) {
+    Json rows = Json::list();
     for (int metal = 0; metal < int(std::size(kMetals)); ++metal)
-        for (int step = 0; step < int(std::size(kSteps)); ++step) rows.push_back(fill(metal, step));
+        for (int step = 0; step < int(std::size(kSteps)); ++step) rows.push(fill(metal, step));
     return rows;
 }
 }  // namespace
 
-ordered tiers() {
-    return eachTier([](int metal, int step) -> ordered {
+Json tiers() {
+    return eachTier([](int metal, int step) -> Json {
         int id = kFirst + metal * kMetal + step, next = kFirst + std::max(0, metal - 1) * kMetal;
         return {{"id", id},
                 {"name", std::string(kMetals[metal]) + kSteps[step]},
@@ -27,11 +27,11 @@ ordered tiers() {
     });
 }
 
-ordered tierRewards() {
-    return eachTier([](int metal, int step) -> ordered {
+Json tierRewards() {
+    return eachTier([](int metal, int step) -> Json {
         return {{"rankId", kFirst + metal * kMetal + step},
                 {"gold", 500 * (metal + 1)},
                 {"diamonds", 10 * metal},
-                {"prop", ordered::array()}};
+                {"prop", Json::list()}};
     });
 }

@@ -3,5 +3,5 @@
 
 #include "server/LocalServer.h"
 
-ordered tiers();        // {id, name, icon, star, newRank}
-ordered tierRewards();  // {rankId, gold, diamonds, prop}
+Json tiers();        // {id, name, icon, star, newRank}
+Json tierRewards();  // {rankId, gold, diamonds, prop}

@@ -8,6 +8,6 @@
 #include "server/LocalServer.h"
 
 struct UserInfoPart {
-    UserInfoPart(const char* field, std::function<ordered(Call&)> value);
+    UserInfoPart(const char* field, std::function<Json(Call&)> value);
 };
-void addParts(Call& call, ordered& userInfo);
+void addParts(Call& call, Json& userInfo);

@@ -28,33 +28,33 @@ const std::vector<Chest> kChests{{44001, Chest::drawn, {{1002, 5, 40}, {1003, 5,
                                  {44102, Chest::chosen, {{45023, 10, 0}, {45024, 2, 0}}}};
 
 // What runs out stands beside the bag: {id, num, limit}.
-ordered& timedItems(Call& call) {
-    ordered& timed = call.account["timedItems"];
-    if (timed.is_array()) return timed;
+Json& timedItems(Call& call) {
+    Json& timed = call.account.put("timedItems");
+    if (timed.isList()) return timed;
     const int64_t now = call.server.now() / 1000;
-    timed = {{{"id", int(Item::timedReviveCard)}, {"num", 3}, {"limit", now + 53 * kHour}},
-             {{"id", int(Item::timedReviveCard)}, {"num", 1}, {"limit", now + 5 * kHour}},
-             {{"id", 44017}, {"num", 1}, {"limit", now + 30 * kHour}}};
+    timed = Json::list({{{"id", ItemId::timedReviveCard}, {"num", 3}, {"limit", now + 53 * kHour}},
+                        {{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", now + 5 * kHour}},
+                        {{"id", 44017}, {"num", 1}, {"limit", now + 30 * kHour}}});
     return timed;
 }
 
-ordered backpack(Call& call) {
-    ordered knapsack = ordered::array();
-    for (const ordered& item : timedItems(call))
-        if (numberOf(item, "num") > 0) knapsack.push_back(item);
-    for (const auto& [id, num] : call.account["bag"].items())
-        if (num != 0) knapsack.push_back({{"id", std::stoi(id)}, {"num", num}, {"limit", -1}});
-    for (const ordered& skin : call.account["skins"].value("owned", ordered::array()))
-        if (propCount(call.account, skin.get<int>()) == 0)
-            knapsack.push_back({{"id", skin}, {"num", 1}, {"limit", -1}});
+Json backpack(Call& call) {
+    Json knapsack = Json::list();
+    for (const Json& item : timedItems(call))
+        if (item["num"].integer() > 0) knapsack.push(item);
+    for (const auto& [id, num] : call.account["bag"].members())
+        if (num != 0) knapsack.push({{"id", std::stoi(id)}, {"num", num}, {"limit", -1}});
+    for (const Json& skin : call.account["skins"]["owned"])
+        if (propCount(call.account, skin.integer()) == 0)
+            knapsack.push({{"id", skin}, {"num", 1}, {"limit", -1}});
     return ok({{"nowTime", call.server.now() / 1000}, {"knapsack", knapsack}});
 }
 
 // All but what has screens of its own.
-ordered shownIds(Call&) {
-    ordered ids = ordered::array();
+Json shownIds(Call&) {
+    Json ids = Json::list();
     auto add = [&](int first, int last) {
-        for (int id = first; id <= last; ++id) ids.push_back(id);
+        for (int id = first; id <= last; ++id) ids.push(id);
     };
     add(54, 55), add(1001, 1099), add(2501, 2700), add(3501, 3599), add(40000, 40199), add(44001, 44199);
     add(45001, 45047), add(60001, 60099);
@@ -68,9 +68,7 @@ void give(Call& call, const Chest& chest, const Content& content, int64_t times,
 }
 
 const Content& draw(Call& call, const Chest& chest) {
-    ordered& opened = call.account["chestsOpened"];
-    opened = (opened.is_number() ? opened.get<int>() : 0) + 1;
-    int left = opened.get<int>() * kStep % kWholeChance;
+    int64_t left = call.account.add("chestsOpened", 1)["chestsOpened"].integer() * kStep % kWholeChance;
     for (const Content& content : chest.contents)
         if ((left -= content.weight) < 0) return content;
     return chest.contents.back();
@@ -78,13 +76,13 @@ const Content& draw(Call& call, const Chest& chest) {
 
 // False when the choice is not one pick for each chest, of what is in it.
 bool giveChosen(Call& call, const Chest& chest, int64_t count, std::vector<Prop>& won) {
-    const ordered choice = parseJson(textOf(call.params, "reward"));
-    if (!choice.is_array()) return false;
+    const Json choice = Json::parse(call.params["reward"].text());
+    if (!choice.isList()) return false;
     int64_t picks = 0;
-    for (const ordered& pick : choice) {
-        const int64_t num = numberOf(pick, "num");
+    for (const Json& pick : choice) {
+        const int64_t num = pick["num"].integer();
         auto content = std::find_if(chest.contents.begin(), chest.contents.end(),
-                                    [&](const Content& c) { return c.id == numberOf(pick, "id"); });
+                                    [&](const Content& c) { return c.id == pick["id"].integer(); });
         if (content == chest.contents.end() || num <= 0 || num > count) return false;
         picks += num;
         give(call, chest, *content, num, won);
@@ -92,16 +90,16 @@ bool giveChosen(Call& call, const Chest& chest, int64_t count, std::vector<Prop>
     return picks == count;
 }
 
-ordered openBox(Call& call) {
-    const int64_t id = numberOf(call.params, "box_id"), count = numberOf(call.params, "num");
+Json openBox(Call& call) {
+    const int64_t id = call.params["box_id"].integer(), count = call.params["num"].integer();
     auto chest = std::find_if(kChests.begin(), kChests.end(), [&](const Chest& c) { return c.id == id; });
     if (chest == kChests.end() || count <= 0) return refused(kWrongChoice, "宝箱不存在");
     if (propCount(call.account, int(id)) < count) return refused(kNotEnough, "宝箱数量不足");
     std::vector<Prop> won;
     if (chest->kind == Chest::chosen) {
-        const ordered before = call.account["skins"];
+        const Json before = call.account["skins"];
         if (!giveChosen(call, *chest, count, won)) {
-            call.account["skins"] = before;
+            call.account.set("skins", before);
             return refused(kWrongChoice, "请选择奖励");
         }
     } else if (chest->kind == Chest::full) {

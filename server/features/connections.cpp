@@ -6,30 +6,29 @@
 #include "server/Requests.h"
 
 namespace {
-ordered gameLogin(Call& call) {
-    ordered known{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"].value("teamMatches", 0)}}}}}};
-    return {{"roomId", 0}, {"state", 1}, {"jsonStr", toText(known)}};
+Json gameLogin(Call& call) {
+    Json known{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"]["teamMatches"].integer()}}}}}};
+    return {{"roomId", 0}, {"state", 1}, {"jsonStr", known.dump()}};
 }
 
 // Broadcast, server, friends, family.
-ordered channelsOf(const ordered& account) {
-    std::string family = textOf(account, "familyId");
-    return {"area_1", "server_1_1", "friend_0", family.empty() ? "family_0" : "group_" + family};
+Json channelsOf(const Json& account) {
+    std::string family = account["familyId"].text();
+    return Json::list({"area_1", "server_1_1", "friend_0", family.empty() ? "family_0" : "group_" + family});
 }
 
 // A notice of one player to all who are there, or to some.
 void relay(Call& call) {
     enum { everybody = 1 };
     std::vector<std::string> receivers;
-    if (call.params.value("type", 0) == everybody) receivers = call.server.players();
-    else if (call.params.contains("accid") && call.params["accid"].is_array())
-        for (const ordered& one : call.params["accid"])
-            receivers.push_back(one.is_string() ? one.get<std::string>() : one.dump());
+    if (call.params["type"].integer() == everybody) receivers = call.server.players();
+    else if (call.params["accid"].isList())
+        for (const Json& one : call.params["accid"]) receivers.push_back(one.text());
     for (const std::string& one : receivers) call.push(one, Messages::SendSysMsg, call.params);
 }
 
 Feature connections("connections", [](Replies& on) {
-    on.newAccount([](ordered& account) { account["progress"] = {{"teamMatches", 0}}; });
+    on.newAccount([](Json& account) { account.set("progress", {{"teamMatches", 0}}); });
     on.message(Messages::LoginIn, [](Call& call) {
         leaveTeam(call);  // one who comes back is in none
         call.answer(Messages::LoginIn, gameLogin(call));
@@ -39,13 +38,13 @@ Feature connections("connections", [](Replies& on) {
         call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
     });
     on.message(Messages::JoinChatChannel, [](Call& call) {
-        call.answer(Messages::JoinChatChannel, {{"chatId", textOf(call.params, "chatId")}, {"accid", call.accid}});
+        call.answer(Messages::JoinChatChannel, {{"chatId", call.params["chatId"].text()}, {"accid", call.accid}});
     });
     on.message(Messages::CrossLogin, [](Call& call) {
         call.answer(Messages::CrossLogin, {{"roomId", 0}, {"state", 0}, {"mapid", 0}, {"mapversion", ""}});
     });
     on.message(Messages::GetDataInfo, [](Call& call) {
-        call.answer(Messages::GetDataInfo, {{"getType", call.params.value("getType", 0)}, {"data", ordered::array()}});
+        call.answer(Messages::GetDataInfo, {{"getType", call.params["getType"].integer()}, {"data", Json::list()}});
     });
 });
 }  // namespace

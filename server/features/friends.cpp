@@ -10,23 +10,23 @@ constexpr size_t kPage = 20;
 constexpr int kNobody = 404, kOneself = 1;
 constexpr int kFirstTier = 101;
 
-ordered& followedBy(ordered& account) {
-    ordered& list = account["follows"];
-    if (!list.is_array()) list = ordered::array();
+Json& followedBy(Json& account) {
+    Json& list = account.put("follows");
+    if (!list.isList()) list = Json::list();
     return list;
 }
-bool follows(ordered& account, const std::string& accid) {
-    const ordered& list = followedBy(account);
-    return std::find(list.begin(), list.end(), accid) != list.end();
+bool follows(Json& account, const std::string& accid) {
+    const Json& list = followedBy(account);
+    return list.holds(accid);
 }
 
-ordered cardOf(Call& call, const std::string& accid) {
-    const ordered& user = call.server.account(accid)["user"];
+Json cardOf(Call& call, const std::string& accid) {
+    const Json& user = call.server.account(accid)["user"];
     return {{"accid", accid},
-            {"nickname", textOf(user, "nickname")},
-            {"figure_url", textOf(user, "figure_url")},
-            {"picFrameId", numberOf(user, "picFrameId")},
-            {"sex", numberOf(user, "sex")},
+            {"nickname", user["nickname"].text()},
+            {"figure_url", user["figure_url"].text()},
+            {"picFrameId", user["picFrameId"].integer()},
+            {"sex", user["sex"].integer()},
             {"rank", {{"id", kFirstTier}, {"star", 1}}},
             {"is_online", call.server.online(accid) ? 1 : 0},
             {"is_tiktok", 0}};
@@ -34,7 +34,7 @@ ordered cardOf(Call& call, const std::string& accid) {
 
 std::vector<std::string> followed(Call& call) {
     std::vector<std::string> ids;
-    for (const ordered& id : followedBy(call.account)) ids.push_back(id.get<std::string>());
+    for (const Json& id : followedBy(call.account)) ids.push_back(id.text());
     return ids;
 }
 std::vector<std::string> fans(Call& call) {
@@ -50,37 +50,37 @@ std::vector<std::string> invitable(Call& call) {
     return ids;
 }
 
-ordered page(Call& call, const std::vector<std::string>& ids) {
-    const size_t from = size_t(std::max<int64_t>(0, numberOf(call.params, "offset")));
-    ordered list = ordered::array();
-    for (size_t i = from; i < std::min(ids.size(), from + kPage); ++i) list.push_back(cardOf(call, ids[i]));
+Json page(Call& call, const std::vector<std::string>& ids) {
+    const size_t from = size_t(std::max<int64_t>(0, call.params["offset"].integer()));
+    Json list = Json::list();
+    for (size_t i = from; i < std::min(ids.size(), from + kPage); ++i) list.push(cardOf(call, ids[i]));
     return ok({{"list", list}, {"type", 0}, {"offset", from + list.size()}});
 }
 
-ordered follow(Call& call) {
-    const std::string accid = textOf(call.params, "oid");
+Json follow(Call& call) {
+    const std::string accid = call.params["oid"].text();
     if (accid == call.accid) return refused(kOneself, "不能关注自己");
     const std::vector<std::string> known = call.server.players();
     if (std::find(known.begin(), known.end(), accid) == known.end()) return refused(kNobody, "该玩家不存在");
-    if (!follows(call.account, accid)) followedBy(call.account).push_back(accid);
+    if (!follows(call.account, accid)) followedBy(call.account).push(accid);
     return ok();
 }
-ordered unfollow(Call& call) {
-    ordered kept = ordered::array();
-    for (const ordered& id : followedBy(call.account))
-        if (id != textOf(call.params, "oid")) kept.push_back(id);
-    call.account["follows"] = kept;
+Json unfollow(Call& call) {
+    Json kept = Json::list();
+    for (const Json& id : followedBy(call.account))
+        if (id != call.params["oid"].text()) kept.push(id);
+    call.account.set("follows", kept);
     return ok();
 }
 
 Feature friends("friends", [](Replies& on) {
-    on.newAccount([](ordered& account) { account["follows"] = ordered::array(); });
+    on.newAccount([](Json& account) { account.set("follows", Json::list()); });
     on.link("friendAttentionList", [](Call& call) { return page(call, followed(call)); });
     on.link("friendFansList", [](Call& call) { return page(call, fans(call)); });
     on.link("teamFriendsList", [](Call& call) { return page(call, invitable(call)); });
     on.link("friendAttentionAllList", [](Call& call) {
-        ordered list = ordered::array();
-        for (const std::string& id : followed(call)) list.push_back({{"accid", id}});
+        Json list = Json::list();
+        for (const std::string& id : followed(call)) list.push({{"accid", id}});
         return ok({{"list", list}});
     });
     on.link("attentionTarget", follow);

@@ -11,33 +11,33 @@ namespace {
 constexpr int kSeason = 3, kBlackHoleSeason = 2, kFirstTier = 30101, kBlackHoleTier = 1;
 constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
 
-ordered seasonOf(int id, int64_t now) {
+Json seasonOf(int id, int64_t now) {
     return {
         {"seasonId", id}, {"switch", true}, {"startTime", (now - kMonth) / 1000}, {"endTime", (now + kMonth) / 1000}};
 }
 
-ordered foodEvent(Call&) { return {{"status", 0}, {"start", "2026-01-01"}, {"end", "2036-01-01"}}; }
+Json foodEvent(Call&) { return {{"status", 0}, {"start", "2026-01-01"}, {"end", "2036-01-01"}}; }
 UserInfoPart food("food", foodEvent);
 
-ordered refresh(Call& call) {
-    call.account["user"]["is_new"] = false;  // who stands in the hall has the first match behind them
-    const ordered& endless = call.account["endless"];
+Json refresh(Call& call) {
+    call.account.put("user").set("is_new", false);  // who stands in the hall has the first match behind them
+    const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();
-    const int64_t best = numberOf(endless, "best"), survival = numberOf(call.account["survival"], "best");
+    const int64_t best = endless["best"].integer(), survival = call.account["survival"]["best"].integer();
     return ok({{"new_fans", 0},
                {"endlessMaxLen", best},
                {"liveMaxScore", survival},
-               {"endless_play", numberOf(endless, "played")},
+               {"endless_play", endless["played"].integer()},
                {"food", foodEvent(call)},
                {"newAvatarTips", 0},
                {"inviteActivity", {{"status", 1}}},
                {"match",
                 {{"rank",
-                  {{"id", numberOf(call.account["team"], "tier", kFirstTier)},
-                   {"star", numberOf(call.account["team"], "star", 1)}}}}},
+                  {{"id", call.account["team"]["tier"].integer(kFirstTier)},
+                   {"star", call.account["team"]["star"].integer(1)}}}}},
                {"blackHole", seasonOf(kBlackHoleSeason, now)},
                {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
-               {"treasure", ordered::array()},
+               {"treasure", Json::list()},
                {"carnivalTips", false},
                {"divinationAct", {{"stage", 1}, {"tips", false}, {"popup", 1}}},
                {"lotteryTips", true},
@@ -63,30 +63,30 @@ ordered refresh(Call& call) {
 }
 
 // --- Revive cards: one a day for an advert, others for diamonds or money
-ordered reviveCards(Call&) {
+Json reviveCards(Call&) {
     auto offer = [](int id, int type, const char* limit, int cost) {
-        return ordered{{"id", id},       {"type", type},     {"isOpen", "1"},
+        return Json{{"id", id},       {"type", type},     {"isOpen", "1"},
                        {"limit", limit}, {"exchangeNum", 0}, {"exchangeTime", 0},
-                       {"cd", "3600"},   {"cost", cost},     {"reward", {{{"id", int(Item::reviveCard)}, {"num", 1}}}}};
+                       {"cd", "3600"},   {"cost", cost},     {"reward", Json::list({{{"id", ItemId::reviveCard}, {"num", 1}}})}};
     };
-    return ok({offer(1, 1, "3", 0), offer(2, 2, "-1", 60), offer(3, 3, "-1", 6)});
+    return ok(Json::list({offer(1, 1, "3", 0), offer(2, 2, "-1", 60), offer(3, 3, "-1", 6)}));
 }
 
 Feature hall("hall", [](Replies& on) {
-    on.newAccount([](ordered& account) { account["team"] = {{"tier", kFirstTier}, {"star", 1}}; });
+    on.newAccount([](Json& account) { account.set("team", {{"tier", kFirstTier}, {"star", 1}}); });
     on.link("refresh_hall", refresh);
     on.link("getConf", reviveCards);
-    on.link("git_packet", [](Call&) { return ok({{"list", ordered::array()}}); });
+    on.link("git_packet", [](Call&) { return ok({{"list", Json::list()}}); });
     on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "0"}}); });
     on.link("devour_info", [](Call& call) {
-        ordered season = seasonOf(kBlackHoleSeason, call.server.now());
-        season["seasonInfo"] = {{"id", kBlackHoleTier}, {"star", 0}};
+        Json season = seasonOf(kBlackHoleSeason, call.server.now());
+        season.set("seasonInfo", {{"id", kBlackHoleTier}, {"star", 0}});
         return ok(season);
     });
     on.link("match_get", [](Call& call) { return ok(seasonOf(kSeason, call.server.now())); });
-    on.link("get_match_reward", [](Call&) { return ok({{"matchStage", kSeason}, {"rankAward", ordered::array()}}); });
+    on.link("get_match_reward", [](Call&) { return ok({{"matchStage", kSeason}, {"rankAward", Json::list()}}); });
     on.link("survival_start", [](Call& call) {
-        const int64_t played = numberOf(call.account["survival"], "played");
+        const int64_t played = call.account["survival"]["played"].integer();
         return ok({{"isNew", played == 0 ? 1 : 0}, {"totalPlay", played}});
     });
 });

@@ -9,30 +9,30 @@ namespace {
 constexpr int kOpen = 4, kBlackHole = 27, kBlackHoleSkin = 17;
 constexpr const char* kHowTo = "再玩几局无尽模式即可解锁";
 
-ordered lockOf(const std::string& id, const ordered& state) {
+Json lockOf(const std::string& id, const Json& state) {
     return {{"id", std::atoi(id.c_str())}, {"state", state}, {"desc", kHowTo}, {"unlockType", 1}};
 }
 
-ordered unlockInfo(Call& call) {
-    ordered list = ordered::array();
-    for (const auto& [id, state] : call.account["locks"].items()) list.push_back(lockOf(id, state));
+Json unlockInfo(Call& call) {
+    Json list = Json::list();
+    for (const auto& [id, state] : call.account["locks"].members()) list.push(lockOf(id, state));
     return {{"totalUnlock", list.empty()}, {"unlockList", list}};
 }
 
-ordered asked(Call& call) {
-    ordered list = ordered::array();
-    std::istringstream ids(textOf(call.params, "moduleIds"));
+Json asked(Call& call) {
+    Json list = Json::list();
+    std::istringstream ids(call.params["moduleIds"].text());
     for (std::string id; std::getline(ids, id, ',');)
-        list.push_back(lockOf(id, call.account["locks"].value(id, kOpen)));
+        list.push(lockOf(id, call.account["locks"][id].integer(kOpen)));
     return ok({{"unlockList", list}});
 }
 
 // The black-hole guide is rewarded once, at its end.
-ordered moved(Call& call) {
-    const std::string id = std::to_string(numberOf(call.params, "moduleId"));
-    const int64_t state = numberOf(call.params, "status");
-    const bool ends = state == kOpen && call.account["locks"].value(id, kOpen) != kOpen;
-    call.account["locks"][id] = state;
+Json moved(Call& call) {
+    const std::string id = std::to_string(call.params["moduleId"].integer());
+    const int64_t state = call.params["status"].integer();
+    const bool ends = state == kOpen && call.account["locks"][id].integer(kOpen) != kOpen;
+    call.account.put("locks").set(id, state);
     if (!ends || id != std::to_string(kBlackHole)) return ok();
     giveSkin(call.account, kBlackHoleSkin);
     return ok(reward(call, {.gold = 1000, .diamonds = 20, .props = {{kBlackHoleSkin, 1}}}));
@@ -42,12 +42,12 @@ UserInfoPart parts[] = {
     {"unlock_info", unlockInfo},
     {"guideBlackHoleReward",
      [](Call&) {
-         return ordered{{{"id", kBlackHoleSkin}, {"num", 1}}};
+         return Json::list({{{"id", kBlackHoleSkin}, {"num", 1}}});
      }},
 };
 
 Feature locks("locks", [](Replies& on) {
-    on.newAccount([](ordered& account) { account["locks"] = ordered::object(); });
+    on.newAccount([](Json& account) { account.set("locks", Json::object()); });
     on.link("guide_unlock_status", asked);
     on.link("guide_set_status", moved);
 });

@@ -12,11 +12,11 @@ constexpr int kPicFrame = 41000, kKillSkin = 2001, kAvatars = 12;
 constexpr int64_t kMinute = 60'000, kDay = 24 * 60 * kMinute;
 
 // Old enough for every mode, with something to spend and to wear.
-void freshPlayer(ordered& account) {
-    std::string accid = textOf(account, "accid");
+void freshPlayer(Json& account) {
+    std::string accid = account["accid"].text();
     int look = 0;
     for (char c : accid) look = (look * 31 + c) & 0xffff;
-    account["user"] = {{"nickname", "小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size()))},
+    account.set("user", {{"nickname", "小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size()))},
                        {"figure_url", "{host}/avatar/" + std::to_string(look % kAvatars) + ".png"},
                        {"figure_url_time", -1},
                        {"picFrameId", kPicFrame},
@@ -29,11 +29,11 @@ void freshPlayer(ordered& account) {
                        {"freeModifySex", true},
                        {"dress_lv", 12},
                        {"dress_val", 1200},
-                       {"charm_value", 60}};
-    account["wallet"] = {{"gold", 20000}, {"diamonds", 600}, {"coin", 0}};
-    account["bag"] = {{std::to_string(Item::reviveCard), 5},
-                      {std::to_string(Item::ticket), 3},
-                      {std::to_string(Item::bugle), 3},
+                       {"charm_value", 60}});
+    account.set("wallet", {{"gold", 20000}, {"diamonds", 600}, {"coin", 0}});
+    account.set("bag", {{std::to_string(ItemId::reviveCard), 5},
+                      {std::to_string(ItemId::ticket), 3},
+                      {std::to_string(ItemId::bugle), 3},
                       {"45023", 10},
                       {"45024", 2},
                       {"44001", 3},
@@ -43,64 +43,65 @@ void freshPlayer(ordered& account) {
                       {"1003", 6},
                       {"2505", 12},
                       {"40001", 5},
-                      {"40006", 1}};
-    account["skins"] = {{"worn", 1},
+                      {"40006", 1}});
+    account.set("skins", {{"worn", 1},
                         {"killSkin", kKillSkin},
                         {"pendant", 0},
-                        {"owned", ordered::array({1, 2, 3, 5, 8})},
-                        {"until", ordered::object()}};
+                        {"owned", Json::list({1, 2, 3, 5, 8})},
+                        {"until", Json::object()}});
 }
 
-ordered packetOf(const ordered& account) {
-    ordered packet = ordered::array();
-    for (int id : {int(Item::reviveCard), int(Item::ticket), int(Item::bugle), 45023, 45024})
-        packet.push_back({{"id", id}, {"num", propCount(account, id)}});
+Json packetOf(const Json& account) {
+    Json packet = Json::list();
+    for (int id : {int(ItemId::reviveCard), int(ItemId::ticket), int(ItemId::bugle), 45023, 45024})
+        packet.push({{"id", id}, {"num", propCount(account, id)}});
     return packet;
 }
 
 // What the first match's guide ends with. The skin is there from the start, so that the player finds it on in the hall.
-void welcome(Call& call, ordered& data) {
+void welcome(Call& call, Json& data) {
     constexpr int kSkin = 13;
     giveSkin(call.account, kSkin);
-    call.account["skins"]["worn"] = kSkin;
+    call.account.put("skins").set("worn", kSkin);
     data = call.account["user"];
-    data["guideRewardSkin"] = kSkin;
-    data["dressInfo"] = dressInfo(call, kSkinDress);
+    data.set("guideRewardSkin", kSkin);
+    data.set("dressInfo", dressInfo(call, kSkinDress));
 }
 
-ordered userInfo(Call& call) {
-    ordered data = call.account["user"];
+Json userInfo(Call& call) {
+    Json data = call.account["user"];
     if (data["is_new"] == true) welcome(call, data);
-    const ordered &wallet = call.account["wallet"], &skins = call.account["skins"];
+    const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
     dressGain(call);  // told with the whole record
-    data["gold"] = numberOf(wallet, "gold");
-    data["diamonds"] = numberOf(wallet, "diamonds");
-    data["fightSkin"] = numberOf(skins, "worn", 1);
-    data["killFightSkin"] = numberOf(skins, "killSkin", kKillSkin);
-    data["pendantInuseId"] = numberOf(skins, "pendant");
-    data["timestamp"] = call.server.now();
-    data["newIconLv"] = {15, 60, 100, 135, 250};
-    data["charmLev"] = {0, 100, 500, 2000, 10000, 50000};
-    data["levelConfig"] = tiers();
-    data["rankAward"] = tierRewards();
-    data["packet"] = packetOf(call.account);
-    data["vip_surplus_time"] = vipSeconds(call.account, call.server.now());
-    data["show_vip_entrance"] = 1;
-    data["real_name"] = {{"gold", 500}, {"diamonds", 20}};
-    data["propPriceConfig"] = {{{"id", int(Item::bugle)}, {"type", 1}, {"val", 20}}};
-    data["redEnvelopes"] = {{"maxSplitNum", 50}, {"massDressUpLv", 5}, {"groupMsgInterval", 5}};
-    data["familyId"] = textOf(call.account, "familyId");
-    data["familyLastSeason"] = false;
+    data.set("gold", wallet["gold"].integer());
+    data.set("diamonds", wallet["diamonds"].integer());
+    data.set("fightSkin", skins["worn"].integer(1));
+    data.set("killFightSkin", skins["killSkin"].integer(kKillSkin));
+    data.set("pendantInuseId", skins["pendant"].integer());
+    data.set("timestamp", call.server.now());
+    data.set("newIconLv", Json::list({15, 60, 100, 135, 250}));
+    data.set("charmLev", Json::list({0, 100, 500, 2000, 10000, 50000}));
+    data.set("levelConfig", tiers());
+    data.set("rankAward", tierRewards());
+    data.set("packet", packetOf(call.account));
+    data.set("vip_surplus_time", vipSeconds(call.account, call.server.now()));
+    data.set("show_vip_entrance", 1);
+    data.set("real_name", {{"gold", 500}, {"diamonds", 20}});
+    data.set("propPriceConfig", Json::list({{{"id", ItemId::bugle}, {"type", 1}, {"val", 20}}}));
+    data.set("redEnvelopes", {{"maxSplitNum", 50}, {"massDressUpLv", 5}, {"groupMsgInterval", 5}});
+    data.set("familyId", call.account["familyId"].text());
+    data.set("familyLastSeason", false);
     addParts(call, data);
     return ok(std::move(data));
 }
 
-ordered settleAds() {
-    return {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "5"}, {"close_wallpaper", "1"}, {"new_no_ad", "3"}}};
+Json settleAds() {
+    return Json::list(
+        {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "5"}, {"close_wallpaper", "1"}, {"new_no_ad", "3"}}});
 }
 
 // The switches stand at the top of the reply, without code or data.
-ordered switches() {
+Json switches() {
     return {{"ab_endless_settle", settleAds()},
             {"ab_survival_settle", settleAds()},
             {"big_fight_settle", settleAds()},
@@ -118,56 +119,56 @@ ordered switches() {
 }
 
 // How many computer snakes each mode has; the arena brings all other tuning itself where a configuration is empty.
-ordered aiConfig(Call& call) {
-    ordered maps = ordered::array();
+Json aiConfig(Call& call) {
+    Json maps = Json::list();
     for (auto [mode, snakes] : {std::pair{3, 29}, {4, 19}, {6, 24}, {8, 24}})
-        maps.push_back({{"id", mode}, {"aiNum", snakes}});
-    return ok({{"aiData_dj_old", {{{"id", 1}, {"level", 1}}}},
-               {"deathEnergyChange", ordered::array()},
-               {"djConfig", ordered::array()},
-               {"modelChange_dj_old", ordered::array()},
-               {"setting", ordered::array()},
-               {"skin_dj", ordered::array()},
+        maps.push({{"id", mode}, {"aiNum", snakes}});
+    return ok({{"aiData_dj_old", Json::list({{{"id", 1}, {"level", 1}}})},
+               {"deathEnergyChange", Json::list()},
+               {"djConfig", Json::list()},
+               {"modelChange_dj_old", Json::list()},
+               {"setting", Json::list()},
+               {"skin_dj", Json::list()},
                {"map", maps},
                {"findKey", call.accid + "_" + std::to_string(call.server.now())},
                {"configId", "1"}});
 }
 
-ordered systemSettings() {
-    ordered cost{{"itemId", int(Item::diamonds)}, {"itemNum", 300}};
+Json systemSettings() {
+    Json cost{{"itemId", int(ItemId::diamonds)}, {"itemNum", 300}};
     return {
         {"familyConfig",
-         {{"createCost", {cost}}, {"nameLimit", 7}, {"noticeLimit", 60}, {"quiteTime", 24}, {"maxFamilyLevel", 10}}},
+         {{"createCost", Json::list({cost})}, {"nameLimit", 7}, {"noticeLimit", 60}, {"quiteTime", 24}, {"maxFamilyLevel", 10}}},
         {"others",
-         {{{"key", "family_join_clothing_level"}, {"value", "1|5|10|20|50"}},
-          {{"key", "family_first_join_reward"}, {"value", "64:20"}},
-          {{"key", "family_milestone_refresh_time"}, {"value", "10"}}}},
-        {"itemShopTabs", ordered::array()}};
+         Json::list({{{"key", "family_join_clothing_level"}, {"value", "1|5|10|20|50"}},
+                     {{"key", "family_first_join_reward"}, {"value", "64:20"}},
+                     {{"key", "family_milestone_refresh_time"}, {"value", "10"}}})},
+        {"itemShopTabs", Json::list()}};
 }
 
-ordered playersById(Call& call, const ordered& ids) {
-    ordered users = ordered::array();
+Json playersById(Call& call, const Json& ids) {
+    Json users = Json::list();
     std::vector<std::string> known = call.server.players();
-    for (const ordered& id : ids.is_array() ? ids : ordered::array()) {
-        std::string accid = id.is_string() ? id.get<std::string>() : id.dump();
+    for (const Json& id : ids) {
+        const std::string accid = id.text();
         if (!std::binary_search(known.begin(), known.end(), accid)) continue;
-        const ordered& user = call.server.account(accid)["user"];
-        users.push_back({{"accid", accid},
-                         {"nickname", textOf(user, "nickname")},
-                         {"headUrl", textOf(user, "figure_url")},
-                         {"headFrame", numberOf(user, "picFrameId")},
-                         {"sex", numberOf(user, "sex")},
-                         {"dressLv", numberOf(user, "dress_lv")},
+        const Json& user = call.server.account(accid)["user"];
+        users.push({{"accid", accid},
+                         {"nickname", user["nickname"].text()},
+                         {"headUrl", user["figure_url"].text()},
+                         {"headFrame", user["picFrameId"].integer()},
+                         {"sex", user["sex"].integer()},
+                         {"dressLv", user["dress_lv"].integer()},
                          {"updateTime", call.server.now()}});
     }
     return users;
 }
 
 void business(Call& call) {
-    std::string kind = textOf(call.params, "biz");
-    ordered asked = parseJson(textOf(call.params, "body")), answer = ordered::object();
-    if (kind == "common_query_user" && asked.is_object()) answer["userInfos"] = playersById(call, asked["userIds"]);
-    call.answer(Messages::RAW_BIZ_REQ, {{"biz", kind}, {"body", toText(answer)}});
+    std::string kind = call.params["biz"].text();
+    Json asked = Json::parse(call.params["body"].text()), answer = Json::object();
+    if (kind == "common_query_user" && asked.isObject()) answer.set("userInfos", playersById(call, asked["userIds"]));
+    call.answer(Messages::RAW_BIZ_REQ, {{"biz", kind}, {"body", answer.dump()}});
 }
 
 // Identity numbers carry a birthday and a check digit. Neither the name nor the number is kept.
@@ -187,43 +188,43 @@ Identity identityOf(const std::string& number, int64_t now) {
     return birthday <= grownUp ? adult : minor;
 }
 
-ordered verifyIdentity(Call& call) {
+Json verifyIdentity(Call& call) {
     Identity found =
-        textOf(call.params, "name").empty() ? failed : identityOf(textOf(call.params, "IdCard"), call.server.now());
-    if (found != failed) call.account["identity"]["status"] = found == adult ? 2 : 1;
+        call.params["name"].text().empty() ? failed : identityOf(call.params["IdCard"].text(), call.server.now());
+    if (found != failed) call.account.put("identity").set("status", found == adult ? 2 : 1);
     return ok({{"status", int(found)}});
 }
 
 Feature login("login", [](Replies& on) {
     on.newAccount(freshPlayer);
-    on.newAccount([](ordered& account) { account["identity"] = {{"status", 2}}; });
+    on.newAccount([](Json& account) { account.set("identity", {{"status", 2}}); });
     on.link("userInfo", userInfo);
     on.link("cloudControlSwitch", [](Call&) { return switches(); });
     on.link("fight_ai_config", aiConfig);
     on.link("errorlog", [](Call& call) {
         if (auto& log = call.server.options().log)
-            log("the game of " + call.accid + " reports: " + textOf(call.params, "message"));
+            log("the game of " + call.accid + " reports: " + call.params["message"].text());
         return ok();
     });
     for (const char* report : {"log_match", "save_ad_value", "propSave", "setGuide", "big_fight_aiKillLog"})
         on.link(report, [](Call&) { return ok(); });
     on.link("game_log", [](Call&) {
         auto taken = ok();
-        taken["status"] = 0;  // else the game sends it again
+        taken.set("status", 0);  // else the game sends it again
         return taken;
     });
     on.link("toIdentification", verifyIdentity);
     on.link("getIdentifyInfo", [](Call& call) {
-        return ok({{"status", numberOf(call.account["identity"], "status")}});
+        return ok({{"status", call.account["identity"]["status"].integer()}});
     });
 
     on.message(Messages::CONF_SETTING, [](Call& call) { call.answer(Messages::CONF_SETTING, systemSettings()); });
     on.message(Messages::RAW_BIZ_REQ, business);
     on.message(Messages::ChangeUserParams, [](Call& call) {
-        ordered& user = call.account["user"];
-        if (std::string name = textOf(call.params, "nickname"); !name.empty()) user["nickname"] = name;
-        if (std::string url = textOf(call.params, "headUrl"); !url.empty()) user["figure_url"] = url;
-        call.answer(Messages::ChangeUserParams, ordered::object());
+        Json& user = call.account.put("user");
+        if (std::string name = call.params["nickname"].text(); !name.empty()) user.set("nickname", name);
+        if (std::string url = call.params["headUrl"].text(); !url.empty()) user.set("figure_url", url);
+        call.answer(Messages::ChangeUserParams, Json::object());
     });
 });
 }  // namespace

@@ -13,7 +13,7 @@ constexpr int64_t kHour = 3600, kDay = 24 * kHour, kKept = 30 * kDay;
 enum Type { plain, withGoods };
 enum State { unread, read, claimed };
 
-ordered letter(int key, int64_t sent, const char* title, const char* content) {
+Json letter(int key, int64_t sent, const char* title, const char* content) {
     return {{"key", "mail_" + std::to_string(key)},
             {"title", title},
             {"content", content},
@@ -23,35 +23,35 @@ ordered letter(int key, int64_t sent, const char* title, const char* content) {
             {"view_status", int(unread)},
             {"gold", 0},
             {"diamonds", 0},
-            {"prop", ordered::array()}};
+            {"prop", Json::list()}};
 }
 // What may be taken out of a self-selected chest, as the design data of the game has it.
 std::string choicesOf(int chest) {
     return chest == kSkinChest ? "2,1;5,1;14,1;9,1" : chest == kStoneChest ? "45023,10;45024,2" : "";
 }
 
-ordered gift(ordered mail, const Goods& goods) {
-    mail["mail_type"] = int(withGoods);
-    mail["gold"] = goods.gold;
-    mail["diamonds"] = goods.diamonds;
+Json gift(Json mail, const Goods& goods) {
+    mail.set("mail_type", int(withGoods));
+    mail.set("gold", goods.gold);
+    mail.set("diamonds", goods.diamonds);
     for (const Prop& prop : goods.props) {
-        ordered entry{{"id", prop.id}, {"num", prop.num}};
-        if (std::string choices = choicesOf(prop.id); !choices.empty()) entry["parm"] = choices;
-        mail["prop"].push_back(entry);
+        Json entry{{"id", prop.id}, {"num", prop.num}};
+        if (std::string choices = choicesOf(prop.id); !choices.empty()) entry.set("parm", choices);
+        mail.put("prop").push(entry);
     }
     return mail;
 }
 
 // The first letters come when somebody looks for them: they bear that day's date.
-ordered& mails(Call& call) {
-    ordered& list = call.account["mails"];
-    if (list.is_array()) return list;
+Json& mails(Call& call) {
+    Json& list = call.account.put("mails");
+    if (list.isList()) return list;
     const int64_t now = call.server.now() / 1000;
-    list = {
+    list = Json::list({
         gift(letter(1, now - kHour, "欢迎来到 Morvane！",
                     "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#FF7B7B'>新手礼物</font>，"
                     "请在附件中领取。<br/><br/>祝你玩得开心，蛇长不断！"),
-             {.gold = 1000, .diamonds = 50, .props = {{Item::reviveCard, 2}, {Item::ticket, 1}, {kStoneChest, 1}}}),
+             {.gold = 1000, .diamonds = 50, .props = {{ItemId::reviveCard, 2}, {ItemId::ticket, 1}, {kStoneChest, 1}}}),
         letter(
             2, now - 5 * kHour, "更新公告",
             "新的一周，新的内容：<br/><b>一、</b>无尽模式的食物更多了；<br/><b>二、</b>背包里的宝箱可以一次打开多个；"
@@ -72,40 +72,39 @@ ordered& mails(Call& call) {
             "可以在设置里告诉我们。每一条留言，我们都会认真地读。<br/><br/>累了就休息一会儿，草地会一直在这里等你。<br/"
             ">"
             "<br/>你的朋友们"),
-    };
+    });
     return list;
 }
 
-bool pending(const ordered& mail) {
-    const int64_t state = numberOf(mail, "view_status");
-    return numberOf(mail, "mail_type") == withGoods ? state != claimed : state == unread;
+bool pending(const Json& mail) {
+    const int64_t state = mail["view_status"].integer();
+    return mail["mail_type"].integer() == withGoods ? state != claimed : state == unread;
 }
-ordered news(Call& call) {
-    const ordered& list = mails(call);
-    return std::any_of(list.begin(), list.end(), pending);
+Json news(Call& call) {
+    const Json& list = mails(call);
+    return std::ranges::any_of(list, pending);
 }
 UserInfoPart tips("mail_tips", news);
 
 // `act` gets the mail that the request names.
-std::function<ordered(Call&)> onMail(ordered (*act)(Call&, ordered& mail)) {
+std::function<Json(Call&)> onMail(Json (*act)(Call&, Json& mail)) {
     return [act](Call& call) {
-        for (ordered& mail : mails(call))
-            if (textOf(mail, "key") == textOf(call.params, "mail_Key")) return act(call, mail);
-        return refused(kGone, "邮件已不存在");
+        Json* mail = mails(call).find("key", call.params["mail_Key"].text());
+        return mail ? act(call, *mail) : refused(kGone, "邮件已不存在");
     };
 }
 
-ordered markRead(Call&, ordered& mail) {
-    mail["view_status"] = std::max<int64_t>(read, numberOf(mail, "view_status"));
+Json markRead(Call&, Json& mail) {
+    mail.set("view_status", std::max<int64_t>(read, mail["view_status"].integer()));
     return ok();
 }
 
-ordered receive(Call& call, ordered& mail) {
-    if (numberOf(mail, "mail_type") != withGoods || numberOf(mail, "view_status") == claimed)
+Json receive(Call& call, Json& mail) {
+    if (mail["mail_type"].integer() != withGoods || mail["view_status"].integer() == claimed)
         return refused(kClaimed, "附件已领取");
-    Goods goods{.gold = numberOf(mail, "gold"), .diamonds = numberOf(mail, "diamonds")};
-    for (const ordered& prop : mail["prop"]) goods.props.push_back({int(numberOf(prop, "id")), numberOf(prop, "num")});
-    mail["view_status"] = int(claimed);
+    Goods goods{.gold = mail["gold"].integer(), .diamonds = mail["diamonds"].integer()};
+    for (const Json& prop : mail["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+    mail.set("view_status", int(claimed));
     return ok(reward(call, goods));
 }
 
@@ -116,49 +115,44 @@ std::vector<std::string> split(const std::string& text, char at) {
     for (char c : text) c == at ? parts.emplace_back() : parts.back() += c;
     return parts;
 }
-int64_t number(const std::string& text) { return numberOf({{"n", text}}, "n"); }
+int64_t number(const std::string& text) { return Json(text).integer(); }
 
 // "44101,0;44101,2": each pick takes one chest out of the mail. False when there is none, or no such choice.
-bool take(ordered& mail, const std::string& picks, Goods& won) {
+bool take(Json& mail, const std::string& picks, Goods& won) {
     for (const std::string& pick : split(picks, ';')) {
         const std::vector<std::string> parts = split(pick, ',');
-        auto chest = std::find_if(mail["prop"].begin(), mail["prop"].end(), [&](const ordered& prop) {
-            return numberOf(prop, "id") == number(parts[0]) && numberOf(prop, "num") > 0;
-        });
-        if (parts.size() != 2 || chest == mail["prop"].end()) return false;
-        const std::vector<std::string> choices = split(textOf(*chest, "parm"), ';');
+        Json* chest = mail.put("prop").find("id", number(parts[0]));
+        if (parts.size() != 2 || !chest || (*chest)["num"].integer() <= 0) return false;
+        const std::vector<std::string> choices = split((*chest)["parm"].text(), ';');
         const int64_t place = number(parts[1]);
         if (place < 0 || size_t(place) >= choices.size()) return false;
         const std::vector<std::string> choice = split(choices[size_t(place)], ',');
         if (choice.size() != 2) return false;
         won.props.push_back({int(number(choice[0])), number(choice[1])});
-        (*chest)["num"] = numberOf(*chest, "num") - 1;
-        if ((*chest)["num"] == 0) mail["prop"].erase(chest);
+        if (chest->add("num", -1)["num"].integer() <= 0) mail.put("prop").erase(chest);
     }
     return true;
 }
 
 // Money and all that is no chest to choose from.
-Goods takeRest(ordered& mail) {
-    Goods rest{.gold = numberOf(mail, "gold"), .diamonds = numberOf(mail, "diamonds")};
-    ordered chests = ordered::array();
-    for (const ordered& prop : mail["prop"]) {
-        if (prop.contains("parm")) chests.push_back(prop);
-        else rest.props.push_back({int(numberOf(prop, "id")), numberOf(prop, "num")});
+Goods takeRest(Json& mail) {
+    Goods rest{.gold = mail["gold"].integer(), .diamonds = mail["diamonds"].integer()};
+    Json chests = Json::list();
+    for (const Json& prop : mail["prop"]) {
+        if (prop.has("parm")) chests.push(prop);
+        else rest.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
     }
-    mail["gold"] = mail["diamonds"] = 0;
-    mail["prop"] = chests;
+    mail.set("gold", 0).set("diamonds", 0).set("prop", chests);
     return rest;
 }
 
 // All mails that are named, or none. `whole`: with what else came in them.
-ordered takeAll(Call& call, const ordered& wishes, bool whole) {
-    ordered left = mails(call);
+Json takeAll(Call& call, const Json& wishes, bool whole) {
+    Json left = mails(call);
     Goods won;
-    for (const ordered& wish : wishes) {
-        auto mail = std::find_if(left.begin(), left.end(),
-                                 [&](const ordered& one) { return textOf(one, "key") == textOf(wish, "mail_Key"); });
-        if (mail == left.end() || numberOf(*mail, "view_status") == claimed || !take(*mail, textOf(wish, "parm"), won))
+    for (const Json& wish : wishes) {
+        Json* mail = left.find("key", wish["mail_Key"].text());
+        if (!mail || (*mail)["view_status"].integer() == claimed || !take(*mail, wish["parm"].text(), won))
             return refused(kWrongChoice, "请重新选择奖励");
         if (whole) {
             const Goods rest = takeRest(*mail);
@@ -166,8 +160,8 @@ ordered takeAll(Call& call, const ordered& wishes, bool whole) {
             won.diamonds += rest.diamonds;
             won.props.insert(won.props.end(), rest.props.begin(), rest.props.end());
         }
-        const bool empty = (*mail)["prop"].empty() && !numberOf(*mail, "gold") && !numberOf(*mail, "diamonds");
-        if (empty) (*mail)["view_status"] = int(claimed);
+        const bool empty = (*mail)["prop"].empty() && !(*mail)["gold"].integer() && !(*mail)["diamonds"].integer();
+        if (empty) mail->set("view_status", int(claimed));
     }
     mails(call) = left;
     for (const Prop& prop : won.props)
@@ -175,33 +169,32 @@ ordered takeAll(Call& call, const ordered& wishes, bool whole) {
     return ok(reward(call, won));
 }
 
-ordered holding(Call& call) {
-    ordered found = ordered::array();
-    for (const ordered& mail : mails(call)) {
-        ordered props = ordered::array();
-        for (const ordered& prop : mail["prop"])
-            if (numberOf(prop, "id") == numberOf(call.params, "boxId")) props.push_back(prop);
-        if (!props.empty() && numberOf(mail, "view_status") != claimed)
-            found.push_back({{"key", mail["key"]}, {"prop", props}});
+Json holding(Call& call) {
+    Json found = Json::list();
+    for (const Json& mail : mails(call)) {
+        Json props = Json::list();
+        for (const Json& prop : mail["prop"])
+            if (prop["id"].integer() == call.params["boxId"].integer()) props.push(prop);
+        if (!props.empty() && mail["view_status"].integer() != claimed)
+            found.push({{"key", mail["key"]}, {"prop", props}});
     }
     return ok({{"mail", found}});
 }
 
-ordered stock(Call& call) {
-    ordered counts = ordered::object();
-    const ordered owned = call.account["skins"].value("owned", ordered::array());
-    for (const std::string& id : split(textOf(call.params, "props"), ',')) {
+Json stock(Call& call) {
+    Json counts = Json::object();
+    const Json owned = call.account["skins"]["owned"];
+    for (const std::string& id : split(call.params["props"].text(), ',')) {
         const int item = int(number(id));
-        const bool skin = std::find(owned.begin(), owned.end(), item) != owned.end();
-        counts[id] = std::max<int64_t>(skin, propCount(call.account, item));
+        const bool skin = owned.holds(item);
+        counts.set(id, std::max<int64_t>(skin, propCount(call.account, item)));
     }
-    return ok({{"stock", counts}, {"dress", ordered::object()}});
+    return ok({{"stock", counts}, {"dress", Json::object()}});
 }
 
-ordered erase(Call& call, ordered& mail) {
-    if (numberOf(mail, "mail_type") == withGoods && pending(mail)) return refused(kUnclaimed, "请先领取附件");
-    ordered& list = mails(call);
-    list.erase(size_t(&mail - &list[0]));
+Json erase(Call& call, Json& mail) {
+    if (mail["mail_type"].integer() == withGoods && pending(mail)) return refused(kUnclaimed, "请先领取附件");
+    mails(call).erase(&mail);
     return ok();
 }
 
@@ -214,9 +207,9 @@ Feature mail("mail", [](Replies& on) {
     on.link("getPropNum", stock);
     on.link("checkMailBoxSkinTheme", holding);
     on.link("receive_box_rewards_all", [](Call& call) {
-        const ordered& wishes = call.params["mailAll"];
-        return takeAll(call, wishes.is_string() ? parseJson(wishes.get<std::string>()) : wishes, false);
+        const Json& wishes = call.params["mailAll"];
+        return takeAll(call, wishes.isText() ? Json::parse(wishes.text()) : wishes, false);
     });
-    on.link("receive_box_rewards", [](Call& call) { return takeAll(call, ordered::array({call.params}), true); });
+    on.link("receive_box_rewards", [](Call& call) { return takeAll(call, Json::list({call.params}), true); });
 });
 }  // namespace

@@ -7,34 +7,34 @@
 namespace {
 enum Visibility { shown = 1, hidden };
 
-ordered dots(const ordered& account) {
-    ordered list = ordered::array();
-    for (const auto& [anchor, visibility] : account["redDots"].items())
-        list.push_back({{"anchor", std::atoi(anchor.c_str())}, {"visibility", visibility}});
+Json dots(const Json& account) {
+    Json list = Json::list();
+    for (const auto& [anchor, visibility] : account["redDots"].members())
+        list.push({{"anchor", std::atoi(anchor.c_str())}, {"visibility", visibility}});
     return {{"dots", list}};
 }
 
 // The player has seen what the dot stands for.
 void seen(Call& call) {
-    const int64_t anchor = numberOf(call.params, "anchor");
-    call.account["redDots"][std::to_string(anchor)] = int(hidden);
-    call.answer(Messages::RED_DOT_OP, ordered::object());
-    call.answer(Messages::GAME_PUSH_RED_DOT, {{"dots", {{{"anchor", anchor}, {"visibility", int(hidden)}}}}});
+    const int64_t anchor = call.params["anchor"].integer();
+    call.account.put("redDots").set(std::to_string(anchor), int(hidden));
+    call.answer(Messages::RED_DOT_OP, Json::object());
+    call.answer(Messages::GAME_PUSH_RED_DOT, {{"dots", Json::list({{{"anchor", anchor}, {"visibility", int(hidden)}}})}});
 }
 
 void popped(Call& call) {
-    ordered rest = ordered::array();
-    for (const ordered& event : call.account["popups"]) {
-        if (textOf(event, "popupUniqId") != textOf(call.params, "popupUniqId")) rest.push_back(event);
+    Json rest = Json::list();
+    for (const Json& event : call.account["popups"]) {
+        if (event["popupUniqId"].text() != call.params["popupUniqId"].text()) rest.push(event);
     }
-    call.account["popups"] = rest;
-    call.answer(Messages::POPUP_ACK, ordered::object());
+    call.account.set("popups", rest);
+    call.answer(Messages::POPUP_ACK, Json::object());
 }
 
 Feature notices("notices", [](Replies& on) {
-    on.newAccount([](ordered& account) {
-        account["redDots"] = ordered::object();
-        account["popups"] = ordered::array();  // of `sceneId`, `moduleId`, `id`, `popupUniqId`
+    on.newAccount([](Json& account) {
+        account.set("redDots", Json::object());
+        account.set("popups", Json::list());  // of `sceneId`, `moduleId`, `id`, `popupUniqId`
     });
     on.message(Messages::RED_DOT_LIST, [](Call& call) { call.answer(Messages::RED_DOT_LIST, dots(call.account)); });
     on.message(Messages::RED_DOT_OP, seen);
@@ -42,6 +42,6 @@ Feature notices("notices", [](Replies& on) {
         call.answer(Messages::POPUP_LIST, {{"events", call.account["popups"]}});
     });
     on.message(Messages::POPUP_ACK, popped);
-    on.message(Messages::PAGE_SWITCH, [](Call& call) { call.answer(Messages::PAGE_SWITCH, ordered::object()); });
+    on.message(Messages::PAGE_SWITCH, [](Call& call) { call.answer(Messages::PAGE_SWITCH, Json::object()); });
 });
 }  // namespace

@@ -7,20 +7,20 @@ namespace {
 constexpr int kSeason = 3;
 
 UserInfoPart parts[] = {
-    {"matchStage", [](Call&) { return ordered(kSeason); }},
+    {"matchStage", [](Call&) { return Json(kSeason); }},
     {"kill_audio",
      [](Call&) {
-         return ordered{{"type", 1}};
+         return Json{{"type", 1}};
      }},
     {"match_shield", [](Call& call) { return call.account["shield"]; }},
-    {"fir_gift_switch", [](Call& call) { return ordered(numberOf(call.account["recharge"], "total") == 0); }},
+    {"fir_gift_switch", [](Call& call) { return Json(call.account["recharge"]["total"].integer() == 0); }},
     {"evaluate",
      [](Call&) {
-         return ordered{{"show", 1},
+         return Json{{"show", 1},
                         {"prop_num", 1},
                         {"trigger_num", 3},
                         {"recharge_switch", 1},
-                        {"recharge_param", {1, 2, 3, 4, 5, 6}},
+                        {"recharge_param", Json::list({1, 2, 3, 4, 5, 6})},
                         {"ni_switch", 1},
                         {"skin_switch", 1},
                         {"skin_param", 5},
@@ -28,12 +28,12 @@ UserInfoPart parts[] = {
                         {"endless_param", 5000},
                         {"code_switch", 1},
                         {"code_param", 1},
-                        {"comment_reward", int(Item::reviveCard)},
-                        {"five_star_gift", int(Item::ticket)}};
+                        {"comment_reward", ItemId::reviveCard},
+                        {"five_star_gift", ItemId::ticket}};
      }},
 };
 
 Feature player("player", [](Replies& on) {
-    on.newAccount([](ordered& account) { account["shield"] = {{"all", 0}, {"no_friend", 0}}; });
+    on.newAccount([](Json& account) { account.set("shield", {{"all", 0}, {"no_friend", 0}}); });
 });
 }  // namespace

@@ -12,60 +12,60 @@ constexpr int kNameCost = 100, kSexCost = 50;  // diamonds, after a first change
 constexpr int kTooPoor = 402;
 
 // `free`: the mark of the record that the next change of this kind costs nothing.
-ordered charged(Call& call, const char* free, int cost) {
-    ordered& mark = call.account["user"][free];
-    const bool isFree = mark.is_boolean() && mark.get<bool>();
+Json charged(Call& call, const char* free, int cost) {
+    Json& mark = call.account.put("user").put(free);
+    const bool isFree = mark.isBool() && mark.flag();
     if (isFree) cost = 0;
     if (std::string why = charge(call.account, {.diamonds = cost}); !why.empty()) return refused(kTooPoor, why);
     mark = false;
     return ok({{"costDiamonds", cost}});
 }
 
-ordered modifyUserInfo(Call& call) {
-    ordered& user = call.account["user"];
-    ordered answer = ok();
-    const std::string name = textOf(call.params, "nickname");
-    if (!name.empty() && name != textOf(user, "nickname")) {
+Json modifyUserInfo(Call& call) {
+    Json& user = call.account.put("user");
+    Json answer = ok();
+    const std::string name = call.params["nickname"].text();
+    if (!name.empty() && name != user["nickname"].text()) {
         answer = charged(call, "freeModifyName", kNameCost);
-        if (numberOf(answer, "code") != 0) return answer;
-        user["nickname"] = name;
+        if (answer["code"].integer() != 0) return answer;
+        user.set("nickname", name);
     }
-    if (std::string avatar = textOf(call.params, "avatar"); !avatar.empty()) user["figure_url"] = avatar;
-    if (call.params.contains("newProvince"))
-        user["location"] = {{"province", textOf(call.params, "newProvince")}, {"city", textOf(call.params, "newCity")}};
+    if (std::string avatar = call.params["avatar"].text(); !avatar.empty()) user.set("figure_url", avatar);
+    if (call.params.has("newProvince"))
+        user.set("location", {{"province", call.params["newProvince"].text()}, {"city", call.params["newCity"].text()}});
     return answer;
 }
 
-ordered modifyAgeSex(Call& call) {
-    ordered& user = call.account["user"];
-    if (int64_t age = numberOf(call.params, "age"); age > 0) user["age"] = age;
-    const int64_t sex = numberOf(call.params, "sex");
-    if (sex == 0 || sex == numberOf(user, "sex")) return ok();
-    ordered answer = charged(call, "freeModifySex", kSexCost);
-    if (numberOf(answer, "code") == 0) user["sex"] = sex;
+Json modifyAgeSex(Call& call) {
+    Json& user = call.account.put("user");
+    if (int64_t age = call.params["age"].integer(); age > 0) user.set("age", age);
+    const int64_t sex = call.params["sex"].integer();
+    if (sex == 0 || sex == user["sex"].integer()) return ok();
+    Json answer = charged(call, "freeModifySex", kSexCost);
+    if (answer["code"].integer() == 0) user.set("sex", sex);
     return answer;
 }
 
-ordered cards(Call& call) {
+Json cards(Call& call) {
     const std::vector<std::string> known = call.server.players();
-    ordered list = ordered::array();
-    std::istringstream ids(textOf(call.params, "userIds"));
+    Json list = Json::list();
+    std::istringstream ids(call.params["userIds"].text());
     for (std::string accid; std::getline(ids, accid, ',');) {
         if (std::find(known.begin(), known.end(), accid) == known.end()) continue;
-        const ordered& user = call.server.account(accid)["user"];
-        list.push_back({{"accid", accid},
-                        {"nickname", textOf(user, "nickname")},
-                        {"figure_url", textOf(user, "figure_url")},
-                        {"picFrameId", numberOf(user, "picFrameId")},
-                        {"dress_lv", numberOf(user, "dress_lv")},
-                        {"sex", numberOf(user, "sex")},
-                        {"charm_value", numberOf(user, "charm_value")}});
+        const Json& user = call.server.account(accid)["user"];
+        list.push({{"accid", accid},
+                        {"nickname", user["nickname"].text()},
+                        {"figure_url", user["figure_url"].text()},
+                        {"picFrameId", user["picFrameId"].integer()},
+                        {"dress_lv", user["dress_lv"].integer()},
+                        {"sex", user["sex"].integer()},
+                        {"charm_value", user["charm_value"].integer()}});
     }
     return ok({{"userList", list}});
 }
 
-UserInfoPart prices[] = {{"modifyNameCostDia", [](Call&) { return ordered(kNameCost); }},
-                         {"modifySexCostDia", [](Call&) { return ordered(kSexCost); }}};
+UserInfoPart prices[] = {{"modifyNameCostDia", [](Call&) { return Json(kNameCost); }},
+                         {"modifySexCostDia", [](Call&) { return Json(kSexCost); }}};
 
 Feature profile("profile", [](Replies& on) {
     on.link("modifyUserInfo", modifyUserInfo);

@@ -26,58 +26,58 @@ struct State {
     int64_t claimed;
 };
 State stateOf(Call& call) {
-    const ordered& sign = call.account["sign"];
-    const bool claimedToday = numberOf(sign, "day") == gameDay(call.server.now());
-    const int64_t claimed = claimedToday ? numberOf(sign, "claimed") : int64_t(nothing);
-    const int64_t done = numberOf(sign, "days");  // with today's, once it is claimed
+    const Json& sign = call.account["sign"];
+    const bool claimedToday = sign["day"].integer() == gameDay(call.server.now());
+    const int64_t claimed = claimedToday ? sign["claimed"].integer() : int64_t(nothing);
+    const int64_t done = sign["days"].integer();  // with today's, once it is claimed
     return {int((claimed ? done - 1 : done) % kDays), claimed};
 }
 
-ordered index(Call& call) {
+Json index(Call& call) {
     const State state = stateOf(call);
-    ordered days = ordered::array();
+    Json days = Json::list();
     for (int day = 0; day < kDays; ++day) {
         const int64_t status = day == state.today ? state.claimed : int64_t(day < state.today ? all : nothing);
-        days.push_back({{"num", day + 1},
+        days.push({{"num", day + 1},
                         {"today", day == state.today ? 1 : 0},
                         {"status", status},
                         {"video", paysMore(kWeek[day]) ? 1 : 0},
-                        {"reward", {{{"type", int(kWeek[day].kind)}, {"val", kWeek[day].value}}}}});
+                        {"reward", Json::list({{{"type", int(kWeek[day].kind)}, {"val", kWeek[day].value}}})}});
     }
     return ok({{"status", 1}, {"today_status", state.claimed}, {"reward_multiple", kMultiple}, {"sign", days}});
 }
 
-ordered winSkin(Call& call, int id) {
-    ordered& owned = call.account["skins"]["owned"];
-    const bool has = std::find(owned.begin(), owned.end(), id) != owned.end();
-    if (!has) owned.push_back(id);
+Json winSkin(Call& call, int id) {
+    Json& owned = call.account.put("skins").put("owned");
+    const bool has = owned.holds(id);
+    if (!has) owned.push(id);
     reward(call, {.props = {has ? Prop{kPiecesOf + id, kPieces} : Prop{id, 1}}});
     return {{"type", 1}, {"skin_id", id}, {"first", has ? 1 : 0}, {"reward", {{"debris", has ? kPieces : 0}}}};
 }
 
-ordered claim(Call& call) {
+Json claim(Call& call) {
     const State state = stateOf(call);
     const Day& day = kWeek[state.today];
-    const int64_t way = numberOf(call.params, "signt", -1);
+    const int64_t way = call.params["signt"].integer(-1);
     const bool due = way == plain      ? state.claimed == nothing
                      : way == multiple ? state.claimed == nothing && paysMore(day)
                                        : way == again && state.claimed == once && paysMore(day);
     if (!due) return refused(kTaken, "今天的奖励已经领过啦");
 
-    ordered& sign = call.account["sign"];
-    if (state.claimed == nothing) sign["days"] = numberOf(sign, "days") + 1;
-    sign["day"] = gameDay(call.server.now());
-    sign["claimed"] = int(way == plain && paysMore(day) ? once : all);
+    Json& sign = call.account.put("sign");
+    if (state.claimed == nothing) sign.add("days", 1);
+    sign.set("day", gameDay(call.server.now()));
+    sign.set("claimed", int(way == plain && paysMore(day) ? once : all));
 
     const int64_t amount = int64_t(day.value) * (way == multiple ? kMultiple : way == again ? kMultiple - 1 : 1);
-    ordered won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
-    won["skins"] = ordered::array();
-    if (day.kind == skin) won["skins"].push_back(winSkin(call, day.value));
-    return ok({{"reward", won}, {"dressInfo", ordered::object()}});
+    Json won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
+    won.set("skins", Json::list());
+    if (day.kind == skin) won.put("skins").push(winSkin(call, day.value));
+    return ok({{"reward", won}, {"dressInfo", Json::object()}});
 }
 
 Feature sign("sign", [](Replies& on) {
-    on.newAccount([](ordered& account) { account["sign"] = {{"day", 0}, {"days", 0}, {"claimed", 0}}; });
+    on.newAccount([](Json& account) { account.set("sign", {{"day", 0}, {"days", 0}, {"claimed", 0}}); });
     on.link("sign_index", index);
     on.link("sign_reward", claim);
 });

@@ -10,39 +10,39 @@ enum SkinKind { snake = 1, kill };
 
 // `until` holds the end of those that run out, in milliseconds.
 int64_t secondsLeft(Call& call, int64_t skin) {
-    const int64_t end = numberOf(call.account["skins"]["until"], std::to_string(skin).c_str());
+    const int64_t end = call.account["skins"]["until"][std::to_string(skin)].integer();
     return end == 0 ? 0 : (end - call.server.now()) / 1000;
 }
 
 bool owns(Call& call, int64_t skin) {
-    const ordered& owned = call.account["skins"]["owned"];
+    const Json& owned = call.account["skins"]["owned"];
     return skin == kBaseSkin ||
-           (std::find(owned.begin(), owned.end(), skin) != owned.end() && secondsLeft(call, skin) >= 0);
+           (owned.holds(skin) && secondsLeft(call, skin) >= 0);
 }
 
-ordered ownedSkins(Call& call) {
-    ordered list = ordered::array();
-    for (const ordered& id : call.account["skins"]["owned"]) {
-        const int64_t skin = id.is_number() ? id.get<int64_t>() : 0;
+Json ownedSkins(Call& call) {
+    Json list = Json::list();
+    for (const Json& id : call.account["skins"]["owned"]) {
+        const int64_t skin = id.isNumber() ? id.integer() : 0;
         if (owns(call, skin))
-            list.push_back({{"id", skin}, {"expirationTime", secondsLeft(call, skin)}, {"limitId", 0}});
+            list.push({{"id", skin}, {"expirationTime", secondsLeft(call, skin)}, {"limitId", 0}});
     }
     return ok({{"list", list}});
 }
 
-ordered wear(Call& call) {
-    const int64_t skin = numberOf(call.params, "skinId");
-    if (numberOf(call.params, "type", snake) == kill) {
-        call.account["skins"]["killSkin"] = skin;
+Json wear(Call& call) {
+    const int64_t skin = call.params["skinId"].integer();
+    if (call.params["type"].integer(snake) == kill) {
+        call.account.put("skins").set("killSkin", skin);
         return ok();
     }
     if (!owns(call, skin)) return refused(kNotOwned, "尚未拥有该皮肤");
-    call.account["skins"]["worn"] = skin;
+    call.account.put("skins").set("worn", skin);
     return ok();
 }
 
 UserInfoPart timeLeft("expirationTime", [](Call& call) {
-    return ordered(secondsLeft(call, numberOf(call.account["skins"], "worn", kBaseSkin)));
+    return Json(secondsLeft(call, call.account["skins"]["worn"].integer(kBaseSkin)));
 });
 
 Feature skins("skins", [](Replies& on) {

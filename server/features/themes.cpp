@@ -22,15 +22,15 @@ const std::map<int64_t, Theme> kThemes{
     {3, {{10, 15, 17}, {{2, 1, 20}, {3, 5, 500}}}},
 };
 
-ordered themeInfo(Call& call) {
-    auto found = kThemes.find(numberOf(call.params, "themeId"));
+Json themeInfo(Call& call) {
+    auto found = kThemes.find(call.params["themeId"].integer());
     if (found == kThemes.end()) return refused(kNoSuchTheme, "没有这个主题");
-    const ordered owned = call.account["skins"].value("owned", ordered::array());
-    ordered skins = ordered::array(), bonuses = ordered::array();
+    const Json owned = call.account["skins"]["owned"];
+    Json skins = Json::list(), bonuses = Json::list();
     for (int id : found->second.skins)
-        skins.push_back({{"id", id}, {"own", std::find(owned.begin(), owned.end(), id) != owned.end() ? 1 : 0}});
+        skins.push({{"id", id}, {"own", owned.holds(id) ? 1 : 0}});
     for (const Bonus& bonus : found->second.bonuses)
-        bonuses.push_back({{"need", bonus.need}, {"addition", {{{"id", bonus.attribute}, {"val", bonus.value}}}}});
+        bonuses.push({{"need", bonus.need}, {"addition", Json::list({{{"id", bonus.attribute}, {"val", bonus.value}}})}});
     return ok({{"id", found->first}, {"skinLab", skins}, {"propAdd", bonuses}});
 }
 

@@ -10,74 +10,68 @@ constexpr int kSkins[] = {10, 16, 13, 11, 15}, kPotentials[] = {1, 2, 3, 4};
 constexpr int64_t kGoldPrices[] = {100, 300}, kDiamondPrice = 10;  // for the first changes, and for all others
 
 // The next ones each time, so that nobody sees the same offer twice in a row.
-ordered picks(ordered& trial) {
-    const int64_t turn = numberOf(trial, "turn") + 1;
-    trial["turn"] = turn;
+Json picks(Json& trial) {
+    const int64_t turn = trial.add("turn", 1)["turn"].integer();
     auto next = [turn](const auto& all, int64_t more = 0) { return all[size_t(turn + more) % std::size(all)]; };
-    ordered attrs = ordered::array({next(kPotentials)});
-    if (turn % 3 != 0) attrs.push_back(next(kPotentials, 1));  // sometimes the second place stays empty
-    return {{"trialSkinId", next(kSkins)}, {"attrIds", attrs}, {"trialAdd", ordered::array()}};
+    Json attrs = Json::list({next(kPotentials)});
+    if (turn % 3 != 0) attrs.push(next(kPotentials, 1));  // sometimes the second place stays empty
+    return {{"trialSkinId", next(kSkins)}, {"attrIds", attrs}, {"trialAdd", Json::list()}};
 }
 
-void addPrice(const ordered& trial, ordered& told) {
-    const size_t changes = size_t(numberOf(trial, "changes"));
+void addPrice(const Json& trial, Json& told) {
+    const size_t changes = size_t(trial["changes"].integer());
     const bool gold = changes < std::size(kGoldPrices);
-    told["refreshGold"] = gold ? kGoldPrices[changes] : 0;
-    told["refreshDiamonds"] = gold ? 0 : kDiamondPrice;
+    told.set("refreshGold", gold ? kGoldPrices[changes] : 0);
+    told.set("refreshDiamonds", gold ? 0 : kDiamondPrice);
 }
 
 std::string newMatch(Call& call) {
     const std::string id = call.accid + "_" + std::to_string(call.server.now());
-    call.account["trial"]["matchId"] = id;
-    call.account["trial"]["changes"] = 0;
+    call.account.put("trial").set("matchId", id);
+    call.account.put("trial").set("changes", 0);
     return id;
 }
 
-ordered offer(Call& call) {
+Json offer(Call& call) {
     const std::string matchId = newMatch(call);
-    ordered told = picks(call.account["trial"]);
+    Json told = picks(call.account.put("trial"));
     addPrice(call.account["trial"], told);
-    told.update({{"matchId", matchId},
-                 {"model", textOf(call.params, "model")},
-                 {"skinIds", kSkins},
-                 {"attrs", kPotentials},
-                 {"skinLv", 1},
-                 {"skinAdd", ordered::array()},
-                 {"themeAdd", ordered::array()},
-                 {"familyAdd", ordered::array()}});
+    told.set("matchId", matchId).set("model", call.params["model"].text());
+    told.set("skinIds", kSkins).set("attrs", kPotentials).set("skinLv", 1);
+    for (const char* none : {"skinAdd", "themeAdd", "familyAdd"}) told.set(none, Json::list());
     return ok(told);
 }
 
-ordered change(Call& call) {
-    ordered& trial = call.account["trial"];
-    if (textOf(trial, "matchId").empty() || textOf(trial, "matchId") != textOf(call.params, "matchId"))
+Json change(Call& call) {
+    Json& trial = call.account.put("trial");
+    if (trial["matchId"].text().empty() || trial["matchId"].text() != call.params["matchId"].text())
         return refused(kNoOffer, "本次试用已失效");
-    ordered price;
+    Json price;
     addPrice(trial, price);
-    const int64_t gold = numberOf(price, "refreshGold"), diamonds = numberOf(price, "refreshDiamonds");
+    const int64_t gold = price["refreshGold"].integer(), diamonds = price["refreshDiamonds"].integer();
     if (std::string why = charge(call.account, {.gold = gold, .diamonds = diamonds}); !why.empty())
         return refused(kMoneyMissing, why);
-    trial["changes"] = numberOf(trial, "changes") + 1;
-    ordered told = picks(trial);
+    trial.add("changes", 1);
+    Json told = picks(trial);
     addPrice(trial, told);
-    told["costGold"] = gold;
-    told["costDiamonds"] = diamonds;
+    told.set("costGold", gold);
+    told.set("costDiamonds", diamonds);
     return ok(told);
 }
 
-ordered survivalOffer(Call& call) {
+Json survivalOffer(Call& call) {
     const std::string matchId = newMatch(call);
     return ok({{"matchId", matchId},
                {"isTrialPopup", 1},
                {"trialSkinId", 0},
-               {"skinId", picks(call.account["trial"])["trialSkinId"]},
+               {"skinId", picks(call.account.put("trial"))["trialSkinId"]},
                {"helmetNum", 1},
                {"skillPackNum", 3},
                {"skinLv", 1}});
 }
 
 Feature trials("trials", [](Replies& on) {
-    on.newAccount([](ordered& account) { account["trial"] = {{"turn", 0}, {"changes", 0}, {"matchId", ""}}; });
+    on.newAccount([](Json& account) { account.set("trial", {{"turn", 0}, {"changes", 0}, {"matchId", ""}}); });
     on.link("endlessSkinShiyong", offer);
     on.link("refreshQianNeng", change);
     on.link("surviveSkinShiyong", survivalOffer);

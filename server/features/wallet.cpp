@@ -24,22 +24,23 @@ std::map<int, Product>& products() {
     return all;
 }
 
-ordered packs(Call& call, bool colourful) {
-    ordered list = ordered::array();
+Json packs(Call& call, bool colourful) {
+    Json list = Json::list();
     int index = 0;
     for (const Pack& pack : kPacks) {
-        ordered row{{"id", (colourful ? kFirstColourful : kFirstPack) + index},
+        Json row{{"id", (colourful ? kFirstColourful : kFirstPack) + index},
                     {"name", std::to_string(pack.diamonds) + (colourful ? "彩钻" : "钻石")},
                     {"price", std::to_string(pack.price)},
                     {"diamonds", pack.diamonds},
                     {"giveDiamonds", pack.gift},
                     {"index", index}};
         if (colourful)
-            row["prop"] = {{{"id", kColourful}, {"num", pack.diamonds}}, {{"id", kColourfulGift}, {"num", pack.gift}}};
-        list.push_back(row);
+            row.set("prop", Json::list({{{"id", kColourful}, {"num", pack.diamonds}},
+                                       {{"id", kColourfulGift}, {"num", pack.gift}}}));
+        list.push(row);
         ++index;
     }
-    return ok({{"list", list}, {"colorfulDiamonds", numberOf(call.account["wallet"], "colorful")}});
+    return ok({{"list", list}, {"colorfulDiamonds", call.account["wallet"]["colorful"].integer()}});
 }
 
 void sellPacks() {
@@ -50,8 +51,8 @@ void sellPacks() {
                   reward(call, {.diamonds = all});
               }});
         sell({.id = kFirstColourful + index, .name = "彩钻", .price = pack.price, .give = [all](Call& call) {
-                  ordered& wallet = call.account["wallet"];
-                  wallet["colorful"] = numberOf(wallet, "colorful") + all;
+                  Json& wallet = call.account.put("wallet");
+                  wallet.add("colorful", all);
               }});
         ++index;
     }
@@ -64,35 +65,35 @@ int vipLevel(int64_t paid) {
 }
 
 // One order is one purchase, however often the phone has to tell it.
-ordered pay(Call& call) {
-    const Product* product = productById(int(numberOf(call.params, "productId")));
+Json pay(Call& call) {
+    const Product* product = productById(int(call.params["productId"].integer()));
     if (!product) return refused(kNoSuchProduct, "商品不存在");
-    ordered& recharge = call.account["recharge"];
-    std::string order = textOf(call.params, "orderId");
-    ordered& orders = recharge["orders"];
-    if (!order.empty() && std::find(orders.begin(), orders.end(), order) != orders.end())
+    Json& recharge = call.account.put("recharge");
+    std::string order = call.params["orderId"].text();
+    Json& orders = recharge.put("orders");
+    if (!order.empty() && orders.holds(order))
         return ok({{"orderId", order}});
     if (std::string why = product->refuse ? product->refuse(call) : ""; !why.empty())
         return refused(kRepeatedSubscription, why);
-    orders.push_back(order);
-    if (orders.size() > kOrdersKept) orders.erase(orders.begin());
-    recharge["total"] = numberOf(recharge, "total") + product->price;
-    ordered& bought = recharge["bought"];
+    orders.push(order);
+    if (orders.size() > kOrdersKept) orders.erase(0);
+    recharge.add("total", product->price);
+    Json& bought = recharge.put("bought");
     std::string id = std::to_string(product->id);
-    bought[id] = numberOf(bought, id.c_str()) + 1;
+    bought.add(id, 1);
     product->give(call);
     return ok({{"orderId", order}});
 }
 
 Feature wallet("wallet", [](Replies& on) {
-    on.newAccount([](ordered& account) {
-        account["recharge"] = {{"total", 0}, {"bought", ordered::object()}, {"orders", ordered::array()}};
+    on.newAccount([](Json& account) {
+        account.set("recharge", {{"total", 0}, {"bought", Json::object()}, {"orders", Json::list()}});
     });
     sellPacks();
     on.link("colorful_list", [](Call& call) { return packs(call, true); });
     on.link("shopList", [](Call& call) {
-        bool main = numberOf(call.params, "showId", 1) == 1;
-        return main ? packs(call, false) : ok({{"list", ordered::array()}});
+        bool main = call.params["showId"].integer(1) == 1;
+        return main ? packs(call, false) : ok({{"list", Json::list()}});
     });
     on.link("pay", pay);
     on.link("vvipInfo", [](Call& call) { return ok(vipLevels(call.account)); });
@@ -110,13 +111,13 @@ const Product* productById(int id) {
     return found == products().end() ? nullptr : &found->second;
 }
 
-ordered vipLevels(const ordered& account) {
-    ordered levels = ordered::array();
+Json vipLevels(const Json& account) {
+    Json levels = Json::list();
     for (int level = 1; level <= int(std::size(kLevels)); ++level)
-        levels.push_back(
+        levels.push(
             {{"lv", level},
              {"amount", kLevels[level - 1]},
-             {"privilege", {{{"type", 1}, {"value", 200 * level}}, {{"type", 2}, {"value", 200 * level}}}}});
-    const int64_t paid = numberOf(account.at("recharge"), "total");
+             {"privilege", Json::list({{{"type", 1}, {"value", 200 * level}}, {{"type", 2}, {"value", 200 * level}}})}});
+    const int64_t paid = account["recharge"]["total"].integer();
     return {{"lv", vipLevel(paid)}, {"amount", paid}, {"config", levels}, {"redPackageNum", 0}, {"tips", false}};
 }

@@ -29,11 +29,11 @@ bool owns(Call& call, const Wearable* first, const Wearable& one) {
     return size_t(&one - first) < kFirstOwned || propCount(call.account, one.id) > 0;
 }
 
-ordered frames(Call& call) {
-    ordered list = ordered::array();
+Json frames(Call& call) {
+    Json list = Json::list();
     for (const Wearable& frame : kFrames) {
         const bool owned = owns(call, kFrames, frame);
-        list.push_back({{"id", frame.id},
+        list.push({{"id", frame.id},
                         {"name", frame.name},
                         {"getWay", frame.from},
                         {"dressNum", frame.dress},
@@ -43,10 +43,10 @@ ordered frames(Call& call) {
     return ok({{"list", list}});
 }
 
-ordered avatars(Call& call) {
-    ordered list = ordered::array();
+Json avatars(Call& call) {
+    Json list = Json::list();
     for (const Wearable& avatar : kAvatars)
-        list.push_back({{"id", avatar.id},
+        list.push({{"id", avatar.id},
                         {"imgPath", "{host}/avatar/" + std::to_string(&avatar - kAvatars) + ".png"},
                         {"describe", avatar.from},
                         {"dressNum", avatar.dress},
@@ -62,10 +62,10 @@ constexpr Gift kGifts[]{{40001, kGold, 500, 1},       {40002, kGold, 2000, 5},  
                         {40003, kDiamonds, 10, 10},   {40004, kDiamonds, 60, 66}, {40005, kDiamonds, 300, 350},
                         {40014, kDiamonds, 999, 1200}};
 
-ordered gifts(Call&) {
-    ordered list = ordered::array();
+Json gifts(Call&) {
+    Json list = Json::list();
     for (const Gift& gift : kGifts)
-        list.push_back({{"id", gift.id},
+        list.push({{"id", gift.id},
                         {"costType", gift.costType},
                         {"pram", gift.price},
                         {"charm", gift.charm},
@@ -77,6 +77,6 @@ Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);
     on.link("head_portrait_list", avatars);
     on.link("giftList", gifts);
-    on.link("giftHistory", [](Call&) { return ok({{"list", ordered::array()}}); });
+    on.link("giftHistory", [](Call&) { return ok({{"list", Json::list()}}); });
 });
 }  // namespace
