@@ -123,7 +123,7 @@ TEST_F(TeamPlay, InvitationsAreRefused) {
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 29);
 
     for (const char* who : {"友", ""}) {
-        tell(Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", {{{"nickname", who}}}}});
+        tell(Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({Json{{"nickname", who}}})}});
         EXPECT_THAT(driver.text("GroupTipPanel"), HasSubstr(std::string(*who ? who : "对方") + "婉拒了您的邀请"));
         driver.wait(5);
     }

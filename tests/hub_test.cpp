@@ -170,7 +170,8 @@ TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
         house.server([&](LocalServer& server) {
-            for (const auto& [key, value] : Json::parse(c.user).members())
+            const Json user = Json::parse(c.user);
+            for (const auto& [key, value] : user.members())
                 server.account(PD::user.accid).put("user").set(key, value);
             server.script("cloudControlSwitch", {.body = Json::parse(c.switches)});
         });

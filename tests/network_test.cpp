@@ -61,7 +61,7 @@ TEST(Network, SeveralPlayersMeet) {
     asio::write(chat.socket, asio::buffer(std::string(100, '\xff')));
     EXPECT_EQ(chat.hear().id, 0);
 
-    Client again(found["ip"], found["port"]);
+    Client again = client(found);
     again.logIn("a");
     EXPECT_EQ(Json::parse(a.hear().body)["code"], -2);
     EXPECT_EQ(a.hear().id, 0);

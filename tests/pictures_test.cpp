@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <SDL_image.h>
 
+#include <filesystem>
+
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
 #include "engine/draw/Sketch.h"

@@ -322,6 +322,7 @@ bool Canvas::present(SDL_Renderer* to) {
 }
 
 void Canvas::paint(Pixels& screen) {
+    Atlas::finish();
     Batches& b = *batches_;
     for (const Run* run : b.inOrder()) {
         Painter::paint(screen, *run->texture, &b.vertices[run->firstVertex], &b.indices[run->firstIndex],
