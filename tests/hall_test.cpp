@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/io/Storage.h"
+#include "engine/sound/Sound.h"
 #include "src/app/Panel/hall/Entrances.h"
 #include "src/app/Panel/hall/Modes.h"
 #include "src/app/Panel/HallPanel.h"
@@ -18,6 +19,7 @@
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/Switches.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Routing.h"
@@ -165,6 +167,22 @@ TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
     bar.setRBBtnVisible(ButtonBar::manghe, false);
     EXPECT_FALSE(driver.shown("rightBottom/Image_bg"));
     bar.setRBBtnVisible(ButtonBar::day7Btn, true);  // has no button
+}
+
+TEST_F(HallTest, APlaceHasItsOwnMusic) {
+    EXPECT_EQ(Sound::music(), "sound/bg.mp3");
+    auto fair = make<Node>(), left = make<Node>();
+    layer()->addChild(fair);
+    AM::placeMusic(fair, "fair");
+    EXPECT_EQ(Sound::music(), "sound/music/fair.mp3");
+    fair->remove();
+    EXPECT_EQ(Sound::music(), "sound/bg.mp3");
+
+    layer()->addChild(left);
+    AM::placeMusic(left, "fair");
+    AM::playMusic("sound/bgfight.mp3");  // a match has begun
+    left->remove();
+    EXPECT_EQ(Sound::music(), "sound/bgfight.mp3");
 }
 
 // --- Into the modes

@@ -79,20 +79,38 @@ TEST(Sound, KeepsTrackWhileSilent) {
     Files::reset();
 }
 
-// The loudspeaker is a file here, so that the test can listen.
-TEST(Sound, ReachesTheLoudspeaker) {
-    OwnFolder own;
-    const std::string speaker = own.path + "speaker";
-    setenv("SDL_AUDIODRIVER", "disk", 1);
-    setenv("SDL_DISKAUDIOFILE", speaker.c_str(), 1);
-    Files::setSearchPaths({"res"});
-    Sound::open(false);
-    const auto audible = [&] {
-        const std::string all = Files::read(speaker).value_or("");
+namespace {
+// The loudspeaker is a file here, so that a test can listen.
+class Loudspeaker : public testing::Test {
+protected:
+    Loudspeaker() {
+        Files::makeFolder(own_.path + "sounds");
+        Files::write(own_.path + "sounds/hum.json", R"({"notes": "A3/1", "loop": true})");  // made in no time
+        setenv("SDL_AUDIODRIVER", "disk", 1);
+        setenv("SDL_DISKAUDIOFILE", speaker_.c_str(), 1);
+        Files::setSearchPaths({own_.path, "res"});
+        Sound::open(false);
+    }
+    ~Loudspeaker() override {
+        Sound::close();
+        unsetenv("SDL_AUDIODRIVER");
+        Loop::reset();
+    }
+    std::string heard() const { return Files::read(speaker_).value_or(""); }
+    const std::function<bool()> audible = [this] {
+        const std::string all = heard();
         constexpr size_t kMoment = 8000;  // bytes
         return all.size() > kMoment && all.find_first_not_of('\0', all.size() - kMoment) != std::string::npos;
     };
-    const auto silent = [&] { return !audible(); };
+    const std::function<bool()> silent = [this] { return !audible(); };
+
+private:
+    OwnFolder own_;
+    const std::string speaker_ = own_.path + "speaker";
+};
+}  // namespace
+
+TEST_F(Loudspeaker, PlaysMusicAndEffects) {
     const int effect = Sound::playEffect("sound/bg.mp3", true);
     EXPECT_TRUE(waitUntil(audible));
     Sound::stopEffect(effect);
@@ -105,7 +123,23 @@ TEST(Sound, ReachesTheLoudspeaker) {
     EXPECT_TRUE(waitUntil(audible));
     Sound::setMusicVolume(0);
     EXPECT_TRUE(waitUntil(silent));
-    Sound::close();
-    unsetenv("SDL_AUDIODRIVER");
-    Loop::reset();
+}
+
+// A wave that is cut off clicks.
+TEST_F(Loudspeaker, MusicFadesWhenItEnds) {
+    Sound::playMusic("sound/hum.mp3");
+    EXPECT_TRUE(waitUntil(audible));
+    const size_t before = heard().size();
+    Sound::stopMusic();
+    EXPECT_EQ(Sound::music(), "");
+    EXPECT_TRUE(waitUntil(silent));
+    const std::string all = heard();
+    const size_t end = all.find_last_not_of('\0');
+    constexpr size_t kBytesASecond = 44100 * 4;
+    EXPECT_GT(end, before + kBytesASecond / 5);
+
+    // One that has been left before it was ready is never heard.
+    Sound::playMusic("sound/hum.mp3");
+    Sound::stopMusic();
+    EXPECT_FALSE(waitUntil(audible, 1));
 }

@@ -13,7 +13,10 @@
 
 namespace {
 constexpr int kRate = 44100, kChannels = 24, kBuffer = 1024;
-constexpr int kMusicChannel = 0;  // of a piece that is played from notes; recordings have a road of their own
+// Of pieces that are played from notes, in turn, so that one can fade while the next begins. Recordings have a road of
+// their own.
+constexpr int kMusicChannels = 2;
+constexpr double kFade = 0.3;  // seconds in which a piece ends that another one follows
 
 // "sound/hc/getGold.mp3" is a file of that name in the search paths, or else declared in sounds/hc/getGold.json.
 std::string declaration(const std::string& name) {
@@ -47,7 +50,8 @@ private:
 // side.
 class Piece : public std::enable_shared_from_this<Piece> {
 public:
-    Piece(std::string name, bool loop) : name_(std::move(name)), turns_(loop ? -1 : 0) {}
+    Piece(std::string name, bool loop, int channel)
+        : name_(std::move(name)), turns_(loop ? -1 : 0), channel_(channel) {}
     ~Piece() {
         if (recording_) Mix_FreeMusic(recording_);
     }
@@ -55,7 +59,14 @@ public:
     Piece& operator=(const Piece&) = delete;
 
     void begin() {
+        if (over_) return;
         if (const std::string path = Files::fullPath(name_); !path.empty()) {
+            waits_ = Mix_FadingMusic() == MIX_FADING_OUT;  // the mixer would stop the game until the last one has ended
+            if (waits_) {
+                return Loop::postAfter(kFade, [look = weak_from_this()] {
+                    if (const auto piece = look.lock()) piece->begin();
+                });
+            }
             recording_ = Mix_LoadMUS(path.c_str());
             if (recording_) Mix_PlayMusic(recording_, turns_ == 0 ? 1 : turns_);
             return;
@@ -69,17 +80,28 @@ public:
     }
 
     bool playing() const {
-        return recording_ ? Mix_PlayingMusic() : making_.valid() && (!notes_ || Mix_Playing(kMusicChannel));
+        if (waits_) return true;
+        return recording_ ? Mix_PlayingMusic() : making_.valid() && (!notes_ || Mix_Playing(channel_));
+    }
+    // For good, also when it has not begun yet.
+    void fadeOut() {
+        constexpr int kMilliseconds = int(kFade * 1000);
+        over_ = true;
+        if (recording_) Mix_FadeOutMusic(kMilliseconds);
+        else if (notes_) Mix_FadeOutChannel(channel_, kMilliseconds);
     }
 
 private:
     void play(const std::vector<int16_t>& samples) {
+        if (over_) return;
         notes_ = std::make_unique<Clip>(samples);
-        if (notes_->chunk()) Mix_PlayChannel(kMusicChannel, notes_->chunk(), turns_);
+        if (notes_->chunk()) Mix_PlayChannel(channel_, notes_->chunk(), turns_);
     }
 
     std::string name_;
     int turns_;  // as the mixer counts them; -1: for ever
+    int channel_;
+    bool waits_ = false, over_ = false;
     Mix_Music* recording_ = nullptr;
     std::unique_ptr<Clip> notes_;
     std::future<void> making_;
@@ -90,7 +112,9 @@ struct Player {
     bool musicOn = true, effectsOn = true;
     double musicVolume = 1, effectVolume = 1;
     std::string music;
+    int channel = 0;  // of the last piece
     std::shared_ptr<Piece> piece;
+    std::vector<std::shared_ptr<Piece>> fading;
     std::map<std::string, std::unique_ptr<Clip>> effects;
     int searchPaths = 0;  // the state of the search paths that the effects were found in
     std::array<int, kChannels> playing{};
@@ -128,7 +152,7 @@ void open(bool silent) {
     }
     Mix_Init(MIX_INIT_MP3 | MIX_INIT_OGG);
     Mix_AllocateChannels(kChannels);
-    Mix_ReserveChannels(kMusicChannel + 1);
+    Mix_ReserveChannels(kMusicChannels);
     player.sounds = true;
 }
 
@@ -148,13 +172,18 @@ void playMusic(const std::string& file, bool loop) {
     if (!exists(file)) return;
     player.music = file;
     if (!player.sounds) return;
-    player.piece = std::make_shared<Piece>(file, loop);
+    player.channel = (player.channel + 1) % kMusicChannels;
+    player.piece = std::make_shared<Piece>(file, loop, player.channel);
     player.piece->begin();
 }
 
 void stopMusic() {
-    player.piece.reset();
     player.music.clear();
+    const auto piece = std::exchange(player.piece, nullptr);
+    if (!piece) return;
+    piece->fadeOut();
+    player.fading.push_back(piece);
+    Loop::postAfter(2 * kFade, [look = std::weak_ptr(piece)] { std::erase(player.fading, look.lock()); });
 }
 
 int playEffect(const std::string& file, bool loop) {
@@ -173,7 +202,7 @@ void stopEffect(int effect) {
 }
 
 void stopEffects() {
-    for (int channel = kMusicChannel + 1; player.sounds && channel < kChannels; ++channel) Mix_HaltChannel(channel);
+    for (int channel = kMusicChannels; player.sounds && channel < kChannels; ++channel) Mix_HaltChannel(channel);
 }
 
 double musicVolume() { return player.musicVolume; }
@@ -182,13 +211,13 @@ double effectVolume() { return player.effectVolume; }
 void setMusicVolume(double volume) {
     player.musicVolume = std::clamp(volume, 0.0, 1.0);
     if (!player.sounds) return;
-    Mix_Volume(kMusicChannel, volumeOf(player.musicVolume));
+    for (int channel = 0; channel < kMusicChannels; ++channel) Mix_Volume(channel, volumeOf(player.musicVolume));
     Mix_VolumeMusic(volumeOf(player.musicVolume));
 }
 
 void setEffectVolume(double volume) {
     player.effectVolume = std::clamp(volume, 0.0, 1.0);
-    for (int channel = kMusicChannel + 1; player.sounds && channel < kChannels; ++channel) {
+    for (int channel = kMusicChannels; player.sounds && channel < kChannels; ++channel) {
         Mix_Volume(channel, volumeOf(player.effectVolume));
     }
 }

@@ -6,10 +6,15 @@
 namespace {
 constexpr double kTempo = 120;      // beats (quarter notes) a minute
 constexpr double kAttack = 0.004;   // seconds in which a note rises, so that it does not click
-constexpr double kTail = 0.6;       // silence into which the last note of a sound that does not loop may ring
+constexpr double kSwell = 1.5;      // a low note rises for at least so many of its waves
+constexpr double kTail = 0.85;      // silence into which the last note of a sound that does not loop may ring
 constexpr double kPeak = 0.8;       // of full scale, at volume 1
 constexpr double kHighest = 11000;  // Hz; what lies above only hisses
 constexpr double kEchoLeft = 0.23, kEchoRight = 0.31;  // seconds
+// Each note has a second, quieter string: a little higher on the left side, lower on the right.
+constexpr double kSecond = 0.25, kDetune = 0.0025;
+constexpr double kPlaces[] = {0, -0.3, 0.3, -0.15, 0.15};  // of the voices, left to right
+constexpr double kCentred = 220;                           // Hz; what is lower stays in the middle
 
 struct Note {
     double start = 0, length = 0;  // seconds
@@ -76,57 +81,66 @@ struct Voice {
 
 class Mixer {
 public:
-    Mixer(double seconds, int rate, bool loops)
-        : rate_(rate),
-          loops_(loops),
-          seconds_(seconds),
-          sum_(size_t(std::lround((loops ? seconds : seconds + kTail) * rate))) {}
+    Mixer(double seconds, int rate, bool loops) : rate_(rate), loops_(loops), seconds_(seconds) {
+        for (auto& sum : sums_) sum.resize(size_t(std::lround((loops ? seconds : seconds + kTail) * rate)));
+    }
 
-    void add(const Voice& voice, const Wave& wave, double volume) {
-        std::map<std::pair<double, double>, std::vector<float>> tones;  // most notes come more than once
-        for (const Note& note : voice.notes) {
-            auto& tone = tones[{note.pitch, note.length}];
-            if (tone.empty()) tone = toneOf(note, wave, volume);
-            // A voice that is shorter than the others starts again.
-            for (double from = 0; from < seconds_ - 0.01; from += voice.seconds) play(tone, from + note.start);
+    void add(const Voice& voice, const Wave& wave, double volume, double place) {
+        for (const int side : {0, 1}) {
+            const double away = side ? 1 : -1;
+            std::map<std::pair<double, double>, std::vector<float>> tones;  // most notes come more than once
+            for (const Note& note : voice.notes) {
+                auto& tone = tones[{note.pitch, note.length}];
+                const double share = note.pitch < kCentred ? 1 : 1 + away * place;
+                if (tone.empty()) tone = toneOf(note, wave, volume * share, 1 - away * kDetune);
+                // A voice that is shorter than the others starts again.
+                for (double from = 0; from < seconds_ - 0.01; from += voice.seconds)
+                    play(sums_[side], tone, from + note.start);
+            }
         }
     }
 
     std::vector<int16_t> finished(double volume, double echo) const {
         float peak = 1e-6f;
-        std::vector<float> sides[2] = {echoed(kEchoLeft, echo), echoed(kEchoRight, echo)};
+        std::vector<float> sides[2] = {echoed(sums_[0], kEchoLeft, echo), echoed(sums_[1], kEchoRight, echo)};
         for (const auto& side : sides) {
             for (const float value : side) peak = std::max(peak, std::abs(value));
         }
         const double scale = kPeak * std::clamp(volume, 0.0, 1.0) * INT16_MAX / peak;
         std::vector<int16_t> samples;
-        samples.reserve(sum_.size() * 2);
-        for (size_t i = 0; i < sum_.size(); ++i) {
+        samples.reserve(sums_[0].size() * 2);
+        for (size_t i = 0; i < sums_[0].size(); ++i) {
             for (const auto& side : sides) samples.push_back(int16_t(side[i] * scale));
         }
         return samples;
     }
 
 private:
-    void play(const std::vector<float>& tone, double seconds) {
+    void play(std::vector<float>& sum, const std::vector<float>& tone, double seconds) {
         const size_t begin = size_t(std::lround(seconds * rate_));
-        const size_t inside = std::min(tone.size(), sum_.size() - std::min(begin, sum_.size()));
-        for (size_t i = 0; i < inside; ++i) sum_[begin + i] += tone[i];
+        const size_t inside = std::min(tone.size(), sum.size() - std::min(begin, sum.size()));
+        for (size_t i = 0; i < inside; ++i) sum[begin + i] += tone[i];
         // What rings beyond the end of a loop is heard at its beginning.
-        for (size_t i = inside; loops_ && i < tone.size(); ++i) sum_[(begin + i) % sum_.size()] += tone[i];
+        for (size_t i = inside; loops_ && i < tone.size(); ++i) sum[(begin + i) % sum.size()] += tone[i];
     }
 
-    std::vector<float> toneOf(const Note& note, const Wave& wave, double volume) {
+    std::vector<float> toneOf(const Note& note, const Wave& wave, double volume, double second) {
         const size_t held = size_t(note.length * rate_), release = size_t(wave.release * rate_);
-        const size_t attack = std::min(held, size_t(kAttack * rate_));
+        const double rise = wave.partials.empty() ? kAttack : std::max(kAttack, kSwell / note.pitch);
+        const size_t attack = std::min(held, size_t(rise * rate_));
         std::vector<float> tone(held + release);
         if (wave.partials.empty()) hiss(tone, note.pitch);
-        for (const Partial& partial : wave.partials) ring(tone, note.pitch * partial.ratio, partial.gain, partial.ring);
+        for (const Partial& partial : wave.partials) {
+            ring(tone, note.pitch * partial.ratio, partial.gain, partial.ring);
+            ring(tone, note.pitch * partial.ratio * second, partial.gain * kSecond, partial.ring);
+        }
         for (float& value : tone) value *= float(volume);
-        for (size_t i = 0; i < attack; ++i) tone[i] *= float(i) / float(attack);
-        for (size_t i = 0; i < release; ++i) tone[held + i] *= 1 - float(i) / float(release);
+        for (size_t i = 0; i < attack; ++i) tone[i] *= soft(double(i) / double(attack));
+        for (size_t i = 0; i < release; ++i) tone[held + i] *= soft(1 - double(i) / double(release));
         return tone;
     }
+
+    static float soft(double share) { return float(0.5 - 0.5 * std::cos(kPi * share)); }
 
     // A sine that fades, each value from the two before it.
     void ring(std::vector<float>& tone, double pitch, double gain, double seconds) const {
@@ -154,12 +168,12 @@ private:
         }
     }
 
-    std::vector<float> echoed(double delay, double share) const {
-        std::vector<float> out = sum_;
+    std::vector<float> echoed(const std::vector<float>& sum, double delay, double share) const {
+        std::vector<float> out = sum;
         const size_t late = size_t(delay * rate_);
         for (size_t i = 0; share > 0 && i < out.size(); ++i) {
-            if (i >= late) out[i] += float(share) * sum_[i - late];
-            else if (loops_) out[i] += float(share) * sum_[(i + sum_.size() - late % sum_.size()) % sum_.size()];
+            if (i >= late) out[i] += float(share) * sum[i - late];
+            else if (loops_) out[i] += float(share) * sum[(i + sum.size() - late % sum.size()) % sum.size()];
         }
         return out;
     }
@@ -167,7 +181,7 @@ private:
     int rate_;
     bool loops_;
     double seconds_;
-    std::vector<float> sum_;
+    std::vector<float> sums_[2];  // left, right
 };
 }  // namespace
 
@@ -184,7 +198,8 @@ std::vector<int16_t> synthesise(const Json& sound, int rate, const std::string& 
     Mixer mixer(seconds, rate, loops);
     for (size_t i = 0; i < written.size(); ++i) {
         const Json& voice = voices[int(i)];
-        mixer.add(written[i], waveOf(voice["wave"].text()), sound.has("voices") ? voice["volume"].number(1) : 1);
+        mixer.add(written[i], waveOf(voice["wave"].text()), sound.has("voices") ? voice["volume"].number(1) : 1,
+                  kPlaces[i % std::size(kPlaces)]);
     }
     return mixer.finished(sound["volume"].number(1), sound["echo"].number());
 }

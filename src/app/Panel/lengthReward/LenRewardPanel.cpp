@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/lengthReward/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
@@ -128,7 +129,10 @@ private:
         setText(row.page + "hint", row.hint);
         setVisible(tab(mode) + "/dot", hints_[mode]);
         onTap(tab(mode), [this, mode] { choose(mode); });
-        tiers_[mode].build({.host = node(row.page + "list"), .last = kListEnd},
+        auto list = node(row.page + "list");  // down to the lower edge of any screen
+        list->setY(-Stage::gap().height);
+        list->setSize({list->width(), list->height() + Stage::gap().height});
+        tiers_[mode].build({.host = list, .last = kListEnd},
                            [this, mode](ListCell& cell, const Tier& tier) { showTier(cell, mode, tier); });
     }
 
@@ -147,7 +151,27 @@ private:
             setVisible(tab(each) + "/on", each == mode);
             node(tab(each))->setTouchEnabled(each != mode);
         }
+        showScale();
         dot(mode, GPD::TYPE_SHOW);
+    }
+
+    // The ruler beside the chest reaches to the highest total of the tab.
+    void showScale() {
+        constexpr double kZero = 16, kTop = 368;
+        const Json& today = today_[mode_];
+        double highest = 0;
+        for (const Tier& tier : tiers_[mode_].records()) highest = std::max(highest, double(tier.num));
+        setVisible("chest/scale/tag", highest > 0);
+        if (highest == 0) return;
+        auto up = [highest](double total) { return kZero + (kTop - kZero) * std::min(1.0, total / highest); };
+        for (int i = 1; i <= 3; ++i) {
+            const std::string mark = "chest/scale/at_" + std::to_string(i);
+            const int64_t total = int64_t(highest) * i / 4;
+            setText(mark, std::to_string(total));
+            node(mark)->setY(up(double(total)));
+        }
+        setText("chest/scale/tag/total", today.text("0"));
+        node("chest/scale/tag")->setY(up(today.number()));
     }
 
     void leave() {
@@ -175,9 +199,11 @@ private:
             for (Tier& tier : tiers) tier.adTaken = true;
         }
         pays_[mode] = std::ranges::any_of(tiers, &Tier::pays);
+        today_[mode] = data["today_total"];
         setText(kModes[mode].page + "total", kModes[mode].total + data["today_total"].text("0"));
         setVisible(tab(mode) + "/dot", pays_[mode]);
         tiers_[mode].show(std::move(tiers), {.jumpTo = 0});
+        if (mode == mode_) showScale();
         Events::dispatch(TM::UPDATE_TOTALLENBOX, Json{{"endlessDailyReward", int(pays_[kEndless])},
                                                       {"liveDailyReward", int(pays_[kSurvival])}});
     }
@@ -186,8 +212,16 @@ private:
         cell.setText("title", kModes[mode].reach + std::to_string(tier.num));
         cell.setPicture("back", tier.pays() ? "totalLenWJ/cellng2.png" : "totalLenWJ/cellng1.png");
         cell.setVisible("glow", tier.pays());
+        auto tape = cell.node<Bar>("tape");
+        tape->setPercent(tier.reached ? 100 : today_[mode].number() / double(std::max<int64_t>(1, tier.num)) * 100);
+        cell.node("tape/end")->setX(tape->width() * tape->percent() / 100);
+        cell.setVisible("tape/end", !tier.reached && tape->percent() > 0);
         showGoods(ByName(cell.node("plain")), tier.plain);
         showGoods(ByName(cell.node("forAd")), tier.forAd);
+        cell.setPicture("plain", tier.pays() ? "totalLenWJ/strip_gold.png" : "totalLenWJ/strip_violet.png");
+        cell.setPicture("forAd", tier.pays() ? "totalLenWJ/strip_green.png" : "totalLenWJ/strip_violet.png");
+        cell.setVisible("plain/taken", tier.plainTaken);
+        cell.setVisible("forAd/taken", tier.adTaken && PM.advOpen);
 
         cell.setVisible("btn_claim", tier.paysPlain());
         cell.node("btn_claim")->setX(tier.paysForAd() ? kBesideAdvert : kAlone);
@@ -207,11 +241,11 @@ private:
 
     void claim(const ListCell& cell, int mode, const Tier& tier, bool withAd) {
         tapped(mode, tier, withAd ? advertAsked : claimed);
-        auto book = [mode](const Reply& reply) {
+        auto book = [mode, seen = alive(this, [this] { springUp(); })](const Reply& reply) mutable {
             if (!reply.ok()) return;
             Json won = reply.data();
             if (mode == kEndless) won.set("gold", won["nggold"]);
-            AM::showCommonAward(won);
+            AM::showCommonAward(won, {.callback = seen});
         };
         auto show = [this, mode, num = tier.num, withAd](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
@@ -228,6 +262,12 @@ private:
              .watched = [this, mode, tier] { tapped(mode, tier, PD::user.isVip ? advertSpared : advertWatched); }});
     }
 
+    void springUp() {
+        const std::string chest = "totalLenWJ/chest.csb";
+        auto sway = [this, chest] { AM::playAction(node("chest"), chest, {.loop = true, .actionName = "sway"}); };
+        AM::playAction(node("chest"), chest, {.actionName = "spring", .autoRemove = false, .func = sway});
+    }
+
     // Until the new list is there, nobody claims it again.
     void markTaken(int mode, int64_t num, bool withAd) {
         for (Tier& tier : tiers_[mode].records()) {
@@ -238,6 +278,7 @@ private:
 
     bool hints_[2];   // the hall knows of something to claim
     bool pays_[2]{};  // as last listed
+    Json today_[2];   // the totals
     int asked_[2]{}, mode_ = 0;
     ListOf<Tier> tiers_[2];
 };

@@ -4,7 +4,9 @@
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Languages.h"
 
 namespace {
 constexpr double kSkinHigher = 20, kIcon = 1.3;
@@ -12,7 +14,7 @@ constexpr double kSkinHigher = 20, kIcon = 1.3;
 
 std::string LengthReward::title() const {
     const Item* item = GD::items[propId];
-    return (item ? item->itemName : "") + (num > 1 ? "*" + Json(num).text() : "");
+    return (item ? AM::removePattern(item->itemName, LG::skinSplitStr) : "") + (num > 1 ? "*" + Json(num).text() : "");
 }
 
 void LengthReward::show(Node* icon, Node* skin, double scale, bool moving) const {

@@ -11,6 +11,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -18,13 +19,17 @@
 
 namespace {
 constexpr int kPage = 1602800;
-constexpr Color kLocked{191, 191, 191};
+constexpr Color kLocked{191, 191, 191}, kAhead{44, 56, 88};
 
 // Measures of the two strips
 constexpr double kBesideStrips = 204, kNotch = 40, kNarrow = 1280;
 constexpr double kStage = 162, kCell = 278.5, kCellMiddle = 143.5;
 constexpr double kMark = 165.5, kBarShorter = 44, kFillShorter = 54;
 constexpr double kSnake = 1.6;
+
+// The snake on the walkway
+constexpr double kSnakeStarts = 22, kSnakeSize = 0.88, kSnakeHead = 0.65;
+constexpr double kWaveMiddle = 17, kWaveHeight = 7, kWaveLength = 30;
 
 // Scrolling: a wave is taken to be five rewards wide.
 constexpr int kRewardsAWave = 5;
@@ -62,8 +67,10 @@ private:
         }
         AM::setPos(node("btn_left"), {-1, 0}, {offset, 0});
         AM::setPos(node("btn_right"), {1, 0});
-        AM::setPos(node("btn_close"), {1, 1});
-        AM::setPos(node("heading"), {0, 1});
+        AM::setPos(node("btn_close"), {1, 0});
+        AM::setPos(node("heading"), {-1, 0});
+        AM::setPos(node("pine_left"), {-1, 0});
+        AM::setPos(node("pine_right"), {1, 0});
         rewards_->setScale(std::min(1.0, screen.width / kNarrow));
     }
 
@@ -92,6 +99,8 @@ private:
             const ByName view(button);
             view.setText("text", AM::fill(LG::LengthReward::wave, {wave}));
             view.setVisible("lock", !unlocked(wave));
+            view.setVisible("shut", !unlocked(wave));
+            view.setVisible("open", unlocked(wave));
             if (!unlocked(wave)) view.node<Text>("text")->setColor(kLocked);
             view.setVisible("dot", std::ranges::any_of(all_, [this, wave](const LengthReward& reward) {
                                 return reward.wave == wave && claimable(reward);
@@ -111,16 +120,24 @@ private:
             if (all_[i].status > LengthReward::notYet && unlocked(all_[i].wave)) reached = int(i) + 1;
         }
         addBar("bar", length - kBarShorter);
-        addBar("fill", reached * kCell - kFillShorter);
+        if (Node* way = addBar("fill", reached * kCell - kFillShorter)) {
+            AM::showCrawl({.parent = way,
+                           .line = [](double x) { return kWaveMiddle + kWaveHeight * std::sin(x / kWaveLength); },
+                           .from = kSnakeStarts,
+                           .to = way->width(),
+                           .size = kSnakeSize,
+                           .head = kSnakeHead});
+        }
         for (size_t i = 0; i < all_.size(); ++i) addReward(int(i) + 1, all_[i]);
     }
 
-    void addBar(const char* sample, double width) {
-        if (width <= 0) return;
+    Node* addBar(const char* sample, double width) {
+        if (width <= 0) return nullptr;
         Ref<Node> bar = node(sample)->clone();
         bar->setVisible(true);
         bar->setSize({width, bar->height()});
         rewards_->addChild(bar);
+        return bar;
     }
 
     void addReward(int place, const LengthReward& reward) {
@@ -131,6 +148,7 @@ private:
         rewards_->addChild(cell);
         const ByName view(cell);
         view.setText("name", reward.title());
+        view.setVisible("dark", reward.status <= LengthReward::notYet);
         reward.show(view.node("icon"), view.node("skin"), kSnake, reward.status > LengthReward::notYet);
         view.setVisible("claimed", reward.status == LengthReward::claimed);
         view.setVisible("btn_get", claimable(reward));
@@ -146,6 +164,10 @@ private:
         mark->setVisible(true);
         mark->setX(place * kCell - kMark);
         ByName(mark).setText("length", Json(reward.length).text());
+        if (reward.status <= LengthReward::notYet) {
+            ByName(mark).setPicture("stone", "wall/stone-grey");
+            ByName(mark).node<Text>("length")->setColor(kAhead);
+        }
         rewards_->addChild(mark);
     }
 

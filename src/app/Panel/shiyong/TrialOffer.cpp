@@ -21,6 +21,7 @@ TrialOffer::TrialOffer(const Json& offer, std::string ad, int page) : offer_(off
 void TrialOffer::onEnter() {
     dot(GPD::TYPE_SHOW);
     load("shiyong/shiyongPanel.csb");
+    AM::placeMusic(this, "fair");
     AM::nodeAction(node("bg"));
     if (Skeleton* light = AM::addSpine(node("light"), "spine/shiyong/choujiang_jiemian")) light->setOrder(-1);
     AM::addSpine(node("btn_use/shine"), "spine/shiyong/choujiang_anniu");

@@ -35,6 +35,12 @@ constexpr int kMostPrizes = 3;  // of the last day
 
 enum Prize { coins = 1, diamonds, skin, killSkin };  // a reward's `type`
 constexpr double kSkinInCell = 1, kKillSkinInCell = 0.75, kKillSkinOnStage = 0.6, kSnakeOnStage = 2;
+constexpr double kTodaysFlower = 1.3;  // as large as the others
+
+// The snake has come by all flowers so far, in waves.
+constexpr double kSnakeStarts = 28, kWaveMiddle = 282, kWaveHeight = -85, kFirstLow = 250, kHalfWave = 145;
+constexpr double kHeadUp = 182, kBesideLastDay = 905;
+
 constexpr double kBob = 20, kStampFrom = 2.2, kStampFalls = 0.25;
 
 constexpr double kCountsEvery = 0.05;
@@ -150,7 +156,23 @@ private:
         const int firstOpen = today && today <= kCells ? today : kLastDay;  // what lies before it is over
         for (int day = 1; day <= kCells; ++day) showDay(day, days[day - 1], day < firstOpen);
         showLastDay(days[kLastDay - 1]);
+        showSnake(today && today < kLastDay ? node("node_" + std::to_string(today)) : nullptr);
+        int guest = 0;  // on the near leaf, another one each day
+        for (const Ref<Node>& one : node("guests")->children()) one->setVisible(++guest == today_);
         showClaims();
+    }
+
+    // It looks over today's flower; without one it is at the last day's side.
+    void showSnake(const Node* flower) {
+        auto wave = [](double x) { return kWaveMiddle + kWaveHeight * std::cos(kPi * (x - kFirstLow) / kHalfWave); };
+        Node* head = AM::showCrawl({.parent = node("snake"),
+                                    .line = wave,
+                                    .from = kSnakeStarts,
+                                    .to = flower ? flower->x() : kBesideLastDay});
+        setVisible("light", flower != nullptr);
+        if (!flower) return;
+        head->setPosition(flower->position() + Vec2{0, kHeadUp});
+        node("light")->setPosition(flower->position() + Vec2{0, kHeadUp / 2});
     }
 
     void showDay(int number, const Json& day, bool past) {
@@ -165,6 +187,8 @@ private:
         view.setVisible("img_yilingqu", done);
         view.setVisible("img_yiguoqi", past && !done);
         for (const char* light : {"aniNode1", "aniNode2"}) view.setVisible(light, today && !done);
+        view.setPicture("flower", (past || today ? "sign/open-" : "sign/bud-") + std::to_string(number));
+        cell->setScale(today ? kTodaysFlower : 1);
         view.setPicture("bg", today ? "sign/yellow_bg.png" : "sign/blue_bg.png");
         view.setPicture("img_day", today ? "sign/yello_day.png" : "sign/blue_day.png");
         view.setPicture("tip", today ? "sign/killSkinTip1.png" : "sign/killSkinTip2.png");

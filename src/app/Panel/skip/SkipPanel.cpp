@@ -65,7 +65,7 @@ public:
         load(mode_.layout);
         if (Node* background = node(mode_.background)) {
             background->setVisible(true);
-            AM::fitBg(background);
+            background->setScale(Stage::size().height / background->height());  // it reaches far to both sides
         }
         Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
         AM::clearShowMsg();

@@ -17,6 +17,20 @@ constexpr double kFrame = 1.0 / 60;
 constexpr double kPeeks = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25, kDucks = 0.15;
 constexpr double kSpineLeaves = 0.1;  // a finished one-shot stays so long, then goes
 
+std::string lastPiece;  // of music, as it was asked for
+
+// Stands in a place that has music of its own.
+class PlaceMusic : public Node {
+public:
+    PlaceMusic(std::string piece, std::string before) : piece_(std::move(piece)), before_(std::move(before)) {}
+    void onExit() override {
+        if (lastPiece == piece_) AM::playMusic(before_, true, true);  // else another place has begun meanwhile
+    }
+
+private:
+    const std::string piece_, before_;
+};
+
 Vec2 middleOf(const Node* node) { return {node->width() / 2, node->height() / 2}; }
 
 // Sounds go through the native layer on Android, and on iOS inside a black-hole match.
@@ -163,9 +177,16 @@ void playSound(const std::string& filename) {
 
 void playMusic(const std::string& filename, bool isLoop, bool change) {
     if (filename.empty()) return;
+    lastPiece = filename;
     if (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic) return;
     if (nativeSound()) native().call(NativeCommand::playMusic, filename);
     else if (PM.isPlayMusic) Sound::playMusic(filename, isLoop);
     else Sound::stopMusic();
+}
+
+void placeMusic(Node* place, const std::string& piece) {
+    const std::string file = "sound/music/" + piece + ".mp3", before = lastPiece;
+    playMusic(file, true, true);
+    place->addChild(make<PlaceMusic>(file, before));
 }
 }  // namespace AM

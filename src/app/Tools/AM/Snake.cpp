@@ -23,6 +23,9 @@ constexpr int kFrontOrder = 100;      // of the last segment, more or less; two 
 constexpr double kStepSeconds = 0.025;
 constexpr int kStepsAhead = 48;  // so that it moves already when it is first seen
 constexpr int kPointsAStep = 3, kTurnAStep = 2, kFirstTurn = 12, kTurn = 18;
+// The snake that crawls: its beads' radii, how they grow with the length, and how far apart they are.
+constexpr double kBead = 28, kTailBead = 13, kFattens = 0.62, kBeadGap = 1.1;
+constexpr double kNod = 6, kNods = 1.2;
 constexpr double kWobble = 10, kWobbleSeconds = 0.2, kClipSeconds = 2;
 constexpr double kHolderScale = 0.7, kPendantScale = 0.5;
 
@@ -193,5 +196,29 @@ void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
         part->setRotation(kDown);
         slot->addChild(part);
     }
+}
+
+Node* showCrawl(const CrawlPara& para) {
+    para.parent->removeChildren();
+    auto on = [&para](double x) { return Vec2{x, para.line(x)}; };
+    Vec2 at = on(para.from);
+    double length = 0;
+    for (int i = 0; at.x < para.to; ++i) {
+        const double size = std::min(kBead, kTailBead + kFattens * std::sqrt(length / para.size));
+        const double gap = size * kBeadGap * para.size;
+        auto* bead = para.parent->add<Image>(i % 2 ? "snake/bead-green" : "snake/bead-yellow");
+        bead->setPosition(at);
+        bead->setScale(size / kBead * para.size);
+        length += gap;
+        Vec2 next = at;
+        while (getLineSize(at, next) < gap) next = on(next.x + 1);
+        at = next;
+    }
+    auto* head = para.parent->add<Image>("kit/face");
+    head->setPosition(on(para.to));
+    head->setScale(para.head);
+    auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNods, {0, by})); };
+    head->run(Act::forever(Act::sequence({nod(kNod), nod(-kNod)})));
+    return head;
 }
 }  // namespace AM

@@ -4,6 +4,7 @@
 //     AM::showSnake({.parent = node("skin"), .skinID = id, .scale = 1.6, .pendantID = PD::user.pendantID});
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 #include "engine/base/Geometry.h"
@@ -36,4 +37,14 @@ int directionOf(const SkinClient& skin);      // where its previews look: 90 dow
 // One segment as a picture or a running animation, whatever the skin has; 1 is the head. Never null: where art is
 // missing, it is empty.
 Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd = false);
+
+// The game's own snake, which has come so far: its body along a line from left to right, fatter from bead to bead, and
+// its head where the line ends. Gives the head.
+struct CrawlPara {
+    Node* parent = nullptr;  // what it held before goes
+    std::function<double(double x)> line;
+    double from = 0, to = 0;
+    double size = 1, head = 1;  // scales
+};
+Node* showCrawl(const CrawlPara& para);
 }  // namespace AM
