@@ -25,9 +25,20 @@ namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr const char* kUserFolder = "snake-battle";
 constexpr const char* kSettingsFile = "settings.json";
+constexpr uint32_t kBlack = 0xFF000000;
+constexpr double kPatience = 0.006;  // seconds that a frame waits for its pictures, twice
+constexpr double kMostFrames = Clock::kTicksPerSecond;
+constexpr double kIdle = 1, kEarly = 0.004;  // seconds
+constexpr double kLittle = 0.2;              // of the screen
 constexpr const char* kIcon = "kit/app-icon";
 
 Engine* current = nullptr;
+
+Region wholeFrame() {
+    Region all(Stage::frame());
+    all.addAll();
+    return all;
+}
 
 // From shares of the window, y down.
 Vec2 onStage(double shareX, double shareY) {
@@ -49,6 +60,15 @@ SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
         }
     }
     return surface;
+}
+
+bool cardIsPlayed() {
+    using GetString = const unsigned char* (*)(unsigned);
+    constexpr unsigned kRendererName = 0x1F01;
+    auto get = SDL_GL_GetCurrentContext() ? reinterpret_cast<GetString>(SDL_GL_GetProcAddress("glGetString")) : nullptr;
+    const unsigned char* given = get ? get(kRendererName) : nullptr;
+    const std::string name = given ? reinterpret_cast<const char*>(given) : "";
+    return name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos;
 }
 
 // The codes that the game knows; 0 for all others.
@@ -86,7 +106,10 @@ struct Engine::Body {
     bool waitsForDisplay = false;
     Canvas canvas;
     Pixels screen;
-    std::string ownFolder;  // of this run alone
+    Region stale{{1, 1}};  // what has changed since it was last shown
+    uint64_t lastShown = 0, lastTouched = 0;
+    double shownRate = kMostFrames;  // how often the display shows something new, a second
+    std::string ownFolder;           // of this run alone
     std::vector<SDL_FingerID> fingers;
     bool quitting = false;
     int status = 0;
@@ -99,8 +122,9 @@ struct Engine::Body {
     void handle(const SDL_Event& event, Engine& engine);
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
     int fingerNumber(SDL_FingerID id, bool gone);
-    void record() { Stage::draw(canvas); }
-    void paint();
+    void record(bool complete);
+    bool due();
+    void paint(const Region& parts);
     void show();
 };
 
@@ -123,8 +147,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     video = true;
     // Without a display the library may still open a window that nobody sees.
     std::string driver = SDL_GetCurrentVideoDriver();
-    if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy"))
-        throw NoDisplay("no display");
+    if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) throw NoDisplay("no display");
     int width = options.width, height = options.height;
     SDL_Rect room;
     if (SDL_GetDisplayUsableBounds(0, &room) == 0 && (room.w < width || room.h < height)) {
@@ -135,42 +158,91 @@ void Engine::Body::openWindow(const EngineOptions& options) {
                               SDL_WINDOW_ALLOW_HIGHDPI);
     SDL_StopTextInput();  // until a text field wants it
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
+    // Without a graphics card a driver may play one, with all processors busy. Painting what has changed is much
+    // cheaper.
+    if (renderer && cardIsPlayed()) {
+        SDL_DestroyRenderer(renderer);
+        renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);
+    }
     if (!renderer) throw NoDisplay(std::string("no window: ") + SDL_GetError());
     SDL_RendererInfo info;
     SDL_GetRendererInfo(renderer, &info);
+    SDL_DisplayMode mode;
+    if (SDL_GetWindowDisplayMode(window, &mode) == 0 && mode.refresh_rate > 0)
+        shownRate = std::min(kMostFrames, double(mode.refresh_rate));
     painted = info.flags & SDL_RENDERER_SOFTWARE;
     waitsForDisplay = info.flags & SDL_RENDERER_PRESENTVSYNC;
     SDL_GetRendererOutputSize(renderer, &width, &height);
     Stage::setFrame(width, height);
+    stale = wholeFrame();
 }
 
-void Engine::Body::paint() {
+// A window goes on while pictures are still being drawn, and shows each as soon as it is whole; a headless run gives
+// the same frames every time.
+void Engine::Body::record(bool complete) {
+    // Letters are first asked for while drawing, so once more then.
+    for (int turn = 0; turn == 0 || (Atlas::waiting() && (complete || turn == 1)); ++turn) {
+        if (complete) Atlas::finish();
+        else Atlas::finish(kPatience);
+        Stage::draw(canvas);
+    }
+}
+
+void Engine::Body::paint(const Region& parts) {
     screen.width = int(Stage::frame().width);
     screen.height = int(Stage::frame().height);
-    screen.data.assign(size_t(screen.width) * screen.height, 0xFF000000);
-    canvas.paint(screen);
+    screen.data.resize(size_t(screen.width) * size_t(screen.height));
+    for (const Rect& part : parts.parts()) {
+        for (int y = int(part.y); y < int(part.top()); ++y) {
+            std::fill(screen.row(y) + int(part.x), screen.row(y) + int(part.right()), kBlack);
+        }
+        canvas.paint(screen, part);
+    }
+}
+
+// A frame is shown when something has changed, as often as the display can, and half as often while nobody plays and
+// little moves.
+bool Engine::Body::due() {
+    canvas.addChanges(stale);
+    if (stale.empty()) return false;
+    uint64_t now = SDL_GetPerformanceCounter();
+    auto since = [&](uint64_t then) { return double(now - then) / double(SDL_GetPerformanceFrequency()); };
+    double pause = (stale.share() < kLittle && since(lastTouched) > kIdle ? 2 : 1) / shownRate;
+    if (since(lastShown) < pause - kEarly) return false;
+    lastShown = now;
+    return true;
 }
 
 void Engine::Body::show() {
     if (!painted) {
         SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
         SDL_RenderClear(renderer);
-        if (canvas.present(renderer)) return SDL_RenderPresent(renderer);
-        painted = true;  // from the next frame on
+        if (canvas.present(renderer)) {
+            SDL_RenderPresent(renderer);
+            stale.clear();
+        } else {
+            painted = true;  // from the next frame on
+            stale.addAll();
+        }
         return;
     }
-    paint();
+    paint(stale);
     if (!screenCopy) {
         screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, screen.width,
                                        screen.height);
         SDL_SetTextureBlendMode(screenCopy, SDL_BLENDMODE_NONE);
     }
-    SDL_UpdateTexture(screenCopy, nullptr, screen.data.data(), screen.width * 4);
+    for (const Rect& part : stale.parts()) {
+        const SDL_Rect area{int(part.x), int(part.y), int(part.width), int(part.height)};
+        SDL_UpdateTexture(screenCopy, &area, screen.row(area.y) + area.x, screen.width * 4);
+    }
     SDL_RenderCopy(renderer, screenCopy, nullptr, nullptr);
     SDL_RenderPresent(renderer);
+    stale.clear();
 }
 
 void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double shareY) {
+    lastTouched = SDL_GetPerformanceCounter();
     Input::touch(finger, phase, onStage(shareX, shareY));
 }
 
@@ -232,12 +304,14 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             return Loop::toForeground();
         case SDL_RENDER_TARGETS_RESET:
         case SDL_RENDER_DEVICE_RESET:
+            stale.addAll();
             return Texture::forget(renderer);
         case SDL_WINDOWEVENT:
             // On a desktop a window that is merely covered plays on: two players may sit side by side.
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground();
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::toForeground();
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
+            if (event.window.event == SDL_WINDOWEVENT_EXPOSED) stale.addAll();
             return;
         default:
             return;
@@ -265,6 +339,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     }
     Files::setWritablePath(options_.writablePath);
     Storage::open(Files::writablePath() + kSettingsFile);
+    Atlas::remember(options_.headless);
     Sound::open(options_.silent || options_.headless);
     if (options_.headless) {
         Clock::useSteps(options_.startTime);
@@ -319,7 +394,7 @@ void Engine::turn() {
     body_->lastFrame = now;
     for (int due = body_->pace.due(passed); due > 0 && !quitting(); --due) Loop::tick();
     frame();
-    if (body_->waitsForDisplay) return;
+    if (body_->waitsForDisplay && body_->lastShown >= now) return;
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());
     if (spent < kTick) SDL_Delay(uint32_t((kTick - spent) * 1000));
 }
@@ -329,18 +404,14 @@ void Engine::tick(int count) {
 }
 
 void Engine::frame() {
-    body_->record();
-    // A window goes on while large pictures are still being drawn; a headless run gives the same frames every time.
-    constexpr double kPatience = 0.004;
-    Atlas::finish(options_.headless ? 1e9 : kPatience);
-    if (body_->renderer) body_->show();
-    else body_->paint();
+    body_->record(options_.headless);
+    if (!body_->renderer) return body_->paint(wholeFrame());
+    if (body_->due()) body_->show();
 }
 
 bool Engine::shot(const std::string& pngFile) {
-    body_->record();
-    Atlas::finish();
-    body_->paint();
+    body_->record(true);
+    body_->paint(wholeFrame());
     SDL_Surface* surface = surfaceOf(body_->screen, true);
     std::filesystem::path folder = std::filesystem::path(pngFile).parent_path();
     if (!folder.empty()) Files::makeFolder(folder.string());

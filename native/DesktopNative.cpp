@@ -143,7 +143,15 @@ Json DesktopNative::call(int id, const std::string& text) {
 }
 
 std::string DesktopNative::reSaveJsonData(const std::string& reply) { return mendedReply(reply); }
-bool DesktopNative::unzip(const std::string& zip, const std::string& folder) { return Packs::unzip(zip, folder); }
+// How far it is, is told like the download before it.
+bool DesktopNative::unzip(const std::string& zip, const std::string& folder) {
+    return Packs::unzip(zip, folder, [look = std::weak_ptr(body_)](double share) {
+        Loop::post([look, share] {
+            const Json notice{{"status", Packs::running}, {"percent", int(share * 100)}};
+            if (const auto body = look.lock()) body->event(downloadFileInfo, notice.dump());
+        });
+    });
+}
 std::string DesktopNative::getTime() { return logTime(); }
 
 void DesktopNative::notify(int key, std::string value, std::function<bool()> wanted) {

@@ -11,9 +11,7 @@
 
 namespace {
 constexpr int64_t kLargestPack = int64_t(1) << 30;
-constexpr uint64_t kLargestFile = 256 << 20;  // unpacked
-
-enum Status : int { done, failed, running };
+constexpr uint64_t kLargestWhole = 256 << 20;  // unpacked
 
 std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path().string(); }
 
@@ -41,15 +39,18 @@ public:
         return Files::safeRelative(name(entry)) && (mode == 0 || mode == S_IFREG || mode == S_IFDIR);
     }
 
-    std::optional<std::string> read(int64_t entry) const {
+    uint64_t size(int64_t entry) const {
         zip_stat_t about;
-        if (zip_stat_index(zip_, zip_uint64_t(entry), 0, &about) != 0 || about.size > kLargestFile) return std::nullopt;
+        return zip_stat_index(zip_, zip_uint64_t(entry), 0, &about) == 0 ? about.size : 0;
+    }
+
+    std::optional<std::string> read(int64_t entry) const {
+        const uint64_t size = this->size(entry);
         zip_file_t* file = zip_fopen_index(zip_, zip_uint64_t(entry), 0);
         if (!file) return std::nullopt;
-        std::string content(about.size, '\0');
+        std::string content(size, '\0');
         char more;  // reading on to the end is what checks the sum
-        const bool whole =
-            zip_fread(file, content.data(), about.size) == zip_int64_t(about.size) && zip_fread(file, &more, 1) == 0;
+        const bool whole = zip_fread(file, content.data(), size) == zip_int64_t(size) && zip_fread(file, &more, 1) == 0;
         zip_fclose(file);
         if (!whole) return std::nullopt;
         return content;
@@ -83,17 +84,28 @@ void download(const Json& order, std::function<void(const Json&)> tell) {
                [notice](double share) { notice(running, int(share * 100)); });
 }
 
-bool unzip(const std::string& zip, const std::string& folder) {
+bool unzip(const std::string& zip, const std::string& folder, const std::function<void(double)>& progress) {
     const Archive archive(zip);
+    uint64_t whole = 0, written = 0;
     for (int64_t i = 0; i < archive.count(); ++i) {
-        if (archive.harmless(i)) continue;
-        Log::warn(zip + " is not unpacked: it holds the unsafe name \"" + archive.name(i) + "\"");
+        if (!archive.harmless(i)) {
+            Log::warn(zip + " is not unpacked: it holds the unsafe name \"" + archive.name(i) + "\"");
+            return false;
+        }
+        whole += std::min(archive.size(i), kLargestWhole + 1);
+        if (whole <= kLargestWhole) continue;
+        Log::warn(zip + " is not unpacked: it would fill more than " + std::to_string(kLargestWhole >> 20) + " MB");
         return false;
     }
     for (int64_t i = 0; i < archive.count(); ++i) {
-        if (unpack(archive, i, folder)) continue;
-        Log::warn(zip + " cannot be unpacked: \"" + archive.name(i) + "\"");
-        return false;
+        if (!unpack(archive, i, folder)) {
+            Log::warn(zip + " cannot be unpacked: \"" + archive.name(i) + "\"");
+            return false;
+        }
+        const uint64_t before = written * 100 / std::max<uint64_t>(1, whole);
+        written += archive.size(i);
+        if (progress && written * 100 / std::max<uint64_t>(1, whole) > before)
+            progress(double(written) / double(whole));
     }
     return archive.count() >= 0 && Files::makeFolder(folder);
 }

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <filesystem>
 
+#include "engine/io/PictureHead.h"
 #include "server/Accounts.h"
 #include "server/Requests.h"
 
@@ -98,7 +99,7 @@ WebAnswer WebFiles::picture(const std::string& file) {
 
 std::string WebFiles::keep(const std::string& picture) {
     std::string type = pictureType(picture);
-    if (type.empty() || picture.size() > kLargestPicture) return {};
+    if (type.empty() || picture.size() > kLargestPicture || !PictureHead::read(picture).sensible()) return {};
     std::string name = sha256(picture).substr(0, 32) + "." + type;
     if (pictures_.empty()) kept_[name] = picture;
     else if (!writeWhole(pictures_ + "/" + name, picture)) return {};

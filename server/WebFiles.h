@@ -13,7 +13,7 @@ public:
 
     // By the path of the address; status 404 for all that it does not know.
     WebAnswer get(const std::string& path);
-    // The path under which the picture is served from now on; "" when it is none, or too large.
+    // The path under which the picture is served from now on; "" when it is none, or too large, packed or unpacked.
     std::string keep(const std::string& picture);
 
 private:

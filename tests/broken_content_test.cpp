@@ -24,6 +24,7 @@ TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
         {"tables/items.json", "{\n\"1\": {\"id\": 1,\n}}", 3},
         {"tables/unwantedWords.json", "[\n\"a\" \"b\"]", 2},
         {"tables/ads.json", "", 1},
+        {"pictures/kit.svg", "<svg>\n<g id='a'>\n</svg>", 3},
         {"pictures/odd.json", "{\"pictures\": {\n\"odd\": {\"size\": [8\n}}", 2},
     };
     OwnFolder pack;
@@ -39,6 +40,10 @@ TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
     game.driver.wait(1);
     native().call(NativeCommand::stringFilter, "a");
     EXPECT_FALSE(Pictures::find("odd"));
+    // The program's own files take their place.
+    EXPECT_TRUE(Pictures::declared("kit/asleep"));
+    EXPECT_GT(Files::readJson("tables/items.json").size(), 10u);
+    EXPECT_TRUE(MainScene::root()->find("funcUp"));
     Log::setSink({});
     for (const Case& c : cases) {
         const std::string place = pack.path + c.file + ":" + std::to_string(c.line) + ": ";

@@ -161,6 +161,35 @@ TEST(Drawing, ThePiecesOfAStretchedFrameMeetAtEveryScale) {
     Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
 }
 
+// Painting no more than `changed` says gives the same screen as painting all.
+TEST(Drawing, OnlyWhatHasChangedNeedsToBePainted) {
+    FrameRef picture = flag();
+    struct Moment {
+        Vec2 at;
+        double turn;
+        int dots;
+        bool changes;
+    };
+    const Moment moments[] = {{{5, 5}, 0, 0, true},  {{5, 5}, 0, 0, false},  {{9, 5}, 0, 0, true},
+                              {{9, 5}, 0, 2, true},  {{9, 5}, 0, 1, true},   {{9, 5}, 30, 1, true},
+                              {{9, 5}, 31, 1, true}, {{9, 5}, 31, 1, false}, {{39, 39}, 0, 0, true}};
+    Screen screen;
+    Pixels kept(kSide, kSide);
+    for (const Moment& moment : moments) {
+        screen.canvas.clear({kSide, kSide});
+        screen.state();
+        screen.canvas.fill({0, 0, kSide, kSide}, Color::hex(0x202020));
+        for (int i = 0; i < moment.dots; ++i) screen.canvas.fill({double(i) * 8, 30, 4, 4}, Color::hex(0xFFFFFF));
+        screen.state(turned(moment.turn, moment.at));
+        screen.canvas.picture(*picture, {0, 0, 20, 20});
+        Region changed({kSide, kSide});
+        screen.canvas.addChanges(changed);
+        EXPECT_EQ(!changed.empty(), moment.changes) << moment.at.x << " " << moment.turn << " " << moment.dots;
+        for (const Rect& part : changed.parts()) screen.canvas.paint(kept, part);
+        EXPECT_TRUE(kept.data == screen.painted().data) << moment.at.x << " " << moment.turn << " " << moment.dots;
+    }
+}
+
 TEST(Drawing, GlobalOrderGoesBeforeTheOrderOfRecording) {
     Screen screen;
     auto fill = [&](int order, Color color) {

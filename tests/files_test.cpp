@@ -1,6 +1,7 @@
 // Files and settings, also when the disk is full, the folder cannot be written or the program is killed while it
 // writes.
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -23,6 +24,30 @@ TEST(Files, FindsANameInTheOrderOfTheSearchPaths) {
     EXPECT_EQ(Files::fullPath("hall"), "");
     EXPECT_EQ(Files::read("hall/missing.txt"), std::nullopt);
     EXPECT_EQ(Files::list(own.path), (std::vector<std::string>{"app/", "pack/", "saved.txt"}));
+}
+
+TEST(Files, AreForTheirOwnerAlone) {  // login tokens are among them
+    OwnFolder own;
+    ASSERT_TRUE(Files::write(own.path + "phone.json", "{}"));
+    struct stat about {};
+    ASSERT_EQ(stat((own.path + "phone.json").c_str(), &about), 0);
+    EXPECT_EQ(about.st_mode & 0777, mode_t(0600));
+}
+
+TEST(Files, AnUnreadableOneGivesWayToTheNext) {
+    OwnFolder own;
+    for (const char* folder : {"pack/", "app/"}) ASSERT_TRUE(Files::makeFolder(own.path + folder));
+    ASSERT_TRUE(Files::write(own.path + "app/a.json", "[1]"));
+    ASSERT_TRUE(Files::write(own.path + "pack/a.json", "[1"));
+    ASSERT_TRUE(Files::write(own.path + "pack/b.json", "[1"));
+    Files::setSearchPaths({own.path + "pack", own.path + "app"});
+    EXPECT_EQ(Files::readJson("a.json").size(), 1u);
+    EXPECT_EQ(Files::fullPath("a.json"), own.path + "app/a.json");
+    EXPECT_FALSE(Files::readJson("b.json").exists());
+    EXPECT_EQ(Files::fullPath("b.json"), own.path + "pack/b.json");  // there is no other
+    ASSERT_TRUE(Files::write(own.path + "pack/a.json", "[1, 2]"));
+    Files::addSearchPath(own.path + "pack", true);  // a new pack is read again
+    EXPECT_EQ(Files::readJson("a.json").size(), 2u);
 }
 
 TEST(Files, KeepsTheOldFileWhenAWriteFails) {

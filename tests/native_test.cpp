@@ -328,6 +328,15 @@ TEST_F(Native, UnpacksOnlyHarmlessZips) {
     EXPECT_FALSE(layer.unzip(zip, out));
     EXPECT_TRUE(Files::read(out + "b.txt") == long_);
     EXPECT_FALSE(layer.unzip(own.path + "missing.zip", out));
+
+    // Each file is small enough, all together would fill a phone.
+    const std::string much(30 << 20, 'z');
+    std::vector<Entry> many;
+    for (char name = 'a'; name < 'j'; ++name) many.push_back({{name}, much});
+    pack(zip, many);
+    EXPECT_LT(Files::size(zip), 1 << 20);
+    EXPECT_FALSE(layer.unzip(zip, out + "much"));
+    EXPECT_FALSE(Files::isFolder(out + "much"));
 }
 
 TEST_F(Native, DownloadsPacks) {

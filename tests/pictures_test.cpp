@@ -6,9 +6,11 @@
 #include <filesystem>
 
 #include "engine/base/Log.h"
+#include "engine/draw/Canvas.h"
 #include "engine/draw/Pictures.h"
 #include "engine/draw/Sketch.h"
 #include "engine/draw/Texture.h"
+#include "engine/io/PictureHead.h"
 #include "engine/scene/Loop.h"
 #include "tests/disk.h"
 
@@ -164,6 +166,7 @@ TEST_F(PictureFiles, OneMalformedPictureIsNamedAndLeavesTheOthersAlone) {
         Pictures::find("bad");
         Pictures::find("bad");
         EXPECT_EQ(colorOf(Pictures::find("good")), kBlue) << c.broken;
+        Atlas::finish();
         EXPECT_TRUE(wasTold(c.message)) << c.broken << (told.empty() ? "" : told[0]);
     }
     declare("");
@@ -222,6 +225,218 @@ TEST_F(PictureFiles, AVeryLargeFileIsShownWithFewerPixels) {
     EXPECT_EQ(colorOf(frame), kRed);
 }
 
+// --- Drawings
+
+namespace {
+class DrawingFiles : public PictureFiles {
+protected:
+    void drawing(const std::string& body, const std::string& name = "den", const std::string& below = "") {
+        const std::string pictures = (below.empty() ? folder.path : below) + "pictures/";
+        Files::makeFolder(pictures);
+        Files::write(pictures + name + ".svg",
+                     "<svg xmlns='http://www.w3.org/2000/svg' width='100' height='80'>\n" + body + "\n</svg>");
+        Pictures::reset();
+    }
+    static uint32_t pixel(const FrameRef& frame, int x, int y) {  // y down
+        return frame ? frame->texture->read(frame->area).row(y)[x] : 0;
+    }
+};
+}  // namespace
+
+TEST_F(DrawingFiles, EachGroupWithABoxIsAPictureThatKnowsItsPlace) {
+    drawing(
+        "<g transform='translate(10 20)'><g id='lamp' data-box='10 20 30 40'>"
+        "<rect width='30' height='40' fill='#FF0000'/><text>灯</text></g><g id='bare'/></g>");
+    FrameRef lamp = Pictures::find("den/lamp");
+    ASSERT_TRUE(lamp);
+    EXPECT_EQ(lamp->size, (Size{30, 40}));
+    EXPECT_EQ(lamp->home, (Vec2{25, 40}));
+    EXPECT_EQ(pixel(lamp, 0, 0), kRed);
+    EXPECT_EQ(pixel(lamp, 29, 39), kRed);
+    EXPECT_FALSE(Pictures::declared("den/bare"));
+    EXPECT_EQ(Pictures::all(), std::vector<std::string>{"den/lamp"});
+}
+
+// Each shape is red at its middle, at 10 10, and what the case names elsewhere.
+TEST_F(DrawingFiles, ShapesLookAsAnyViewerOfSvgShowsThem) {
+    struct Case {
+        const char* what;
+        const char* body;
+        int x, y;
+        uint32_t color;
+    };
+    const uint32_t kHalf = 0x80800000;
+    const Case cases[] = {
+        {"a colour from above",
+         "<g fill='#FF0000'><g id='a' data-box='0 0 20 20'><rect width='20' height='20'/></g></g>", 1, 1, kRed},
+        {"<use>",
+         "<defs><rect id='r' width='20' height='20' fill='#FF0000'/></defs>"
+         "<g id='a' data-box='0 0 20 20'><use href='#r' x='5'/></g>",
+         2, 10, 0},
+        {"the fill over the outline",
+         "<g paint-order='stroke' stroke='#0000FF' stroke-width='10'><g id='a' data-box='0 0 20 20'>"
+         "<rect x='5' y='5' width='10' height='10' fill='#FF0000'/></g></g>",
+         6, 6, kRed},
+        {"a light in an ellipse",
+         "<defs><radialGradient id='l'><stop offset='0.9' stop-color='#FF0000'/><stop offset='0.95' "
+         "stop-color='#0000FF'/>"
+         "</radialGradient></defs><g id='a' data-box='0 0 20 20'><path d='M0 5H20V15H0Z' fill='url(#l)'/></g>",
+         17, 10, kRed},
+        {"what is hidden",
+         "<g id='a' data-box='0 0 20 20' display='none'><rect width='20' height='20' fill='#FF0000'/>"
+         "<rect display='none' width='5' height='20' fill='#0000FF'/></g>",
+         1, 1, kRed},
+        {"a group that fades as one",
+         "<g id='a' data-box='0 0 20 20'><rect x='5' width='15' height='20' fill='#FF0000'/><g opacity='0.5'>"
+         "<rect width='4' height='20' fill='#FF0000'/><rect width='4' height='20' fill='#FF0000'/></g></g>",
+         1, 10, kHalf},
+        {"<use> of itself",
+         "<g id='a' data-box='0 0 20 20'><rect width='20' height='20' fill='#FF0000'/><use href='#a'/></g>", 1, 1,
+         kRed},
+    };
+    for (const Case& c : cases) {
+        drawing(c.body);
+        FrameRef shown = Pictures::find("den/a");
+        EXPECT_EQ(pixel(shown, 10, 10), kRed) << c.what;
+        EXPECT_EQ(pixel(shown, c.x, c.y), c.color) << c.what;
+    }
+    EXPECT_TRUE(told.empty()) << told[0];
+}
+
+TEST_F(DrawingFiles, AMalformedOneIsToldWithItsLineAndTheOthersAreShown) {
+    const std::string good = "<g id='good' data-box='0 0 8 8'><rect width='8' height='8' fill='#FF0000'/></g>";
+    drawing(good, "other");
+    struct Case {
+        std::string body;
+        const char* message;
+        bool goodIsThere;
+    };
+    const Case cases[] = {
+        {"<g id='bad' data-box='0 0 8 8'>\n<rect\n</g>", "den.svg:", false},
+        {"\n<g id='bad' data-box='0 0 wide 8'/>\n" + good, "den.svg:3: the box of \"bad\"", true},
+        {good + "\n" + good, "den.svg:3: \"good\" is there twice", true},
+    };
+    for (const Case& c : cases) {
+        told.clear();
+        drawing(c.body);
+        EXPECT_EQ(Pictures::declared("den/bad"), false);
+        EXPECT_EQ(colorOf(Pictures::find("den/good")), c.goodIsThere ? kRed : 0) << c.message;
+        EXPECT_EQ(colorOf(Pictures::find("other/good")), kRed);
+        EXPECT_TRUE(wasTold(c.message)) << c.message << (told.empty() ? "" : told[0]);
+    }
+}
+
+TEST_F(DrawingFiles, APacksDrawingWinsAndItsPicturesAreReadOnce) {
+    auto square = [](const std::string& color) {
+        return "<g id='a' data-box='0 0 8 8'><rect width='8' height='8' fill='" + color + "'/></g>";
+    };
+    drawing(square("#FF0000"));
+    declare(R"("plain": {"round": [0, 0, 80, 80], "fill": "#FF0000"})");
+    OwnFolder pack;
+    drawing(square("#0000FF"), "den", pack.path);
+    for (const std::string& below : {folder.path, pack.path}) {
+        Files::write(below + "pictures/more.json",
+                     R"({"pictures": {"more": {"round": [0, 0, 80, 80], "fill": "#0000FF"}}})");
+    }
+    Files::addSearchPath(pack.path, true);
+    EXPECT_EQ(colorOf(Pictures::find("den/a")), kBlue);
+    EXPECT_EQ(colorOf(Pictures::find("more")), kBlue);
+    EXPECT_EQ(colorOf(Pictures::find("plain")), kRed);
+    EXPECT_TRUE(told.empty()) << told[0];
+}
+
+TEST_F(DrawingFiles, ARasterFileTakesItsPartsPlace) {
+    drawing("<g id='a' data-box='10 10 8 8'><rect width='8' height='8' fill='#FF0000'/></g>");
+    Files::makeFolder(folder.path + "den");
+    raster("den/a.png", kBlue);
+    FrameRef shown = Pictures::find("den/a");
+    EXPECT_EQ(colorOf(shown), kBlue);
+    EXPECT_EQ(shown->home, (Vec2{14, 66}));
+}
+
+// --- The size of what is drawn and read
+
+TEST_F(PictureFiles, NotShownBeforeItIsWhole) {
+    declare(R"("large": {"size": [900, 900], "round": [0, 0, 900, 900], "fill": "#FF0000"}, )"
+            R"("small": {"size": [9, 9], "round": [0, 0, 9, 9], "fill": "#FF0000"})");
+    for (const char* name : {"large", "small"}) {
+        FrameRef frame = Pictures::find(name);
+        Canvas canvas;
+        canvas.picture(*frame, {0, 0, 9, 9});
+        EXPECT_EQ(canvas.quadCount(), Atlas::drawn(*frame) ? 1u : 0u);
+        EXPECT_FALSE(Atlas::drawn(*frame)) << name;
+        Atlas::finish();
+        canvas.picture(*frame, {0, 0, 9, 9});
+        EXPECT_EQ(canvas.quadCount(), 1u);
+    }
+}
+
+TEST_F(PictureFiles, TheLongestUnusedGoWhenThereIsNoMoreRoom) {
+    declare(R"("big_{1-40}": {"size": [1000, 1000], "round": [0, 0, 1000, 1000], "fill": "#FF0000"})");  // 4 MB each
+    FrameRef shown = Pictures::find("big_1");
+    std::vector<std::weak_ptr<const Frame>> frames;
+    for (int i = 1; i <= 40; ++i) {
+        frames.push_back(Pictures::find("big_" + std::to_string(i)));
+        Atlas::finish();
+        Pictures::find("big_2");
+    }
+    auto kept = [&](int number) { return !frames[size_t(number) - 1].expired(); };
+    EXPECT_TRUE(kept(1));  // on show
+    EXPECT_TRUE(kept(2));  // asked for again and again
+    EXPECT_FALSE(kept(3));
+    EXPECT_TRUE(kept(40));
+    long all = std::count_if(frames.begin(), frames.end(), [](const auto& frame) { return !frame.expired(); });
+    EXPECT_GE(all, 20);
+    EXPECT_LE(all, 26);
+}
+
+TEST_F(PictureFiles, SenselessMeasuresHarmNobody) {
+    declare(R"("far": {"draw": [{"round": [-1e300, 0, 2e300, 80], "radius": 1e200, "fill": "#FF0000"},
+  {"circle": [1e99, 1e99, 1e300], "border": "#0000FF", "width": 1e300}, {"line": [[0, -1e99], [1e99, 5]], "border": "#0000FF"},
+  {"text": "大", "font": 1e99}, {"emoji": "🎁", "height": 1e99}, {"picture": "dot", "in": [0, 0, 1e99, 1e99]}]},
+"dot": {"size": [1, 1], "round": [0, 0, 1, 1], "fill": "#FF0000"})");
+    EXPECT_EQ(colorOf(Pictures::find("dot")), kRed);
+    EXPECT_TRUE(Pictures::find("far"));
+    Atlas::finish();
+}
+
+TEST(PictureHead, ReadsTheMeasuresOfEachKind) {
+    using namespace std::string_literals;
+    const std::string png = "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x4E\x20\0\0\x01\x02"s;
+    struct Case {
+        std::string bytes;
+        int width, height;
+        bool sensible;
+    };
+    const Case cases[] = {
+        {png, 20000, 258, true},
+        {"\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x4E\x20\0\0\x4E\x20"s, 20000, 20000, false},
+        {"\x89PNG\r\n\x1a\n\0\0\0\rIHDR\xFF\0\0\0\0\0\0\x01"s, 0, 0, false},
+        {png.substr(0, 14), 0, 0, false},
+        {"\xFF\xD8\xFF\xE0\0\x04--\xFF\xC2\0\x0B\x08\x01\0\x02\0\x03"s, 512, 256, true},
+        {"\xFF\xD8\xFF\xE0\0\0"s, 0, 0, false},
+        {"GIF89a\x10\0\x08\0"s, 16, 8, true},
+        {"RIFF\0\0\0\0WEBPVP8X\0\0\0\0\0\0\0\0\x0F\0\0\x07\0\0"s, 16, 8, true},
+        {"RIFF\0\0\0\0WEBPVP8L\0\0\0\0\x2F\x0F\xC0\x01\0"s, 16, 8, true},
+        {"<html>", 0, 0, false},
+        {"", 0, 0, false},
+    };
+    for (const Case& c : cases) {
+        PictureHead head = PictureHead::read(c.bytes);
+        EXPECT_EQ(head.width, c.width) << c.bytes;
+        EXPECT_EQ(head.height, c.height) << c.bytes;
+        EXPECT_EQ(head.sensible(), c.sensible) << c.bytes;
+    }
+}
+
+TEST_F(PictureFiles, AForeignPictureOfSenselessSizeIsRefusedUnread) {
+    using namespace std::string_literals;
+    Files::write(folder.path + "trap.png",
+                 "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x4E\x20\0\0\x4E\x20"s + std::string(48'000, 'x'));
+    EXPECT_EQ(Pictures::fromFile(folder.path + "trap.png"), nullptr);
+    EXPECT_TRUE(wasTold("trap.png is too large: 20000 x 20000"));
+}
+
 TEST(Sketch, DrawsItsPiecesWhereTheyAreSaidToBe) {
     struct Case {
         const char* piece;
@@ -246,7 +461,8 @@ TEST(Sketch, DrawsItsPiecesWhereTheyAreSaidToBe) {
     for (double scale : {1.0, 2.0}) {
         for (const Case& c : cases) {
             std::vector<std::string> problems;
-            Pixels drawn = sketch(Json::list({Json::parse(c.piece)}), {40, 40}, scale, problems);
+            Sketch sketch(Json::list({Json::parse(c.piece)}), {40, 40}, scale, problems);
+            Pixels drawn = sketch.draw(0, sketch.height(), problems);
             EXPECT_TRUE(problems.empty()) << c.piece;
             for (auto [x, y, color] : c.pixels) {
                 int column = int((x + 0.5) * scale), row = int((40 - y - 0.5) * scale);

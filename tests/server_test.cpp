@@ -10,6 +10,7 @@
 #include "server/Frames.h"
 #include "server/Money.h"
 #include "server/Requests.h"
+#include "server/WebFiles.h"
 #include "tests/disk.h"
 #include "tests/visitor.h"
 
@@ -365,10 +366,13 @@ TEST(Server, OffersPacksMapsAndPictures) {
 TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     Ground ground;
     Folder folder;
-    const std::string picture = "\x89PNG and so on";
+    const std::string picture = avatarPng(1);
+    std::string bomb = picture;  // by its head, 26,000 x 26,000 pixels
+    bomb[18] = bomb[22] = 'e';
     {
         LocalServer server(ground.options(folder.file("accounts.json")));
-        EXPECT_NE(Json::parse(ask(server, "POST", "/upload", "no picture").body)["code"], 0);
+        for (const std::string& refused : {std::string("no picture"), std::string("\x89PNG and so on"), bomb})
+            EXPECT_NE(Json::parse(ask(server, "POST", "/upload", refused).body)["code"], 0);
         std::string url = Json::parse(ask(server, "POST", "/upload", picture).body)["data"]["url"].text();
         EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
         EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);

@@ -22,6 +22,7 @@ protected:
     // Which points of the screen are lit; it is black but for the widgets.
     std::string lit(std::initializer_list<Vec2> points) {
         Canvas canvas;
+        Atlas::finish();
         Stage::draw(canvas);
         Pixels screen(int(Stage::size().width), int(Stage::size().height));
         canvas.paint(screen);
@@ -225,7 +226,7 @@ TEST_F(Widgets, AKeySinksUnderTheFingerWithAllThatStandsOnIt) {
     button->setPressZoom(0);
     button->setDepth(6);
     button->setTitle("领取");
-    EXPECT_EQ(button->title()->y(), 28);  // in the middle of the upper face
+    EXPECT_EQ(button->title()->y(), 28);                               // in the middle of the upper face
     button->add<Panel>(Size{20, 10}, Color{})->setPosition({10, 30});  // beside the title, 25 to 35 high
     EXPECT_EQ(lit({{10, 33}, {10, 21}}), "#.");
     down({50, 25});

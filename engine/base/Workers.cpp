@@ -62,5 +62,5 @@ Pool& pool() {
 }
 }  // namespace
 
-void Workers::run(std::function<void()> job) { pool().add(std::move(job)); }
+void Workers::run(std::function<void()> work) { pool().add(std::move(work)); }
 bool Workers::help() { return pool().help(); }

@@ -1,25 +1,27 @@
 #pragma once
-// Short pieces of work beside the main thread: a few threads that live as long as the program. What runs there touches
-// nothing but its own data.
+// Short pieces of work beside the main thread: a few threads that live as long as the program. They begin in the order
+// of asking, so a piece may wait for the result of an earlier one.
 
 #include <functional>
 #include <future>
+#include <memory>
+#include <optional>
 
 namespace Workers {
-void run(std::function<void()> job);
-bool help();  // does one waiting job here; false when none waits
+void run(std::function<void()> work);
+bool help();  // the main thread does one that waits; false when none does
 
-template <class F>
-auto result(F work) {
-    auto task = std::make_shared<std::packaged_task<decltype(work())()>>(std::move(work));
-    auto future = task->get_future();
-    run([task] { (*task)(); });
+// What the work holds is let go before its result is there: whoever waits for it is the last holder.
+template <class Work>
+auto result(Work work) {
+    using Result = decltype(work());
+    auto promise = std::make_shared<std::promise<Result>>();
+    auto future = promise->get_future();
+    run([promise, work = std::optional(std::move(work))]() mutable {
+        Result made = (*work)();
+        work.reset();
+        promise->set_value(std::move(made));
+    });
     return future;
-}
-// The result, lending a hand meanwhile.
-template <class T>
-T get(std::future<T>& future) {
-    while (future.wait_for(std::chrono::seconds(0)) != std::future_status::ready && help()) {}
-    return future.get();
 }
 }  // namespace Workers

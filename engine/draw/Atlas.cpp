@@ -1,6 +1,8 @@
 // Pages of small pictures: rows of equal height ("shelves"), each with its free gaps.
 
+#include <chrono>
 #include <list>
+#include <unordered_map>
 
 #include "engine/base/Workers.h"
 #include "engine/draw/Texture.h"
@@ -108,79 +110,172 @@ std::shared_ptr<Place> findPlace(int width, int height) {
     return std::shared_ptr<Place>(new Place{page, x, y, width});
 }
 
-using Problems = std::vector<std::string>;
-using Tell = std::function<void(const std::string& problem)>;
+// Some rows of a picture that other threads draw.
+struct Band {
+    Pixels pixels;  // none when they are in place already
+    std::vector<std::string> problems;
+};
+Band bandOf(const auto& draw, int width, int top, int rows) {
+    Band band;
+    try {
+        band.pixels = draw(top, rows, band.problems);
+    } catch (const std::exception& error) {  // no memory for it
+        band.problems.push_back(error.what());
+    }
+    if (band.pixels.width != width || band.pixels.height != rows) band.pixels = band.pixels.part(0, 0, width, rows);
+    return band;
+}
+
+// Drawn before, in this process: a texture of its own, or what goes onto a page.
+struct Drawn {
+    std::shared_ptr<Texture> texture;
+    Pixels pixels;
+};
+bool remembering = false;
+std::unordered_map<std::string, Drawn>& remembered() {
+    static std::unordered_map<std::string, Drawn> all;
+    return all;
+}
+
+// A picture that is being drawn. Other threads write into a large texture of its own; what goes onto a shared page is
+// written there by the main thread.
 struct Pending {
     std::shared_ptr<Texture> texture;
-    int x, y, width, height;
-    std::vector<std::future<Problems>> bands;
-    Tell tell;
+    int x = 0, y = 0, width = 0, height = 0;
+    std::vector<std::shared_future<Band>> bands;
+    Atlas::Work work;  // what it holds goes on the main thread
+
+    bool liesIn(const Texture& on, const Rect& area) const {
+        return texture.get() == &on && x < area.right() && area.x < x + width && y < area.top() && area.y < y + height;
+    }
+    bool waitUntil(std::chrono::steady_clock::time_point end, bool help) const {
+        constexpr std::chrono::microseconds kLook{200};
+        for (const auto& band : bands) {
+            while (band.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+                if (std::chrono::steady_clock::now() >= end) return false;
+                if (!help || !Workers::help()) band.wait_for(kLook);
+            }
+        }
+        return true;
+    }
+    void finish() {
+        bool whole = true;
+        for (const auto& drawing : bands) {
+            const Band& band = drawing.get();
+            if (!band.pixels.empty()) texture->copyIn(x, y, band.pixels);
+            for (const std::string& problem : band.problems) {
+                if (work.tell) work.tell(problem);
+                whole = false;
+            }
+        }
+        texture->changed(x, y, width, height);
+        if (!whole || !remembering || work.key.empty()) return;
+        if (bands[0].get().pixels.empty()) remembered()[work.key].texture = texture;
+        else remembered()[work.key].pixels = bands[0].get().pixels;
+    }
 };
 std::vector<Pending>& pending() {
     static std::vector<Pending> all;
     return all;
 }
-constexpr int kBand = 96;  // rows
+constexpr auto kForever = std::chrono::steady_clock::time_point::max();
 }  // namespace
 
-FrameRef Atlas::later(int width, int height, Size points, std::string name, Vec2 home, Rect middle, Band draw, Tell tell) {
-    auto frame = std::make_shared<Frame>(Frame{std::move(name), nullptr, {0, 0, double(width), double(height)}, points, middle, home});
+FrameRef Atlas::later(Frame frame, const Work& work) {
+    const int width = work.width, height = work.height;
     Pending one;
-    one.tell = std::move(tell);
+    one.work = work;
+    frame.area = {0, 0, double(width), double(height)};
+    auto known = remembering ? remembered().find(work.key) : remembered().end();
+    if (known != remembered().end() && known->second.texture) {
+        frame.texture = known->second.texture;
+        return std::make_shared<Frame>(std::move(frame));
+    }
     if (width > kLargest || height > kLargest) {
-        frame->texture = one.texture = std::make_shared<Texture>(width, height);
-        one.x = one.y = 0, one.width = width, one.height = height;
-        for (int top = 0; top < height; top += kBand) {
-            int rows = std::min(kBand, height - top);
-            one.bands.push_back(Workers::result([=, to = one.texture.get()] {
-                Problems problems;
-                to->copyIn(0, top, draw(top, rows, problems));
-                return problems;
+        one.texture = std::make_shared<Texture>(width, height, false);
+        one.width = width, one.height = height;
+        for (int top = 0; top < height; top += work.rowsAtOnce) {
+            int rows = std::min(work.rowsAtOnce, height - top);
+            one.bands.push_back(Workers::result([draw = work.draw, width, top, rows, to = one.texture] {
+                Band band = bandOf(draw, width, top, rows);
+                to->copyIn(0, top, std::exchange(band.pixels, {}));
+                return band;
             }));
         }
     } else {
         // The clear rim is written too: the place may have been used before.
-        auto place = findPlace(width + kGap, height + kGap);
-        frame->area.x = place->x + 1;
-        frame->area.y = place->y + 1;
-        frame->texture = one.texture = std::shared_ptr<Texture>(place, place->page.get());
-        one.x = place->x, one.y = place->y, one.width = width + kGap, one.height = height + kGap;
-        one.bands.push_back(Workers::result([=, to = one.texture.get(), x = one.x, y = one.y] {
-            Problems problems;
-            to->copyIn(x, y, draw(0, height, problems).part(-1, -1, width + kGap, height + kGap));
-            return problems;
+        one.width = width + kGap, one.height = height + kGap;
+        auto place = findPlace(one.width, one.height);
+        one.texture = std::shared_ptr<Texture>(place, place->page.get());
+        one.x = place->x, one.y = place->y;
+        frame.area.x = place->x + 1, frame.area.y = place->y + 1;
+        if (known != remembered().end()) {
+            place->page->write(place->x, place->y, known->second.pixels);
+            frame.texture = one.texture;
+            return std::make_shared<Frame>(std::move(frame));
+        }
+        one.bands.push_back(Workers::result([draw = work.draw, width, height] {
+            Band band = bandOf(draw, width, 0, height);
+            band.pixels = band.pixels.part(-1, -1, width + kGap, height + kGap);
+            return band;
         }));
     }
+    frame.texture = one.texture;
     pending().push_back(std::move(one));
-    return frame;
+    return std::make_shared<Frame>(std::move(frame));
 }
 
-bool Atlas::finish(double seconds) {
-    using Time = std::chrono::steady_clock;
-    auto start = Time::now();
-    auto late = [&] { return std::chrono::duration<double>(Time::now() - start).count() > seconds; };
-    auto& all = pending();
-    size_t kept = 0;
-    for (size_t i = 0; i < all.size(); ++i) {
-        bool there = true;
-        for (auto& band : all[i].bands) {
-            while (there && band.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
-                if (late()) there = false;
-                else if (seconds < 1 || !Workers::help()) band.wait_for(std::chrono::microseconds(200));
-            }
-        }
-        if (!there) {
-            std::swap(all[kept++], all[i]);
-            continue;
-        }
-        for (auto& band : all[i].bands) {
-            for (const std::string& problem : band.get()) all[i].tell(problem);
-        }
-        all[i].texture->changed(all[i].x, all[i].y, all[i].width, all[i].height);
-    }
-    all.resize(kept);
-    return all.empty();
+FrameRef Atlas::later(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key) {
+    auto all = [draw](int, int, std::vector<std::string>&) { return draw(); };
+    return later(std::move(frame), {width, height, all, height, {}, std::move(key)});
 }
+
+void Atlas::remember(bool on) { remembering = on; }
+bool Atlas::remembers() { return remembering; }
+
+std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
+    std::vector<std::shared_future<Band>> bands;
+    for (const Pending& one : pending()) {
+        if (one.liesIn(*frame->texture, frame->area)) bands = one.bands;
+    }
+    return [frame, bands] {
+        int wide = int(frame->area.width), high = int(frame->area.height);
+        for (const auto& band : bands) {
+            if (!band.get().pixels.empty()) return band.get().pixels.part(1, 1, wide, high);
+        }
+        return frame->texture->copyOf(int(frame->area.x), int(frame->area.y), wide, high);
+    };
+}
+
+void Atlas::finish(double seconds) {
+    auto patience =
+        std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(seconds));
+    auto end = std::chrono::steady_clock::now() + patience;
+    std::erase_if(pending(), [&](Pending& one) {
+        bool there = one.waitUntil(end, false);
+        if (there) one.finish();
+        return there;
+    });
+}
+
+void Atlas::finish() {
+    for (Pending& one : std::exchange(pending(), {})) one.waitUntil(kForever, true), one.finish();
+}
+
+void Atlas::finish(const Texture& texture, const Rect& area) {
+    std::erase_if(pending(), [&](Pending& one) {
+        bool meant = one.liesIn(texture, area);
+        if (meant) one.waitUntil(kForever, true), one.finish();
+        return meant;
+    });
+}
+
+bool Atlas::drawn(const Frame& frame) {
+    return std::none_of(pending().begin(), pending().end(),
+                        [&](const Pending& one) { return one.liesIn(*frame.texture, frame.area); });
+}
+
+bool Atlas::waiting() { return !pending().empty(); }
 
 FrameRef Atlas::put(const Pixels& pixels, Size points, std::string name, Rect middle) {
     auto frame = std::make_shared<Frame>();

@@ -2,6 +2,8 @@
 
 #include <SDL.h>
 
+#include <cstring>
+
 #include "engine/draw/Painter.h"
 #include "engine/scene/Stage.h"
 
@@ -15,7 +17,34 @@ struct Canvas::Run {
     size_t firstVertex = 0, firstIndex = 0, indexCount = 0;
 };
 
+// What was on show before.
+struct Canvas::Snapshot {
+    struct Run {
+        const Texture* texture;
+        int64_t written;
+        int order;
+        size_t firstVertex, firstIndex;
+    };
+    std::vector<Vertex> vertices;
+    std::vector<int> indices;
+    std::vector<Run> runs;  // and one behind the last
+
+    size_t cornersOf(size_t run) const { return runs[run + 1].firstVertex - runs[run].firstVertex; }
+    // The triangles of a run that have a corner which has changed.
+    void addShapes(Region& to, size_t run, const auto& changed) const {
+        const Vertex* corners = &vertices[runs[run].firstVertex];
+        for (size_t at = runs[run].firstIndex; at + 2 < runs[run + 1].firstIndex; at += 3) {
+            const int* three = &indices[at];
+            if (!std::any_of(three, three + 3, changed)) continue;
+            const Vertex &a = corners[three[0]], &b = corners[three[1]], &c = corners[three[2]];
+            double left = std::min({a.x, b.x, c.x}), top = std::min({a.y, b.y, c.y});
+            to.add({left, top, std::max({a.x, b.x, c.x}) - left, std::max({a.y, b.y, c.y}) - top});
+        }
+    }
+};
+
 struct Canvas::Batches {
+    Snapshot shown;
     std::vector<Vertex> vertices;
     std::vector<int> indices;  // counted from the run's first vertex
     std::vector<Run> runs;
@@ -185,7 +214,7 @@ double Canvas::softRim(const Frame& frame) const {
 }
 
 void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool flipX, bool flipY) {
-    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0) return;
+    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::drawn(frame)) return;
     Rect area = frame.area, to = where;
     if (double rim = softRim(frame); rim > 0) {
         double across = where.width / area.width * rim, up = where.height / area.height * rim;
@@ -197,7 +226,7 @@ void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool fl
 
 void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color, bool flipX, bool flipY) {
     if (middle.width <= 0 || middle.height <= 0) return picture(frame, where, color, flipX, flipY);
-    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0) return;
+    if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::drawn(frame)) return;
     // Lines of the cut, from the left and from the bottom. Rims that do not fit shrink alike.
     struct Cuts {
         double to[4], from[4];
@@ -321,11 +350,50 @@ bool Canvas::present(SDL_Renderer* to) {
     return true;
 }
 
-void Canvas::paint(Pixels& screen) {
-    Atlas::finish();
+void Canvas::paint(Pixels& screen) { paint(screen, {0, 0, double(screen.width), double(screen.height)}); }
+
+void Canvas::paint(Pixels& screen, const Rect& area) {
     Batches& b = *batches_;
+    const Painter::Part part{std::max(0, int(area.x)), std::max(0, int(area.y)),
+                             std::min(screen.width, int(area.right())), std::min(screen.height, int(area.top()))};
     for (const Run* run : b.inOrder()) {
-        Painter::paint(screen, *run->texture, &b.vertices[run->firstVertex], &b.indices[run->firstIndex],
+        Painter::paint(screen, part, *run->texture, &b.vertices[run->firstVertex], &b.indices[run->firstIndex],
                        run->indexCount);
+    }
+}
+
+void Canvas::addChanges(Region& to) {
+    Batches& b = *batches_;
+    Snapshot now{b.vertices, b.indices, {}};
+    for (const Run& run : b.runs) {
+        now.runs.push_back({run.texture.get(), run.texture->lastWrite(), run.order, run.firstVertex, run.firstIndex});
+    }
+    now.runs.push_back({nullptr, 0, 0, b.vertices.size(), b.indices.size()});
+    std::swap(now, b.shown);
+    const Snapshot &is = b.shown, &was = now;
+
+    if (is.runs.size() != was.runs.size()) return to.addAll();
+    for (size_t i = 0; i + 1 < is.runs.size(); ++i) {
+        const Snapshot::Run &a = is.runs[i], &b = was.runs[i];
+        if (a.texture != b.texture || a.order != b.order) return to.addAll();
+        auto alike = [&](size_t x, size_t y) {
+            return std::memcmp(&is.vertices[a.firstVertex + x], &was.vertices[b.firstVertex + y], sizeof(Vertex)) == 0;
+        };
+        const size_t count = is.cornersOf(i), before = was.cornersOf(i), less = std::min(count, before);
+        if (a.written != b.written) {
+            auto all = [](size_t) { return true; };
+            is.addShapes(to, i, all);
+            was.addShapes(to, i, all);
+        } else if (count == before) {
+            auto differs = [&](size_t corner) { return !alike(corner, corner); };
+            is.addShapes(to, i, differs);
+            was.addShapes(to, i, differs);
+        } else {  // something has come or gone: what begins and ends alike is the same
+            size_t same = 0, end = 0;
+            while (same < less && alike(same, same)) ++same;
+            while (end < less - same && alike(count - 1 - end, before - 1 - end)) ++end;
+            is.addShapes(to, i, [&](size_t corner) { return corner >= same && corner < count - end; });
+            was.addShapes(to, i, [&](size_t corner) { return corner >= same && corner < before - end; });
+        }
     }
 }

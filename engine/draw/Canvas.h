@@ -8,6 +8,7 @@
 
 #include "engine/base/Geometry.h"
 #include "engine/draw/Pictures.h"
+#include "engine/draw/Region.h"
 
 struct Pixels;  // Texture.h
 
@@ -51,6 +52,9 @@ public:
     // cannot.
     bool present(struct SDL_Renderer* to);
     void paint(Pixels& screen);
+    void paint(Pixels& screen, const Rect& area);  // no more than this part, in pixels, y down
+    // Adds the parts in which this frame differs from the one that this was last asked about.
+    void addChanges(Region& to);
 
     Canvas();
     ~Canvas();
@@ -59,6 +63,7 @@ private:
     struct Vertex;
     struct Run;
     struct Batches;
+    struct Snapshot;
     // `piece`: its edges meet those of its neighbours, whatever the scale.
     void rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY,
                    bool piece = false);

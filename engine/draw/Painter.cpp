@@ -99,9 +99,10 @@ bool uprightRectangle(const Painter::Vertex* v, const int* i) {
            d.u == a.u && a.x < c.x && a.y < c.y && a.color == b.color && b.color == c.color && c.color == d.color;
 }
 
-void paintRectangle(Pixels& screen, const Texture& texture, const Painter::Vertex& a, const Painter::Vertex& c) {
-    int x0 = std::max(0, firstPixel(a.x)), x1 = std::min(screen.width, firstPixel(c.x));
-    int y0 = std::max(0, firstPixel(a.y)), y1 = std::min(screen.height, firstPixel(c.y));
+void paintRectangle(Pixels& screen, const Painter::Part& part, const Texture& texture, const Painter::Vertex& a,
+                    const Painter::Vertex& c) {
+    int x0 = std::max(part.left, firstPixel(a.x)), x1 = std::min(part.right, firstPixel(c.x));
+    int y0 = std::max(part.top, firstPixel(a.y)), y1 = std::min(part.bottom, firstPixel(c.y));
     if (x0 >= x1) return;
     Ink ink(a.color);
     double across = (c.u - a.u) / (c.x - a.x), down = (c.v - a.v) / (c.y - a.y);
@@ -129,12 +130,12 @@ void paintRectangle(Pixels& screen, const Texture& texture, const Painter::Verte
     }
 }
 
-void paintTriangle(Pixels& screen, const Texture& texture, const Painter::Vertex* a, const Painter::Vertex* b,
-                   const Painter::Vertex* c) {
+void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& texture, const Painter::Vertex* a,
+                   const Painter::Vertex* b, const Painter::Vertex* c) {
     if (a->y > b->y) std::swap(a, b);
     if (b->y > c->y) std::swap(b, c);
     if (a->y > b->y) std::swap(a, b);
-    int y0 = std::max(0, firstPixel(a->y)), y1 = std::min(screen.height, firstPixel(c->y));
+    int y0 = std::max(part.top, firstPixel(a->y)), y1 = std::min(part.bottom, firstPixel(c->y));
     bool sameColor = a->color == b->color && b->color == c->color;
     Ink ink(a->color);
     for (int y = y0; y < y1; ++y) {
@@ -144,7 +145,7 @@ void paintTriangle(Pixels& screen, const Texture& texture, const Painter::Vertex
         };
         Painter::Vertex left = onEdge(*a, *c), right = centre < b->y ? onEdge(*a, *b) : onEdge(*b, *c);
         if (left.x > right.x) std::swap(left, right);
-        int x0 = std::max(0, firstPixel(left.x)), x1 = std::min(screen.width, firstPixel(right.x));
+        int x0 = std::max(part.left, firstPixel(left.x)), x1 = std::min(part.right, firstPixel(right.x));
         if (x0 >= x1) continue;
         float length = right.x - left.x, start = float(x0) + 0.5f - left.x;
         double across = (right.u - left.u) / length, down = (right.v - left.v) / length;
@@ -167,14 +168,15 @@ Painter::Vertex Painter::between(const Vertex& a, const Vertex& b, float share) 
     return {mix(a.x, b.x), mix(a.y, b.y), color, mix(a.u, b.u), mix(a.v, b.v)};
 }
 
-void Painter::paint(Pixels& screen, const Texture& texture, const Vertex* v, const int* i, size_t count) {
+void Painter::paint(Pixels& screen, const Part& part, const Texture& texture, const Vertex* v, const int* i,
+                    size_t count) {
     for (size_t at = 0; at + 2 < count; at += 3) {
         const int* three = i + at;
         if (at + 5 < count && uprightRectangle(v, three)) {
-            paintRectangle(screen, texture, v[three[0]], v[three[2]]);
+            paintRectangle(screen, part, texture, v[three[0]], v[three[2]]);
             at += 3;
         } else {
-            paintTriangle(screen, texture, &v[three[0]], &v[three[1]], &v[three[2]]);
+            paintTriangle(screen, part, texture, &v[three[0]], &v[three[1]], &v[three[2]]);
         }
     }
 }

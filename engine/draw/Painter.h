@@ -11,8 +11,13 @@ struct Vertex {
     float u, v;   // pixels of the texture
 };
 
+struct Part {  // of the screen, that may be painted on
+    int left, top, right, bottom;
+};
+
 // `vertices` as the indices count them. Two triangles that make an upright rectangle are painted as one, much faster.
-void paint(Pixels& screen, const Texture& texture, const Vertex* vertices, const int* indices, size_t indexCount);
+void paint(Pixels& screen, const Part& part, const Texture& texture, const Vertex* vertices, const int* indices,
+           size_t indexCount);
 
 Vertex between(const Vertex& a, const Vertex& b, float share);
 }  // namespace Painter

@@ -1,10 +1,7 @@
 #include "engine/draw/PictureBook.h"
 
 #include <algorithm>
-#include <cstring>
 #include <charconv>
-#include <pugixml.hpp>
-#include <sstream>
 
 #include "engine/base/Log.h"
 
@@ -97,19 +94,19 @@ private:
     int line_ = 1;
 };
 
-void PictureBook::read(const std::string& file, std::string_view text) {
+bool PictureBook::read(const std::string& file, std::string_view text) {
     Scanner scanner(file, text);
     auto slip = [&](const Source& at, const std::string& what) { Log::warn(at.where() + ": " + what); };
-    if (!scanner.take('{')) return slip(scanner.here(), "the file does not begin with {");
+    if (!scanner.take('{')) return slip(scanner.here(), "the file does not begin with {"), false;
     while (!scanner.atEnd() && !scanner.take('}')) {
         Source part = scanner.here();
         size_t start = scanner.mark();
         auto name = scanner.key();
-        if (!name || !scanner.take(':')) return slip(part, "cannot be read from here on");
+        if (!name || !scanner.take(':')) return slip(part, "cannot be read from here on"), true;
         if (*name != "pictures") {
             auto value = scanner.value(start);
             Json json = value ? Json::parse(*value) : Json();
-            if (!json.exists()) return slip(part, "\"" + *name + "\" cannot be read");
+            if (!json.exists()) return slip(part, "\"" + *name + "\" cannot be read"), true;
             if (*name == "sheets") {
                 for (const auto& [sheet, frames] : json.members()) {
                     for (const Json& frame : frames) sheets_[sheet].push_back(frame.text());
@@ -132,141 +129,25 @@ void PictureBook::read(const std::string& file, std::string_view text) {
                     continue;
                 }
                 slip(entry, "the picture " + (picture ? "\"" + *picture + "\" " : std::string()) + "cannot be read");
-                if (!scanner.recover(mark, entry.line)) return;
+                if (!scanner.recover(mark, entry.line)) return true;
             }
         }
         scanner.take(',');
     }
+    return true;
 }
 
 // --- Drawings
 
-namespace {
-struct Writer : pugi::xml_writer {
-    void write(const void* data, size_t size) override { text.append(static_cast<const char*>(data), size); }
-    std::string text;
-};
+void PictureBook::addDrawing(const std::string& name, const std::string& file) { drawings_.try_emplace(name, file); }
 
-// What holds for a shape because it stands above it in the file.
-struct Inherited {
-    double opacity = 1;
-    bool stroked = false, strokeFirst = false;  // strokeFirst: the fill lies over the inner half of the outline
-
-    Inherited with(pugi::xml_node node) const {
-        Inherited all = *this;
-        all.opacity *= node.attribute("opacity").as_double(1);
-        if (auto stroke = node.attribute("stroke")) all.stroked = stroke.value() != std::string_view("none");
-        if (auto order = node.attribute("paint-order")) all.strokeFirst = std::string_view(order.value()).starts_with("stroke");
-        return all;
-    }
-};
-
-// What the SVG library does not know: <use>, paint-order, ends of gradients as shares of 1. Texts belong into the layout.
-void simplify(pugi::xml_node node, pugi::xml_node all, Inherited above) {
-    for (pugi::xml_node child = node.first_child(); child;) {
-        pugi::xml_node next = child.next_sibling();
-        std::string_view kind = child.name();
-        const Inherited own = above.with(child);
-        if (kind != "g" && kind != "use" && above.opacity < 1) {
-            child.remove_attribute("opacity");
-            child.append_attribute("opacity").set_value(own.opacity);
-        }
-        // A soft light in an ellipse is one in a circle, stretched.
-        if (kind == "ellipse" && std::string_view(child.attribute("fill").value()).starts_with("url")) {
-            double high = child.attribute("ry").as_double(1);
-            std::ostringstream moved;
-            moved << child.attribute("transform").value() << "translate(" << child.attribute("cx").value() << " "
-                  << child.attribute("cy").as_double() << ") scale(" << child.attribute("rx").as_double() / high << " 1)";
-            for (const char* gone : {"cx", "cy", "rx", "ry", "transform"}) child.remove_attribute(gone);
-            child.set_name("circle");
-            child.append_attribute("r").set_value(high);
-            child.append_attribute("transform").set_value(moved.str().c_str());
-        }
-        if (kind == "text" || kind == "title") {
-            node.remove_child(child);
-        } else if (kind == "use") {
-            std::string id = child.attribute(child.attribute("href") ? "href" : "xlink:href").value();
-            pugi::xml_node meant = all.find_node([&](pugi::xml_node n) { return id == "#" + std::string(n.attribute("id").value()); });
-            child.set_name("g");
-            if (meant) child.append_copy(meant);
-            simplify(child, all, own);
-        } else {
-            simplify(child, all, own);
-            if (kind != "g" && own.stroked && own.strokeFirst && child.attribute("fill").value() != std::string_view("none")) {
-                pugi::xml_node outline = node.insert_copy_before(child, child);
-                for (auto [shape, without] : {std::pair{outline, "fill"}, std::pair{child, "stroke"}}) {
-                    shape.remove_attribute(without);
-                    shape.append_attribute(without).set_value("none");
-                }
-            }
-        }
-        child = next;
-    }
-}
-}  // namespace
-
-void PictureBook::readDrawing(const std::string& name, const std::string& file, std::string text) {
-    drawings_[name] = {file, std::move(text)};
-}
-
-void PictureBook::open(std::string_view picture) const {
-    auto found = drawings_.find(picture.substr(0, picture.find('/')));
-    if (found == drawings_.end()) return;
-    auto [name, drawing] = std::move(*found);
-    drawings_.erase(found);
-    pugi::xml_document xml;
-    if (auto read = xml.load_buffer(drawing.text.data(), drawing.text.size()); !read)
-        return Log::warn(drawing.file + ": " + read.description());
-    pugi::xml_node root = xml.child("svg");
-    double high = root.attribute("height").as_double(750);
-    std::map<std::string, std::string> paints;
-    for (auto& found : root.select_nodes("//linearGradient|//radialGradient")) {
-        pugi::xml_node paint = found.node();
-        if (paint.attribute("gradientUnits").value() != std::string_view("userSpaceOnUse")) {
-            for (const char* end : {"x1", "y1", "x2", "y2", "cx", "cy", "fx", "fy", "r"}) {
-                pugi::xml_attribute at = paint.attribute(end);
-                if (at && !std::strchr(at.value(), '%')) at.set_value((std::to_string(at.as_double() * 100) + "%").c_str());
-            }
-        }
-        Writer out;
-        paint.print(out, "", pugi::format_raw);
-        paints["#" + std::string(paint.attribute("id").value())] = out.text;
-    }
-    for (auto& found : root.select_nodes("//g[@id][@data-box]")) {
-        pugi::xml_node group = found.node();
-        double x = 0, y = 0, wide = 0, tall = 0;
-        std::istringstream(group.attribute("data-box").value()) >> x >> y >> wide >> tall;
-        pugi::xml_document copy;
-        copy.append_copy(group);
-        // What stands above the group in the file holds for it: strokes and colours that are passed on, moves, opacity.
-        std::vector<std::string> wraps;
-        std::vector<pugi::xml_node> line;
-        for (pugi::xml_node above = group.parent(); above; above = above.parent()) {
-            line.push_back(above);
-            std::string wrap;
-            for (const char* name : {"transform", "fill", "stroke", "stroke-width", "stroke-linejoin", "stroke-linecap"}) {
-                if (auto given = above.attribute(name)) wrap += " " + std::string(name) + "='" + given.value() + "'";
-            }
-            if (!wrap.empty()) wraps.push_back("<g" + wrap + ">");
-        }
-        Inherited inherited;
-        for (auto above = line.rbegin(); above != line.rend(); ++above) inherited = inherited.with(*above);
-        simplify(copy, root, inherited);
-        Writer out;
-        copy.print(out, "", pugi::format_raw);
-        std::string shapes = out.text, defs;
-        for (const std::string& wrap : wraps) shapes = wrap + shapes + "</g>";
-        for (const auto& [id, text] : paints) {
-            if (shapes.find("(" + id + ")") != std::string::npos) defs += text;
-        }
-        std::ostringstream move;
-        move << "<g transform='translate(" << -x << " " << -y << ")'>";
-        Json picture = Json::object();
-        picture.set("size", Json::list({wide, tall})).set("svg", defs + move.str() + shapes + "</g>");
-        picture.set("home", Json::list({x + wide / 2, high - y - tall / 2}));
-        Source source{drawing.file, 1 + int(std::count(drawing.text.begin(), drawing.text.begin() + group.offset_debug(), '\n'))};
-        const_cast<PictureBook*>(this)->declare(name + "/" + group.attribute("id").value(), picture.dump(), source);
-    }
+PictureBook::Part PictureBook::part(std::string_view name) const {
+    size_t slash = std::min(name.find('/'), name.size() - 1);
+    auto drawing = drawings_.find(name.substr(0, slash));
+    if (drawing == drawings_.end()) return {};
+    const Drawing::Parts& parts = drawing->second.parts();
+    auto found = parts.find(name.substr(slash + 1));
+    return found == parts.end() ? Part{} : Part{&drawing->second, &found->second};
 }
 
 // --- Ranges
@@ -337,7 +218,6 @@ bool PictureBook::matches(const Entry& entry, std::string_view rest, size_t part
 
 // A name of its own goes before a range.
 PictureBook::Found PictureBook::find(std::string_view name) const {
-    if (!drawings_.empty()) open(name);
     for (size_t length = name.size() + 1; length-- > 0;) {
         auto [from, to] = entries_.equal_range(name.substr(0, length));
         for (auto at = from; at != to; ++at) {
@@ -357,6 +237,7 @@ void fill(std::string& text, const std::string& place, const std::string& value)
 }  // namespace
 
 Json PictureBook::picture(std::string_view name) const {
+    if (Part part = this->part(name)) return part->picture;
     Found found = find(name);
     if (!found.entry) return {};
     std::string text = found.entry->value;
@@ -377,6 +258,7 @@ Json PictureBook::picture(std::string_view name) const {
 }
 
 PictureBook::Source PictureBook::source(std::string_view name) const {
+    if (Part part = this->part(name)) return {part.drawing->file(), part->line};
     Found found = find(name);
     return found.entry ? found.entry->source : Source{};
 }
@@ -387,6 +269,9 @@ std::vector<std::string> PictureBook::names() const {
         std::string name = entry.texts[0];
         for (size_t i = 0; i < entry.ranges.size(); ++i) name += entry.ranges[i].at(0) + entry.texts[i + 1];
         result.push_back(std::move(name));
+    }
+    for (const auto& [name, drawing] : drawings_) {
+        for (const auto& part : drawing.parts()) result.push_back(name + "/" + part.first);
     }
     return result;
 }

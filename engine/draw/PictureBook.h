@@ -1,7 +1,7 @@
 #pragma once
-// What res/pictures.json and the files in res/pictures/ declare: frame names with the lines that draw them, and the
-// sheets. Each picture is read on its own when it is first asked for, so thousands cost nothing at start and a slip in
-// one leaves the others alone.
+// What res/pictures.json and the files in res/pictures/ declare: frame names with the lines or drawings they come from,
+// and the sheets. Each picture is read on its own when it is first asked for, so thousands cost nothing at start and a
+// slip in one leaves the others alone.
 
 #include <map>
 #include <optional>
@@ -10,6 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/draw/Drawing.h"
 #include "engine/io/Json.h"
 
 class PictureBook {
@@ -20,11 +21,11 @@ public:
         std::string where() const { return file + ":" + std::to_string(line); }
     };
 
-    void read(const std::string& file, std::string_view text);
-    // A drawing (SVG): each group with an id and a `data-box` is a picture "name/id". It is parsed when one is asked for.
-    void readDrawing(const std::string& name, const std::string& file, std::string text);
+    bool read(const std::string& file, std::string_view text);  // false when there is nothing in it to be read
+    // The parts of the drawing are pictures, "name/id". The first drawing of a name counts.
+    void addDrawing(const std::string& name, const std::string& file);
 
-    bool declares(std::string_view name) const { return find(name).entry != nullptr; }
+    bool declares(std::string_view name) const { return part(name) || find(name).entry; }
     // The picture's own object, its places ({n}, {color}) filled in. Absent when there is none or it is malformed,
     // which is told.
     Json picture(std::string_view name) const;
@@ -53,19 +54,22 @@ private:
         const Entry* entry = nullptr;
         std::vector<size_t> picks;  // which of each range
     };
+    struct Part {
+        const Drawing* drawing = nullptr;
+        const Drawing::Part* found = nullptr;
+        explicit operator bool() const { return found; }
+        const Drawing::Part* operator->() const { return found; }
+    };
     class Scanner;
 
     void declare(const std::string& name, std::string_view value, Source source);
     Found find(std::string_view name) const;
+    Part part(std::string_view name) const;  // goes before the lines
     static bool matches(const Entry& entry, std::string_view rest, size_t part, std::vector<size_t>& picks);
 
-    struct Drawing {
-        std::string file, text;
-    };
-    void open(std::string_view picture) const;
-    mutable std::map<std::string, Drawing, std::less<>> drawings_;  // not yet parsed
     std::multimap<std::string, Entry, std::less<>> entries_;  // under the text before the first range
-    std::map<std::string, std::vector<std::string>> sheets_;  // patterns, "*" for any text
+    std::map<std::string, Drawing, std::less<>> drawings_;
+    std::map<std::string, std::vector<std::string>> sheets_;                      // patterns, "*" for any text
     mutable std::unordered_map<std::string, std::vector<std::string>> sheetsOf_;  // as far as asked
     Json sections_ = Json::object();
 };

@@ -2,6 +2,8 @@
 
 #include <SDL_image.h>
 
+#include <filesystem>
+#include <set>
 #include <unordered_map>
 
 #include "engine/base/Log.h"
@@ -9,20 +11,33 @@
 #include "engine/draw/Sketch.h"
 #include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
+#include "engine/io/PictureHead.h"
+#include "engine/io/Spoilt.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Font.h"
 
+namespace fs = std::filesystem;
+
 namespace {
+constexpr std::string_view kDrawing = ".svg";
 constexpr Size kUsualSize{80, 80};    // of a picture that names none
 constexpr int kLargestRaster = 4096;  // pixels
 constexpr int kLargestMasked = 512;   // pixels
-constexpr size_t kPagesKept = 2;      // of the atlas: 32 MB
+constexpr int kBand = 96;             // rows of a large picture that are drawn in one go
+constexpr size_t kBudget = 96 << 20;  // bytes of all pictures; beyond it, those go that were not used for longest
+constexpr size_t kLook = 4 << 20;     // bytes of new pictures, after which this is looked into
+constexpr int kDeepest = 8;           // pictures inside pictures
 
 struct Sheet {
     bool loaded = false;
     bool leaving = false;  // unloaded as soon as nobody holds it
     int holds = 0;
+};
+
+struct Held {
+    FrameRef frame;
+    uint64_t used = 0;  // when it was last asked for or seen in use, counted by questions
 };
 
 struct Masked {
@@ -32,8 +47,10 @@ struct Masked {
 struct Store {
     PictureBook book;
     bool read = false;
-    int searchPaths = 0;                               // the state they had when the frames were found
-    std::unordered_map<std::string, FrameRef> frames;  // under the name that was asked for
+    int searchPaths = 0;                           // the state they had when the frames were found
+    std::unordered_map<std::string, Held> frames;  // under the name that was asked for
+    uint64_t questions = 0;
+    size_t fresh = 0;  // bytes since the budget was looked at
     std::unordered_map<std::string, Sheet> sheets;
     std::map<std::pair<const Frame*, const Frame*>, Masked> masked;
 };
@@ -53,17 +70,16 @@ Store& store() {
     }
     if (std::exchange(s.read, true)) return s;
     s.book = {};
-    auto read = [&](const std::string& name) {
-        if (auto text = Files::read(name)) s.book.read(Files::fullPath(name), *text);
-    };
-    read("pictures.json");
+    std::set<std::string> names{"pictures.json"};
     for (const std::string& folder : Files::searchPaths()) {
-        for (const std::string& name : Files::list(folder + "pictures")) {
-            if (name.ends_with(".json")) read("pictures/" + name);
-            if (name.ends_with(".svg")) {
-                std::string file = "pictures/" + name;
-                s.book.readDrawing(name.substr(0, name.size() - 4), Files::fullPath(file), Files::read(file).value_or(""));
-            }
+        for (const std::string& name : Files::list(folder + "pictures")) names.insert("pictures/" + name);
+    }
+    for (const std::string& name : names) {
+        // A pack's file goes before that of the same name in res/.
+        if (name.ends_with(kDrawing)) s.book.addDrawing(fs::path(name).stem(), Files::fullPath(name));
+        if (!name.ends_with(".json")) continue;
+        for (std::string path = Files::fullPath(name); !path.empty(); path = Files::instead(path)) {
+            if (s.book.read(path, Files::read(path).value_or(""))) break;
         }
     }
     return s;
@@ -91,67 +107,86 @@ std::string rasterFile(std::string_view name) {
 
 Rect rectFrom(const Json& list) { return {list[0].number(), list[1].number(), list[2].number(), list[3].number()}; }
 
+// What a line of the book says of a picture besides its pixels.
+Frame described(const std::string& name, const Json& line, Size size) {
+    Frame frame{.name = name, .size = size, .middle = rectFrom(line["middle"])};
+    if (const Json& home = line["home"]; home.exists()) frame.home = {home[0].number(), home[1].number()};
+    return frame;
+}
+
 // A raster picture may be larger than the drawn one that it replaces; what stretches keeps its share.
 FrameRef raster(const std::string& path, const std::string& name) {
-    Pixels pixels = Pixels::from(IMG_Load(path.c_str()));
-    if (pixels.empty()) {
-        Log::warnOnce(path, path + " is no picture that can be read");
+    const PictureHead head = PictureHead::of(path);
+    if (!head.sensible()) {
+        const std::string measures = std::to_string(head.width) + " x " + std::to_string(head.height);
+        Log::warnOnce(path, path + (head.width ? " is too large: " + measures : " is no picture that can be read"));
         return nullptr;
     }
-    Size size{double(pixels.width), double(pixels.height)};
-    // Graphics cards have their limits, and players send all kinds of portraits.
-    if (double longest = std::max(size.width, size.height); longest > kLargestRaster) {
-        double shrink = kLargestRaster / longest;
-        pixels = pixels.scaled(std::max(1, int(size.width * shrink)), std::max(1, int(size.height * shrink)));
-    }
+    static const int ready = IMG_Init(IMG_INIT_PNG | IMG_INIT_JPG | IMG_INIT_WEBP);  // before other threads ask
+    (void)ready;
+    Size size{double(head.width), double(head.height)};
     Json line = store().book.declares(name) ? store().book.picture(name) : Json();
-    Rect middle = rectFrom(line["middle"]);
+    Frame frame = described(name, line, size);
     if (double wide = line["size"][0].number(), high = line["size"][1].number(); wide > 0 && high > 0) {
         double across = size.width / wide, up = size.height / high;
+        Rect& middle = frame.middle;
         middle = {middle.x * across, middle.y * up, middle.width * across, middle.height * up};
     }
-    return Atlas::put(pixels, size, name, middle);
+    // Graphics cards have their limits, and players send all kinds of portraits.
+    double shrink = std::min(1.0, kLargestRaster / std::max(size.width, size.height));
+    int wide = std::max(1, int(size.width * shrink)), high = std::max(1, int(size.height * shrink));
+    auto draw = [path, wide, high](int, int, std::vector<std::string>& problems) {
+        Pixels pixels = Pixels::from(IMG_Load(path.c_str()));
+        if (pixels.empty()) problems.push_back(path + " is no picture that can be read");
+        return pixels.scaled(wide, high);
+    };
+    return Atlas::later(std::move(frame), {wide, high, draw, high, [](const std::string& why) { Log::warn(why); }});
+}
+
+// All that a drawn picture depends on: its line, and those of the pictures inside it. None when a raster file is among
+// them.
+std::string keyOf(const std::string& name, int depth = 0) {
+    const Json line = store().book.picture(name);
+    std::string key = line.dump();
+    for (const Json& piece : line.has("draw") ? line["draw"] : Json::list({line})) {
+        if (!piece.has("picture")) continue;
+        const std::string inside = piece["picture"].text();
+        const std::string inner = depth > kDeepest || !rasterFile(inside).empty() ? "" : keyOf(inside, depth + 1);
+        if (inner.empty()) return {};
+        key += inner;
+    }
+    return key;
 }
 
 FrameRef drawn(const std::string& name) {
     const PictureBook& book = store().book;
     Json line = book.picture(name);
     if (!line.exists()) return nullptr;
+    auto tell = [where = book.source(name).where(), name](const std::string& problem) {
+        Log::warnOnce(where + problem, where + ": the picture \"" + name + "\": " + problem);
+    };
     const Json& given = line["size"];
     Size size = given.size() == 2 ? Size{given[0].number(), given[1].number()} : kUsualSize;
-    constexpr double kLargest = 4096;
-    std::vector<std::string> problems;
-    if (!(size.width > 0 && size.height > 0 && size.width <= kLargest && size.height <= kLargest)) {
-        problems.push_back("its size cannot be " + given.dump());
+    if (!(size.width > 0 && size.height > 0 && size.width <= kLargestRaster && size.height <= kLargestRaster)) {
+        tell("its size cannot be " + given.dump());
         size = kUsualSize;
     }
     // A picture of a single piece needs no list.
-    Json pieces = line.has("draw") ? line["draw"] : Json::list({line});
-    double scale = Stage::pixelsPerPoint();
-    if (problems.empty() && shapesAlone(pieces)) {
-        auto [wide, high] = sketchSize(size, scale);
-        std::string where = book.source(name).where();
-        const Json& home = line["home"];
-        return Atlas::later(
-            wide, high, size, name, {home[0].number(), home[1].number()}, rectFrom(line["middle"]),
-            [pieces, size, scale](int top, int rows, std::vector<std::string>& found) {
-                return sketchBand(pieces, size, scale, top, rows, found);
-            },
-            [where, name](const std::string& problem) {
-                Log::warnOnce(where + problem, where + ": the picture \"" + name + "\": " + problem);
-            });
-    }
-    Pixels pixels = sketch(pieces, size, scale, problems);
-    for (const std::string& problem : problems) {
-        std::string where = book.source(name).where();
-        Log::warnOnce(where + problem, where + ": the picture \"" + name + "\": " + problem);
-    }
-    return Atlas::put(pixels, size, name, rectFrom(line["middle"]));
+    std::vector<std::string> problems;
+    Sketch sketch(line.has("draw") ? line["draw"] : Json::list({line}), size, Stage::pixelsPerPoint(), problems);
+    std::for_each(problems.begin(), problems.end(), tell);
+    int wide = sketch.width(), high = sketch.height();
+    auto draw = [sketch = std::move(sketch)](int top, int rows, auto& found) { return sketch.draw(top, rows, found); };
+    std::string key = Atlas::remembers() ? keyOf(name) : "";
+    if (!key.empty()) key += std::to_string(Stage::pixelsPerPoint());
+    return Atlas::later(described(name, line, size), {wide, high, draw, kBand, tell, std::move(key)});
 }
 
 FrameRef look(std::string_view given) {
     std::string name(withoutEnding(given));
-    if (std::string path = rasterFile(given); !path.empty()) return raster(path, name);
+    for (std::string path = rasterFile(given); !path.empty(); path = Files::instead(path)) {
+        if (FrameRef frame = raster(path, name)) return frame;
+    }
     if (store().book.declares(name)) return drawn(name);
     // The picture of a whole sheet: screens keep one to keep the sheet.
     if (store().book.isSheet(name)) return Atlas::put({}, {}, name);
@@ -159,28 +194,56 @@ FrameRef look(std::string_view given) {
     return nullptr;
 }
 
-// Screens unload their sheets when they close. What was drawn is kept while there is room, so they open quickly again.
-void unload(const std::string& name, Sheet& sheet) {
-    sheet.loaded = sheet.leaving = false;
-    if (Atlas::pages() <= kPagesKept) return;
-    std::erase_if(store().frames, [&](const auto& frame) {
-        const auto& sheets = store().book.sheetsOf(withoutEnding(frame.first));
-        return std::find(sheets.begin(), sheets.end(), name) != sheets.end();
-    });
+size_t bytesOf(const FrameRef& frame) {
+    return frame ? size_t(frame->area.width) * size_t(frame->area.height) * sizeof(uint32_t) : 0;
+}
+
+// Closed screens open quickly again while there is room for their pictures.
+void keepToBudget() {
+    Store& s = store();
+    std::vector<std::pair<uint64_t, std::string>> idle;
+    size_t all = 0;
+    s.fresh = 0;
+    for (auto& [name, held] : s.frames) {
+        all += bytesOf(held.frame);
+        if (held.frame.use_count() > 1) held.used = s.questions;
+        else if (held.frame) idle.emplace_back(held.used, name);
+    }
+    if (all <= kBudget) return;
+    std::sort(idle.begin(), idle.end());
+    for (auto at = idle.begin(); at != idle.end() && all > kBudget; ++at) {
+        auto gone = s.frames.find(at->second);
+        all -= bytesOf(gone->second.frame);
+        s.frames.erase(gone);
+    }
     Atlas::trim();
+}
+
+FrameRef keep(const std::string& name, FrameRef frame) {
+    Store& s = store();
+    s.frames[name] = {frame, ++s.questions};
+    s.fresh += bytesOf(frame);
+    if (s.fresh > kLook) keepToBudget();
+    return frame;
+}
+
+// Null when nobody has asked for it yet.
+const FrameRef* known(const std::string& name) {
+    Store& s = store();
+    auto found = s.frames.find(name);
+    if (found == s.frames.end()) return nullptr;
+    found->second.used = ++s.questions;
+    return &found->second.frame;
 }
 }  // namespace
 
 namespace Pictures {
 FrameRef find(std::string_view name) {
     if (name.empty()) return nullptr;
-    Store& s = store();
     std::string key(name);
-    if (auto known = s.frames.find(key); known != s.frames.end()) return known->second;
-    s.frames[key] = nullptr;  // a picture that holds itself finds nothing
-    FrameRef frame = look(name);
-    s.frames[key] = frame;
-    return frame;
+    if (const FrameRef* frame = known(key)) return *frame;
+    keep(key, nullptr);  // a picture that holds itself finds nothing
+    return keep(key, look(name));
 }
 
 bool declared(std::string_view name) {
@@ -209,7 +272,7 @@ void unloadSheet(const std::string& name) {
     auto sheet = store().sheets.find(plain);
     if (sheet == store().sheets.end() || !sheet->second.loaded) return;
     if (sheet->second.holds > 0) sheet->second.leaving = true;
-    else unload(plain, sheet->second);
+    else sheet->second.loaded = false;
 }
 
 bool sheetLoaded(const std::string& name) {
@@ -222,7 +285,7 @@ void holdSheet(const std::string& name, int by) {
     if (by > 0) loadSheet(plain);
     Sheet& sheet = store().sheets[plain];
     sheet.holds = std::max(0, sheet.holds + by);
-    if (sheet.holds == 0 && sheet.leaving) unload(plain, sheet);
+    if (sheet.holds == 0 && sheet.leaving) sheet.loaded = sheet.leaving = false;
 }
 
 void loadLater(const std::string& name, std::function<void(FrameRef)> done) {
@@ -235,20 +298,19 @@ void loadLater(const std::string& name, std::function<void(FrameRef)> done) {
 void drop(std::string_view name) { store().frames.erase(std::string(name)); }
 
 void dropUnused() {
-    std::erase_if(store().frames, [](const auto& frame) { return frame.second.use_count() <= 1; });
+    std::erase_if(store().frames, [](const auto& frame) { return frame.second.frame.use_count() <= 1; });
     Atlas::trim();
 }
 
 FrameRef fromFile(const std::string& path, bool fresh) {
-    Store& s = store();
-    if (auto known = s.frames.find(path); !fresh && known != s.frames.end()) return known->second;
+    if (const FrameRef* frame = fresh ? nullptr : known(path)) return *frame;
     FrameRef frame = raster(path, path);
-    if (frame) s.frames[path] = frame;
-    return frame;
+    return frame ? keep(path, std::move(frame)) : nullptr;
 }
 
 FrameRef grey(const FrameRef& frame) {
     if (!frame || !frame->texture) return frame;
+    Atlas::finish(*frame->texture, frame->area);
     auto result = std::make_shared<Frame>(*frame);
     result->texture = std::shared_ptr<Texture>(frame->texture, const_cast<Texture*>(frame->texture->grey()));
     return result;
@@ -264,24 +326,30 @@ FrameRef masked(const FrameRef& picture, const FrameRef& mask) {
 
     auto side = [](double a, double b) { return std::min(int(std::max(a, b)), kLargestMasked); };
     int wide = side(picture->area.width, mask->area.width), high = side(picture->area.height, mask->area.height);
-    Pixels shown = picture->texture->read(picture->area).scaled(wide, high);
-    Pixels cut = mask->texture->read(mask->area).scaled(wide, high);
-    for (size_t i = 0; i < shown.data.size(); ++i) shown.data[i] = faded(shown.data[i], cut.data[i] >> 24);
-    FrameRef result = Atlas::put(shown, mask->size, picture->name);
+    auto draw = [wide, high, face = Atlas::pixelsOf(picture), shape = Atlas::pixelsOf(mask)] {
+        Pixels shown = face().scaled(wide, high), cut = shape().scaled(wide, high);
+        size_t known = std::min(shown.data.size(), cut.data.size());  // a broken file has no pixels
+        for (size_t i = 0; i < known; ++i) shown.data[i] = faded(shown.data[i], cut.data[i] >> 24);
+        return shown;
+    };
+    FrameRef result = Atlas::later({.name = picture->name, .size = mask->size}, wide, high, draw);
     entry = {picture, mask, result};
     return result;
 }
 
 FrameRef emoji(std::string_view text, double height) {
-    Store& s = store();
     std::string key = "emoji " + std::string(text) + " " + std::to_string(height);
-    if (auto known = s.frames.find(key); known != s.frames.end()) return known->second;
+    if (const FrameRef* frame = known(key)) return *frame;
     double scale = Stage::pixelsPerPoint();
-    Pixels pixels = Fonts::emoji(text, int(std::lround(height * scale)));
-    FrameRef frame = pixels.empty() ? nullptr : Atlas::put(pixels, {pixels.width / scale, pixels.height / scale}, key);
-    if (!frame) Log::warnOnce(key, "there is no emoji \"" + std::string(text) + "\"");
-    s.frames[key] = frame;
-    return frame;
+    Fonts::Painting emoji = Fonts::emoji(text, std::clamp(int(std::lround(height * scale)), 1, kLargestMasked));
+    FrameRef frame;
+    if (emoji.draw) {
+        Frame about{.name = key, .size = {emoji.width / scale, emoji.height / scale}};
+        frame = Atlas::later(std::move(about), emoji.width, emoji.height, emoji.draw, emoji.key);
+    } else {
+        Log::warnOnce(key, "there is no emoji \"" + std::string(text) + "\"");
+    }
+    return keep(key, std::move(frame));
 }
 
 std::vector<std::string> all() { return store().book.names(); }

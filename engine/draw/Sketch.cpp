@@ -13,6 +13,28 @@ Color colorFrom(std::string_view text, Color otherwise) {
 }
 
 namespace {
+constexpr int kFar = 1 << 20;   // pixels: what lies further out is there
+constexpr int kLargest = 4096;  // pixels, a side
+constexpr double kLargestFont = 512;
+
+// Slips in the data may name any measure.
+int inReach(double pixels) { return pixels >= kFar ? kFar : pixels > -kFar ? int(std::floor(pixels)) : -kFar; }
+int whole(double pixels) { return std::clamp(inReach(pixels + 0.5), 1, kLargest); }
+
+Color colorOf(const Json& value, std::vector<std::string>& problems) {
+    std::string text = value.text();
+    Color result = colorFrom(text.substr(0, text.find(' ')));
+    if (result == Color{0, 0, 0, 0} && text != "#00000000") problems.push_back("no colour: " + value.dump());
+    return result;
+}
+
+// The box around both; an empty one does not count.
+Rect both(const Rect& a, const Rect& b) {
+    if (a.width <= 0 || a.height <= 0) return b;
+    double left = std::min(a.x, b.x), low = std::min(a.y, b.y);
+    return {left, low, std::max(a.right(), b.right()) - left, std::max(a.top(), b.top()) - low};
+}
+
 struct Stop {
     double place;
     Color color;
@@ -48,10 +70,10 @@ public:
     Round(Rect box, double radius, double border) : box_(box), radius_(radius), border_(border) {}
 
     void draw(Pixels& on, const Paint& paint) const {
-        int left = std::max(0, int(std::floor(box_.x))), right = std::min(on.width, int(std::ceil(box_.right())));
-        int top = std::max(0, int(std::floor(box_.y))), bottom = std::min(on.height, int(std::ceil(box_.top())));
+        int left = std::max(0, inReach(box_.x)), right = std::min(on.width, inReach(box_.right()) + 1);
+        int top = std::max(0, inReach(box_.y)), bottom = std::min(on.height, inReach(box_.top()) + 1);
         // Between the corners a row is covered alike.
-        int rim = int(std::ceil(std::max(radius_, border_))) + 1;
+        int rim = inReach(std::max(radius_, border_)) + 2;
         int innerLeft = std::min(right, left + rim), innerRight = std::max(innerLeft, right - rim);
         for (int y = top; y < bottom; ++y) {
             uint32_t* row = on.row(y);
@@ -95,42 +117,39 @@ private:
     double radius_, border_;
 };
 
-// Other shapes go to the SVG library, neighbours together and no more of the picture than they touch.
-class Sketcher {
+}  // namespace
+
+// Draws some rows. Shapes that are not round go to the SVG library, neighbours together and no more of the picture than
+// they touch.
+class Sketch::Hand {
 public:
-    // The picture fills whole pixels, so on some screens it is stretched by a fraction of one.
-    Sketcher(Size size, double scale, int top, int rows, std::vector<std::string>& problems)
-        : size_(size),
-          scale_(scale),
+    Hand(const Sketch& sketch, int top, int rows, std::vector<std::string>& problems)
+        : sketch_(sketch),
+          size_(sketch.size_),
+          scale_(sketch.scale_),
           problems_(problems),
           top_(top),
-          result_(whole(size.width * scale), rows < 0 ? whole(size.height * scale) : rows),
-          across_(result_.width / size.width),
-          up_(whole(size.height * scale) / size.height) {}
+          result_(sketch.width_, rows),
+          across_(sketch.width_ / size_.width),
+          up_(sketch.height_ / size_.height) {}
 
-    Pixels draw(const Json& pieces) {
-        for (const Json& piece : pieces) {
-            if (!round(piece) && !path(piece) && !picture(piece) && !emoji(piece) && !text(piece))
+    Pixels draw() {
+        auto loan = sketch_.loans_.begin();
+        for (const Json& piece : sketch_.pieces_) {
+            if (!round(piece) && !path(piece) && !lent(piece, *loan))
                 problems_.push_back("no known piece: " + piece.dump());
+            ++loan;
         }
         drawShapes();
         return std::move(result_);
     }
-
-    static int whole(double pixels) { return std::max(1, int(std::lround(pixels))); }
 
 private:
     double row(double y) const { return down(y) * up_ - top_; }  // of the result
     double down(double y) const { return size_.height - y; }
     static double at(const Json& list, int i) { return list[i].number(); }
     static Rect rect(const Json& list) { return {at(list, 0), at(list, 1), at(list, 2), at(list, 3)}; }
-
-    Color color(const Json& value) {
-        std::string text = value.text();
-        Color result = colorFrom(text.substr(0, text.find(' ')));
-        if (result == Color{0, 0, 0, 0} && text != "#00000000") problems_.push_back("no colour: " + value.dump());
-        return result;
-    }
+    Color color(const Json& value) const { return colorOf(value, problems_); }
 
     // "#RRGGBB 0.6" names the place of a colour among several.
     Paint paint(const Json& piece, const char* key = "fill") {
@@ -217,15 +236,8 @@ private:
             look += attribute("stroke-width", width) + " stroke-linecap='round' stroke-linejoin='round'";
         }
         document_ += shape + look + "/>";
-        touch({box.x - width, box.y - width, box.width + 2 * width, box.height + 2 * width});
+        touched_ = both(touched_, {box.x - width, box.y - width, box.width + 2 * width, box.height + 2 * width});
     }
-    void touch(const Rect& box) {
-        if (touched_.width <= 0) touched_ = box;
-        double left = std::min(touched_.x, box.x), low = std::min(touched_.y, box.y);
-        touched_ = {left, low, std::max(touched_.right(), box.right()) - left,
-                    std::max(touched_.top(), box.top()) - low};
-    }
-
     bool path(const Json& piece) {
         if (const Json& e = piece["ellipse"]; e.exists()) {
             std::string shape = "<ellipse" + attribute("cx", at(e, 0)) + attribute("cy", down(at(e, 1))) +
@@ -247,34 +259,38 @@ private:
             return true;
         }
         if (piece.has("svg")) {
-            document_ += "<g" + attribute("opacity", piece["opacity"].number(1)) + ">" + piece["svg"].text() + "</g>";
-            touch(piece.has("in") ? rect(piece["in"]) : Rect{0, 0, size_.width, size_.height});
+            double opacity = piece["opacity"].number(1);  // of the whole, as if it were one shape
+            if (opacity < 1) drawShapes();
+            document_ += "<g>" + piece["svg"].text() + "</g>";
+            touched_ = both(touched_, piece.has("in") ? rect(piece["in"]) : Rect{0, 0, size_.width, size_.height});
+            if (opacity < 1) drawShapes(opacity);
             return true;
         }
         return false;
     }
 
-    void drawShapes() {
+    void drawShapes(double opacity = 1) {
         if (document_.empty()) return;
-        int left = std::max(0, int(touched_.x * across_) - 1), top = std::max(0, int(row(touched_.top())) - 1);
-        int wide = std::min(result_.width, int(touched_.right() * across_) + 2) - left;
-        int high = std::min(result_.height, int(row(touched_.y)) + 2) - top;
+        int left = std::max(0, inReach(touched_.x * across_) - 1), top = std::max(0, inReach(row(touched_.top())) - 1);
+        int wide = std::min(result_.width, inReach(touched_.right() * across_) + 2) - left;
+        int high = std::min(result_.height, inReach(row(touched_.y)) + 2) - top;
         std::string svg = "<svg xmlns='http://www.w3.org/2000/svg'" + attribute("width", wide) +
-                          attribute("height", high) + "><g transform='translate(" + number(-left) + " " + number(-top - top_) +
-                          ") scale(" + number(across_) + " " + number(up_) + ")'>" + document_ + "</g></svg>";
+                          attribute("height", high) + "><g transform='translate(" + number(-left) + " " +
+                          number(-top - top_) + ") scale(" + number(across_) + " " + number(up_) + ")'>" + document_ +
+                          "</g></svg>";
         document_.clear();
         touched_ = {};
         if (wide <= 0 || high <= 0) return;
         SDL_RWops* source = SDL_RWFromConstMem(svg.data(), int(svg.size()));
         SDL_Surface* drawn = IMG_LoadSVG_RW(source);
         SDL_RWclose(source);
-        if (!drawn) return problems_.push_back(std::string("shapes: ") + SDL_GetError());
-        lay(drawn, left, top);
+        if (!drawn || drawn->format->format != SDL_PIXELFORMAT_ABGR8888)
+            return problems_.push_back(std::string("shapes: ") + SDL_GetError());
+        lay(drawn, left, top, uint32_t(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5));
     }
 
     // The library gives plain alpha, red first; multiplied and laid over in one go.
-    void lay(SDL_Surface* drawn, int left, int top) {
-        if (drawn->format->format != SDL_PIXELFORMAT_ABGR8888) return result_.blend(Pixels::from(drawn), left, top);
+    void lay(SDL_Surface* drawn, int left, int top, uint32_t opacity) {
         for (int y = 0; y < drawn->h; ++y) {
             auto* from = reinterpret_cast<const uint32_t*>(static_cast<const char*>(drawn->pixels) + y * drawn->pitch);
             uint32_t* to = result_.row(top + y) + left;
@@ -282,24 +298,15 @@ private:
                 uint32_t p = from[x], alpha = p >> 24;
                 if (!alpha) continue;
                 p = (p & 0xFF00FF00) | (p & 0xFF) << 16 | (p >> 16 & 0xFF);
-                to[x] = alpha == 255 ? p : laidOver((faded(p, alpha) & 0xFFFFFF) | alpha << 24, to[x]);
+                if (alpha < 255) p = (faded(p, alpha) & 0xFFFFFF) | alpha << 24;
+                if (opacity < 255) p = faded(p, opacity);
+                to[x] = p >> 24 == 255 ? p : laidOver(p, to[x]);
             }
         }
         SDL_FreeSurface(drawn);
     }
 
-    // --- From the fonts
-
-    void place(Pixels drawn, const Json& piece) {
-        double opacity = piece["opacity"].number(1);
-        if (opacity < 1) {
-            for (uint32_t& pixel : drawn.data) pixel = faded(pixel, uint32_t(opacity * 255));
-        }
-        const Json& where = piece["at"];
-        Vec2 centre = where.exists() ? Vec2{at(where, 0), at(where, 1)} : Vec2{size_.width / 2, size_.height / 2};
-        result_.blend(drawn, int(std::lround(centre.x * across_ - drawn.width / 2.0)),
-                      int(std::lround(row(centre.y) - drawn.height / 2.0)));
-    }
+    // --- Pictures, emoji and texts
 
     static Pixels turnedRight(const Pixels& from) {
         Pixels turned(from.height, from.width);
@@ -309,45 +316,28 @@ private:
         return turned;
     }
 
-    // Another picture by its name, in its own size or in `in`, and then turned.
-    bool picture(const Json& piece) {
-        if (!piece.has("picture")) return false;
+    bool lent(const Json& piece, const Loan& loan) {
+        if (!loan.pixels) return loan.known;
         drawShapes();
-        FrameRef frame = Pictures::find(piece["picture"].text());
-        if (!frame) return problems_.push_back("it needs the picture " + piece["picture"].dump()), true;
-        Rect box = piece.has("in") ? rect(piece["in"]) : Rect{0, 0, frame->size.width, frame->size.height};
-        Pixels drawn = frame->texture->read(frame->area).scaled(whole(box.width * across_), whole(box.height * up_));
-        for (int64_t turn = piece["turn"].integer(); turn >= 90; turn -= 90) drawn = turnedRight(drawn);
-        Json placed = Json::object().set("opacity", piece["opacity"]);
-        placed.set("at", Json::list({box.x + box.width / 2, box.y + box.height / 2}));
-        return place(std::move(drawn), placed), true;
-    }
-
-    bool emoji(const Json& piece) {
-        if (!piece.has("emoji")) return false;
-        drawShapes();
-        double height = piece["height"].number(std::min(size_.width, size_.height));
-        Pixels drawn = Fonts::emoji(piece["emoji"].text(), int(std::lround(height * scale_)));
-        if (drawn.empty()) problems_.push_back("no such emoji: " + piece["emoji"].text());
-        place(std::move(drawn), piece);
-        return true;
-    }
-
-    bool text(const Json& piece) {
-        if (!piece.has("text")) return false;
-        drawShapes();
-        TextStyle style;
-        style.size = piece["font"].number(24);
-        style.bold = piece["bold"].flag();
-        if (piece.has("color")) style.color = color(piece["color"]);
-        if (piece.has("outline")) {
-            style.outline = color(piece["outline"]);
-            style.outlineWidth = piece["width"].number(2);
+        Pixels drawn = loan.pixels();
+        Vec2 centre{size_.width / 2, size_.height / 2};
+        if (const Json& where = piece["at"]; where.exists()) centre = {at(where, 0), at(where, 1)};
+        // Another picture fills `in`, or its own size from the corner on, and is then turned.
+        if (piece.has("picture")) {
+            Rect box = piece.has("in") ? rect(piece["in"]) : Rect{0, 0, loan.points.width, loan.points.height};
+            drawn = drawn.scaled(whole(box.width * across_), whole(box.height * up_));
+            for (int64_t turn = piece["turn"].integer() % 360; turn >= 90; turn -= 90) drawn = turnedRight(drawn);
+            centre = {box.x + box.width / 2, box.y + box.height / 2};
         }
-        place(Fonts::written(piece["text"].text(), style, scale_), piece);
+        if (double opacity = piece["opacity"].number(1); opacity < 1) {
+            for (uint32_t& pixel : drawn.data) pixel = faded(pixel, uint32_t(std::max(0.0, opacity) * 255));
+        }
+        result_.blend(drawn, inReach(centre.x * across_ - drawn.width / 2.0 + 0.5),
+                      inReach(row(centre.y) - drawn.height / 2.0 + 0.5));
         return true;
     }
 
+    const Sketch& sketch_;
     Size size_;
     double scale_;
     std::vector<std::string>& problems_;
@@ -358,21 +348,43 @@ private:
     Rect touched_;          // the part of the picture that they lie in
     int gradients_ = 0;
 };
-}  // namespace
 
-Pixels sketch(const Json& pieces, Size size, double pixelsPerPoint, std::vector<std::string>& problems) {
-    return Sketcher(size, pixelsPerPoint, 0, -1, problems).draw(pieces);
+Sketch::Sketch(Json pieces, Size size, double pixelsPerPoint, std::vector<std::string>& problems)
+    : pieces_(std::move(pieces)),
+      size_(size),
+      scale_(pixelsPerPoint),
+      width_(whole(size.width * pixelsPerPoint)),
+      height_(whole(size.height * pixelsPerPoint)) {
+    for (const Json& piece : pieces_) loans_.push_back(loan(piece, problems));
 }
-Pixels sketchBand(const Json& pieces, Size size, double pixelsPerPoint, int top, int rows,
-                  std::vector<std::string>& problems) {
-    return Sketcher(size, pixelsPerPoint, top, rows, problems).draw(pieces);
-}
-bool shapesAlone(const Json& pieces) {
-    for (const Json& piece : pieces) {
-        if (piece.has("picture") || piece.has("emoji") || piece.has("text")) return false;
+
+Sketch::Loan Sketch::loan(const Json& piece, std::vector<std::string>& problems) const {
+    if (piece.has("picture")) {
+        FrameRef frame = Pictures::find(piece["picture"].text());
+        if (frame) return {true, frame->size, Atlas::pixelsOf(frame)};
+        problems.push_back("it needs the picture " + piece["picture"].dump());
+        return {true};
     }
-    return true;
+    if (piece.has("emoji")) {
+        double height = piece["height"].number(std::min(size_.width, size_.height));
+        Fonts::Painting emoji = Fonts::emoji(piece["emoji"].text(), whole(height * scale_));
+        if (!emoji.draw) problems.push_back("no such emoji: " + piece["emoji"].text());
+        return {true, {}, emoji.draw};
+    }
+    if (piece.has("text")) {
+        TextStyle style;
+        style.size = std::clamp(piece["font"].number(24), 1.0, kLargestFont);
+        style.bold = piece["bold"].flag();
+        if (piece.has("color")) style.color = colorOf(piece["color"], problems);
+        if (piece.has("outline")) {
+            style.outline = colorOf(piece["outline"], problems);
+            style.outlineWidth = piece["width"].number(2);
+        }
+        return {true, {}, [written = Fonts::written(piece["text"].text(), style, scale_)] { return written; }};
+    }
+    return {};
 }
-std::pair<int, int> sketchSize(Size size, double pixelsPerPoint) {
-    return {Sketcher::whole(size.width * pixelsPerPoint), Sketcher::whole(size.height * pixelsPerPoint)};
+
+Pixels Sketch::draw(int top, int rows, std::vector<std::string>& problems) const {
+    return Hand(*this, top, rows, problems).draw();
 }

@@ -130,8 +130,11 @@ Pixels Pixels::scaled(int newWidth, int newHeight) const {
 void Texture::Free::operator()(uint32_t* p) const { std::free(p); }
 
 // Zeroed by the system: what is never written costs no memory.
-Texture::Texture(int width, int height)
-    : width_(width), height_(height), pixels_(static_cast<uint32_t*>(std::calloc(size_t(width) * height, 4))) {
+Texture::Texture(int width, int height, bool clear)
+    : width_(width),
+      height_(height),
+      pixels_(static_cast<uint32_t*>(clear ? std::calloc(size_t(width) * height, 4)
+                                           : std::malloc(size_t(width) * height * 4))) {
     if (!pixels_) throw std::bad_alloc();
 }
 
@@ -152,16 +155,20 @@ void Texture::copyIn(int x, int y, const Pixels& from) {
 void Texture::changed(int x, int y, int width, int height) {
     int wide = std::min(width, width_ - x), high = std::min(height, height_ - y);
     usedHeight_ = std::max(usedHeight_, y + high);
+    static int64_t all = 0;
+    lastWrite_ = ++all;
     if (grey_) newForGrey_.push_back({x, y, wide, high});
     if (copy_) newForCopy_.push_back({x, y, wide, high});
 }
 
 Pixels Texture::read(const Rect& area) const {
-    Atlas::finish();
-    Pixels result(int(area.width), int(area.height));
-    for (int y = 0; y < result.height; ++y) {
-        std::memcpy(result.row(y), row(int(area.y) + y) + int(area.x), size_t(result.width) * 4);
-    }
+    Atlas::finish(*this, area);
+    return copyOf(int(area.x), int(area.y), int(area.width), int(area.height));
+}
+
+Pixels Texture::copyOf(int left, int top, int width, int height) const {
+    Pixels result(width, height);
+    for (int y = 0; y < height; ++y) std::memcpy(result.row(y), row(top + y) + left, size_t(width) * 4);
     return result;
 }
 
@@ -188,14 +195,13 @@ SDL_Texture* Texture::on(SDL_Renderer* renderer) const {
 }
 
 const Texture* Texture::grey() const {
-    Atlas::finish();  // adds to the parts that are walked here
     if (!grey_) {
         grey_ = std::make_shared<Texture>(width_, height_);
         grey_->hasWhite_ = hasWhite_;
         newForGrey_ = {{0, 0, width_, usedHeight_}};
     }
     for (const Part& part : newForGrey_) {
-        Pixels copy = read({double(part.x), double(part.y), double(part.width), double(part.height)});
+        Pixels copy = copyOf(part.x, part.y, part.width, part.height);
         for (uint32_t& pixel : copy.data) {
             uint32_t light = greyOf(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
             pixel = (pixel & 0xFF000000) | light * 0x10101;

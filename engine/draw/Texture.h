@@ -43,19 +43,21 @@ inline uint8_t greyOf(int r, int g, int b) { return uint8_t((r * 77 + g * 150 + 
 
 class Texture : public std::enable_shared_from_this<Texture> {
 public:
-    Texture(int width, int height);
+    Texture(int width, int height, bool clear = true);  // or else all of it will be written
     virtual ~Texture();
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
 
+    int64_t lastWrite() const { return lastWrite_; }  // its number among the writes to all textures
     int width() const { return width_; }
     int height() const { return height_; }
     const uint32_t* row(int y) const { return pixels_.get() + size_t(y) * width_; }
     void write(int x, int y, const Pixels& from);
-    // Its two halves: any thread may copy where nobody else does; then the main thread says so.
+    // Its two halves: any thread may copy into what nobody reads yet; then the main thread says so.
     void copyIn(int x, int y, const Pixels& from);
     void changed(int x, int y, int width, int height);
-    Pixels read(const Rect& area) const;
+    Pixels read(const Rect& area) const;                       // waits for what is still being drawn there
+    Pixels copyOf(int x, int y, int width, int height) const;  // does not; any thread may ask for what is drawn
 
     // Pages of small pictures keep a white spot in their top left corner: plain colour needs no texture of its own.
     bool hasWhite() const { return hasWhite_; }
@@ -79,6 +81,7 @@ private:
     void dropCopy() const;
 
     int width_, height_, usedHeight_ = 0;
+    int64_t lastWrite_ = 0;
     std::unique_ptr<uint32_t[], Free> pixels_;
     mutable std::shared_ptr<Texture> grey_;
     mutable SDL_Texture* copy_ = nullptr;
@@ -90,14 +93,28 @@ namespace Atlas {
 // A frame with these pixels, on a page shared with others where it is small enough. Its place is free again once nobody
 // holds the frame's texture.
 FrameRef put(const Pixels& pixels, Size points, std::string name = {}, Rect middle = {});
-// The same at once, while other threads draw its pixels, in bands when it is large. `finish` waits for all of them:
-// before a frame is drawn or pixels are read.
-// What could not be drawn is told on the main thread.
-using Band = std::function<Pixels(int top, int rows, std::vector<std::string>& problems)>;
-FrameRef later(int width, int height, Size points, std::string name, Vec2 home, Rect middle, Band draw,
-               std::function<void(const std::string& problem)> tell);
-bool finish(double seconds = 1e9);  // at most so long; whether all are there
-std::shared_ptr<Texture> page();  // one with a white spot
+// The same at once, for a frame whose name, measures and so on are filled in, while other threads draw its pixels. It
+// counts as drawn after `finish`; what could not be drawn is told then, too.
+struct Work {
+    int width, height;
+    std::function<Pixels(int top, int rows, std::vector<std::string>& problems)> draw;  // on any thread
+    int rowsAtOnce;  // of a large one: bands of so many rows, side by side
+    std::function<void(const std::string& problem)> tell;
+    std::string key;  // says all that the pixels depend on; else empty
+};
+FrameRef later(Frame frame, const Work& work);
+// A small one, in one go.
+FrameRef later(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key = {});
+// Work with a key is done once in the life of the process: tests need not draw the same screens again and again.
+void remember(bool on);
+bool remembers();
+std::function<Pixels()> pixelsOf(const FrameRef& frame);  // for such work: waits there for what is still being drawn
+void finish();                                            // waits for all of them
+void finish(double seconds);                              // at most so long
+bool waiting();                                           // for any
+bool drawn(const Frame& frame);                           // until then it is not shown
+void finish(const Texture& texture, const Rect& area);    // only for what is drawn there
+std::shared_ptr<Texture> page();                          // one with a white spot
 size_t pages();
 void trim();  // pages without a picture go
 void reset();

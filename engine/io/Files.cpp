@@ -2,15 +2,17 @@
 
 #include <fcntl.h>
 #include <openssl/evp.h>
-#include <SDL_image.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
+#include "engine/io/PictureHead.h"
+#include "engine/io/Spoilt.h"
 #include "engine/widgets/Skeleton.h"
 
 namespace fs = std::filesystem;
@@ -18,6 +20,7 @@ namespace fs = std::filesystem;
 namespace {
 std::string writable = "./";
 std::vector<std::string> searched;
+std::set<std::string, std::less<>> spoilt;  // until the search paths change
 int changes = 0;
 
 // A folder as it is kept: what is found there has a full path, which can be looked up again.
@@ -37,9 +40,9 @@ bool put(int file, std::string_view content) {
     return true;
 }
 
-// All of it on the disk, or false.
+// All of it on the disk, or false. Login tokens are among it, so only the owner may read.
 bool store(const std::string& path, std::string_view content, int how) {
-    const int file = ::open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC | how, 0644);
+    const int file = ::open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC | how, 0600);
     if (file < 0) return false;
     const bool complete = put(file, content) && ::fdatasync(file) == 0;
     return ::close(file) == 0 && complete;
@@ -57,6 +60,7 @@ int searchPathChanges() { return changes; }
 void setSearchPaths(std::vector<std::string> folders) {
     searched = std::move(folders);
     for (std::string& folder : searched) folder = wholePath(folder);
+    spoilt.clear();
     ++changes;
 }
 
@@ -64,6 +68,7 @@ void addSearchPath(std::string folder, bool first) {
     folder = wholePath(folder);
     std::erase(searched, folder);
     searched.insert(first ? searched.begin() : searched.end(), std::move(folder));
+    spoilt.clear();
     ++changes;
 }
 
@@ -72,10 +77,23 @@ std::string fullPath(std::string_view name) {
     if (name.front() == '/') return isFile(name) ? std::string(name) : std::string();
     for (const std::string& folder : searched) {
         std::string path = folder + std::string(name);
-        if (isFile(path)) return path;
+        if (isFile(path) && !spoilt.contains(path)) return path;
     }
     std::string path = writable + std::string(name);
-    return isFile(path) ? path : std::string();
+    return isFile(path) && !spoilt.contains(path) ? path : std::string();
+}
+
+std::string instead(const std::string& path) {
+    for (const std::string& folder : searched) {
+        if (!path.starts_with(folder)) continue;
+        spoilt.insert(path);
+        const std::string other = fullPath(path.substr(folder.size()));
+        if (other.empty()) break;
+        Log::info(path + " counts as missing; " + other + " takes its place");
+        return other;
+    }
+    spoilt.erase(path);
+    return {};
 }
 
 bool exists(std::string_view name) {
@@ -113,9 +131,11 @@ Json readJson(std::string_view name) {
     int line = 0;
     Json json = Json::parse(*text, &line);
     if (json.exists()) return json;
-    const std::string place = fullPath(name) + ":" + std::to_string(line);
+    const std::string path = fullPath(name);
+    const std::string place = path + ":" + std::to_string(line);
     Log::warnOnce(place, place + ": cannot be read from here on");
-    return json;
+    const std::string other = instead(path);
+    return other.empty() ? json : readJson(other);
 }
 
 bool write(const std::string& path, std::string_view content) {
@@ -163,11 +183,8 @@ int64_t size(std::string_view name) {
 
 Size pictureSize(std::string_view name) {
     if (const std::string path = fullPath(name); !path.empty()) {
-        SDL_Surface* picture = IMG_Load(path.c_str());
-        if (!picture) return {};
-        const Size size{double(picture->w), double(picture->h)};
-        SDL_FreeSurface(picture);
-        return size;
+        const PictureHead head = PictureHead::of(path);
+        return {double(head.width), double(head.height)};
     }
     const FrameRef frame = Pictures::declared(name) ? Pictures::find(name) : nullptr;
     return frame ? frame->size : Size{};

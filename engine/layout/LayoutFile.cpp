@@ -5,6 +5,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
+#include "engine/io/Spoilt.h"
 
 namespace {
 struct Store {
@@ -46,12 +47,13 @@ std::unique_ptr<LayoutFile> parse(const std::string& name, const std::string& pa
     file->text = Files::read(path).value_or("");
     auto result =
         file->xml.load_buffer(file->text.data(), file->text.size(), pugi::parse_default | pugi::parse_ws_pcdata);
-    if (!result) {
-        Log::warn(path + ":" + std::to_string(file->line(result.offset)) + ": " + result.description());
-        return file;
+    if (result) file->root = file->xml.child(rootName);
+    if (!file->root) {
+        if (result) Log::warn(path + ":1: the outermost element must be <" + rootName + ">");
+        else Log::warn(path + ":" + std::to_string(file->line(result.offset)) + ": " + result.description());
+        const std::string other = Files::instead(path);
+        return other.empty() ? std::move(file) : parse(name, other, rootName);
     }
-    file->root = file->xml.child(rootName);
-    if (!file->root) Log::warn(path + ":1: the outermost element must be <" + rootName + ">");
     findPlaces(*file);
     file->clips = readClips(*file);
     return file;

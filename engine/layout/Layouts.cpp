@@ -224,11 +224,9 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     }
     if (auto anchor = a.numbers("anchor", 2); !anchor.empty()) node.setAnchor({anchor[0], anchor[1]});
     Place at{{0.5, 0}, {0.5, 0}};
-    if (a.text("at") == "drawn") {  // where the picture stands on its drawing
-        if (FrameRef frame = Pictures::find(a.text("picture"))) at = {{0, frame->home.x}, {0, frame->home.y}};
-    } else {
-        a.place("at", at);
-    }
+    FrameRef drawn = a.text("at") == "drawn" ? Pictures::find(a.text("picture")) : nullptr;
+    if (drawn && drawn->home != Vec2{}) at = {{0, drawn->home.x}, {0, drawn->home.y}};
+    else a.place("at", at);
     a.measure("x", at.x);
     a.measure("y", at.y);
     node.setPosition(at.of(parent));

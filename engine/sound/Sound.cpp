@@ -8,6 +8,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
+#include "engine/io/Spoilt.h"
 #include "engine/scene/Loop.h"
 #include "engine/sound/Synth.h"
 
@@ -60,15 +61,16 @@ public:
 
     void begin() {
         if (over_) return;
-        if (const std::string path = Files::fullPath(name_); !path.empty()) {
-            waits_ = Mix_FadingMusic() == MIX_FADING_OUT;  // the mixer would stop the game until the last one has ended
-            if (waits_) {
-                return Loop::postAfter(kFade, [look = weak_from_this()] {
-                    if (const auto piece = look.lock()) piece->begin();
-                });
-            }
+        waits_ = Mix_FadingMusic() == MIX_FADING_OUT && !Files::fullPath(name_).empty();
+        if (waits_) {  // the mixer would stop the game until the last one has ended
+            return Loop::postAfter(kFade, [look = weak_from_this()] {
+                if (const auto piece = look.lock()) piece->begin();
+            });
+        }
+        for (std::string path = Files::fullPath(name_); !path.empty(); path = Files::instead(path)) {
             recording_ = Mix_LoadMUS(path.c_str());
-            if (recording_) Mix_PlayMusic(recording_, turns_ == 0 ? 1 : turns_);
+            if (!recording_) continue;
+            Mix_PlayMusic(recording_, turns_ == 0 ? 1 : turns_);
             return;
         }
         making_ = std::async(std::launch::async,
@@ -125,7 +127,9 @@ Player player;
 int volumeOf(double share) { return int(std::lround(share * MIX_MAX_VOLUME)); }
 
 std::unique_ptr<Clip> load(const std::string& name) {
-    if (const std::string path = Files::fullPath(name); !path.empty()) return std::make_unique<Clip>(path);
+    for (std::string path = Files::fullPath(name); !path.empty(); path = Files::instead(path)) {
+        if (auto clip = std::make_unique<Clip>(path); clip->chunk()) return clip;
+    }
     return std::make_unique<Clip>(synthesise(Files::readJson(declaration(name)), kRate, name));
 }
 

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <mutex>
 
 #include "engine/text/Utf8.h"
 
@@ -16,28 +18,38 @@ constexpr int kMeasurePixels = 1000;  // large enough that whole pixels are exac
 constexpr int kPointsPerInch = 72;
 constexpr SDL_Color kWhite{255, 255, 255, 255};
 constexpr const char* kNeutral = "中";  // keeps its distance to every letter
+
+// Fonts may be used side by side, but only one at a time may be opened or closed.
+std::mutex& opening() {
+    static std::mutex one;
+    return one;
+}
 }  // namespace
 
 // Mapped, not read: of a font of twenty megabytes a run needs a few hundred letters.
 struct Face::File {
+    std::string path;
     void* bytes = MAP_FAILED;
     size_t size = 0;
     TTF_Font* font = nullptr;
 
-    explicit File(const std::string& path) {
-        int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-        if (file < 0) return;
+    explicit File(std::string file) : path(std::move(file)) {
+        int handle = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+        if (handle < 0) return;
         struct stat about {};
-        if (fstat(file, &about) == 0 && about.st_size > 0) {
+        if (fstat(handle, &about) == 0 && about.st_size > 0) {
             size = size_t(about.st_size);
-            bytes = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+            bytes = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, handle, 0);
         }
-        ::close(file);
+        ::close(handle);
     }
     File(const File&) = delete;
     File& operator=(const File&) = delete;
     ~File() {
-        if (font) TTF_CloseFont(font);
+        if (font) {
+            std::lock_guard alone(opening());
+            TTF_CloseFont(font);
+        }
         if (bytes != MAP_FAILED) munmap(bytes, size);
     }
     TTF_Font* open(int index) const {
@@ -46,6 +58,7 @@ struct Face::File {
 };
 
 std::unique_ptr<Face> Face::open(const std::string& path, std::string_view family) {
+    std::lock_guard alone(opening());
     if (!TTF_WasInit()) TTF_Init();
     auto file = std::make_unique<File>(path);
     if (file->bytes == MAP_FAILED) return nullptr;
@@ -126,15 +139,35 @@ bool Face::single(const std::string& sign) {
     return width < one * 3 / 2;
 }
 
-Pixels Face::picture(const std::string& sign) {
-    return Pixels::from(TTF_RenderUTF8_Blended(file_->font, sign.c_str(), kWhite));
+Size Face::pictureSize(const std::string& anySign) {
+    int width = 0, height = 0;
+    if (pictureSize_ == Size{} && TTF_SizeUTF8(file_->font, anySign.c_str(), &width, &height) == 0)
+        pictureSize_ = {double(width), double(height)};
+    return pictureSize_;
+}
+
+// Each thread has the file open for itself.
+Pixels Face::picture(const std::string& sign) const {
+    thread_local std::map<std::string, std::unique_ptr<Face>> own;
+    std::unique_ptr<Face>& face = own[file_->path];
+    if (!face) face = open(file_->path);
+    return face ? Pixels::from(TTF_RenderUTF8_Blended(face->file_->font, sign.c_str(), kWhite)) : Pixels();
 }
 
 // --- Mask
 
+Mask Mask::room(double by) const {
+    int reach = int(std::ceil(by));
+    Mask result;
+    result.width = width + 2 * reach, result.height = height + 2 * reach;
+    result.left = left - reach, result.top = top + reach;
+    return result;
+}
+
 Mask Mask::grown(double by) const {
     int reach = int(std::ceil(by));
-    Mask result(width + 2 * reach, height + 2 * reach, left - reach, top + reach);
+    Mask result = room(by);
+    result.cover.resize(size_t(result.width) * size_t(result.height));
     for (int dy = -reach; dy <= reach; ++dy) {
         for (int dx = -reach; dx <= reach; ++dx) {
             int share = int(std::clamp(by + 1 - std::hypot(dx, dy), 0.0, 1.0) * 256);

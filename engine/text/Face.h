@@ -22,6 +22,7 @@ struct Mask {
     const uint8_t* row(int y) const { return cover.data() + size_t(y) * width; }
 
     Mask grown(double by) const;  // by that many pixels on every side, with round corners
+    Mask room(double by) const;   // where that will stand, without its pixels
     Mask cropped() const;         // without empty edges
     Mask shrunk(int times) const;
     Pixels in(Color color) const;
@@ -38,9 +39,10 @@ public:
     double kerning(uint32_t left, uint32_t right);
     Mask mask(uint32_t letter, double pixels, bool slanted);
 
-    // For fonts of colour pictures.
+    // For fonts of colour pictures, all of one size.
     bool single(const std::string& sign);  // whether it is one picture, not several side by side
-    Pixels picture(const std::string& sign);
+    Size pictureSize(const std::string& anySign);
+    Pixels picture(const std::string& sign) const;  // on any thread
 
 private:
     struct File;
@@ -49,6 +51,7 @@ private:
     int measured(std::string_view between);
 
     std::unique_ptr<File> file_;
+    Size pictureSize_;
     double size_ = 0;
     std::unordered_map<uint32_t, float> kernings_;
 };

@@ -187,10 +187,12 @@ Sign* emojiSign(std::string_view text) {
 
 double toStep(double pixels) { return std::round(pixels * kSizeSteps) / kSizeSteps; }
 
-Pixels emojiPixels(const Sign& sign, int high) {
-    Pixels full = sign.face->picture(sign.emoji);
-    return full.empty() ? full
-                        : full.scaled(std::max(1, int(std::lround(double(full.width) * high / full.height))), high);
+Fonts::Painting emojiOf(const Sign& sign, int high) {
+    Size full = sign.face->pictureSize(sign.emoji);
+    if (full.height <= 0 || high <= 0) return {};
+    int wide = std::max(1, int(std::lround(full.width * high / full.height)));
+    auto draw = [face = sign.face, text = sign.emoji, wide, high] { return face->picture(text).scaled(wide, high); };
+    return {wide, high, draw, "emoji " + sign.emoji + " " + std::to_string(high)};
 }
 
 bool picture(const Sign& sign) { return !sign.emoji.empty(); }
@@ -202,15 +204,22 @@ Mask maskOf(const Sign& sign, const Cut& cut) {
 
 Print printOf(const Mask& mask, Color color) { return {mask.in(color), mask.left, mask.top}; }
 
+// An emoji in a line of text: it stands in the middle of its room.
+struct EmojiPrint : Fonts::Painting {
+    int left, top;
+    EmojiPrint(const Sign& sign, double size)
+        : Painting(emojiOf(sign, std::max(1, int(std::lround(size * kEmojiHeight))))),
+          left(int(std::lround((size * kEmojiAdvance - width) / 2))),
+          top(int(std::lround(size * kMiddle + height / 2.0))) {}
+};
+
 Print print(const Sign& sign, const Cut& cut, Color color) {
-    if (!picture(sign)) {
-        Mask mask = maskOf(sign, cut);
-        return printOf(cut.outline > 0 ? mask.grown(cut.outline) : mask, color);
+    if (picture(sign)) {
+        EmojiPrint emoji(sign, cut.size);
+        return {emoji.draw ? emoji.draw() : Pixels(), emoji.left, emoji.top};
     }
-    Pixels pixels = emojiPixels(sign, std::max(1, int(std::lround(cut.size * kEmojiHeight))));
-    int left = int(std::lround((cut.size * kEmojiAdvance - pixels.width) / 2));
-    int top = int(std::lround(cut.size * kMiddle + pixels.height / 2.0));
-    return {std::move(pixels), left, top};
+    Mask mask = maskOf(sign, cut);
+    return printOf(cut.outline > 0 ? mask.grown(cut.outline) : mask, color);
 }
 
 const Painted* findPainted(const Sign& sign, const Cut& cut) {
@@ -224,15 +233,30 @@ const Painted& keepPainted(Sign& sign, const Cut& cut, const Print& print) {
     return sign.painted.emplace_back(Painted{cut, print.left, print.top, Atlas::put(print.pixels, size)});
 }
 
+// The same, but other threads paint it.
+const Painted& keepLater(Sign& sign, const Cut& cut, int left, int top, const Fonts::Painting& later) {
+    Frame frame{.size = {double(later.width), double(later.height)}};
+    store().pixels += size_t(later.width) * size_t(later.height);
+    FrameRef drawn = Atlas::later(std::move(frame), later.width, later.height, later.draw, later.key);
+    return sign.painted.emplace_back(Painted{cut, left, top, std::move(drawn)});
+}
+
 const Painted& painted(Sign& sign, const Cut& cut) {
     if (const Painted* done = findPainted(sign, cut)) return *done;
+    if (picture(sign)) {
+        EmojiPrint emoji(sign, cut.size);
+        return keepLater(sign, cut, emoji.left, emoji.top, emoji);
+    }
     if (cut.outline <= 0) return keepPainted(sign, cut, print(sign, cut, {}));
     // The letter itself is needed next, and made on the way.
     Cut letter = cut;
     letter.outline = 0;
     Mask mask = maskOf(sign, letter);
     if (!findPainted(sign, letter)) keepPainted(sign, letter, printOf(mask, {}));
-    return keepPainted(sign, cut, printOf(mask.grown(cut.outline), {}));
+    if (mask.cover.empty()) return keepPainted(sign, cut, printOf(mask, {}));
+    Mask around = mask.room(cut.outline);
+    auto grown = [mask = std::move(mask), by = cut.outline] { return mask.grown(by).in({}); };
+    return keepLater(sign, cut, around.left, around.top, {around.width, around.height, grown, {}});
 }
 
 void forgetPainted() {
@@ -371,9 +395,9 @@ Pixels Fonts::written(std::string_view text, const TextStyle& style, double pixe
     return result;
 }
 
-Pixels Fonts::emoji(std::string_view text, int pixelsHigh) {
+Fonts::Painting Fonts::emoji(std::string_view text, int pixelsHigh) {
     Sign* sign = text.empty() ? nullptr : emojiSign(text);
-    return sign ? emojiPixels(*sign, pixelsHigh) : Pixels();
+    return sign ? emojiOf(*sign, pixelsHigh) : Painting();
 }
 
 void Fonts::reset() {

@@ -2,6 +2,7 @@
 // Measuring and placing text, shared by everything that writes. Measures come from the font file alone, so they are the
 // same on every screen; a letter is painted when it is first drawn, and kept.
 
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -33,7 +34,12 @@ void draw(Canvas&, std::span<const Glyph> line, Vec2 baseline, const TextStyle& 
 
 // For pictures that are drawn from data. The line is centred in its pixels as it is in its line height.
 Pixels written(std::string_view utf8, const TextStyle& style, double pixelsPerPoint);
-Pixels emoji(std::string_view sign, int pixelsHigh);  // empty when there is no such picture
+struct Painting {                  // to be done
+    int width = 0, height = 0;     // 0: there is no such picture
+    std::function<Pixels()> draw;  // on any thread
+    std::string key;               // of the pixels
+};
+Painting emoji(std::string_view sign, int pixelsHigh);
 
 void reset();  // forget what was painted, and fonts from the search paths
 }  // namespace Fonts

@@ -1,4 +1,5 @@
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Texture.h"
 #include "engine/widgets/WidgetParts.h"
 
 void Bar::setPicture(const std::string& picture, bool sliced) {
@@ -26,7 +27,7 @@ void Bar::runTo(double percent, double seconds, std::function<void()> reached) {
 }
 
 void Bar::draw(Canvas& canvas) {
-    if (!frame_ || percent_ <= 0) return;
+    if (!frame_ || !Atlas::drawn(*frame_) || percent_ <= 0) return;
     if (shape_ == Shape::pie) return drawPie(canvas);
     double share = percent_ / 100, length = width() * share;
     bool fromRight = shape_ == Shape::rightToLeft;

@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
+#include "engine/io/Spoilt.h"
 #include "engine/io/Schema.h"
 
 namespace {
@@ -14,10 +15,13 @@ std::map<int, std::string> names;
 
 namespace ProtobufUtils {
 void importProtocol(const std::string& file) {
-    auto text = Files::read(file);
     std::string error = "missing";
-    if (text) schema = Schema::parse(*text, &error);
-    if (!schema) return Log::warnOnce(file, file + ": " + error);
+    std::shared_ptr<Schema> found;
+    for (std::string path = Files::fullPath(file); !path.empty(); path = Files::instead(path)) {
+        if ((found = Schema::parse(Files::read(path).value_or(""), &error))) break;
+    }
+    if (!found) return Log::warnOnce(file, file + ": " + error);
+    schema = std::move(found);
     names.clear();
     const Json enums = schema->enums();
     for (const Json& values : enums) {

@@ -1,9 +1,12 @@
 #include "src/app/ToolsMain/MainConfig.h"
 
 #include "engine/base/Log.h"
+#include "engine/base/Workers.h"
+#include "engine/Engine.h"
 #include "engine/io/Files.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Events.h"
+#include "engine/scene/Loop.h"
 #include "engine/scene/Schedule.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
@@ -66,11 +69,9 @@ void compare() {
     nextZip();
 }
 
-void unpack() {
+void unpacked(const std::string& zip, bool unpacked) {
     MainConfig::Update& update = MainConfig::dlVer;
-    const std::string zip = MainConfig::getZipName(update.numberCur), path = folder() + zip;
-    const bool unpacked = native().unzip(path, folder());
-    Files::removeFile(path);
+    Files::removeFile(folder() + zip);
     Log::info(zip + (unpacked ? " 解压成功" : " 解压失败"));
     if (!unpacked) return tryAgain(zip, downloadZip);
     update.failures = 0;
@@ -82,6 +83,16 @@ void unpack() {
     ++update.numberCur;
     ++update.oneCountCur;
     nextZip();
+}
+
+// Beside the game; headless, all happens in the game's own time.
+void unpack() {
+    auto work = [zip = MainConfig::getZipName(MainConfig::dlVer.numberCur), to = folder()] {
+        const bool done = native().unzip(to + zip, to);
+        Loop::post([zip, done] { unpacked(zip, done); });
+    };
+    if (Engine::running()->options().headless) work();
+    else Workers::run(std::move(work));
 }
 }  // namespace
 

@@ -1,0 +1,376 @@
+#include "engine/draw/Drawing.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cmath>
+#include <cstring>
+#include <pugixml.hpp>
+#include <sstream>
+#include <unordered_map>
+
+#include "engine/base/Geometry.h"
+#include "engine/base/Log.h"
+#include "engine/io/Files.h"
+#include "engine/io/Spoilt.h"
+
+namespace {
+using Element = pugi::xml_node;
+
+constexpr double kUsualHeight = 750;
+constexpr int kMostUses = 8;  // inside one another: one that shows itself ends there
+
+bool among(const auto& names, std::string_view name) {
+    return std::find(std::begin(names), std::end(names), name) != std::end(names);
+}
+
+// Texts belong into layouts.
+constexpr std::array<std::string_view, 6> kNotShown{"text", "title", "desc", "defs", "style", "metadata"};
+// What the library hands on from a group to its shapes as it should.
+constexpr std::array<std::string_view, 9> kHandedOn{"transform",      "fill-opacity",      "fill-rule",
+                                                    "stroke-width",   "stroke-opacity",    "stroke-linejoin",
+                                                    "stroke-linecap", "stroke-miterlimit", "stroke-dasharray"};
+constexpr std::array<std::string_view, 8> kSaidElsewhere{"id",      "class",       "fill",    "stroke",
+                                                         "opacity", "paint-order", "display", "data-box"};
+
+// What holds for a shape because it stands above it in the file.
+struct Above {
+    double opacity = 1;
+    std::string_view fill, stroke;
+    bool strokeFirst = false;  // the fill lies over its inner half
+    int uses = 0;
+
+    Above with(Element element) const {
+        Above all = *this;
+        all.uses += element.name() == std::string_view("use");
+        all.opacity *= element.attribute("opacity").as_double(1);
+        if (auto given = element.attribute("fill")) all.fill = given.value();
+        if (auto given = element.attribute("stroke")) all.stroke = given.value();
+        if (auto given = element.attribute("paint-order"))
+            all.strokeFirst = std::string_view(given.value()).starts_with("stroke");
+        return all;
+    }
+};
+
+// Walks along a path for its box. Curves are taken in steps: near enough for the gradient that is spread over it.
+class PathBox {
+public:
+    explicit PathBox(const char* steps) : at_(steps) {
+        char command = 0;
+        for (skip(); *at_ && readable_; skip()) {
+            if (std::isalpha(static_cast<unsigned char>(*at_))) command = *at_++;
+            else if (!command || command == 'Z' || command == 'z') return;
+            step(char(std::toupper(command)), std::islower(command) ? pen_ : Vec2{});
+            // More points after a first one are lines.
+            if (command == 'M' || command == 'm') command = command == 'M' ? 'L' : 'l';
+        }
+    }
+    Rect box() const { return low_.x <= high_.x ? Rect{low_.x, low_.y, high_.x - low_.x, high_.y - low_.y} : Rect{}; }
+
+private:
+    void skip() { at_ += std::strspn(at_, ", \t\r\n"); }
+    double number() {
+        char* end = nullptr;
+        skip();
+        double value = std::strtod(at_, &end);
+        readable_ &= end != at_;
+        at_ = end;
+        return value;
+    }
+    bool flag() {  // may stand without a blank behind it
+        skip();
+        return *at_ && *at_++ == '1';
+    }
+    void to(Vec2 point) {
+        low_ = {std::min(low_.x, point.x), std::min(low_.y, point.y)};
+        high_ = {std::max(high_.x, point.x), std::max(high_.y, point.y)};
+        pen_ = point;
+    }
+    void curve(Vec2 a, Vec2 b, Vec2 end) {
+        Vec2 start = pen_;
+        for (int i = 1; i <= kSteps; ++i) {
+            double t = double(i) / kSteps, s = 1 - t;
+            to(start * (s * s * s) + a * (3 * s * s * t) + b * (3 * s * t * t) + end * (t * t * t));
+        }
+    }
+    void arc(Vec2 radius, bool large, bool clockwise, Vec2 end) {
+        if (radius.x <= 0 || radius.y <= 0) return to(end);
+        auto round = [&](Vec2 p) { return Vec2{p.x / radius.x, p.y / radius.y}; };
+        Vec2 a = round(pen_), b = round(end), middle = (a + b) * 0.5, half = (b - a) * 0.5;
+        double length = half.length(), size = std::max(1.0, length);  // a radius too small grows
+        double away = length > 0 ? std::sqrt(size * size - length * length) / length : 0;
+        if (large == clockwise) away = -away;
+        Vec2 centre = middle + Vec2{-half.y, half.x} * away;
+        double from = std::atan2(a.y - centre.y, a.x - centre.x),
+               turn = std::atan2(b.y - centre.y, b.x - centre.x) - from;
+        if (clockwise && turn < 0) turn += 2 * kPi;
+        if (!clockwise && turn > 0) turn -= 2 * kPi;
+        for (int i = 1; i < kSteps; ++i) {
+            double angle = from + turn * i / kSteps;
+            to({(centre.x + std::cos(angle) * size) * radius.x, (centre.y + std::sin(angle) * size) * radius.y});
+        }
+        to(end);
+    }
+    void step(char command, Vec2 from) {
+        auto point = [&] {
+            double x = number(), y = number();
+            return from + Vec2{x, y};
+        };
+        // A smooth curve goes on in the direction of the last one.
+        Vec2 mirrored = std::strchr(command == 'S' ? "CS" : "QT", last_) ? pen_ * 2 - control_ : pen_;
+        last_ = command;
+        if (command == 'M') {
+            to(start_ = point());
+        } else if (command == 'L') {
+            to(point());
+        } else if (command == 'H') {
+            to({from.x + number(), pen_.y});
+        } else if (command == 'V') {
+            to({pen_.x, from.y + number()});
+        } else if (command == 'Z') {
+            pen_ = start_;
+        } else if (command == 'C' || command == 'S') {
+            Vec2 a = command == 'C' ? point() : mirrored;
+            control_ = point();
+            curve(a, control_, point());
+        } else if (command == 'Q' || command == 'T') {
+            control_ = command == 'Q' ? point() : mirrored;
+            Vec2 end = point();
+            curve(pen_ + (control_ - pen_) * (2.0 / 3), end + (control_ - end) * (2.0 / 3), end);
+        } else if (command == 'A') {
+            Vec2 radius{number(), number()};
+            number();  // its turn
+            bool large = flag(), clockwise = flag();
+            arc(radius, large, clockwise, point());
+        } else {
+            readable_ = false;
+        }
+    }
+
+    static constexpr int kSteps = 12;
+    const char* at_;
+    char last_ = ' ';
+    bool readable_ = true;
+    Vec2 pen_, start_, control_, low_{1e9, 1e9}, high_{-1e9, -1e9};
+};
+
+// The box of a shape that a gradient is spread over.
+Rect boxOf(Element shape) {
+    auto number = [&](const char* name) { return shape.attribute(name).as_double(); };
+    std::string_view kind = shape.name();
+    if (kind == "rect") return {number("x"), number("y"), number("width"), number("height")};
+    if (kind == "path") return PathBox(shape.attribute("d").value()).box();
+    if (kind == "polygon" || kind == "polyline")
+        return PathBox(("M" + std::string(shape.attribute("points").value())).c_str()).box();
+    double across = number(kind == "circle" ? "r" : "rx"), up = number(kind == "circle" ? "r" : "ry");
+    return {number("cx") - across, number("cy") - up, 2 * across, 2 * up};
+}
+
+// Says a part of a drawing in the words that the SVG library knows: it has no <use>, no `paint-order` and only round
+// lights, and takes the opacity of the innermost element alone. What fades as a whole is a piece of its own.
+class Plain {
+public:
+    explicit Plain(Element root) {
+        for (const auto& found : root.select_nodes("//*[@id]")) {
+            byId_.emplace(found.node().attribute("id").value(), found.node());
+        }
+    }
+
+    // The group as it stands on the drawing, moved by so much: pieces of a picture.
+    Json part(Element group, Vec2 by) {
+        pieces_ = Json::list();
+        std::vector<Element> line;
+        for (Element above = group.parent(); above; above = above.parent()) line.push_back(above);
+        Above above;
+        open("<g transform='translate(" + number(by.x) + " " + number(by.y) + ")'>");
+        for (auto at = line.rbegin(); at != line.rend(); ++at) {
+            above = above.with(*at);
+            open(tag(*at));
+        }
+        write(group, above);
+        endPiece(1);
+        opened_.clear();
+        return std::exchange(pieces_, {});
+    }
+
+private:
+    static std::string number(double value) {
+        std::ostringstream text;
+        text << value;
+        return text.str();
+    }
+
+    void open(std::string tag) {
+        shapes_ += tag;
+        opened_.push_back(std::move(tag));
+    }
+    void close() {
+        shapes_ += "</g>";
+        opened_.pop_back();
+    }
+    // The next one goes on in the same groups.
+    void endPiece(double opacity) {
+        for (size_t i = 0; i < opened_.size(); ++i) shapes_ += "</g>";
+        Json piece = {{"svg", gradients_ + shapes_}};
+        if (opacity < 1) piece.set("opacity", opacity);
+        if (std::exchange(drawn_, false)) pieces_.push(std::move(piece));
+        gradients_.clear();
+        shapes_.clear();
+        for (const std::string& tag : opened_) shapes_ += tag;
+    }
+
+    Element meantBy(Element use) const {
+        std::string_view id = use.attribute(use.attribute("href") ? "href" : "xlink:href").value();
+        auto meant = byId_.find(std::string(id.substr(std::min<size_t>(1, id.size()))));
+        return meant == byId_.end() ? Element() : meant->second;
+    }
+    int shapesIn(Element element, int uses = 0) const {
+        std::string_view kind = element.name();
+        if (element.type() != pugi::node_element || among(kNotShown, kind) || uses > kMostUses) return 0;
+        if (kind == "use") return shapesIn(meantBy(element), uses + 1);
+        if (kind != "g") return 1;
+        int count = 0;
+        for (Element child : element) {
+            if (count < 2) count += shapesIn(child, uses);
+        }
+        return count;
+    }
+
+    void write(Element element, const Above& above) {
+        std::string_view kind = element.name();
+        if (above.uses > kMostUses || element.type() != pugi::node_element || among(kNotShown, kind)) return;
+        Above own = above.with(element);
+        if (kind != "g" && kind != "use") {
+            if (own.strokeFirst && !own.stroke.empty()) shape(element, own, "none", own.stroke);
+            return shape(element, own, own.fill, own.strokeFirst ? "none" : own.stroke);
+        }
+        // One that fades inside another is left to its shapes.
+        const bool fades = own.opacity < 1 && !fading_ && shapesIn(element) > 1;
+        const double opacity = own.opacity;
+        if (fades) {
+            endPiece(1);
+            own.opacity = 1;
+            fading_ = true;
+        }
+        open(tag(element));
+        if (kind == "use") {
+            open("<g transform='translate(" + number(element.attribute("x").as_double()) + " " +
+                 number(element.attribute("y").as_double()) + ")'>");
+            write(meantBy(element), own);
+            close();
+        }
+        for (Element child : element) {
+            if (child.attribute("display").value() != std::string_view("none")) write(child, own);
+        }
+        close();
+        if (fades) {
+            endPiece(opacity);
+            fading_ = false;
+        }
+    }
+
+    static std::string tag(Element group) {
+        std::string text = "<g";
+        for (pugi::xml_attribute a : group.attributes()) {
+            if (among(kHandedOn, a.name())) say(text, a.name(), a.value());
+        }
+        return text + ">";
+    }
+
+    void shape(Element element, const Above& own, std::string_view fill, std::string_view stroke) {
+        drawn_ = true;
+        shapes_ += "<" + std::string(element.name());
+        for (pugi::xml_attribute a : element.attributes()) {
+            if (!among(kSaidElsewhere, a.name())) say(shapes_, a.name(), a.value());
+        }
+        for (auto [name, ink] : {std::pair{"fill", fill}, std::pair{"stroke", stroke}}) {
+            if (!ink.empty()) say(shapes_, name, ink.starts_with("url(#") ? paint(ink, element) : std::string(ink));
+        }
+        if (own.opacity < 1) shapes_ += " opacity='" + number(own.opacity) + "'";
+        shapes_ += "/>";
+    }
+
+    static void say(std::string& text, std::string_view name, std::string_view value) {
+        if (value.find('"') == value.npos) text.append(" ").append(name).append("=\"").append(value).append("\"");
+    }
+
+    // A gradient for this shape alone, in its own points, so that a light in an ellipse is one.
+    std::string paint(std::string_view url, Element shape) {
+        auto found = byId_.find(std::string(url.substr(5, url.find(')') - 5)));
+        if (found == byId_.end()) return "none";
+        Element gradient = found->second;
+        std::string kind = gradient.name(), id = "p" + std::to_string(++paints_);
+        gradients_ += "<" + kind + " id='" + id + "' gradientUnits='userSpaceOnUse'";
+        auto end = [&](const char* name, double usual) {
+            pugi::xml_attribute given = gradient.attribute(name);
+            bool percent = std::string_view(given.value()).ends_with("%");
+            double at = given ? given.as_double() / (percent ? 100 : 1) : usual;
+            gradients_ += std::string(" ") + name + "='" + number(at) + "'";
+            return at;
+        };
+        if (kind == "radialGradient") {
+            double x = end("cx", 0.5), y = end("cy", 0.5);
+            end("fx", x), end("fy", y), end("r", 0.5);
+        } else {
+            end("x1", 0), end("y1", 0), end("x2", 1), end("y2", 0);
+        }
+        gradients_ += " gradientTransform='";
+        if (gradient.attribute("gradientUnits").value() != std::string_view("userSpaceOnUse")) {
+            Rect box = boxOf(shape);
+            gradients_ += "matrix(" + number(box.width) + " 0 0 " + number(box.height) + " " + number(box.x) + " " +
+                          number(box.y) + ") ";
+        }
+        gradients_ += std::string(gradient.attribute("gradientTransform").value()) + "'>";
+        std::ostringstream stops;
+        for (Element stop : gradient.children("stop")) stop.print(stops, "", pugi::format_raw);
+        gradients_ += stops.str() + "</" + kind + ">";
+        return "url(#" + id + ")";
+    }
+
+    std::unordered_map<std::string, Element> byId_;
+    Json pieces_;
+    std::string gradients_, shapes_;   // of the piece at hand
+    std::vector<std::string> opened_;  // the groups that it stands in
+    bool drawn_ = false, fading_ = false;
+    int paints_ = 0;
+};
+}  // namespace
+
+const Drawing::Parts& Drawing::parts() const {
+    if (parts_) return *parts_;
+    Parts& parts = parts_.emplace();
+    std::string text = Files::read(file_).value_or("");
+    auto lineOf = [&](ptrdiff_t offset) {
+        return 1 + int(std::count(text.begin(), text.begin() + std::clamp<ptrdiff_t>(offset, 0, text.size()), '\n'));
+    };
+    auto slip = [&](int line, const std::string& what) { Log::warn(file_ + ":" + std::to_string(line) + ": " + what); };
+    pugi::xml_document xml;
+    auto read = xml.load_buffer(text.data(), text.size());
+    Element root = read ? xml.child("svg") : Element();
+    if (!root) {
+        slip(lineOf(read ? 0 : read.offset), std::string("the drawing cannot be read: ") + read.description());
+        const std::string other = Files::instead(file_);
+        if (!other.empty()) parts = Drawing(other).parts();
+        return parts;
+    }
+    double high = root.attribute("height").as_double(kUsualHeight);
+    Plain plain(root);
+    for (const auto& found : root.select_nodes("//g[@id][@data-box]")) {
+        Element group = found.node();
+        int line = lineOf(group.offset_debug());
+        std::string id = group.attribute("id").value(), given = group.attribute("data-box").value();
+        Rect box;
+        std::istringstream numbers(given);
+        if (!(numbers >> box.x >> box.y >> box.width >> box.height) || box.width <= 0 || box.height <= 0) {
+            slip(line, "the box of \"" + id + "\" cannot be \"" + given + "\"");
+            continue;
+        }
+        Json picture = Json::object();
+        picture.set("size", Json::list({box.width, box.height}));
+        picture.set("home", Json::list({box.x + box.width / 2, high - box.y - box.height / 2}));
+        picture.set("draw", plain.part(group, {-box.x, -box.y}));
+        if (!parts.emplace(id, Part{line, std::move(picture)}).second)
+            slip(line, "\"" + id + "\" is there twice; the first one counts");
+    }
+    return parts;
+}

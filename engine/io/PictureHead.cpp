@@ -1,0 +1,68 @@
+#include "engine/io/PictureHead.h"
+
+#include <fstream>
+
+namespace {
+class Bytes {
+public:
+    explicit Bytes(std::string_view all) : all_(all) {}
+    bool say(size_t at, std::string_view what) const { return at <= all_.size() && all_.substr(at).starts_with(what); }
+    // 0 beyond the end.
+    int high(size_t at, int count) const {  // the highest byte first
+        int value = 0;
+        for (int i = 0; i < count; ++i) value = value << 8 | one(at + size_t(i));
+        return value;
+    }
+    int low(size_t at, int count) const {
+        int value = 0;
+        for (int i = count; i-- > 0;) value = value << 8 | one(at + size_t(i));
+        return value;
+    }
+    size_t size() const { return all_.size(); }
+
+private:
+    int one(size_t at) const { return at < all_.size() ? static_cast<unsigned char>(all_[at]) : 0; }
+    std::string_view all_;
+};
+
+// Segment after segment, up to the one that begins a frame.
+PictureHead jpeg(const Bytes& b) {
+    for (size_t at = 2; at + 9 < b.size();) {
+        int kind = b.high(at + 1, 1);
+        if (b.high(at, 1) != 0xFF) return {};
+        if (kind == 0xFF) {
+            ++at;  // filling
+        } else if (kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC) {
+            return {b.high(at + 7, 2), b.high(at + 5, 2)};
+        } else {
+            at += 2 + size_t(b.high(at + 2, 2));
+        }
+    }
+    return {};
+}
+
+PictureHead webp(const Bytes& b) {
+    if (b.say(12, "VP8X")) return {b.low(24, 3) + 1, b.low(27, 3) + 1};
+    if (b.say(12, "VP8 ")) return {b.low(26, 2) & 0x3FFF, b.low(28, 2) & 0x3FFF};
+    if (b.say(12, "VP8L")) return {(b.low(21, 4) & 0x3FFF) + 1, (b.low(21, 4) >> 14 & 0x3FFF) + 1};
+    return {};
+}
+}  // namespace
+
+PictureHead PictureHead::read(std::string_view bytes) {
+    Bytes b(bytes);
+    PictureHead head;
+    if (b.say(0, "\x89PNG") && b.say(12, "IHDR")) head = {b.high(16, 4), b.high(20, 4)};
+    else if (b.say(0, "\xFF\xD8")) head = jpeg(b);
+    else if (b.say(0, "RIFF") && b.say(8, "WEBP")) head = webp(b);
+    else if (b.say(0, "GIF8")) head = {b.low(6, 2), b.low(8, 2)};
+    return head.width > 0 && head.height > 0 ? head : PictureHead{};
+}
+
+PictureHead PictureHead::of(const std::string& file) {
+    constexpr size_t kEnough = 1 << 18;  // bytes; cameras put small pictures before the measures
+    std::string bytes(kEnough, '\0');
+    std::ifstream in(file, std::ios::binary);
+    in.read(bytes.data(), std::streamsize(bytes.size()));
+    return read(std::string_view(bytes).substr(0, size_t(in.gcount())));
+}
