@@ -147,7 +147,10 @@ TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
     Node* column = hall().bg.node("Panel_right");
     for (const Ref<Node>& button : column->children()) button->setVisible(false);
     std::vector<Vec2> places;
-    for (size_t i = 0; i < 12; ++i) column->children()[i]->setVisible(true);
+    for (size_t i = 0; i < 11; ++i) column->children()[i]->setVisible(true);
+    hall().sortBtns();
+    EXPECT_EQ(hall().bg.node("modes")->box().right(), 1084);  // the eleventh stands above them
+    column->children()[11]->setVisible(true);
     hall().sortBtns();
     for (const Ref<Node>& button : column->children())
         if (button->visible()) places.push_back(button->position());

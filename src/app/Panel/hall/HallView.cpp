@@ -57,6 +57,9 @@ constexpr double kGlassEdge = 48;  // beyond the middles of the first and the la
 constexpr double kModesEnd = 1084;  // beside two columns; the first of the third one stands above them
 constexpr double kSkinEnds = 440;    // where the snake and its house have their place
 
+constexpr Vec2 kMoonRose{327, 30};  // from its place here
+constexpr double kMoonGlides = 1.4;
+
 // One after the other, at each opening.
 constexpr double kAppears = 0.28, kNextAppears = 0.025;
 }  // namespace
@@ -324,6 +327,11 @@ void HallPanel::queuePosters() {
 }
 
 void HallPanel::appear() {
+    if (auto moon = bg.node("moon"); moon && PM.isFirstToHall) {  // it comes from the login, where it has just risen
+        const Vec2 here = moon->position();
+        moon->setPosition(here + kMoonRose);
+        moon->run(Act::ease(Ease::sineInOut, Act::moveTo(kMoonGlides, here)));
+    }
     double delay = 0;
     auto pop = [&delay](Node* node) {
         if (!node || !node->visible()) return;
