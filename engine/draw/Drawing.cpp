@@ -190,6 +190,7 @@ public:
         write(group, above);
         endPiece(1);
         opened_.clear();
+        shapes_.clear();
         return std::exchange(pieces_, {});
     }
 
