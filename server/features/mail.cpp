@@ -49,7 +49,7 @@ Json& mails(Call& call) {
     const int64_t now = call.server.now() / 1000;
     list = Json::list({
         gift(letter(1, now - kHour, "欢迎来到 Morvane！",
-                    "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#FF7B7B'>新手礼物</font>，"
+                    "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#C93A42'>新手礼物</font>，"
                     "请在附件中领取。<br/><br/>祝你玩得开心，蛇长不断！"),
              {.gold = 1000, .diamonds = 50, .props = {{ItemId::reviveCard, 2}, {ItemId::ticket, 1}, {kStoneChest, 1}}}),
         letter(
