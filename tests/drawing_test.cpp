@@ -219,7 +219,7 @@ TEST(Drawing, MixesOpacityTintGreyAndLight) {
         {"half seen", 0.5, {}, {}, false, false, kBlue, 0xFF800080},
         {"a colour of its own, half seen too", 0.5, {255, 255, 255, 128}, {}, false, false, kBlue, 0xFF4000BF},
         {"tinted", 1, {}, {128, 255, 255, 255}, false, false, kBlue, 0xFF800000},
-        {"true grey", 1, {}, {}, true, false, kBlue, 0xFF4C4C4C},
+        {"grey", 1, {}, {}, true, false, kBlue, 0xFF494A52},
         {"added", 1, {}, {}, false, true, kBlue, 0xFFFF00FF},
         {"added, but no brighter than white", 1, {}, {}, false, true, 0xFFF0F0F0, 0xFFFFF0F0},
         {"added by half", 0.5, {}, {}, false, true, kBlue, 0xFF8000FF},

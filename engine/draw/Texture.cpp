@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <cstring>
 #include <set>
 
@@ -204,7 +205,9 @@ const Texture* Texture::grey() const {
         Pixels copy = copyOf(part.x, part.y, part.width, part.height);
         for (uint32_t& pixel : copy.data) {
             uint32_t light = greyOf(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
-            pixel = (pixel & 0xFF000000) | light * 0x10101;
+            // One colour for all that can't be used now: grey with a little of the evening, towards #C9CADF.
+            uint32_t blue = std::min(light * 277 / 256, pixel >> 24);
+            pixel = (pixel & 0xFF000000) | (light * 249 / 256) << 16 | (light * 250 / 256) << 8 | blue;
         }
         grey_->write(part.x, part.y, copy);
     }
