@@ -36,6 +36,7 @@ constexpr int kMostPrizes = 3;  // of the last day
 enum Prize { coins = 1, diamonds, skin, killSkin };  // a reward's `type`
 constexpr double kSkinInCell = 1, kKillSkinInCell = 0.75, kKillSkinOnStage = 0.6, kSnakeOnStage = 2;
 constexpr double kTodaysFlower = 1.3;  // as large as the others
+constexpr double kOpensAfter = 0.25, kOpens = 0.5;
 
 // The snake has come by all flowers so far, in waves.
 constexpr double kSnakeStarts = 28, kWaveMiddle = 282, kWaveHeight = -85, kFirstLow = 250, kHalfWave = 145;
@@ -189,6 +190,12 @@ private:
         for (const char* light : {"aniNode1", "aniNode2"}) view.setVisible(light, today && !done);
         view.setPicture("flower", (past || today ? "sign/open-" : "sign/bud-") + std::to_string(number));
         cell->setScale(today ? kTodaysFlower : 1);
+        if (today && !std::exchange(opened_, true)) {  // before the player's eyes
+            auto flower = view.node("flower");
+            const double size = flower->scaleX();
+            flower->setScale(size / 3, size / 2);
+            flower->run(Act::sequence({Act::wait(kOpensAfter), Act::ease(Ease::backOut, Act::scaleTo(kOpens, size))}));
+        }
         view.setPicture("bg", today ? "sign/yellow_bg.png" : "sign/blue_bg.png");
         view.setPicture("img_day", today ? "sign/yello_day.png" : "sign/blue_day.png");
         view.setPicture("tip", today ? "sign/killSkinTip1.png" : "sign/killSkinTip2.png");
@@ -364,6 +371,7 @@ private:
     }
 
     bool isPop_, ticked_;
+    bool opened_ = false;  // today's flower
     int today_ = 1;  // its place in the week
     int64_t multiple_ = 1;
     bool offersAd_ = false;
