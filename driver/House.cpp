@@ -147,6 +147,7 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
 
     PhoneOptions about;
     about.platform = all.options.platform;
+    if (!all.options.package.empty()) about.package = all.options.package;
     const Address server = all.address();
     about.server = "http://" + server.host + ":" + std::to_string(server.http);
     about.pages = !all.options.engine.headless;

@@ -18,6 +18,7 @@
 struct HouseOptions {
     EngineOptions engine;
     Platform platform = Platform::android;
+    std::string package;      // the build of one sales channel; "": the base package
     std::string server;       // "host:port" of a server elsewhere; "": its own
     std::string accountFile;  // "": the user's own; headless the accounts live as long as the house
 };

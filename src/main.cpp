@@ -13,6 +13,7 @@
 #include "driver/Monkey.h"
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/Game.h"
 
 namespace {
@@ -21,6 +22,7 @@ constexpr const char* kTourPictures = SNAKE_HOME "/build/tour";
 constexpr const char* kHelp = R"(./run                        play the game in a window
   --size 1334x750            the window's size
   --platform android|ios|windows
+  --channel NAME             the build of one store, such as huawei or tiktok; else the base package
   --server HOST:PORT         play at a server elsewhere; else the game brings its own
   --player NAME              a second player on this machine, with an account and settings of their own
   --play FILE|-              play a script, or what is typed ("help" lists the verbs)
@@ -69,6 +71,12 @@ Platform platform(const std::string& name) {
     refuse("--platform: android, ios or windows, not '" + name + "'");
 }
 
+std::string package(const std::string& channel) {
+    const std::string& known = Parameters::package(channel);
+    if (known.empty()) refuse("--channel: there is no channel '" + channel + "'");
+    return known;
+}
+
 Options read(int count, char** words) {
     Options options;
     EngineOptions& engine = options.house.engine;
@@ -85,6 +93,7 @@ Options read(int count, char** words) {
         if (option == "--play") options.play = value;
         else if (option == "--size") readSize(value, engine);
         else if (option == "--platform") options.house.platform = platform(value);
+        else if (option == "--channel") options.house.package = package(value);
         else if (option == "--server") options.house.server = value;
         else if (option == "--player") engine.player = playerName(value);
         else if (option == "--seed") engine.seed = uint64_t(number(option, value));

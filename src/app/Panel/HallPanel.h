@@ -32,6 +32,8 @@ public:
     ByName bg{nullptr};                                                      // the hall's nodes
     ByName button(const char* name) const { return ByName(bg.node(name)); }  // what stands on one
     ButtonBar bar;                                                           // lower right
+    // One of them; a feature need not ask whether there is a hall.
+    static void setEntrance(const char* name, bool shown, bool dot);
     void sortBtns();  // the entrances at the right, after one was shown or hidden
     void refushHall() { refresh.refushHall(); }
     PopQueue pops{*this};

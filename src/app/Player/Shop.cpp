@@ -30,6 +30,20 @@ void takeGoods(const Json& data, int showId) {
 }
 }  // namespace
 
+namespace PD {
+Pack::Pack(const Json& row)
+    : goods(Purchase::of(row)),
+      amount(PM.isColor ? row["prop"][0]["num"].number() : row["diamonds"].number()),
+      gift(PM.isColor ? row["prop"][1]["num"].number() : row["giveDiamonds"].number()),
+      slot(int(row["index"].integer())) {}
+
+std::vector<Pack> packs() {
+    std::vector<Pack> all;
+    for (const Json& row : shopListData["list"]) all.emplace_back(row);
+    return all;
+}
+}  // namespace PD
+
 namespace AM {
 void getShopList(std::function<void(const Reply&)> callback, int showId) {
     const bool colourful = showId == mainShop && PM.isColor, awaited = bool(callback);

@@ -2,8 +2,10 @@
 // PD: what is on sale, and the sets of skins. Loaded at login, and again when a shop opens.
 
 #include <functional>
+#include <vector>
 
 #include "src/app/Tools/AM/Loading.h"
+#include "src/app/Tools/PayManage.h"
 
 class Reply;
 
@@ -11,6 +13,17 @@ namespace PD {
 inline Json shopListData, TXZshopListData;  // the main shop, and that of the season pass; absent until loaded
 inline Json skinThemeData;                  // the sets of skins
 inline Json tatolAddData;                   // what the player's sets add up to
+
+// A row of the main shop. On colourful channels it holds diamonds of that kind.
+struct Pack {
+    explicit Pack(const Json& row);
+    double sum() const { return amount + gift; }
+
+    Purchase goods;
+    double amount, gift;
+    int slot;  // counted from 0
+};
+std::vector<Pack> packs();  // as last loaded
 }  // namespace PD
 
 namespace AM {

@@ -10,6 +10,7 @@ inline constexpr Words ljfwq = "正在连接服务器...";
 inline constexpr Words diamondbuzu = "钻石不足";
 inline constexpr Words coinbuzu = "金币不足";
 inline constexpr Words huobibuzu = "货币不足";
+inline constexpr Words chargeFailed = "支付没有完成，请稍后再试";
 inline constexpr Words ci = "次";
 inline constexpr Words skinSplitStr = "%(皮肤%)";
 inline constexpr Words killSplitStr = "%(击杀%)";
@@ -142,6 +143,6 @@ inline constexpr Words yi = "亿";
 }  // namespace palyerDataTip
 
 namespace oneYuanRecharge {
-inline constexpr Words overTip = "一元特惠活动已经结束啦";
+inline constexpr Words overTip = "活动已结束";
 }
 }  // namespace LG

@@ -2,17 +2,22 @@
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/VipInfo.h"
+#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
 constexpr int kVipTries = 5;
+constexpr int kBindsFirst = -2, kSubscribed = -3;  // results of a payment
+constexpr double kWhyNotPaid = 0.5;
+constexpr const char* kPayment = "payment";
 
 struct {
     Purchase data;
@@ -27,7 +32,55 @@ Json paramsOf(const Purchase& data) {
         params.set("accid", PD::user.accid).set("nick", PD::user.nick).set("dressLv", PD::user.dressLv);
     return params;
 }
+
+// What stands for a purchase that is under way: it ends with the screen that holds it.
+Node* paymentOf(Node* screen) { return screen->child(kPayment); }
+Node* beginPayment(Node* screen) {
+    if (Node* known = paymentOf(screen)) return known;
+    Node* payment = screen->add<Node>();
+    payment->setName(kPayment);
+    return payment;
+}
+
+// The phone's page closes first. A screen that leaves meanwhile takes nothing with it.
+void applyLater(Node* payment, double wait, std::function<void(bool here)> paid) {
+    auto apply = [paid = std::move(paid), login = PD::loginNumber, done = std::make_shared<bool>()](bool here) {
+        if (!std::exchange(*done, true) && login == PD::loginNumber) paid(here);
+    };
+    payment->whenExited([apply] { apply(false); });
+    payment->after(wait, [payment, apply] {
+        payment->setName("");  // the next purchase may begin
+        apply(true);
+        payment->remove();
+    });
+}
+
+void send(Node* screen, const Purchase& goods, std::function<void(bool here)> paid, const PMG::BuyPara& para) {
+    beginPayment(screen);
+    auto answered = [look = Weak<Node>(screen), type = goods.payType, paid = std::move(paid),
+                     para](const Reply& reply) {
+        const int64_t result = reply["result"].integer(-1);
+        if (!there(look)) {
+            if (reply.done()) paid(false);
+            return;
+        }
+        Node* screen = look.get();
+        if (reply.done()) {
+            if (para.told) para.told(PMG::PayStep::paid, type);
+            return applyLater(beginPayment(screen), para.wait, paid);
+        }
+        if (Node* payment = paymentOf(screen)) payment->remove();
+        if (result == kBindsFirst || (para.subscribes && result == kSubscribed)) return;
+        if (para.told) para.told(PMG::PayStep::failed, type);
+        screen->after(kWhyNotPaid, [] { TipMg::showTip(LG::chargeFailed); });
+    };
+    PMG::pay(goods, answered);
+}
 }  // namespace
+
+Purchase Purchase::of(const Json& row) {
+    return {.id = int(row["id"].integer()), .name = row["name"].text(), .price = row["price"]};
+}
 
 namespace PMG {
 void init() { last = {}; }
@@ -71,6 +124,29 @@ void pay(const Purchase& data, Paid callBack, Node* button) {
         if (callBack) callBack(reply);
     };
     Machine::claim(button, "pay", params, {.book = book});
+}
+
+void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, BuyPara para) {
+    if (goods.id == 0 || paymentOf(screen)) return;
+    auto tell = [para](PayStep step, Purchase::PayType type = Purchase::channel) {
+        if (para.told) para.told(step, type);
+    };
+    auto payBy = [=](Purchase::PayType type) {
+        return [=] {
+            Purchase chosen = goods;
+            chosen.payType = type;
+            if (type == Purchase::weChat && goods.weChatId != 0) chosen.id = goods.weChatId;
+            send(screen, chosen, paid, para);
+            if (type != Purchase::channel) tell(PayStep::chosen, type);
+        };
+    };
+    const bool asked = PM.onChannel("androidbase");
+    openPayTypeCsb(screen, Stage::centre(),
+                   {.channel = payBy(Purchase::channel),
+                    .closed = [=] { tell(PayStep::closed); },
+                    .weChat = payBy(Purchase::weChat),
+                    .blue = payBy(Purchase::blue)});
+    if (asked) tell(PayStep::choosing);
 }
 
 void doLastPay() {

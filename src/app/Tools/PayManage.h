@@ -1,6 +1,11 @@
 #pragma once
 // PMG: purchases. The player chooses how to pay, the phone takes the money, and the screen that sold the goods credits
 // them.
+//
+//     PMG::buy(this, Purchase::of(row), [reward = row](OfferPanel* here) {
+//         AM::showCommonAward(reward, {.hidden = !here});
+//         if (here) here->showSoldOut();
+//     });
 
 #include <functional>
 #include <string>
@@ -14,16 +19,36 @@ class Reply;
 struct Purchase {
     enum PayType : int { blue = 1, weChat = 2, channel = 7 };
     int id = 0;  // of the product; 0: there is none
-    std::string name, price;
+    std::string name;
+    Json price;  // in yuan, as the server lists it
     PayType payType = channel;
     std::string prop_id;  // the item that the player chose, where there is a choice
     Json expandData;      // passed on as it is
     bool fromAdv = false;
     int priceType = 0;  // 2: a subscription by the channel's own rules
+    int weChatId = 0;   // the product instead where WeChat pays, which knows no subscriptions; 0: the same
+
+    static Purchase of(const Json& row);  // of a list of goods: `id`, `name`, `price`
 };
 
 namespace PMG {
 void init();  // at each login: no purchase is left to repeat
+
+enum class PayStep { choosing, closed, chosen, paid, failed };
+struct BuyPara {
+    double wait = 0.3;        // from the phone's answer until the goods are credited
+    bool subscribes = false;  // who has subscribed already is told nothing
+    // For screens that count it; only while they are there. Choosing and closing know no kind of payment yet.
+    std::function<void(PayStep step, Purchase::PayType payType)> told;
+};
+// From the tap on a price to the goods. One purchase at a time a screen: until its result is applied, others do
+// nothing. `paid` credits what was sold, once. It gets the screen, or null when that has gone or is just leaving. A new
+// login has the goods in its record: then nobody is called.
+template <class Screen>
+void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* here)>> paid,
+         BuyPara para = {});
+
+// --- The parts of it
 
 // Only the Android base package has a choice; elsewhere `channel` is called at once. `closed`: the player buys nothing.
 struct PayTypes {
@@ -37,4 +62,12 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types);
 using Paid = std::function<void(const Reply&)>;
 void pay(const Purchase& data, Paid callBack, Node* button = nullptr);
 void doLastPay();
+
+void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, BuyPara para);
+template <class Screen>
+void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* here)>> paid, BuyPara para) {
+    buyFor(
+        screen, std::move(goods), [screen, paid = std::move(paid)](bool here) { paid(here ? screen : nullptr); },
+        std::move(para));
+}
 }  // namespace PMG

@@ -60,6 +60,11 @@ void RevivePanel::onEnter() {
         setVisible("btn_free", false);
         for (const char* paid : {"btn_pay", "btn_card"}) centre(paid);
     }
+    listen("vipBought", [this] {
+        reviveCount_ += costOf("vip_video_times");
+        updateFreeFuhuoBtnShow();
+        native().call(NativeCommand::updateEndlessFuhuoTime, "");
+    });
     refresh();
     every(1, [this](double) { refresh(); });
     count();
@@ -204,11 +209,6 @@ void RevivePanel::offerVip() {
     Ref<BaseGame> vip = Panels::create("VipFreeAdPanel", {{"openType", 3}});
     if (!vip) return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
     stopped_ = true;
-    Events::listen(vip, "vipBought", alive(this, [this](const Event&) {
-                       reviveCount_ += costOf("vip_video_times");
-                       updateFreeFuhuoBtnShow();
-                       native().call(NativeCommand::updateEndlessFuhuoTime, "");
-                   }));
     addChild(vip);
 }
 

@@ -279,6 +279,14 @@ void HallPanel::sortBtns() {
     modes->setScale(std::min(1.0, (modes->x() - kSkinEnds) / modes->width()));
 }
 
+void HallPanel::setEntrance(const char* name, bool shown, bool dot) {
+    HallPanel* hall = current();
+    if (!hall) return;
+    hall->bg.setVisible(name, shown);
+    hall->button(name).setVisible("redpoint", dot);
+    hall->sortBtns();
+}
+
 void HallPanel::updateMoreBtnShow() {
     bg.setVisible("btn_moreGame",
                   PD::moreGameData["show_status"].integer() == 1 && PD::moreGameData["games"].size() > 0);

@@ -1,6 +1,5 @@
 #include "src/app/Tools/AM/Award.h"
 
-#include "engine/scene/Action.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -145,7 +144,7 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
     }
     auto showDress = UpDressMg::afterwards(data["dressInfo"], std::move(para.allEndCallback));
     reqSkintipsInfo();
-    if (data["hidePanel"].flag()) return [] { return false; };
+    if (para.hidden || data["hidePanel"].flag()) return [] { return false; };
 
     if (data["showDouble"].flag()) {
         for (RewardRow& row : rows) doubleRow(row, data["filterDouble"]);
@@ -167,6 +166,14 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
                            .hasChest = hasChest,
                            .gotoFaimily = data["gotoFaimily"].flag()};
     return [=] { return RewardMg::showReward(rows, popup); };
+}
+
+std::vector<Goods> goodsOf(const Json& reward) {
+    std::vector<Goods> goods;
+    if (reward["gold"].number() > 0) goods.push_back({TM::ID_GOLD, reward["gold"]});
+    if (reward["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, reward["diamonds"]});
+    for (const Json& prop : reward["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
+    return goods;
 }
 
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para) {
@@ -214,17 +221,17 @@ std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
     return rows;
 }
 
-bool moneyNoEnoughTip(Node* parent, Money type, double num) {
+bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker) {
     const bool diamonds = type == Money::diamonds;
     if (num <= (diamonds ? PD::user.diamond : PD::user.coin)) return false;
     if (!parent) parent = MainScene::root();
     TipMg::showTip(diamonds ? LG::diamondbuzu : LG::coinbuzu);
     if (!parent) return true;
-    parent->run(Act::sequence({Act::wait(kShopWait), Act::call([parent, diamonds] {
-                                   Ref<BaseGame> shop = diamonds ? Panels::create("ShopPanel")
-                                                                 : Panels::create("ActCenterPanel", {{"selType", -1}});
-                                   if (shop) parent->addChild(shop);
-                               })}));
+    (asker ? asker : parent)->after(kShopWait, alive(parent, [parent, diamonds] {
+        Ref<BaseGame> shop =
+            diamonds ? Panels::create("ShopPanel") : Panels::create("ActCenterPanel", {{"selType", -1}});
+        if (shop) parent->addChild(shop);
+    }));
     return true;
 }
 }  // namespace AM

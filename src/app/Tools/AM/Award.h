@@ -16,6 +16,7 @@ struct AwardPara {
     std::string tipStr;              // a line of text in it
     std::optional<RewardPara::Button> addBtnData;
     std::function<void()> allEndCallback;  // the popup of the dress value behind it has closed, too
+    bool hidden = false;                   // credited, but not shown: its screen has gone
 };
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
 // `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up, and nobody is called.
@@ -23,6 +24,13 @@ bool showCommonAward(const Json& data, AwardPara para = {});
 // Credits it now, and shows it when what it gives is called: after a wheel has stopped, or never, where the screen has
 // gone.
 std::function<bool()> bookCommonAward(const Json& data, AwardPara para = {});
+
+// What a reward record holds, as lists show it: gold, diamonds, then its items.
+struct Goods {
+    int64_t id = 0;
+    Json num;
+};
+std::vector<Goods> goodsOf(const Json& reward);
 
 // The usual button that claims: dead until the answer is there. What it brings is credited and shown; a refusal is
 // told.
@@ -44,6 +52,6 @@ std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata = false);
 
 enum class Money : int { diamonds = 1, gold = 2 };
 // True: the player has less than `num`, is told so, and soon stands where more can be had. `parent`: the root view if
-// null.
-bool moneyNoEnoughTip(Node* parent, Money type, double num);
+// null. `asker`: whoever closes it first stays here.
+bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker = nullptr);
 }  // namespace AM

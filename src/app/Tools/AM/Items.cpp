@@ -5,6 +5,8 @@
 #include "src/app/Bag/Bag.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/FileUtils.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Languages.h"
@@ -23,7 +25,7 @@ constexpr double kLargeIcons = 0.35;  // of tokens whose pictures are large
 constexpr double kNameSize = 24, kProgressSize = 20, kOutside = 20;
 constexpr Vec2 kMarkInset{10, 10}, kCountInset{15, 10};
 constexpr Color kOutline{47, 49, 112}, kConverted{255, 228, 109};
-constexpr double kLightScale = 1.3;
+constexpr double kLightScale = 1.3, kGuard = 0.5;
 
 std::string numbered(const char* name, int number) { return name + std::to_string(number) + ".png"; }
 std::string times(const Json& count) { return "x" + count.text("0"); }
@@ -227,6 +229,24 @@ void setItemDataSimple(Node* item, int64_t id, const Json& num) {
         scale.shown = image->scaleX();
     }
     ByName(item).setText("num", times(num));
+}
+
+void showGoods(Node* cell, int64_t id, const Json& num, Node* screen) {
+    setItemDataSimple(cell, id, num);
+    const auto icon = getItemIcon(id);
+    if (!cell || !icon) return;
+    if (auto* frame = dynamic_cast<Image*>(cell)) frame->setPicture(icon->itemBg);
+    cell->onClick([id, look = Weak<Node>(screen)] {
+        if (!there(look) || !getButtonState(kGuard)) return;
+        playSound(TM::CLICK_BUT);
+        awardDetails(look.get(), id);
+    });
+}
+
+std::string plainName(std::string itemName) {
+    for (const char* kind : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr})
+        itemName = removePattern(itemName, kind);
+    return itemName;
 }
 
 Color getQualityColor(int quality) {

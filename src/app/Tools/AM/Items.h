@@ -63,9 +63,12 @@ struct CommonItem {
 void updateCommonItem(Node* node, const CommonItem& data);
 // A small cell of "Image_icon" and "num". The icon's scale is that which the caller gave it, times that of the kind.
 void setItemDataSimple(Node* item, int64_t id, const Json& num);
+// The cell of a pack or a prize (layout common/goods): frame, icon and count. A tap opens the details over `screen`.
+void showGoods(Node* cell, int64_t id, const Json& num, Node* screen);
 
 void awardDetails(Node* parentNode, int64_t id);  // what the item is and does, over a screen; a tap closes it
 
+std::string plainName(std::string itemName);  // without its kind in brackets
 Color getQualityColor(int quality);
 std::string getPropAttributeName(int id);                   // "初始长度"; empty for an unknown one
 std::string getPropAttributeType(int id, const Json& num);  // what it adds: "+1.5%"

@@ -31,7 +31,7 @@ void setQuality(Image* skinTag, Image* tagName, Text* name, int64_t id) {
     const int quality = item->quality;
     skinTag->setPicture("basebg" + std::to_string(quality) + ".png");
     tagName->setPicture("basewz" + std::to_string(quality) + ".png");
-    name->setText(removePattern(item->itemName, LG::niChangSplitStr));
+    name->setText(plainName(item->itemName));
     name->setColor(getQualityColor(quality));
     skinTag->removeChildren();
     if (quality < kFirstGlowing || quality > kMostGlowing) return;

@@ -1,5 +1,6 @@
 #include "src/app/Tools/AM/Text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdarg>
@@ -112,6 +113,10 @@ std::string formatTwoPoint(double v, int count) {
     constexpr double kHeld = 0.0001;  // 4.35 is held as 4.34999...
     double scale = std::pow(10, count);
     return print("%.2f", std::floor(v * scale + kHeld) / scale);
+}
+
+double percent(double part, double whole) {
+    return whole <= 0 ? 100 : std::clamp(std::floor(part / whole * 10000 + 0.0001) / 100, 0.0, 100.0);
 }
 
 double roundOff(double v, int digit) {

@@ -34,6 +34,7 @@ struct ValuePara {
 };
 std::string formatValue(double value, const ValuePara& para = {});
 std::string formatTwoPoint(double v, int count = 2);
+double percent(double part, double whole);  // in whole hundredths; all of nothing is 100
 double roundOff(double v, int digit = 2);
 std::string fmWeight(const Json& grams);
 

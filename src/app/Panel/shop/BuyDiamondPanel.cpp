@@ -1,0 +1,69 @@
+// So many diamonds are missing: the smallest pack that brings them, without the whole shop around it.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Rating.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+
+namespace {
+constexpr int kPictures = 8;
+
+// Whoever opens it hears when the player leaves (Panels::ask).
+class BuyDiamondPanel : public BaseGame {
+public:
+    explicit BuyDiamondPanel(const Json& para) : need_(para["need"].number()) {}
+
+    void onEnter() override {
+        load("buyDiamond/buyDiamond.csb");
+        AM::nodeAction(node("bg"));
+        for (const char* leaves : {"cancelBtn", "closeBtn"}) onTap(leaves, [this] { decide(true); });
+        onTap("sureBtn", [this] { buy(); });
+        for (const char* hidden : {"iconNode", "diamond"}) setVisible(hidden, false);
+        if (PD::shopListData.size() > 0) return showPack();
+        AM::getShopList(alive(this, [this](const Reply& reply) {
+            if (reply.ok()) showPack();
+            else TipMg::showTip(reply.message());
+        }));
+    }
+
+private:
+    // The first that is enough, else the last.
+    void showPack() {
+        for (const char* shown : {"iconNode", "diamond"}) setVisible(shown, true);
+        const std::vector<PD::Pack> packs = PD::packs();
+        if (packs.empty()) return;
+        auto enough = std::ranges::find_if(packs, [this](const PD::Pack& pack) { return pack.sum() >= need_; });
+        if (enough == packs.end()) --enough;
+        pack_ = *enough;
+        const std::string number = std::to_string(std::min(int(enough - packs.begin()) + 1, kPictures));
+        const std::string clip = "animation" + number;
+        if (PM.isColor) node("iconNode")->add<Image>("cz_" + number + ".png");
+        else AM::addSpine(node("iconNode"), "spine/shop/sc_jm_zs", {.playName = clip});
+        setText("diamond", Json(pack_->sum()).text() + (PM.isColor ? "cz" : "zs"));
+        setText("sureBtn/money", "￥" + pack_->goods.price.text());
+    }
+
+    void buy() {
+        if (!pack_) return;
+        PMG::buy(this, pack_->goods, [sum = pack_->sum(), colourful = PM.isColor](BuyDiamondPanel* here) {
+            if (colourful) PM.colorfulDiamonds += sum;
+            else PD::setDiamond(sum, true);
+            AM::checkEvaluateSave(PD::evaluateType::recharge1);
+            if (here) TipMg::showTip(LG::buySuccess);
+        });
+    }
+
+    const double need_;
+    std::optional<PD::Pack> pack_;
+};
+
+Panels::Entry entry("BuyDiamondPanel", [](const Json& para) { return make<BuyDiamondPanel>(para); });
+}  // namespace

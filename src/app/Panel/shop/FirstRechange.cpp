@@ -1,0 +1,204 @@
+// The first recharge: diamonds, gold, and one of two skins. The seesaw tips towards the one that the player taps.
+
+#include <algorithm>
+#include <set>
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Panel/shop/Texts.h"
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/PanelTools/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Rating.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1400001, kOfferShop = 2, kBuyDot = 9;
+constexpr double kSnake = 1.2, kSnakeLength = 1.4;
+constexpr int kFacesUs = 90;                       // the body rises behind the head
+constexpr double kSits = -40;                      // on the plank
+constexpr double kTips = 11.5, kTipSeconds = 0.5;  // degrees
+
+struct Offer {
+    explicit Offer(const Json& pack)
+        : goods(Purchase::of(pack)),
+          diamonds(pack["diamonds"].number() + pack["giveDiamonds"].number()),
+          gold(pack["gold"].number()) {
+        for (const Json& skin : pack["prop"]) skins.push_back({skin["id"].integer(), skin["debris"].number()});
+        skins.resize(2);
+    }
+    Purchase goods;
+    double diamonds, gold;
+    struct Skin {
+        int64_t id = 0;
+        double debris = 0;  // what an owned one becomes
+    };
+    std::vector<Skin> skins;
+};
+
+void closeOffer() {
+    PD::switches.first_rechange = false;
+    HallPanel::setEntrance("btn_shouchong", false, false);
+    if (!PD::newUserBagOpen) return;
+    PD::newBagStatusOpen = true;
+    HallPanel::setEntrance("btn_newPeopleReward", true, true);
+}
+
+class FirstRechange : public BaseGame {
+public:
+    FirstRechange() { setName("FirstRechangePanel"); }
+
+    void onEnter() override {
+        using Lock = PD::funcLockStateEnums;
+        if (PD::getFuncState(PD::funcEnums::ActFirstRcharge) < Lock::End)
+            PD::setFuncState(PD::funcEnums::ActFirstRcharge, Lock::End);
+        load("firstrecharge/csb/firstCZ.csb");
+        setVisible(false);
+        AM::addSpine(node("Image_bottom"), "spine/first_rechange/xdpf_xia_jiemian");
+        AM::addSpine(node("img_bg"), "spine/first_rechange/xdpf_shang_jiemian");
+        AM::addSpine(node("btn_cz/node_ani"), "spine/first_rechange/qlv_6yuan_anniu");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+            AM::showNextPop();
+        });
+        onTap("btn_cz", [this] { buy(); });
+        for (int card : {0, 1}) {
+            AM::addSpine(part(card).node("effect"), "spine/first_rechange/xdpf_xuanzhong");
+            for (const char* hidden : {"effect", "img_has"}) part(card).setVisible(hidden, false);
+            onTap(nameOf(card), [this, card] { choose(card); });
+        }
+        after(0, [this] { request(); });
+    }
+
+private:
+    static std::string nameOf(int card) { return "skin_" + std::to_string(card + 1); }
+    ByName part(int card) const { return ByName(node(nameOf(card))); }
+
+    void request() {
+        Machine::requestMsg("first_rechange", {{"showId", kOfferShop}},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (reply.ok()) return show(reply.data()["list"]);
+                                      TipMg::showTip(reply.message());
+                                      close();
+                                  }),
+                            {.withAnimi = false});
+        Machine::requestMsg("mall_list", {},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (!reply.ok()) return TipMg::showTip(reply.message());
+                                      for (const Json& skin : reply.data()["list"]) {
+                                          if (skin["state"].integer() == 1) owned_.insert(skin["id"].integer());
+                                      }
+                                      showOwned();
+                                  }),
+                            {.withAnimi = false});
+    }
+
+    void show(const Json& list) {
+        setVisible(true);
+        AM::nodeAction(node("bg"));
+        if (list.size() == 0) return TipMg::showTip(LG::firstRechangeTip::fuwuqiSJYC);
+        offer_.emplace(list[0]);
+        for (int card : {0, 1}) showCard(card, false);
+        setText("jl_1/txt_num", LG::currency::diamond + std::string("×") + Json(offer_->diamonds).text());
+        setText("jl_2/txt_num", LG::currency::coin + std::string("×") + Json(offer_->gold).text());
+        setText("btn_cz", offer_->goods.price.text() + LG::firstRechangeTip::takeHome);
+        showOwned();
+    }
+
+    void showCard(int card, bool chosen) {
+        const ByName in = part(card);
+        const int64_t id = offer_->skins[size_t(card)].id;
+        const SkinClient* skin = AM::shownSkin(id);
+        AM::showSnake({.parent = in.node("img_skin"),
+                       .skinID = id,
+                       .pos = {0, kSits},
+                       .scale = kSnake,
+                       .countScale = kSnakeLength,
+                       .stop = !chosen});
+        for (const char* label : {"skin_name1", "skin_name2"}) in.setText(label, skin ? skin->name : "");
+        in.setVisible("skin_name1", chosen);
+        in.setVisible("skin_name2", !chosen);
+        in.setVisible("effect", chosen);
+        in.setPicture("label", chosen ? "offers/label-chosen" : "offers/label");
+    }
+
+    void showOwned() {
+        if (!offer_) return;
+        for (int card : {0, 1}) part(card).setVisible("img_has", owned_.contains(offer_->skins[size_t(card)].id));
+    }
+
+    void choose(int card) {
+        if (!offer_) return;
+        chosen_ = card;
+        for (int each : {0, 1}) showCard(each, each == card);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(card + 1));
+        tip(node("seesaw"), card == 0 ? -kTips : kTips);
+        for (int each : {0, 1}) tip(node(nameOf(each)), card == 0 ? kTips : -kTips);  // they stay upright
+    }
+    static void tip(Node* what, double degrees) {
+        what->stopActions();
+        what->run(Act::ease(Ease::backOut, Act::rotateTo(kTipSeconds, degrees)));
+    }
+
+    void buy() {
+        if (!offer_) return;
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBuyDot));
+        if (chosen_ < 0) return TipMg::showTip(LG::firstRechangeTip::xinyiPF);
+        const Offer::Skin skin = offer_->skins[size_t(chosen_)];
+        Purchase goods = offer_->goods;
+        goods.prop_id = std::to_string(skin.id);
+        PMG::buy(this, goods, [offer = *offer_, skin](FirstRechange* here) {
+            closeOffer();
+            PD::setCoin(offer.gold, true);
+            PD::setDiamond(offer.diamonds, true);
+            if (here) here->celebrate(offer, skin);
+        });
+    }
+
+    void celebrate(const Offer& offer, const Offer::Skin& skin) {
+        if (!owned_.contains(skin.id)) TipMg::showTip(LG::buySuccess);
+        RewardMg::showReward(
+            {Json::list({TM::HEART_DIAMOND, offer.diamonds}), Json::list({TM::HEART_COIN, offer.gold}),
+             Json::list({TM::SKIN_TYPE, skin.id, skin.debris})},
+            {.frame = RewardMg::grid, .callback = alive(this, [this, skin] { askDressGain(skin.id); })});
+    }
+
+    void askDressGain(int64_t skin) {
+        Machine::requestMsg("first_gift_callback", {{"skinId", skin}},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (reply.ok()) {
+                                          UpDressMg::showUpDress(reply.data()["dressInfo"]);
+                                          AM::checkEvaluateSave(PD::evaluateType::recharge2);
+                                      } else {
+                                          TipMg::showTip(reply.message());
+                                      }
+                                      close();
+                                  }),
+                            {.withAnimi = false});
+    }
+
+    std::optional<Offer> offer_;
+    std::set<int64_t> owned_;
+    int chosen_ = -1;  // 0 or 1
+};
+
+Panels::Entry entry("FirstRechange", [](const Json&) { return make<FirstRechange>(); });
+}  // namespace

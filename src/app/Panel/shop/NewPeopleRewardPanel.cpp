@@ -1,0 +1,142 @@
+// Two packs for newcomers, each to be bought once. With the last one the offer leaves the hall.
+
+#include <cmath>
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Rating.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1602001, kBought = 10;
+constexpr double kGuard = 0.5, kSways = 1.2, kSwaySeconds[] = {2.3, 2.9};
+
+struct Nest {
+    const char* name;
+    int columns;
+    double across, down;  // from one item to the next
+};
+constexpr Nest kNests[] = {{"left_bag", 2, 130, 120}, {"right_bag", 3, 100, 110}};
+constexpr int kPacks = 2;
+
+// In lists the money comes last.
+std::vector<AM::Goods> contentOf(const Json& pack) {
+    std::vector<AM::Goods> goods;
+    for (const Json& prop : pack["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
+    if (pack["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, pack["diamonds"]});
+    if (pack["gold"].number() > 0) goods.push_back({TM::ID_GOLD, pack["gold"]});
+    return goods;
+}
+
+void closeOffer() {
+    PD::newBagStatusOpen = false;
+    HallPanel::setEntrance("btn_newPeopleReward", false, false);
+}
+
+class NewPeopleRewardPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("newPeopleReward/NewPeopleRewardPanel.csb");
+        AM::addSpine(node("ami"), "spine/newPeopleReward/tankuang_xinrenlibao_shu");
+        AM::saveLocalData("newPeople_dot", AM::today());
+        HallPanel::setEntrance("btn_newPeopleReward", PD::newBagStatusOpen, false);
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        onTap("closeBtn", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        for (int i = 0; i < kPacks; ++i) {
+            samples_[i] = nest(i).node("item")->detach();
+            nest(i).setVisible("mask", false);
+            nest(i).setVisible("notBuyBtn", false);
+            sway(node(kNests[i].name), kSwaySeconds[i]);
+        }
+        request();
+    }
+
+private:
+    ByName nest(int index) const { return ByName(node(kNests[index].name)); }
+    static void sway(Node* nest, double seconds) {
+        auto to = [seconds](double degrees) { return Act::ease(Ease::sineInOut, Act::rotateTo(seconds, degrees)); };
+        nest->run(Act::forever(Act::sequence({to(kSways), to(-kSways)})));
+    }
+
+    void request() {
+        Machine::requestMsg("new_user_bag", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                packs_ = reply.data()["list"];
+                                for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) show(i);
+                            }));
+    }
+
+    void show(int index) {
+        const Json& pack = packs_[index];
+        const ByName in = nest(index);
+        const bool sold = !pack["canBuy"].flag();
+        for (const char* button : {"canBuyBtn", "notBuyBtn"}) {
+            in.setText(button + std::string("/buyMoney"), "￥" + pack["price"].text());
+            in.setText(button + std::string("/buyMoney1"), "￥" + pack["oriPrice"].text());
+        }
+        in.setVisible("canBuyBtn", !sold);
+        in.setVisible("notBuyBtn", sold);
+        in.setVisible("mask", sold);
+        in.onTap(
+            "canBuyBtn", [this, index] { buy(index); }, kGuard);
+        showContent(index, sold);
+    }
+
+    void showContent(int index, bool sold) {
+        const std::vector<AM::Goods> goods = contentOf(packs_[index]);
+        const Nest& row = kNests[index];
+        auto list = nest(index).node<ScrollView>("itemList");
+        list->removeChildren();
+        const double rows = std::ceil(double(goods.size()) / row.columns);
+        const double height = std::max(list->height(), rows * row.down);
+        list->setInnerSize({list->width(), height});
+        for (int i = 0; i < int(goods.size()); ++i) {
+            Ref<Node> item = samples_[index]->clone();
+            const double fromMiddle = i % row.columns - (row.columns - 1) / 2.0;
+            item->setPosition(
+                {list->width() / 2 + fromMiddle * row.across, height - (i / row.columns + 0.5) * row.down});
+            list->addChild(item);
+            const ByName parts(item);
+            AM::showGoods(parts.node("cell"), goods[size_t(i)].id, goods[size_t(i)].num, this);
+            if (!sold) AM::addSpine(parts.node("amiNode"), "spine/newPeopleReward/tankuang_xinrenlibao_jiangpin");
+        }
+    }
+
+    void buy(int index) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1));
+        const Json pack = packs_[index];
+        const bool last = !packs_[1 - index]["canBuy"].flag();
+        PMG::buy(this, Purchase::of(pack), [=](NewPeopleRewardPanel* here) {
+            if (last) closeOffer();
+            auto closed = [here, last] {
+                AM::checkEvaluateSave(PD::evaluateType::recharge3);
+                last ? here->close() : here->request();
+            };
+            AM::showCommonAward(pack, {.callback = alive(here, closed), .hidden = !here});
+            if (!here) return;
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
+            TipMg::showTip(LG::buySuccess);
+        });
+    }
+
+    Json packs_;
+    Ref<Node> samples_[kPacks];
+};
+
+Panels::Entry entry("NewPeopleRewardPanel", [](const Json&) { return make<NewPeopleRewardPanel>(); });
+}  // namespace

@@ -1,0 +1,64 @@
+// Colourful diamonds become diamonds, one for one.
+
+#include "src/app/Panel/shop/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/ui_extends/CountStepper.h"
+
+namespace {
+constexpr int kPage = 1603000, kOutcome = 1603001;
+
+class ShopColorCashPanel : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("shop/colorCash.csb");
+        AM::nodeAction(node("bg"));
+        count_.build({.less = node("in/btn_sub"), .more = node("in/btn_add"), .number = node("in/tf"), .stepped = [] {
+                          Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
+                      }});
+        showBalances();
+        count_.set(1);
+        node("in/btn_addall")->onClick([this] { count_.set(int(PM.colorfulDiamonds)); });
+        node("btn_dh")->onClick([this] { exchange(); });
+        node("btn_close")->onClick([this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+    }
+
+private:
+    void showBalances() {
+        setText("cz/v", Json(PM.colorfulDiamonds).text());
+        setText("zs/v", PD::user.diamond_str);
+        count_.limit(1, int(PM.colorfulDiamonds));
+    }
+
+    void exchange() {
+        count_.set(count_.count());
+        const int num = count_.count();
+        auto book = [num](const Reply& reply) {
+            if (!reply.ok()) return;
+            PM.colorfulDiamonds -= num;
+            PD::setDiamond(num, true);
+        };
+        auto show = [this](const Reply& reply) {
+            Machine::pageDot(kOutcome, GPD::TYPE_CLICK, reply.ok() ? "1" : "2");
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            TipMg::showTip(LG::shopColorCashData::exchangeTip);
+            showBalances();
+            count_.set(1);
+        };
+        Machine::claim(node("btn_dh"), "colorful_exchange", {{"num", num}}, {.book = book, .show = show});
+    }
+
+    CountStepper count_;
+};
+
+Panels::Entry entry("ShopColorCashPanel", [](const Json&) { return make<ShopColorCashPanel>(); });
+}  // namespace

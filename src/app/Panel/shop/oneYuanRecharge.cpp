@@ -1,0 +1,178 @@
+// One yuan opens the paid rewards of several days; the free ones come anyway. One button claims all that is due.
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Panel/shop/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kPage = 1602901, kClaimed = 1602902;
+constexpr double kView = 730, kDay = 220, kDragged = 3, kGuard = 0.5, kSnake = 2.5, kSnakeLength = 0.6;
+enum Dot { claims = 1, buys, bought };
+
+struct Reward {
+    enum Status { locked, claimable, claimed };
+    AM::Goods goods;
+    int64_t status;
+};
+struct Day {
+    explicit Day(const Json& day)
+        : free{{day["free"]["id"].integer(), day["free"]["num"]}, day["freeStatus"].integer()},
+          paid{{day["reward"]["id"].integer(), day["reward"]["num"]}, day["rewardStatus"].integer()} {}
+    bool pays() const { return free.status == Reward::claimable || paid.status == Reward::claimable; }
+    Reward free, paid;
+};
+
+void dot(Dot what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+
+void showHallDot(bool on) { HallPanel::setEntrance("btn_oneYuan", true, on); }
+
+class OneYuanRecharge : public BaseGame {
+public:
+    OneYuanRecharge() { setName("oneYuanRecharge"); }
+
+    void onEnter() override {
+        load("oneYuanRecharge/oneYuanRecharge.csb");
+        AM::nodeAction(node("bg"));
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+            AM::showNextPop();
+        });
+        setVisible("btn_lq/Image_526", false);
+        onTap("btn_lq", [this] { claimable_ ? claim() : TipMg::showTip(LG::oneYuanRecharge::lqTip); });
+        onTap("btn_cz", [this] { buy(); });
+        days_.build({.host = node("xbg2"), .sample = node("itembg"), .isVertical = false, .silent = true},
+                    [this](ListCell& cell, const Day& day) { showDay(cell, day); });
+        days_.list()->table().setBounce(false);
+        request();
+    }
+
+private:
+    void request() {
+        Machine::requestMsg("yi_yuan_index", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                const Json& track = reply.data();
+                                day_ = int(track["day"].integer(1));
+                                unlocked_ = track["isUnlock"].flag();
+                                worth_ = track["diamondsValue"].text();
+                                goods_ = Purchase::of(track["goods"][0]);
+                                std::vector<Day> days;
+                                for (const Json& day : track["rewards"]) days.emplace_back(day);
+                                claimable_ = std::ranges::any_of(days, &Day::pays);
+                                days_.show(std::move(days));
+                                showTrack();
+                            }));
+    }
+
+    void showTrack() {
+        scrollToToday();
+        if (!days_.records().empty()) {
+            const int64_t prize = days_.records().front().paid.goods.id;
+            AM::showSnake({.parent = node("leftBg/skin"),
+                           .skinID = prize,
+                           .scale = kSnake,
+                           .countScale = kSnakeLength,
+                           .swingStateLoop = true});
+            AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("leftBg/name"), prize);
+        }
+        setText("Text_5", LG::oneYuanRecharge::worth + worth_ + LG::oneYuanRecharge::diamonds);
+        setText("btn_cz/price", goods_.price.text() + LG::oneYuanRecharge::unlocks);
+        setVisible("btn_lq/Image_526", claimable_);
+        node("btn_lq")->setEnabled(claimable_);
+        setVisible("btn_cz", !unlocked_);
+    }
+
+    void scrollToToday() {
+        const double all = kDay * double(days_.records().size()), middle = kDay * day_ - kDay / 2;
+        double shift = std::max(0.0, middle - kView / 2);
+        if (all - middle <= kView / 2) shift = all - kView;
+        days_.list()->table().setOffset({-shift, 0});
+    }
+
+    void showDay(ListCell& cell, const Day& day) {
+        const int number = cell.idx + 1;
+        cell.setPicture("wagon", number == day_ ? "oneyuan/wagon-today" : "oneyuan/wagon");
+        showReward(cell.node("baseItem"), day.free, number);
+        showReward(cell.node("kingItem"), day.paid, number);
+    }
+
+    void showReward(Node* place, const Reward& reward, int day) {
+        const ByName in(place);
+        in.setText("titleText", "第" + std::to_string(day) + "天");
+        in.setVisible("lock", reward.status == Reward::locked);
+        in.setVisible("mask", reward.status == Reward::claimed);
+        AM::setItemDataSimple(place, reward.goods.id, reward.goods.num);
+        if (const auto icon = AM::getItemIcon(reward.goods.id)) in.setPicture("frame", icon->itemBg);
+        // A drag of the train is no tap.
+        place->onTouch([this, id = reward.goods.id](TouchPhase phase, const Touch&) {
+            const double x = days_.list()->table().offset().x;
+            if (phase == TouchPhase::began) touchedAt_ = x;
+            if (phase != TouchPhase::ended || std::abs(x - touchedAt_) > kDragged) return;
+            AM::playSound(TM::CLICK_BUT);
+            if (AM::getButtonState(kGuard)) AM::awardDetails(this, id);
+        });
+    }
+
+    void claim() {
+        dot(claims);
+        auto booked = [] { showHallDot(false); };
+        auto shown = [this] {
+            Machine::pageDot(kClaimed, GPD::TYPE_SHOW);
+            claimable_ = false;
+            showTrack();
+            request();
+        };
+        AM::claimAward(node("btn_lq"), "yi_yuan_reward", {}, {.booked = booked, .shown = shown});
+    }
+
+    void buy() {
+        if (goods_.id == 0) return;
+        dot(buys);
+        PMG::buy(this, goods_, [](OneYuanRecharge* here) {
+            showHallDot(true);
+            if (here) here->unlock();
+        });
+    }
+
+    void unlock() {
+        dot(bought);
+        TipMg::showTip(LG::buySuccess);
+        claimable_ = unlocked_ = true;
+        for (int day = 0; day < std::min(day_, int(days_.records().size())); ++day) {
+            Reward& paid = days_.records()[size_t(day)].paid;
+            if (paid.status == Reward::locked) paid.status = Reward::claimable;
+        }
+        days_.refresh();
+        showTrack();
+    }
+
+    ListOf<Day> days_;
+    int day_ = 1;
+    bool claimable_ = false, unlocked_ = false;
+    std::string worth_;
+    Purchase goods_;
+    double touchedAt_ = 0;
+};
+
+Panels::Entry entry("oneYuanRecharge", [](const Json&) { return make<OneYuanRecharge>(); });
+}  // namespace

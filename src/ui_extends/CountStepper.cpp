@@ -1,0 +1,76 @@
+#include "src/ui_extends/CountStepper.h"
+
+#include <algorithm>
+
+#include "engine/io/Json.h"
+#include "engine/text/TextField.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr double kHoldsAfter = 0.5, kGoesOn = 0.1;
+}
+
+void CountStepper::build(Para para) {
+    para_ = std::move(para);
+    field_ = dynamic_cast<TextField*>(para_.number);
+    if (field_) {
+        field_->onEvent([this](TextField::Event event) {
+            if (event != TextField::Event::ended) return;
+            const int typed = count();
+            if (const int fits = std::clamp(typed, least_, most_); fits != typed) set(fits);
+        });
+    }
+    if (para_.less) para_.less->onTouch([this](TouchPhase phase, const Touch&) { press(phase, -1); });
+    if (para_.more) para_.more->onTouch([this](TouchPhase phase, const Touch&) { press(phase, 1); });
+}
+
+void CountStepper::limit(int least, int most) {
+    least_ = least;
+    most_ = std::max(least, most);
+}
+
+int CountStepper::count() const {
+    if (!field_) return count_;
+    const double typed = Json(field_->text()).number(least_);
+    return int(std::clamp<double>(typed, -1, 1e9));
+}
+
+void CountStepper::show(int count) {
+    count_ = count;
+    const std::string text = std::to_string(count);
+    if (field_) field_->setText(text);
+    else if (auto* plain = dynamic_cast<Text*>(para_.number)) plain->setText(text);
+}
+
+void CountStepper::set(int count) {
+    show(std::clamp(count, least_, most_));
+    if (para_.changed) para_.changed(count_);
+}
+
+bool CountStepper::step(int by) {
+    const int wanted = count() + by;
+    show(std::clamp(wanted, least_, most_));
+    if (wanted > most_ && para_.full) para_.full();
+    return wanted == count_;
+}
+
+void CountStepper::press(TouchPhase phase, int by) {
+    if (phase == TouchPhase::moved) return;
+    Node* button = by < 0 ? para_.less : para_.more;
+    button->cancel(timer_);
+    if (phase == TouchPhase::began) {
+        atEnd_ = false;
+        timer_ = button->after(kHoldsAfter, [this, button, by] {
+            timer_ = button->every(kGoesOn, [this, button, by](double) {
+                atEnd_ = !step(by);
+                if (atEnd_) button->cancel(timer_);
+            });
+        });
+        return;
+    }
+    if (phase == TouchPhase::ended) AM::playSound(TM::CLICK_BUT);
+    if (para_.stepped) para_.stepped();
+    if (!atEnd_) step(by);
+    if (para_.changed) para_.changed(count_);
+}

@@ -1,0 +1,40 @@
+#pragma once
+// How many? Minus and plus beside a number, which may be one to type into. A button that is held down goes on by
+// itself.
+//
+//     count_.build({.less = node("btn_less"), .more = node("btn_more"), .number = node("count"),
+//                   .changed = [this](int count) { showPrice(count * kPrice); }});
+//     count_.limit(1, most);
+//     count_.set(10);
+
+#include <functional>
+
+#include "engine/input/Touch.h"
+
+class TextField;
+
+class CountStepper {
+public:
+    struct Para {
+        Node *less = nullptr, *more = nullptr;
+        Node* number = nullptr;                  // a text or a field
+        std::function<void(int count)> changed;  // not while a button is held, but when it is let go
+        std::function<void()> stepped;           // a button was let go
+        std::function<void()> full;              // more than the most was asked for
+    };
+    void build(Para para);  // in the screen that holds this as a member
+    void limit(int least, int most);
+    void set(int count);  // within the limits; calls `changed`
+    int count() const;    // as shown; what is no number counts as the least
+
+private:
+    void press(TouchPhase phase, int by);
+    bool step(int by);  // false: it was at the end
+    void show(int count);
+
+    Para para_;
+    TextField* field_ = nullptr;
+    int least_ = 1, most_ = 1, count_ = 1;
+    int timer_ = 0;
+    bool atEnd_ = false;
+};

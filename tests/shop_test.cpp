@@ -1,0 +1,129 @@
+// Buying with money: what was paid is the player's, once, whatever becomes of the screen, the answer or the login.
+#include "engine/text/TextField.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+class ShopTest : public LoggedIn {
+protected:
+    ShopTest() { playOn("huawei"); }
+    void playOn(const std::string& channel) {
+        PM.phoneType = Parameters::package(channel);
+        PM.isColor = PM.onChannel("androidbase") || PM.onChannel("tiktok");
+        PD::shopListData = {};
+        AM::getShopList();
+        driver.wait(1);
+        house.sent();
+    }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    void openShop() {
+        tap("funcUp/diamond");
+        driver.wait(1);
+        house.sent();
+    }
+    Node* shop() { return MainScene::root()->find("ShopPanel"); }
+    const std::string accid = PD::user.accid;  // also after another login
+    int64_t held(const char* what) {
+        int64_t held = 0;
+        house.server([&](LocalServer& server) { held = server.account(accid)["wallet"][what].integer(); });
+        return held;
+    }
+};
+
+TEST_F(ShopTest, WhatWasPaidIsCreditedOnceWhateverBecomesOfTheScreen) {
+    struct {
+        const char* what;
+        double closedAfter;  // seconds from the tap; 0: it stays
+        bool relogs;
+        bool cancelled;
+        double bought;  // as the game shows it
+    } cases[] = {{"the screen stays", 0, false, false, 1},
+                 {"closed before the answer", 1, false, false, 1},
+                 {"closed before it was credited", 2.2, false, false, 1},
+                 {"cancelled", 0, false, true, 0},
+                 {"another login meanwhile", 2.2, true, false, 0}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        openShop();
+        const PD::Pack pack = PD::packs()[0];
+        const double before = PD::user.diamond;
+        const int64_t atServer = held("diamonds");
+        if (one.cancelled) house.phone().script("pay", {.what = PhoneScript::What::refuse, .times = 1});
+        else house.server([](LocalServer& server) { server.script("pay", {Script::What::delay, {}, 2, 1}); });
+        tap("pack_1/buyBtn");
+        driver.tap("pack_2/buyBtn");  // one at a time
+        driver.wait(one.closedAfter);
+        if (one.relogs) PD::init(), PD::setDiamond(before);
+        if (one.closedAfter > 0) shop()->remove();
+        driver.wait(4);
+        EXPECT_EQ(PD::user.diamond, before + one.bought * pack.sum());
+        EXPECT_EQ(held("diamonds"), atServer + (one.cancelled ? 0 : pack.sum()));
+        EXPECT_EQ(driver.shown("rewardPanel3"), one.bought && one.closedAfter == 0);
+        if (driver.shown("rewardPanel3")) tap("sureBtn");
+        if (shop()) tap("ShopPanel/close");
+    }
+}
+
+TEST_F(ShopTest, AGuestBindsAnAccountFirstAndGetsTheGoodsOnce) {
+    openShop();
+    const double before = PD::user.diamond;
+    house.phone().setVisitor(true);
+    tap("pack_1/buyBtn");
+    driver.wait(3);
+    EXPECT_EQ(PD::user.diamond, before + PD::packs()[0].sum());
+    EXPECT_FALSE(driver.shown("TipPanel"));
+}
+
+TEST_F(ShopTest, ThereIsOneShopAtATimeAndItsShelvesFollowTheList) {
+    Json list = Json::list();
+    for (int i = 0; i < 9; ++i) list.push({{"id", i + 1}, {"price", i + 1}, {"diamonds", 10}, {"index", i}});
+    PD::shopListData = {{"list", list}};
+    openShop();
+    Panels::open("ShopPanel");
+    EXPECT_EQ(house.sent().size(), 0u);
+    tap("ShopPanel/close");
+    EXPECT_FALSE(shop());
+    openShop();
+    Node* packs = shop()->find("packs");
+    ASSERT_TRUE(packs);
+    EXPECT_TRUE(packs->find("pack_9"));
+    EXPECT_EQ(std::ranges::count_if(packs->inside()->children(), [](const Ref<Node>& n) { return n->name().empty(); }),
+              2);  // full rows
+}
+
+TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
+    playOn("androidbase");
+    openShop();
+    const double diamonds = PD::user.diamond, sum = PD::packs()[0].sum();
+    tap("pack_1/buyBtn");
+    driver.wait(1);
+    tap("GreenBtn");
+    driver.wait(2);
+    EXPECT_TRUE(house.takeSent("phone pay*\"payType\":2"));
+    EXPECT_EQ(PM.colorfulDiamonds, sum);
+    EXPECT_EQ(held("colorful"), sum);
+    EXPECT_EQ(PD::user.diamond, diamonds);
+
+    tap("btn_dh");
+    driver.wait(1);
+    struct {
+        const char *typed, *button;
+        double left;  // a sum of 60 at first
+    } cases[] = {{"-5", "", 59}, {"3.7", "", 56}, {"", "btn_add", 54}, {"900", "", 0}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.typed);
+        shop()->find<TextField>("in/tf")->setText(one.typed);
+        if (*one.button) tap(one.button);
+        tap("ShopColorCashPanel/bg/btn_dh");
+        driver.wait(1);
+        EXPECT_EQ(PM.colorfulDiamonds, one.left);
+        EXPECT_EQ(PD::user.diamond, diamonds + sum - one.left);
+        EXPECT_EQ(held("colorful"), one.left);
+    }
+    tap("ShopColorCashPanel/bg/btn_dh");  // none left: the server says so
+    driver.wait(1);
+    EXPECT_EQ(PM.colorfulDiamonds, 0);
+    EXPECT_TRUE(driver.shown("TipPanel"));
+}
+}  // namespace
