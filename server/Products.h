@@ -8,7 +8,7 @@
 #include <functional>
 #include <string>
 
-#include "server/LocalServer.h"
+#include "server/Money.h"
 
 struct Product {
     int id = 0;
@@ -20,6 +20,12 @@ struct Product {
 
 void sell(Product product);
 const Product* productById(int id);
+int64_t timesBought(const Json& account, int product);
 
-// What all payments together have earned: the player's VIP level, and what each level brings.
-Json vipLevels(const Json& account);
+// Goods as the game lists them: {gold, diamonds, prop}, or all of them as items.
+Json contentOf(const Goods& goods);
+Json itemsOf(const Goods& goods);
+// What was bought, and a skin for good; who has it already gets so many of its pieces. What that adds to the dress
+// value is still to be told (Dress.h): no reply goes with a payment.
+constexpr int kSkinPieces = 30;
+Json handOver(Call& call, Goods goods, int skin = 0);

@@ -622,10 +622,10 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
         windows.push_back(next);
         AM::showNextPop();
     }
-    EXPECT_THAT(windows, ElementsAre("moneyPoster", "LenRewardPanel", "FirstRechange", "Day7NoticePanel",
+    EXPECT_THAT(windows, ElementsAre("moneyPoster", "LenRewardPanel", "FirstRechangePanel", "Day7NoticePanel",
                                      "PigNoticePanel", "MoonNoticePanel", "luckyXunbaoNoticePanel", "LHPopPanel",
                                      "MatchSettlePanel", "rewardPanel3", "rewardPanel3", "VipFreeAdOverPanel",
-                                     "VipFreeAdPanel", "oneYuanRecharge", "MatchSettlePanel"));
+                                     "VipFreeAdPanel", "ExclusiveOfferPanel", "oneYuanRecharge", "MatchSettlePanel"));
 }
 
 // --- Locks

@@ -11,3 +11,9 @@ struct UserInfoPart {
     UserInfoPart(const char* field, std::function<Json(Call&)> value);
 };
 void addParts(Call& call, Json& userInfo);
+
+// The same for what the hall asks for each time that it opens ("refresh_hall").
+struct HallPart {
+    HallPart(const char* field, std::function<Json(Call&)> value);
+};
+void addHallParts(Call& call, Json& data);

@@ -4,7 +4,6 @@
 #include "server/features/LengthRewards.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
-#include "server/Products.h"
 #include "server/Requests.h"
 
 namespace {
@@ -24,50 +23,50 @@ Json refresh(Call& call) {
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();
     const int64_t best = endless["best"].integer(), survival = call.account["survival"]["best"].integer();
-    return ok({{"new_fans", 0},
-               {"endlessMaxLen", best},
-               {"liveMaxScore", survival},
-               {"endless_play", endless["played"].integer()},
-               {"food", foodEvent(call)},
-               {"newAvatarTips", 0},
-               {"inviteActivity", {{"status", 1}}},
-               {"match",
-                {{"rank",
-                  {{"id", call.account["team"]["tier"].integer(kFirstTier)},
-                   {"star", call.account["team"]["star"].integer(1)}}}}},
-               {"blackHole", seasonOf(kBlackHoleSeason, now)},
-               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
-               {"treasure", Json::list()},
-               {"carnivalTips", false},
-               {"divinationAct", {{"stage", 1}, {"tips", false}, {"popup", 1}}},
-               {"lotteryTips", true},
-               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
-               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
-               {"firGiftPopup", 1},
-               {"noviceRemain", {{"switch", true}, {"tips", true}, {"dailyPopup", 1}}},
-               {"star_status", 0},
-               {"skin_lottery", {{"status", 1}, {"show", 0}}},
-               {"lengthAct", lengthEvent(call)},
-               {"skinTips", {{"theme", false}, {"skin", false}, {"killSkin", false}, {"pendant", false}}},
-               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
-               {"vvip", vipLevels(call.account)},
-               {"fineFoodPopup", 1},
-               {"zqAct", {{"switch", false}, {"tips", false}, {"dailyPopup", 1}}},
-               {"act_popup_show", 0},
-               {"vipRewardTips", false},
-               {"snake_feed", {{"tips", 0}}},
-               {"socialAchievementTips", false},
-               {"friendRelationApplyTips", false},
-               {"yi_yuan", {{"status", 1}, {"tips", 0}, {"popup", false}, {"unlock", true}, {"surplus", 0}}},
-               {"luckLottery", {{"status", 1}, {"popupStatus", 0}}}});
+    Json data{{"new_fans", 0},
+              {"endlessMaxLen", best},
+              {"liveMaxScore", survival},
+              {"endless_play", endless["played"].integer()},
+              {"food", foodEvent(call)},
+              {"newAvatarTips", 0},
+              {"inviteActivity", {{"status", 1}}},
+              {"match",
+               {{"rank",
+                 {{"id", call.account["team"]["tier"].integer(kFirstTier)},
+                  {"star", call.account["team"]["star"].integer(1)}}}}},
+              {"blackHole", seasonOf(kBlackHoleSeason, now)},
+              {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
+              {"treasure", Json::list()},
+              {"carnivalTips", false},
+              {"divinationAct", {{"stage", 1}, {"tips", false}, {"popup", 1}}},
+              {"lotteryTips", true},
+              {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
+              {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
+              {"firGiftPopup", 1},
+              {"noviceRemain", {{"switch", true}, {"tips", true}, {"dailyPopup", 1}}},
+              {"star_status", 0},
+              {"skin_lottery", {{"status", 1}, {"show", 0}}},
+              {"lengthAct", lengthEvent(call)},
+              {"skinTips", {{"theme", false}, {"skin", false}, {"killSkin", false}, {"pendant", false}}},
+              {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
+              {"fineFoodPopup", 1},
+              {"zqAct", {{"switch", false}, {"tips", false}, {"dailyPopup", 1}}},
+              {"act_popup_show", 0},
+              {"snake_feed", {{"tips", 0}}},
+              {"socialAchievementTips", false},
+              {"friendRelationApplyTips", false},
+              {"luckLottery", {{"status", 1}, {"popupStatus", 0}}}};
+    addHallParts(call, data);
+    return ok(data);
 }
 
 // --- Revive cards: one a day for an advert, others for diamonds or money
 Json reviveCards(Call&) {
     auto offer = [](int id, int type, const char* limit, int cost) {
-        return Json{{"id", id},       {"type", type},     {"isOpen", "1"},
-                       {"limit", limit}, {"exchangeNum", 0}, {"exchangeTime", 0},
-                       {"cd", "3600"},   {"cost", cost},     {"reward", Json::list({{{"id", ItemId::reviveCard}, {"num", 1}}})}};
+        return Json{
+            {"id", id},       {"type", type},     {"isOpen", "1"},
+            {"limit", limit}, {"exchangeNum", 0}, {"exchangeTime", 0},
+            {"cd", "3600"},   {"cost", cost},     {"reward", Json::list({{{"id", ItemId::reviveCard}, {"num", 1}}})}};
     };
     return ok(Json::list({offer(1, 1, "3", 0), offer(2, 2, "-1", 60), offer(3, 3, "-1", 6)}));
 }

@@ -115,7 +115,7 @@ Json switches() {
             {"yi_yuan", {{"show_status", 1}}},
             {"resurrection", {{"status", 1}}},
             {"new_AI", {{"new_AI", "0"}, {"divide_ratio", 50}}},
-            {"purchase_privileges", {{"type", 1}, {"week_type", 1}, {"month_type", 1}}}};
+            {"purchase_privileges", {{"type", 1}, {"week_type", 4}, {"month_type", 3}}}};
 }
 
 // How many computer snakes each mode has; the arena brings all other tuning itself where a configuration is empty.

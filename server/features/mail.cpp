@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Requests.h"
@@ -9,6 +10,7 @@
 namespace {
 constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2, kWrongChoice = 3;
 constexpr int kSkinChest = 44101, kStoneChest = 44102, kFirstOther = 1000;  // below it: skins
+constexpr int kFirstSent = 100;                                             // their numbers go on from there
 constexpr int64_t kHour = 3600, kDay = 24 * kHour, kKept = 30 * kDay;
 enum Type { plain, withGoods };
 enum State { unread, read, claimed };
@@ -213,3 +215,11 @@ Feature mail("mail", [](Replies& on) {
     on.link("receive_box_rewards", [](Call& call) { return takeAll(call, Json::list({call.params}), true); });
 });
 }  // namespace
+
+void sendMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {
+    Json& all = mails(call);
+    const int number = int(call.account.put("letters").add("sent", 1)["sent"].integer()) + kFirstSent;
+    Json list = Json::list({gift(letter(number, call.server.now() / 1000, title.c_str(), content.c_str()), goods)});
+    for (const Json& old : all) list.push(old);
+    all = list;
+}

@@ -13,7 +13,6 @@ UserInfoPart parts[] = {
          return Json{{"type", 1}};
      }},
     {"match_shield", [](Call& call) { return call.account["shield"]; }},
-    {"fir_gift_switch", [](Call& call) { return Json(call.account["recharge"]["total"].integer() == 0); }},
     {"evaluate",
      [](Call&) {
          return Json{{"show", 1},

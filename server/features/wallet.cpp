@@ -1,4 +1,4 @@
-// Recharge: the diamond packs, the booking of payments, the VIP level that they earn, and the ad-free time.
+// Recharge: the diamond packs, the booking of payments, and the ad-free time.
 
 #include "server/Money.h"
 #include "server/Products.h"
@@ -15,9 +15,6 @@ struct Pack {
 };
 constexpr Pack kPacks[]{{6, 60, 0},       {12, 120, 10},    {30, 300, 30},    {68, 680, 80},
                         {128, 1280, 180}, {198, 1980, 300}, {328, 3280, 560}, {648, 6480, 1300}};
-
-// The recharge total in yuan that each VIP level takes, and what it brings: longer snakes, better scores.
-constexpr int kLevels[] = {6, 30, 98, 198, 488, 998, 1998};
 
 std::map<int, Product>& products() {
     static std::map<int, Product> all;
@@ -58,12 +55,6 @@ void sellPacks() {
     }
 }
 
-int vipLevel(int64_t paid) {
-    int level = 0;
-    for (int needed : kLevels) level += paid >= needed;
-    return level;
-}
-
 // One order is one purchase, however often the phone has to tell it.
 Json pay(Call& call) {
     const Product* product = productById(int(call.params["productId"].integer()));
@@ -96,7 +87,6 @@ Feature wallet("wallet", [](Replies& on) {
         return main ? packs(call, false) : ok({{"list", Json::list()}});
     });
     on.link("pay", pay);
-    on.link("vvipInfo", [](Call& call) { return ok(vipLevels(call.account)); });
     on.link("center_vip_info", [](Call& call) {
         return ok({{"vip_surplus_time", vipSeconds(call.account, call.server.now())}});
     });
@@ -109,15 +99,4 @@ void sell(Product product) { products()[product.id] = std::move(product); }
 const Product* productById(int id) {
     auto found = products().find(id);
     return found == products().end() ? nullptr : &found->second;
-}
-
-Json vipLevels(const Json& account) {
-    Json levels = Json::list();
-    for (int level = 1; level <= int(std::size(kLevels)); ++level)
-        levels.push(
-            {{"lv", level},
-             {"amount", kLevels[level - 1]},
-             {"privilege", Json::list({{{"type", 1}, {"value", 200 * level}}, {{"type", 2}, {"value", 200 * level}}})}});
-    const int64_t paid = account["recharge"]["total"].integer();
-    return {{"lv", vipLevel(paid)}, {"amount", paid}, {"config", levels}, {"redPackageNum", 0}, {"tips", false}};
 }

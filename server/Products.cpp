@@ -1,0 +1,31 @@
+#include "server/Products.h"
+
+namespace {
+constexpr int kPiecesOf = 1000;  // a skin's pieces are this item and its number
+
+Json item(int64_t id, int64_t num) { return {{"id", id}, {"num", num}}; }
+}  // namespace
+
+int64_t timesBought(const Json& account, int product) {
+    return account["recharge"]["bought"][std::to_string(product)].integer();
+}
+
+Json itemsOf(const Goods& goods) {
+    Json items = Json::list();
+    if (goods.gold > 0) items.push(item(ItemId::gold, goods.gold));
+    if (goods.diamonds > 0) items.push(item(ItemId::diamonds, goods.diamonds));
+    for (const Prop& prop : goods.props) items.push(item(prop.id, prop.num));
+    return items;
+}
+
+Json contentOf(const Goods& goods) {
+    return {{"gold", goods.gold}, {"diamonds", goods.diamonds}, {"prop", itemsOf({.props = goods.props})}};
+}
+
+Json handOver(Call& call, Goods goods, int skin) {
+    if (!skin) return reward(call.account, call.server.now(), goods);
+    const bool has = call.account["skins"]["owned"].holds(skin);
+    if (!has) giveSkin(call.account, skin);
+    goods.props.insert(goods.props.begin(), has ? Prop{kPiecesOf + skin, kSkinPieces} : Prop{skin, 1});
+    return reward(call.account, call.server.now(), goods);
+}

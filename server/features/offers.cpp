@@ -1,0 +1,237 @@
+// What is on offer for money beside the diamonds: the first recharge, the newcomers' two packs, the week's special bag,
+// and the days that one yuan opens.
+
+#include <algorithm>
+#include <array>
+#include <ctime>
+
+#include "server/Dress.h"
+#include "server/features/UserInfo.h"
+#include "server/Products.h"
+
+namespace {
+enum ProductId { firstRecharge = 201, newcomerPack = 211, specialBag = 221, oneYuan = 231 };
+constexpr int kNone = 404, kNothingDue = 301;
+constexpr int64_t kDaySeconds = 24 * 3600;
+
+// --- What is in them
+
+struct Offer {
+    int price, before;  // yuan; what it cost once
+    int skin;           // 0: none
+    Goods goods;
+};
+const Offer kFirst{6, 0, 0, {.gold = 10000, .diamonds = 90}};
+constexpr int kFirstSkins[] = {10, 13};  // one of these comes along
+const Offer kNewcomer[] = {{6, 18, 0, {6000, 60, 0, {{ItemId::reviveCard, 2}, {ItemId::ticket, 2}}}},
+                           {18, 68, 2, {15000, 200, 0, {{ItemId::reviveCard, 5}, {ItemId::ticket, 3}, {54, 2}}}}};
+const Offer kBag{30, 0, 0, {10000, 300, 0, {{ItemId::ticket, 5}, {ItemId::reviveCard, 5}}}};
+constexpr int kBagsAWeek = 2;
+
+struct Day {
+    Goods free, paid;
+    int skin = 0;  // with the paid ones
+};
+const Day kDays[] = {{{.gold = 500}, {}, 5},
+                     {{.diamonds = 5}, {.diamonds = 30}},
+                     {{.gold = 500}, {.props = {{ItemId::ticket, 1}}}},
+                     {{.props = {{ItemId::reviveCard, 1}}}, {.props = {{ItemId::reviveCard, 3}}}},
+                     {{.gold = 800}, {.diamonds = 50}},
+                     {{.diamonds = 5}, {.props = {{ItemId::ticket, 2}}}},
+                     {{.gold = 1000}, {.diamonds = 50}}};
+constexpr int kDayCount = int(std::size(kDays)), kOneYuan = 1, kOneYuanWorth = 400;
+
+// As the game lists it, and credits it once it is paid.
+Json listed(int id, const char* name, const Offer& offer) {
+    Json row = contentOf(offer.goods);
+    row.set("id", id).set("name", name).set("price", offer.price).set("oriPrice", offer.before);
+    if (!offer.skin) return row;
+    Json props = Json::list({{{"id", offer.skin}, {"num", 1}}});
+    for (const Json& prop : row["prop"]) props.push(prop);
+    return row.set("prop", props);
+}
+void give(Call& call, const Offer& offer) { handOver(call, offer.goods, offer.skin); }
+
+// --- The first recharge
+
+Json firstOffer(Call& call) {
+    Json pack = listed(firstRecharge, "首充礼包", kFirst), skins = Json::list();
+    for (int skin : kFirstSkins) {
+        const bool has = call.account["skins"]["owned"].holds(skin);
+        skins.push({{"id", skin}, {"debris", has ? kSkinPieces : 0}});
+    }
+    return ok({{"list", Json::list({pack.set("prop", skins)})}});
+}
+
+void giveFirst(Call& call) {
+    const int64_t wish = call.params["prop_id"].integer();
+    const auto* skin = std::ranges::find(kFirstSkins, wish);
+    handOver(call, kFirst.goods, skin == std::end(kFirstSkins) ? kFirstSkins[0] : *skin);
+}
+UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(timesBought(call.account, firstRecharge) == 0); });
+
+// --- The newcomers' packs, once the first recharge is behind them
+
+UserInfoPart newcomer("new_bag_status", [](Call& call) {
+    auto bought = [&](int id) { return timesBought(call.account, id) > 0; };
+    return Json(bought(firstRecharge) && !(bought(newcomerPack) && bought(newcomerPack + 1)));
+});
+
+Json newcomerPacks(Call& call) {
+    Json list = Json::list();
+    for (const Offer& offer : kNewcomer) {
+        const int id = newcomerPack + int(list.size());
+        list.push(listed(id, "新人礼包", offer).set("canBuy", timesBought(call.account, id) == 0));
+    }
+    return ok({{"list", list}});
+}
+
+// --- The week's special bag
+
+std::string dayText(int64_t day) {
+    const time_t noon = time_t(day * kDaySeconds + kDaySeconds / 2);
+    std::array<char, 8> text{};
+    std::strftime(text.data(), text.size(), "%m.%d", std::gmtime(&noon));
+    return text.data();
+}
+
+Json& bagOf(Call& call) {
+    const int64_t today = gameDay(call.server.now()), monday = today - (today + 3) % 7;  // day 0 was a Thursday
+    Json& bag = call.account.put("offers").put("bag");
+    if (bag["monday"].integer() != monday) bag = {{"monday", monday}, {"buys", 0}};
+    return bag;
+}
+
+// Nobody is asked for money on the first day.
+bool isFirstDay(Call& call) {
+    Json& offers = call.account.put("offers");
+    if (!offers["since"].exists()) offers.set("since", gameDay(call.server.now()));
+    return offers["since"].integer() == gameDay(call.server.now());
+}
+
+Json specialOffer(Call& call) {
+    const Json& bag = bagOf(call);
+    if (isFirstDay(call)) return refused(kNone, "敬请期待");
+    if (bag["buys"].integer() >= kBagsAWeek) return refused(kNone, "本周特惠已售罄");
+    return ok({{"promptText", "嘘，只为你落下来"},
+               {"startTime", dayText(bag["monday"].integer())},
+               {"endTime", dayText(bag["monday"].integer() + 6)},
+               {"canBuys", kBagsAWeek},
+               {"buys", bag["buys"]},
+               {"commodity", listed(specialBag, "专属特惠", kBag)}});
+}
+
+// --- The one-yuan days
+
+struct Track {
+    explicit Track(Call& call)
+        : record(call.account.put("offers").put("oneYuan")), open(timesBought(call.account, oneYuan) > 0) {
+        const int64_t today = gameDay(call.server.now());
+        if (!record["start"].exists()) record.set("start", today);
+        day = int(today - record["start"].integer()) + 1;
+    }
+    int reached() const { return std::min(day, kDayCount); }
+    int64_t claimed(const char* row) const { return record[row].integer(); }  // up to that day
+    int status(const char* row, int of) const {
+        enum { locked, claimable, taken };
+        return of <= claimed(row) ? taken : of <= day ? claimable : locked;
+    }
+    bool pays() const { return claimed("free") < reached() || (open && claimed("paid") < reached()); }
+
+    Json& record;
+    int day = 1;
+    bool open;  // the paid row
+};
+
+Json trackInfo(Call& call) {
+    const Track track(call);
+    Json rewards = Json::list();
+    for (int day = 1; day <= kDayCount; ++day) {
+        const Day& row = kDays[day - 1];
+        const Json skin{{"id", row.skin}, {"num", 1}};
+        rewards.push({{"free", itemsOf(row.free)[0]},
+                      {"reward", row.skin ? skin : itemsOf(row.paid)[0]},
+                      {"freeStatus", track.status("free", day)},
+                      {"rewardStatus", track.open ? track.status("paid", day) : 0}});
+    }
+    return ok({{"day", track.reached()},
+               {"isUnlock", track.open},
+               {"goods", Json::list({{{"id", int(oneYuan)}, {"name", "一元特惠"}, {"price", kOneYuan}}})},
+               {"diamondsValue", kOneYuanWorth},
+               {"rewards", rewards}});
+}
+
+Json claimTrack(Call& call) {
+    Track track(call);
+    if (!track.pays()) return refused(kNothingDue, "现在还没有可以领取的奖励");
+    Goods due;
+    int skin = 0;
+    auto take = [&](const Goods& goods) {
+        due.gold += goods.gold;
+        due.diamonds += goods.diamonds;
+        due.props.insert(due.props.end(), goods.props.begin(), goods.props.end());
+    };
+    for (int64_t day = track.claimed("free"); day < track.reached(); ++day) take(kDays[day].free);
+    track.record.set("free", track.reached());
+    if (track.open) {
+        for (int64_t day = track.claimed("paid"); day < track.reached(); ++day) {
+            take(kDays[day].paid);
+            skin = std::max(skin, kDays[day].skin);
+        }
+        track.record.set("paid", track.reached());
+    }
+    Json won = handOver(call, due, skin);
+    if (Json risen = dressGain(call); !risen.empty()) won.set("dressInfo", risen);
+    return ok(won);
+}
+
+HallPart coinRide("yi_yuan", [](Call& call) {
+    const Track track(call);
+    const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
+    return Json{{"status", track.day <= kDayCount ? 1 : 0},
+                {"tips", track.pays() ? 1 : 0},
+                {"popup", false},
+                {"unlock", track.open},
+                {"surplus", (kDayCount - track.day + 1) * kDaySeconds - intoDay}};
+});
+
+std::function<std::string(Call&)> once(int id) {
+    return [id](Call& call) { return timesBought(call.account, id) ? "已经买过啦" : ""; };
+}
+
+Feature offers("offers", [](Replies& on) {
+    sell({.id = firstRecharge,
+          .name = "首充礼包",
+          .price = kFirst.price,
+          .give = giveFirst,
+          .refuse = once(firstRecharge)});
+    for (int i = 0; i < int(std::size(kNewcomer)); ++i) {
+        const Offer& offer = kNewcomer[i];
+        sell({.id = newcomerPack + i,
+              .name = "新人礼包",
+              .price = offer.price,
+              .give = [&offer](Call& call) { give(call, offer); },
+              .refuse = once(newcomerPack + i)});
+    }
+    sell({.id = specialBag, .name = "专属特惠", .price = kBag.price, .give = [](Call& call) {
+              bagOf(call).add("buys", 1);
+              give(call, kBag);
+          }});
+    sell({.id = oneYuan, .name = "一元特惠", .price = kOneYuan, .give = [](Call&) {}, .refuse = once(oneYuan)});
+    on.link("first_rechange", firstOffer);
+    on.link("new_user_bag", newcomerPacks);
+    on.link("special_gift_bag", specialOffer);
+    on.link("yi_yuan_index", trackInfo);
+    on.link("yi_yuan_reward", claimTrack);
+    // By how much the bought things have raised the dress value.
+    on.link("first_gift_callback", [](Call& call) {
+        const Json risen = dressGain(call);
+        return ok({{"dressInfo", risen.exists() ? risen : Json::object()}});
+    });
+    on.link("mall_list", [](Call& call) {
+        Json list = Json::list();
+        for (const Json& skin : call.account["skins"]["owned"]) list.push({{"id", skin}, {"state", 1}});
+        return ok({{"list", list}});
+    });
+});
+}  // namespace

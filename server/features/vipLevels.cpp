@@ -1,0 +1,86 @@
+// The VIP levels, which follow all that was ever paid: what each brings, a gift a day for the player's own level, and
+// one for good for each that was reached.
+
+#include <algorithm>
+
+#include "server/features/UserInfo.h"
+#include "server/Products.h"
+
+namespace {
+constexpr int kSteps[] = {6, 30, 68, 100, 198, 328, 648, 998, 1998, 4998};  // yuan, of all that was paid
+constexpr int kLevels = int(std::size(kSteps)), kDailyGold = 200, kNotDue = 301;
+constexpr int kBonus = 200;                 // in ten-thousandths, a level
+constexpr int kEndless = 1, kSurvival = 2;  // privileges
+enum Status { claimable, claimed, notYet };
+
+int levelOf(const Json& account) {
+    const int64_t paid = account["recharge"]["total"].integer();
+    return int(std::ranges::count_if(kSteps, [paid](int needed) { return paid >= needed; }));
+}
+Goods dailyGift(int level) { return {.gold = kDailyGold * level}; }
+Goods levelGift(int level) { return {.diamonds = kSteps[level - 1]}; }
+
+Status dailyStatus(const Json& account, int level, int64_t now) {
+    if (level != levelOf(account)) return notYet;
+    return account["vipGifts"]["day"].integer() == gameDay(now) ? claimed : claimable;
+}
+Status levelStatus(const Json& account, int level) {
+    if (level > levelOf(account)) return notYet;
+    return account["vipGifts"]["levels"].holds(level) ? claimed : claimable;
+}
+
+Json row(int level) {
+    const std::string bonus = std::to_string(kBonus * level / 100);
+    return {{"lv", level},
+            {"amount", kSteps[level - 1]},
+            {"desc", Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式得分加成[" + bonus + "%]",
+                                 "每日礼包[1份]", "等级礼包[1份]"})},
+            {"privilege", Json::list({{{"type", kEndless}, {"value", kBonus * level}},
+                                      {{"type", kSurvival}, {"value", kBonus * level}}})},
+            {"dailyReward", itemsOf(dailyGift(level))},
+            {"lvReward", itemsOf(levelGift(level))}};
+}
+
+Json vipLevels(const Json& account, int64_t now) {
+    const int own = levelOf(account);
+    Json config = Json::list(), daily = Json::list(), once = Json::list();
+    bool tips = false;
+    for (int level = 1; level <= kLevels; ++level) {
+        const Status today = dailyStatus(account, level, now), ever = levelStatus(account, level);
+        tips |= today == claimable || ever == claimable;
+        config.push(row(level));
+        daily.push({{"lv", level}, {"status", int(today)}});
+        once.push({{"lv", level}, {"status", int(ever)}});
+    }
+    return {{"lv", own},
+            {"amount", account["recharge"]["total"].integer()},
+            {"isMaxLv", own == kLevels},
+            {"config", config},
+            {"dailyRewardLvs", daily},
+            {"lvRewardStatus", once},
+            {"redPackageNum", 0},
+            {"tips", tips}};
+}
+
+Json claimDaily(Call& call) {
+    const int level = int(call.params["lv"].integer());
+    if (level < 1 || dailyStatus(call.account, level, call.server.now()) != claimable)
+        return refused(kNotDue, "现在还不能领取");
+    call.account.put("vipGifts").set("day", gameDay(call.server.now()));
+    return ok(reward(call, dailyGift(level)));
+}
+Json claimLevel(Call& call) {
+    const int level = int(call.params["lv"].integer());
+    if (level < 1 || levelStatus(call.account, level) != claimable) return refused(kNotDue, "现在还不能领取");
+    call.account.put("vipGifts").put("levels").push(level);
+    return ok(reward(call, levelGift(level)));
+}
+
+HallPart progress("vvip", [](Call& call) { return vipLevels(call.account, call.server.now()); });
+
+Feature levels("vipLevels", [](Replies& on) {
+    on.link("vvipInfo", [](Call& call) { return ok(vipLevels(call.account, call.server.now())); });
+    on.link("vvipDailyreward", claimDaily);
+    on.link("vvipLvreward", claimLevel);
+});
+}  // namespace

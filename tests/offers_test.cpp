@@ -1,0 +1,121 @@
+// The offers, the VIP levels and the ad-free days: what is bought there is the same in the game and at the server, and
+// what can be bought follows the player's state.
+#include <cmath>
+
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+class OffersTest : public LoggedIn {
+protected:
+    OffersTest() { PM.phoneType = Parameters::package("huawei"); }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
+    void open(const std::string& panel) {
+        Panels::open(panel);
+        driver.wait(1.5);
+    }
+    Node* find(const std::string& name) { return MainScene::root()->find(name); }
+    Json wallet() {
+        Json held;
+        house.server([&](LocalServer& server) { held = server.account(PD::user.accid)["wallet"]; });
+        return held;
+    }
+};
+
+TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
+    struct {
+        const char *panel, *node, *first, *buys;
+        int price;
+    } cases[] = {{"FirstRechange", "FirstRechangePanel", "skin_2", "btn_cz", 6},
+                 {"NewPeopleRewardPanel", "NewPeopleRewardPanel", "", "left_bag/canBuyBtn", 6},
+                 {"NewPeopleRewardPanel", "NewPeopleRewardPanel", "", "right_bag/canBuyBtn", 18},
+                 {"ExclusiveOffer", "ExclusiveOfferPanel", "", "Button_buy", 30},
+                 {"VipFreeAdPanel", "VipFreeAdPanel", "", "Button_buy7Day", 10}};
+    PD::user.vipPanelBuyWeekType = 3;
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("offers").set("since", 1); });
+    bool closesEarly = false;
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.panel + std::string(one.buys));
+        open(one.panel);
+        if (*one.first) tap(one.first);
+        if (one.panel == std::string("VipFreeAdPanel")) tap("Image_day_1/term/btn_normal");
+        driver.wait(1);
+        const double before = PD::user.diamond;
+        tap(one.buys);
+        driver.wait(closesEarly ? 0.15 : 2);
+        if (closesEarly && find(one.node)) find(one.node)->remove();
+        driver.wait(2);
+        EXPECT_GT(PD::user.diamond, before);
+        EXPECT_EQ(PD::user.diamond, wallet()["diamonds"].number());
+        EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        while (Node* left = find(one.node)) left->remove();
+        closesEarly = !closesEarly;
+    }
+    EXPECT_NEAR(double(PD::user.vipTime), 7 * 86400, 60);
+    EXPECT_FALSE(PD::switches.first_rechange);
+    EXPECT_FALSE(PD::newBagStatusOpen);
+}
+
+TEST_F(OffersTest, OneYuanOpensThePaidRowAndOneTapClaimsAll) {
+    open("oneYuanRecharge");
+    tap("oneYuanRecharge/btn_cz");
+    driver.wait(1.5);
+    EXPECT_FALSE(driver.shown("oneYuanRecharge/btn_cz"));
+    const double before = PD::user.coin;
+    tap("btn_lq");
+    driver.wait(2);
+    EXPECT_GT(PD::user.coin, before);
+    EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
+    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    EXPECT_FALSE(find("btn_lq")->enabled());
+    tap("oneYuanRecharge/btn_close");
+}
+
+TEST_F(OffersTest, AVipLevelGivesEachGiftOnce) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("recharge").set("total", 70); });
+    open("VipPrivilegePanel");
+    EXPECT_EQ(driver.text("vipLevel"), "VIP4");
+    for (const char* gift : {"Button_mrLingqu", "Button_levLingqu"}) {
+        tap(gift);
+        driver.wait(1.5);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        EXPECT_FALSE(driver.shown(gift));
+    }
+    EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
+    EXPECT_EQ(PD::user.diamond, wallet()["diamonds"].number());
+    EXPECT_TRUE(PD::VIPConfigInfo["tips"].flag());  // the gifts of the lower levels
+    tap("Button_left");
+    EXPECT_TRUE(driver.shown("Button_levLingqu"));
+    EXPECT_FALSE(find("Button_mrLingqu")->enabled());
+}
+
+TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
+    struct {
+        const char* channel;
+        int mode, subscribed;
+        bool subscription, once, alive;
+    } cases[] = {{"huawei", 1, 0, true, false, true},     {"huawei", 2, 0, true, true, false},
+                 {"huawei", 3, 0, true, true, true},      {"huawei", 4, 0, false, true, true},
+                 {"huawei", 5, 0, true, false, true},     {"huawei", 5, 1, false, true, true},
+                 {"huawei", 0, 0, false, true, true},     {"vivo", 4, 0, true, false, true},
+                 {"androidbase", 4, 0, false, true, true}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.channel + std::to_string(one.mode) + std::to_string(one.subscribed));
+        PM.phoneType = Parameters::package(one.channel);
+        PD::user.vipPanelBuyWeekType = one.mode;
+        house.server([&](LocalServer& server) {
+            Json& vip = server.account(PD::user.accid).put("vip");
+            vip.set("subscribed", one.subscribed ? Json::list({241}) : Json::list());
+        });
+        open("VipFreeAdPanel");
+        EXPECT_EQ(driver.shown("Button_buy7Day"), one.subscription);
+        EXPECT_EQ(driver.shown("Button_buy7Day_add"), one.once);
+        EXPECT_EQ(find("Button_buy7Day")->enabled(), one.alive);
+        EXPECT_EQ(driver.shown("Image_day_1/term"), one.channel == std::string("huawei") && one.subscription);
+        tap("VipFreeAdPanel/Button_close");
+    }
+}
+}  // namespace
