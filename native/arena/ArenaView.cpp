@@ -60,7 +60,7 @@ void ArenaView::onEnter() {
 void ArenaView::tick() {
     arena::Controls& controls = *parts_->controls;
     controls.canBoost = match_->player().canBoost();
-    match_->steer(controls.heading(parts_->look.toScreen(match_->player().head)), controls.boost());
+    match_->steer(controls.heading(parts_->look.camera().toScreen(match_->player().head)), controls.boost());
     match_->tick();
     parts_->effects.tick();
     parts_->look.tick();

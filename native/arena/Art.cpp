@@ -1,6 +1,8 @@
 #include "native/arena/Art.h"
 
+#include "engine/draw/Canvas.h"
 #include "engine/io/Files.h"
+#include "native/arena/World.h"
 
 namespace arena {
 namespace {
@@ -17,6 +19,27 @@ FrameRef part(int art, int number) {
 }
 }  // namespace
 
+Color faded(Color color, double alpha) {
+    color.a = uint8_t(std::clamp(alpha, 0.0, 1.0) * color.a);
+    return color;
+}
+
+void sprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Color color) {
+    if (!frame) return;
+    const double height = width * frame->size.height / frame->size.width;
+    canvas.picture(*frame, {at.x - width / 2, at.y - height / 2, width, height}, color);
+}
+
+void turned(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color) {
+    const DrawState before = canvas.state();
+    DrawState state = before;
+    const Vec2 way = towards(heading);
+    state.toWorld = before.toWorld * Transform{way.x, way.y, -way.y, way.x, at.x, at.y};
+    canvas.setState(state);
+    sprite(canvas, frame, {}, width, color);
+    canvas.setState(before);
+}
+
 const FrameRef& SkinLook::part(int index, bool last) const {
     if (index <= int(front.size())) return front[size_t(index) - 1];
     if (last && end) return end;
@@ -24,13 +47,16 @@ const FrameRef& SkinLook::part(int index, bool last) const {
 }
 
 Art::Art()
-    : tile(own("tile")),
-      clover(own("clover")),
-      glow(own("glow")),
+    : glow(own("glow")),
       shadow(own("shadow")),
       disc(own("disc")),
+      gloss(own("gloss")),
+      ripple(own("ripple")),
       spark(own("spark")),
       ring(own("ring")),
+      star(own("star")),
+      dizzy(own("dizzy")),
+      arrow(own("arrow")),
       bubble(own("bubble")),
       crown(own("crown")),
       alert(own("alert")) {
@@ -45,7 +71,9 @@ const SkinLook& Art::skin(int id) {
     const int art = int(row["skinID"].integer(id)), first = int(row["bodyStart"].integer(2));
     const int last = std::max(first, int(row["bodyEnd"].integer(3))), count = int(row["count"].integer());
     SkinLook look;
-    look.head = arena::part(art, 1);
+    const std::string face = "skin_head_" + std::to_string(art);
+    look.upright = Pictures::declared(face) || Pictures::frameLoaded(face);
+    look.head = look.upright ? Pictures::find(face) : arena::part(art, 1);
     for (int i = 2; i < first; ++i) look.front.push_back(arena::part(art, i));
     for (int i = first; i <= last; ++i) look.body.push_back(arena::part(art, i));
     if (count > last) look.end = arena::part(art, count);

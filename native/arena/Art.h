@@ -1,15 +1,23 @@
 #pragma once
-// The arena's pictures: those of its own, and the parts of a snake by its skin.
+// The arena's pictures: those of its own, and the parts of a snake by its skin; and how one of them is drawn.
 
 #include <map>
 #include <vector>
 
 #include "engine/draw/Pictures.h"
 
+class Canvas;
+
 namespace arena {
+Color faded(Color color, double alpha);
+// With its middle there, so wide. Null draws nothing.
+void sprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Color color = {});
+void turned(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color = {});
+
 // A skin's parts from the head to the end. A few stand at the front, some repeat, one may close the body.
 struct SkinLook {
     FrameRef head;
+    bool upright = true;  // the head is a face, else it is seen from above and turns
     std::vector<FrameRef> front, body;
     FrameRef end;
     const FrameRef& part(int index, bool last) const;  // from 1, behind the head
@@ -22,7 +30,7 @@ public:
     const SkinLook& skin(int id);
     static std::vector<int> skins();  // that the table of skins knows
 
-    FrameRef tile, clover, glow, shadow, disc, spark, ring, bubble, crown, alert;
+    FrameRef glow, shadow, disc, gloss, ripple, spark, ring, star, dizzy, arrow, bubble, crown, alert;
     std::vector<FrameRef> food;
 
 private:

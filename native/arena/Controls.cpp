@@ -6,10 +6,10 @@
 namespace arena {
 namespace {
 constexpr Vec2 kStickAt{168, 158}, kBoostAt{138, 142};  // from the nearer corner
-constexpr double kStickReach = 72, kStickSize = 180, kKnobSize = 84;
+constexpr double kStickReach = 72, kStickSize = 180, kKnobSize = 92;
 constexpr double kStickSide = 0.42, kStickHigh = 0.72;  // shares of the screen where a finger takes the stick
 constexpr double kStill = 9;                            // points within which a pull means nothing
-constexpr double kBoostSize = 132, kBoostReach = 92;
+constexpr double kBoostSize = 200, kBoostReach = 92;
 constexpr double kNearHead = 24;
 }  // namespace
 

@@ -16,6 +16,9 @@ constexpr int kTune[] = {1, 2, 3, 4, 5, 6, 7, 8, 6, 7, 5, 6, 8, 7}, kTop = 5;
 constexpr int kRhythmTicks = 45, kLeastTicksBetween = 5, kTicksBetweenFeasts = 12;
 
 constexpr Color kTriumph = Color::hex(0xFFC93C);
+constexpr Color kFoam{0xD6, 0xEE, 0xFF, 150};
+constexpr double kFoamNear = 900, kFoamBody = 420;  // points from the player; of a body, behind the head
+constexpr uint32_t kStarColors[] = {0xFFFFFF, 0xFFE28A, 0xFF9DBD, 0x8FE3FF};
 constexpr uint32_t kFoodColors[] = {0xFFC93C, 0xFF8FA8, 0x7CD4FF, 0x8FEFA6, 0xCDA2FF, 0xFFB070, 0x70EBDD, 0xFF9EDB};
 }  // namespace
 
@@ -40,6 +43,8 @@ void Effects::tick() {
         spark.size += spark.growth * kTick;
     }
     std::erase_if(sparks_, [](const Spark& spark) { return spark.age >= spark.life; });
+    for (Fallen& one : fallen_) one.age += kTick;
+    std::erase_if(fallen_, [](const Fallen& one) { return one.age >= kFallenSeconds; });
     for (double& pulse : pulses_) pulse *= kPulseFades;
     for (double& at : bulges_) at += kBulgeSpeed * kTick;
     const Snake& player = match_.player();
@@ -50,11 +55,8 @@ void Effects::tick() {
     for (const Bite& bite : match_.world().bites) bitten(bite);
     for (const Death& death : match_.world().deaths) died(death);
     for (const int snake : match_.world().spared) spared(match_.world().snakes()[size_t(snake)]);
-    if (player.alive && player.boosting) {
-        const double side = chance_.happens(0.5) ? 1 : -1;
-        const Vec2 from = player.along(player.radius()) + towards(player.heading + side * kPi / 2) * player.radius();
-        sparks_.push_back({Spark::Kind::spark, from, towards(player.heading + side * 2.6) * 150, Color::hex(0xFFF3B0),
-                           chance_.between(10, 22), -20, 0.45});
+    for (const Snake& snake : match_.world().snakes()) {
+        if (snake.alive && snake.boosting && (snake.head - player.head).length() < kFoamNear) foam(snake);
     }
     hearPlayer();
 }
@@ -74,6 +76,16 @@ void Effects::hearPlayer() {
         spared(player);
     }
     lived_ = player.alive;
+}
+
+// Bubbles that its sides leave on the water.
+void Effects::foam(const Snake& snake) {
+    if (sparks_.size() >= kMostSparks) return;
+    const double side = chance_.happens(0.5) ? 1 : -1, behind = chance_.unit() * std::min(kFoamBody, snake.bodyLength());
+    const Vec2 at = snake.along(behind), way = snake.along(std::max(0.0, behind - 8)) - at;
+    const Vec2 aside = towards(headingOf(way) + side * kPi / 2);
+    sparks_.push_back({Spark::Kind::foam, at + aside * (snake.radius() * chance_.between(1, 1.5)), aside * 70, kFoam,
+                       chance_.between(4, 13), -4, chance_.between(0.5, 1)});
 }
 
 void Effects::burst(Vec2 at, Color color, int count, double speed, double size) {
@@ -119,9 +131,10 @@ void Effects::died(const Death& death) {
     const Snake& player = match_.player();
     const bool own = death.snake == player.id, byPlayer = death.killer == player.id;
     const double size = snake.radius();
-    sparks_.push_back({Spark::Kind::glow, death.at, {}, Color::hex(0xFFF3B0), size * 4, size * 6, 0.35});
-    sparks_.push_back({Spark::Kind::ring, death.at, {}, Color::hex(0xFFFFFF), size * 2, size * 16, 0.45});
-    burst(death.at, Color::hex(0xFFE27A), 14, 360, 20);
+    fallen_.push_back({snake.skin, death.at, size});
+    sparks_.push_back({Spark::Kind::glow, death.at, {}, Color::hex(0xFFD27A), size * 8, size * 6, 0.5});
+    sparks_.push_back({Spark::Kind::ring, death.at, {}, Color::hex(0xFFE28A), size * 4, size * 14, 0.5});
+    for (const uint32_t color : kStarColors) burst(death.at, Color::hex(color), 4, 420, 34);
     if (own) culprit_ = death.killer;
     if (byPlayer) {
         sparks_.push_back({Spark::Kind::ring, death.at, {}, kTriumph, size * 3, size * 30, 0.6});

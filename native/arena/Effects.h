@@ -1,6 +1,6 @@
 #pragma once
-// What makes the arena feel alive: sparks where something was eaten, rings, words that rise, a bulge that runs down the
-// player's body after a good bite.
+// What makes the arena feel alive: sparks where something was eaten, foam behind who boosts, dizzy heads of the fallen, a
+// bulge that runs down the player's body after a good bite.
 
 #include <string>
 #include <vector>
@@ -9,7 +9,7 @@
 
 namespace arena {
 struct Spark {
-    enum class Kind : uint8_t { spark, ring, glow } kind;
+    enum class Kind : uint8_t { spark, ring, glow, foam } kind;
     Vec2 at, speed;
     Color color;
     double size, growth;  // points, and points a second
@@ -17,12 +17,21 @@ struct Spark {
     double share() const { return age / life; }
 };
 
+// The head of a snake that has just crashed.
+struct Fallen {
+    int skin;
+    Vec2 at;
+    double radius, age = 0;
+};
+inline constexpr double kFallenSeconds = 1.3;
+
 class Effects {
 public:
     explicit Effects(Match& match) : match_(match), chance_(1) {}
 
     void tick();
     const std::vector<Spark>& sparks() const { return sparks_; }
+    const std::vector<Fallen>& fallen() const { return fallen_; }
     double pulse(int snake) const;            // 0..1: its head has just snapped at something
     double bulge(double along) const;         // of the player's body: how much thicker, so far behind the head
     int culprit() const { return culprit_; }  // whom the player has run into, until it is back
@@ -34,12 +43,14 @@ private:
     void died(const Death& death);
     void hearPlayer();
     void spared(const Snake& snake);
+    void foam(const Snake& snake);
     void sound(const Bite& bite);
     void burst(Vec2 at, Color color, int count, double speed, double size);
 
     Match& match_;
     Chance chance_;
     std::vector<Spark> sparks_;
+    std::vector<Fallen> fallen_;
     std::vector<double> pulses_, bulges_;
     int note_ = 0;  // of the tune that eating plays
     int64_t lastBite_ = 0, lastSound_ = 0, lastFeast_ = 0;

@@ -18,31 +18,42 @@ constexpr double kUntilOffer = 0.4;              // seconds: then the game offer
 constexpr double kJump = 1.15, kHighJump = 1.9;  // times as large
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
-constexpr Color kOwnRow = Color::hex(0xFFE27A), kRow = Color::hex(0xFFFFFF);
-constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger{0xFF, 0xFF, 0xFF, 225};
+constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
+constexpr int kMedals = 3;
+constexpr Color kNameRim = Color::hex(0x12305F);
+constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger = Color::hex(0xFFFFFF);
+constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
 
-// The whole world in a small disc: the border, the others, the player.
+// The whole world in a small disc: the border, the others, who leads, the player.
 class Map : public Node {
 public:
-    explicit Map(Match& match) : match_(match) {}
+    Map(Match& match, const Scenery& scenery)
+        : match_(match),
+          scenery_(scenery),
+          disc_(Pictures::find("arena/disc")),
+          crown_(Pictures::find("arena/crown")) {}
+
     void draw(Canvas& canvas) override {
         const Vec2 middle{width() / 2, height() / 2};
         const double scale = width() / 2 / match_.mode().radius;
-        canvas.circle(middle, width() / 2 + 4, {0x1D, 0x1E, 0x52, 190});
-        canvas.circle(middle, match_.world().radius() * scale, {0x6A, 0x6C, 0xC8, 120});
-        const Snake& player = match_.player();
+        sprite(canvas, disc_, middle, width() + 10, kPlate);
+        sprite(canvas, scenery_.map, middle, 2 * match_.world().radius() * scale);
+        const Snake &player = match_.player(), &leader = *match_.ranking().front();
         for (const Snake& snake : match_.world().snakes()) {
-            if (!snake.alive || &snake == &player) continue;
+            if (!snake.alive || &snake == &player || &snake == &leader) continue;
             const bool friendly = snake.team && snake.team == player.team;
-            const Color color = friendly ? Color{0x8F, 0xEF, 0xA6, 220} : Color{0xFF, 0xA9, 0xBC, 150};
-            canvas.circle(middle + snake.head * scale, 1.4 + snake.radius() * 0.05, color);
+            sprite(canvas, disc_, middle + snake.head * scale, 3.6 + snake.radius() * 0.06,
+                   friendly ? kFriend : kOnMap);
         }
-        canvas.circle(middle + player.head * scale, 5, Color::hex(0xFFFFFF));
-        canvas.circle(middle + player.head * scale, 3.4, Color::hex(0xFFC93C));
+        if (&leader != &player && leader.alive) sprite(canvas, crown_, middle + leader.head * scale, 17);
+        sprite(canvas, disc_, middle + player.head * scale, 14);
+        sprite(canvas, disc_, middle + player.head * scale, 10, kOwnOnMap);
     }
 
 private:
     Match& match_;
+    const Scenery& scenery_;
+    FrameRef disc_, crown_;
 };
 
 std::string clock(double seconds) {
@@ -75,7 +86,7 @@ void Hud::onEnter() {
     text("score_name")->setText(texts::scoreName(match_.mode().score));
     text("say")->setOpacity(0);
     auto place = find("map");
-    Node* map = place->add<Map>(match_);
+    Node* map = place->add<Map>(match_, look_.scenery());
     map->setSize(place->size());
     map->setPosition({place->width() / 2, place->height() / 2});
     length_ = int(match_.player().length);
@@ -145,32 +156,33 @@ void Hud::writeRanking() {
         line->setVisible(place <= int(all.size()));
         if (!line->visible()) continue;
         const Snake& snake = *all[size_t(place) - 1];
-        const Color color = &snake == &match_.player() ? kOwnRow : kRow;
-        auto write = [&](const char* name, const std::string& words) {
+        const bool mine = &snake == &match_.player();
+        auto write = [&](const char* name, const std::string& words, Color color) {
             auto cell = line->find<Text>(name);
             cell->setText(words);
             cell->setColor(color);
         };
-        write("place", std::to_string(place));
-        write("name", match_.shortName(snake));
-        write("points", match_.scoreText(snake));
+        line->find("mine")->setVisible(mine);
+        write("place", std::to_string(place), row <= kMedals ? kOnMedal : mine ? kOwnRow : kRow);
+        write("name", match_.shortName(snake), mine ? kOwnRow : kRow);
+        write("points", match_.scoreText(snake), mine ? kOwnRow : kRow);
     }
 }
 
 void Hud::writeNames() {
     size_t used = 0;
     for (const Snake& snake : match_.world().snakes()) {
-        if (!snake.alive || &snake == &match_.player() || !look_.sees(snake.head, 40) || used == kMostNames) continue;
+        if (!snake.alive || &snake == &match_.player() || !look_.camera().sees(snake.head, 40) || used == kMostNames) continue;
         if (used == names_.children().size()) {
-            Text* name = names_.add<Text>("", 19);
-            name->setOutline(Color::hex(0x2F3170), 1.5);
+            Text* name = names_.add<Text>("", 20);
+            name->setOutline(kNameRim, 2.2);
         }
         Text* name = static_cast<Text*>(names_.children()[used++].get());
         name->setVisible(true);
         if (name->text() != snake.name) name->setText(snake.name);
         const bool friendly = snake.team && snake.team == match_.player().team;
         name->setColor(friendly ? kFriend : kStranger);
-        name->setPosition(look_.toScreen(snake.head) + Vec2{0, snake.radius() * look_.zoom() * 1.7 + 14});
+        name->setPosition(look_.camera().toScreen(snake.head) + Vec2{0, snake.radius() * look_.camera().zoom() * 1.9 + 16});
     }
     for (size_t i = used; i < names_.children().size(); ++i) names_.children()[i]->setVisible(false);
 }

@@ -27,6 +27,7 @@ constexpr int kCounts = 10;
 constexpr int kNoDiamonds = -6001;
 constexpr double kActionGap = 1, kToldAfter = 0.5, kEndsAfter = 1;
 constexpr const char* kCountdown = "finish/revive2/revive2.csb";
+constexpr const char* kPetal = "finish/revive2/petal.csb";
 
 std::array<std::string, 3> bonusTexts(const std::array<double, 3>& bonus) {
     auto number = [](double v) { return Json(v).text(); };
@@ -153,12 +154,15 @@ void RevivePanel::refresh() {
     centre("btn_free");
 }
 
-// One turn of the animation is one count. While the clock stands, it turns on without counting.
+// One turn of the animation is one count, and the lotus loses a petal. While the clock stands, it turns on without counting.
 void RevivePanel::count() {
     setText("text_countdown", std::to_string(left_));
     setText("text_left", "(" + std::to_string(left_) + ")");
     Timelines::play(node("node_countdown"), kCountdown, "animation0", false, [this] {
-        if (!stopped_ && --left_ <= 0) return giveUp();
+        if (!stopped_) {
+            Timelines::play(node("petal_" + std::to_string(left_)), kPetal, "drift");
+            if (--left_ <= 0) return giveUp();
+        }
         count();
     });
 }

@@ -1,0 +1,161 @@
+#include "native/arena/Scenery.h"
+
+#include "engine/base/Words.h"
+#include "engine/draw/Canvas.h"
+#include "engine/io/Files.h"
+
+namespace arena {
+namespace {
+constexpr const char* kPlaces = "tables/places.json";
+constexpr double kSeam = 2;  // points by which neighbouring tiles overlap, on each side
+
+constexpr double kGlintsDrift = 26, kGlintsTurn = 0.21;  // points, and how fast
+constexpr Color kGlints{255, 255, 255, 15};
+
+constexpr int kLightRows = 16;                                           // bands of the light that sway apart
+constexpr double kSways = 5, kSwaySpeed = 1.5, kSwayLength = 1.1;  // points; a second; by the rows
+
+constexpr double kRimWidth = 10, kRimGlow = 90;
+constexpr double kWag = 0.16, kWagSpeed = 7;
+constexpr double kNear = 190;  // points from the player's head at which a thing begins to give way
+
+Color colorOf(const Json& text) {
+    Color color;
+    readColor(text.text(), color);
+    return color;
+}
+
+double noise(int column, int row, int kind) {
+    uint32_t n = uint32_t(column) * 374761393u + uint32_t(row) * 668265263u + uint32_t(kind) * 2246822519u;
+    n = (n ^ (n >> 13)) * 1274126177u;
+    return double(n ^ (n >> 16)) / 4294967296.0;
+}
+}  // namespace
+
+Scenery::Scenery(const std::string& place) {
+    const Json row = Files::readJson(kPlaces)[place];
+    auto picture = [&](const char* part) { return row.has(part) ? Pictures::find(row[part].text()) : nullptr; };
+    ground_ = picture("ground");
+    glints_ = picture("glints");
+    light_ = picture("light");
+    dusk_ = picture("dusk");
+    map = picture("map");
+    outside_ = colorOf(row["outside"]);
+    rim_ = colorOf(row["rim"]);
+    rimLine_ = colorOf(row["rimLine"]);
+    for (const Json& one : row["things"]) {
+        Thing thing{{},
+                    one["every"].number(400),
+                    one["share"].number(1),
+                    one["size"][0].number(),
+                    one["size"][1].number(),
+                    one["swims"].number(),
+                    one["shy"].number()};
+        for (const Json& name : one["pictures"]) thing.pictures.push_back(Pictures::find(name.text()));
+        if (!thing.pictures.empty()) things_.push_back(std::move(thing));
+    }
+}
+
+void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, double radius, double age) const {
+    ground(canvas, camera, ground_, {}, {});
+    canvas.additive(true);
+    ground(canvas, camera, glints_, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
+    canvas.additive(false);
+    light(canvas, camera, age);
+    for (size_t i = 0; i < things_.size(); ++i) strew(canvas, camera, things_[i], int(i), player.head, age);
+    border(canvas, camera, radius, age);
+}
+
+void Scenery::dusk(Canvas& canvas, const Camera& camera) const {
+    if (dusk_) canvas.picture(*dusk_, {0, 0, camera.screen().width, camera.screen().height});
+}
+
+void Scenery::ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, Vec2 shift, Color color) const {
+    if (!tile) return;
+    const double wide = tile->size.width - 2 * kSeam, high = tile->size.height - 2 * kSeam;
+    const Vec2 low = camera.toWorld({0, 0}) - shift,
+               top = camera.toWorld({camera.screen().width, camera.screen().height}) - shift;
+    for (double y = std::floor(low.y / high) * high; y < top.y; y += high) {
+        for (double x = std::floor(low.x / wide) * wide; x < top.x; x += wide) {
+            canvas.picture(*tile, {x + shift.x - kSeam, y + shift.y - kSeam, tile->size.width, tile->size.height},
+                           color);
+        }
+    }
+}
+
+// It stays in the middle of the screen, and sways as on water: its rows move to and fro, one after the other.
+void Scenery::light(Canvas& canvas, const Camera& camera, double age) const {
+    if (!light_ || !light_->texture) return;
+    const double scale = 1 / camera.zoom(), wide = light_->size.width * scale, high = light_->size.height * scale;
+    const Rect& area = light_->area;
+    std::vector<Corner> corners;
+    std::vector<int> indices;
+    for (int row = 0; row <= kLightRows; ++row) {
+        const double share = double(row) / kLightRows;
+        const double sway = kSways * scale * std::sin(row * kSwayLength - age * kSwaySpeed);
+        const Vec2 left = camera.at() + Vec2{sway - wide / 2, (0.5 - share) * high};
+        const int at = int(corners.size());
+        if (row > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
+        corners.push_back({left, {area.x, area.y + share * area.height}});
+        corners.push_back({left + Vec2{wide, 0}, {area.x + area.width, area.y + share * area.height}});
+    }
+    canvas.triangles(light_->texture.get(), corners, indices);
+}
+
+void Scenery::strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double age) const {
+    const double room = thing.every / 2 + thing.most;
+    const Vec2 low = camera.toWorld({0, 0}) - Vec2{room, room},
+               top = camera.toWorld({camera.screen().width, camera.screen().height}) + Vec2{room, room};
+    const int firstColumn = int(std::floor(low.x / thing.every)), lastColumn = int(std::floor(top.x / thing.every));
+    for (int row = int(std::floor(low.y / thing.every)); row * thing.every < top.y; ++row) {
+        for (int column = firstColumn; column <= lastColumn; ++column) {
+            auto dice = [&](int which) { return noise(column, row, kind * 8 + which); };
+            if (dice(0) >= thing.share) continue;
+            Vec2 at = Vec2{column + dice(1), row + dice(2)} * thing.every;
+            const double size = thing.least + (thing.most - thing.least) * dice(3);
+            double facing = 2 * kPi * dice(4);
+            if (thing.swims > 0) {
+                const double round = thing.every * (0.2 + 0.2 * dice(5));
+                facing += age * thing.swims / round;
+                at += towards(facing - kPi / 2) * round;
+                facing += kWag * std::sin(age * kWagSpeed + 9 * dice(6));
+            }
+            const Vec2 away = at - head;
+            const double near = std::max(0.0, 1 - away.length() / kNear);
+            if (near > 0 && near < 1) at += away * (thing.shy * near * near / away.length());
+            if (camera.sees(at, size)) {
+                turned(canvas, thing.pictures[size_t(dice(7) * double(thing.pictures.size()))], at, size, facing);
+            }
+        }
+    }
+}
+
+// A ring of light; what lies beyond it is night.
+void Scenery::border(Canvas& canvas, const Camera& camera, double radius, double age) const {
+    const double seen = camera.screen().width / camera.zoom();
+    const double away = camera.at().length() + seen - radius;
+    if (away < 0) return;
+    const double step = 60 / radius;
+    const double facing = headingOf(camera.at()),
+                 half = std::min(kPi, std::asin(std::min(1.0, seen / radius)) + 0.1);
+    auto band = [&](double from, Color inner, double to, Color outer) {
+        std::vector<Corner> corners;
+        std::vector<int> indices;
+        for (double angle = facing - half; angle <= facing + half; angle += step) {
+            const int at = int(corners.size());
+            if (at > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
+            corners.push_back({towards(angle) * from, {}, inner});
+            corners.push_back({towards(angle) * to, {}, outer});
+        }
+        canvas.triangles(nullptr, corners, indices);
+    };
+    const Color glow = faded(rim_, 0.5 + 0.12 * std::sin(age * 2.4));
+    const double line = kRimWidth / 2, soft = 1 / camera.zoom();
+    band(radius, outside_, radius + away + 2 * kRimGlow, outside_);
+    band(radius - kRimGlow, faded(rim_, 0), radius, glow);
+    band(radius, glow, radius + kRimGlow, faded(rim_, 0));
+    band(radius - line - soft, faded(rimLine_, 0), radius - line, rimLine_);
+    band(radius - line, rimLine_, radius + line, rimLine_);
+    band(radius + line, rimLine_, radius + line + soft, faded(rimLine_, 0));
+}
+}  // namespace arena

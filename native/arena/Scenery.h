@@ -1,0 +1,37 @@
+#pragma once
+// Where a match takes place: the ground, what lies and swims on it, the light that comes along with the player, the
+// border. All of it is a row of res/tables/places.json, which a mode names (Mode::place).
+
+#include "native/arena/Art.h"
+#include "native/arena/Camera.h"
+
+namespace arena {
+class Scenery {
+public:
+    explicit Scenery(const std::string& place);
+
+    // In points of the world, below everything that plays a part; `age` in seconds.
+    void draw(Canvas& canvas, const Camera& camera, const Snake& player, double radius, double age) const;
+    void dusk(Canvas& canvas, const Camera& camera) const;  // dark corners over all, in points of the screen
+
+    FrameRef map;  // the whole place, small
+
+
+private:
+    // One kind of thing, strewn over the ground: one in each square of `every` points, or in a `share` of them.
+    struct Thing {
+        std::vector<FrameRef> pictures;
+        double every, share, least, most;  // points; the two last ones its width
+        double swims;                      // points a second, in a round; 0: it lies still
+        double shy;                        // so far it gives way to the player's head
+    };
+    void ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, Vec2 shift, Color color) const;
+    void light(Canvas& canvas, const Camera& camera, double age) const;
+    void strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double age) const;
+    void border(Canvas& canvas, const Camera& camera, double radius, double age) const;
+
+    FrameRef ground_, glints_, light_, dusk_;
+    Color outside_, rim_, rimLine_;
+    std::vector<Thing> things_;
+};
+}  // namespace arena
