@@ -316,6 +316,13 @@ FrameRef grey(const FrameRef& frame) {
     return result;
 }
 
+Color average(const FrameRef& frame) {
+    if (!frame || !frame->texture || frame->area.width <= 0) return {};
+    const uint32_t pixel = frame->texture->read(frame->area).scaled(1, 1).data[0], alpha = std::max(1u, pixel >> 24);
+    auto part = [&](int shift) { return uint8_t(std::min(255u, (pixel >> shift & 255) * 255 / alpha)); };
+    return {part(16), part(8), part(0)};
+}
+
 FrameRef masked(const FrameRef& picture, const FrameRef& mask) {
     if (!picture || !mask || picture->area.width <= 0 || mask->area.width <= 0) return picture;
     auto& known = store().masked;

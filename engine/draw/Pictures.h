@@ -40,6 +40,7 @@ void dropUnused();
 
 FrameRef fromFile(const std::string& path, bool fresh = false);  // any file on disk; null when it does not decode
 FrameRef grey(const FrameRef& frame);                            // true grey; made once
+Color average(const FrameRef& frame);                            // of its colours, as far as they cover
 FrameRef masked(const FrameRef& picture, const FrameRef& mask);  // picture's colour, alpha times mask's alpha
 FrameRef emoji(std::string_view text, double height);            // a colour emoji as a picture
 std::vector<std::string> all();       // every declared picture, of a range its first; for the checks

@@ -7,7 +7,8 @@
 #include "native/arena/Hud.h"
 
 struct ArenaView::Parts {
-    explicit Parts(arena::Match& match) : effects(match), look(match, effects, Stage::size()) {}
+    explicit Parts(arena::Match& match) : effects(match, art), look(match, art, effects, Stage::size()) {}
+    arena::Art art;
     arena::Effects effects;
     arena::Look look;
     arena::Controls* controls = nullptr;

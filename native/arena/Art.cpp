@@ -2,12 +2,11 @@
 
 #include "engine/draw/Canvas.h"
 #include "engine/io/Files.h"
-#include "native/arena/World.h"
 
 namespace arena {
 namespace {
 constexpr const char* kSkins = "tables/skinClient.json";
-constexpr int kFoodLooks = 8;
+constexpr uint32_t kFoodColors[] = {0xFFC93C, 0xFF8FA8, 0x7CD4FF, 0x8FEFA6, 0xCDA2FF, 0xFFB070, 0x70EBDD, 0xFF9EDB};
 
 FrameRef own(const std::string& name) { return Pictures::find("arena/" + name); }
 
@@ -16,6 +15,18 @@ FrameRef part(int art, int number) {
     const std::string name = "fight_skin_" + std::to_string(art) + "_" + std::to_string(number);
     if (Pictures::declared(name) || Pictures::frameLoaded(name)) return Pictures::find(name);
     return own(number == 1 ? "head" : "body_" + std::to_string(1 + number % 2));
+}
+
+// The look of food that comes nearest to a colour, however dark that is.
+int likest(Color color) {
+    const double light = 255.0 / std::max({1, int(color.r), int(color.g), int(color.b)});
+    auto off = [&](uint32_t rgb) {
+        const Color one = Color::hex(rgb);
+        return std::hypot(color.r * light - one.r, color.g * light - one.g, color.b * light - one.b);
+    };
+    return int(std::min_element(std::begin(kFoodColors), std::end(kFoodColors),
+                                [&](uint32_t a, uint32_t b) { return off(a) < off(b); }) -
+               std::begin(kFoodColors));
 }
 }  // namespace
 
@@ -60,10 +71,23 @@ Art::Art()
       bubble(own("bubble")),
       crown(own("crown")),
       alert(own("alert")) {
-    for (int i = 1; i <= kFoodLooks; ++i) food.push_back(own("food_" + std::to_string(i)));
+    for (int i = 1; i <= int(std::size(kFoodColors)); ++i) food.push_back(own("food_" + std::to_string(i)));
 }
 
-const SkinLook& Art::skin(int id) {
+Color Art::colorOf(int look) { return Color::hex(kFoodColors[size_t(look)]); }
+
+int Art::look(const Food& food) {
+    if (!food.skin) return food.look;
+    SkinLook& skin = find(food.skin);
+    if (skin.sweets.empty()) {
+        for (const FrameRef& part : skin.body) skin.sweets.push_back(likest(Pictures::average(part)));
+    }
+    return skin.sweets[size_t(food.look) % skin.sweets.size()];
+}
+
+const SkinLook& Art::skin(int id) { return find(id); }
+
+SkinLook& Art::find(int id) {
     const auto known = skins_.find(id);
     if (known != skins_.end()) return known->second;
     const Json table = Files::exists(kSkins) ? Files::readJson(kSkins) : Json();
@@ -71,9 +95,7 @@ const SkinLook& Art::skin(int id) {
     const int art = int(row["skinID"].integer(id)), first = int(row["bodyStart"].integer(2));
     const int last = std::max(first, int(row["bodyEnd"].integer(3))), count = int(row["count"].integer());
     SkinLook look;
-    const std::string face = "skin_head_" + std::to_string(art);
-    look.upright = Pictures::declared(face) || Pictures::frameLoaded(face);
-    look.head = look.upright ? Pictures::find(face) : arena::part(art, 1);
+    look.head = arena::part(art, 1);
     for (int i = 2; i < first; ++i) look.front.push_back(arena::part(art, i));
     for (int i = first; i <= last; ++i) look.body.push_back(arena::part(art, i));
     if (count > last) look.end = arena::part(art, count);

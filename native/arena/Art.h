@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/draw/Pictures.h"
+#include "native/arena/World.h"
 
 class Canvas;
 
@@ -17,10 +18,10 @@ void turned(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double
 // A skin's parts from the head to the end. A few stand at the front, some repeat, one may close the body.
 struct SkinLook {
     FrameRef head;
-    bool upright = true;  // the head is a face, else it is seen from above and turns
     std::vector<FrameRef> front, body;
     FrameRef end;
     const FrameRef& part(int index, bool last) const;  // from 1, behind the head
+    std::vector<int> sweets;                           // looks of food in the colours of its body
 };
 
 class Art {
@@ -28,12 +29,15 @@ public:
     Art();
 
     const SkinLook& skin(int id);
+    int look(const Food& food);  // one of `food`
+    static Color colorOf(int look);
     static std::vector<int> skins();  // that the table of skins knows
 
     FrameRef glow, shadow, disc, gloss, ripple, spark, ring, star, dizzy, arrow, bubble, crown, alert;
     std::vector<FrameRef> food;
 
 private:
+    SkinLook& find(int skin);
     std::map<int, SkinLook> skins_;
 };
 }  // namespace arena

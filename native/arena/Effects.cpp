@@ -19,10 +19,7 @@ constexpr Color kTriumph = Color::hex(0xFFC93C);
 constexpr Color kFoam{0xD6, 0xEE, 0xFF, 150};
 constexpr double kFoamNear = 900, kFoamBody = 420;  // points from the player; of a body, behind the head
 constexpr uint32_t kStarColors[] = {0xFFFFFF, 0xFFE28A, 0xFF9DBD, 0x8FE3FF};
-constexpr uint32_t kFoodColors[] = {0xFFC93C, 0xFF8FA8, 0x7CD4FF, 0x8FEFA6, 0xCDA2FF, 0xFFB070, 0x70EBDD, 0xFF9EDB};
 }  // namespace
-
-Color Effects::foodColor(int look) { return Color::hex(kFoodColors[size_t(look) % std::size(kFoodColors)]); }
 
 double Effects::pulse(int snake) const { return size_t(snake) < pulses_.size() ? pulses_[size_t(snake)] : 0; }
 
@@ -100,7 +97,7 @@ void Effects::bitten(const Bite& bite) {
     pulses_[size_t(bite.snake)] = 1;
     const Snake& player = match_.player();
     if (bite.snake != player.id) return;
-    const Color color = foodColor(bite.food.look);
+    const Color color = Art::colorOf(art_.look(bite.food));
     sparks_.push_back({Spark::Kind::ring, player.head, towards(player.heading) * player.speed, color,
                        player.radius() * 2.6, 260, 0.22});
     burst(player.head + towards(player.heading) * player.radius(), color, bite.food.rich ? 5 : 3, 240, 15);

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "native/arena/Art.h"
 #include "native/arena/Match.h"
 
 namespace arena {
@@ -27,7 +28,7 @@ inline constexpr double kFallenSeconds = 1.3;
 
 class Effects {
 public:
-    explicit Effects(Match& match) : match_(match), chance_(1) {}
+    Effects(Match& match, Art& art) : match_(match), art_(art), chance_(1) {}
 
     void tick();
     const std::vector<Spark>& sparks() const { return sparks_; }
@@ -35,8 +36,6 @@ public:
     double pulse(int snake) const;            // 0..1: its head has just snapped at something
     double bulge(double along) const;         // of the player's body: how much thicker, so far behind the head
     int culprit() const { return culprit_; }  // whom the player has run into, until it is back
-
-    static Color foodColor(int look);
 
 private:
     void bitten(const Bite& bite);
@@ -48,6 +47,7 @@ private:
     void burst(Vec2 at, Color color, int count, double speed, double size);
 
     Match& match_;
+    Art& art_;
     Chance chance_;
     std::vector<Spark> sparks_;
     std::vector<Fallen> fallen_;

@@ -9,6 +9,7 @@ constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kGap = 0.92;                        // between the parts of a body, in radii
 constexpr double kPartSize = 2.12;                   // of a picture, in radii
 constexpr double kHeadSize = 4.1, kFaceShare = 0.68;  // the face within a head's picture
+constexpr double kUpright = -kPi / 2;                // a head's picture looks to the right
 constexpr double kLeans = 25 * kPi / 180;            // at most: a face stays a face
 constexpr double kJumps = 0.3;                       // seconds until food lies still
 constexpr double kFoodSize = 2.5;                    // of a picture with its light, for a ball of that width
@@ -21,8 +22,8 @@ constexpr double kRipples = 0.7;                      // a second, from each hea
 constexpr double kArrowAway = 3.4, kArrowSize = 26;   // radii from the head's middle; points on the screen
 }  // namespace
 
-Look::Look(Match& match, Effects& effects, Size screen)
-    : match_(match), effects_(effects), camera_(match, screen), scenery_(match.mode().place) {}
+Look::Look(Match& match, Art& art, Effects& effects, Size screen)
+    : match_(match), art_(art), effects_(effects), camera_(match, screen), scenery_(match.mode().place) {}
 
 void Look::tick() {
     age_ += kTick;
@@ -63,7 +64,7 @@ void Look::food(Canvas& canvas) {
         double size = food.rich ? 20 + 2.6 * std::sqrt(food.value) : 14 + 2.2 * food.value;
         size *= (0.35 + 0.65 * jump) * (1 + 0.07 * beat) * (food.eater == kNobody ? 1 : 0.8);
         if (food.rich) at.y += 2 * beat;
-        sprite(canvas, art_.food[size_t(food.look) % art_.food.size()], at, size * kFoodSize);
+        sprite(canvas, art_.food[size_t(art_.look(food))], at, size * kFoodSize);
     }
 }
 
@@ -138,8 +139,7 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
 void Look::head(Canvas& canvas, const Snake& snake, Color color) {
     const SkinLook& skin = art_.skin(snake.skin);
     const double size = snake.radius() * kHeadSize * (1 + 0.12 * effects_.pulse(snake.id));
-    turned(canvas, skin.head, snake.head, size, skin.upright ? -kLeans * std::cos(snake.heading) : snake.heading,
-           color);
+    turned(canvas, skin.head, snake.head, size, kUpright - kLeans * std::cos(snake.heading), color);
     if (&snake != &match_.player()) return;
     turned(canvas, art_.arrow, snake.head + towards(snake.heading) * (snake.radius() * kArrowAway),
            kArrowSize / camera_.zoom(), snake.heading, color);
@@ -167,7 +167,7 @@ void Look::fallen(Canvas& canvas) {
         const double size = one.radius * kHeadSize * (0.7 + 0.45 * pop), alpha = std::min(1.0, 3 * (1 - share));
         turned(canvas, art_.star, one.at, one.radius * (3 + 4.6 * pop), one.age * 0.8, faded({}, alpha));
         const double reels = 0.35 * std::sin(one.age * 11) * (1 - share);
-        turned(canvas, art_.skin(one.skin).head, one.at, size, reels, faded({}, alpha));
+        turned(canvas, art_.skin(one.skin).head, one.at, size, kUpright + reels, faded({}, alpha));
         turned(canvas, art_.dizzy, one.at, size, reels, faded({}, alpha));
     }
 }

@@ -7,7 +7,7 @@
 namespace arena {
 class Look {
 public:
-    Look(Match& match, Effects& effects, Size screen);
+    Look(Match& match, Art& art, Effects& effects, Size screen);
 
     void tick();
     void draw(Canvas& canvas);
@@ -25,8 +25,8 @@ private:
     void sparks(Canvas& canvas, bool below);  // the snakes, or above them
 
     Match& match_;
+    Art& art_;
     Effects& effects_;
-    Art art_;
     Camera camera_;
     Scenery scenery_;
     double age_ = 0;

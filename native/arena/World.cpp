@@ -241,7 +241,7 @@ Food& World::addFood(Vec2 at, Vec2 from, double value, bool rich) {
     int index = int(food_.size());
     if (freeFood_.empty()) food_.emplace_back();
     else index = freeFood_.back(), freeFood_.pop_back();
-    food_[size_t(index)] = {at, from, value, chance_.below(kLooks), rich, ticks_, kNobody, 0};
+    food_[size_t(index)] = {at, from, value, chance_.below(kLooks), rich, 0, ticks_, kNobody, 0};
     lying_.add(at, index);
     ++lyingCount_;
     return food_[size_t(index)];
@@ -275,14 +275,17 @@ void World::growFood() {
     }
 }
 
+// The body becomes a rope of sweets.
 void World::scatter(const Snake& snake) {
     const double radius = snake.radius(), body = snake.bodyLength();
     const int pieces = std::clamp(int(body / (radius * 1.2)), 6, 60);
     for (int i = 0; i < pieces; ++i) {
         const Vec2 from = snake.along(body * (i + 0.5) / pieces);
-        Vec2 at = from + towards(chance_.between(-kPi, kPi)) * (radius * chance_.between(0.2, 1.3));
+        Vec2 at = from + towards(chance_.between(-kPi, kPi)) * (radius * chance_.between(0, 0.6));
         if (at.length() > radius_ * 0.98) at = at * (radius_ * 0.98 / at.length());
-        addFood(at, from, snake.length * kRemains / pieces, true);
+        Food& sweet = addFood(at, from, snake.length * kRemains / pieces, true);
+        sweet.skin = snake.skin;
+        sweet.look = i;
     }
 }
 

@@ -69,6 +69,7 @@ struct Food {
     double value = 0;  // 0: a free place in the list
     int look = 0;
     bool rich = false;  // left by a dead snake
+    int skin = 0;       // of that snake; the look is which part of its body it was
     int64_t born = 0;
     int eater = kNobody;  // it is on its way into a mouth
     int drawnTicks = 0;

@@ -3,6 +3,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/finish/HeightChart.h"
 #include "src/app/Panel/finish/ResultsPanel.h"
 #include "src/app/Panel/finish/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
@@ -21,7 +22,6 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Rating.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
@@ -93,11 +93,11 @@ private:
             AM::checkAdState(node(at + "btn_double/line/icon"));
             AM::checkAdState(node(at + "btn_lucky/line/icon"));
         }
-        AM::showSnake({.parent = node("node_snake"),
-                       .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
-                       .scale = 1.6,
-                       .pendantID = PD::user.pendantID});
-        setText("text_len", AM::formatValue(addedLen_));
+        climbChart(node("card"), {.length = addedLen_,
+                                  .best = PD::user.topScoreInDJ,
+                                  .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
+                                  .pendantID = PD::user.pendantID,
+                                  .write = [](double length) { return AM::formatValue(length); }});
         setText("text_kill", finish_["kill"].text("0"));
         showRect(true);
         Timelines::play(view(), kLayout, "animation0", false, [this] {
@@ -180,7 +180,7 @@ private:
         setVisible(rect("btn_double"), !luck_ && !nothing);
         setVisible(rect("btn_lucky"), luck_ && !nothing);
         setVisible(rect("bubble"), more > 0 && !nothing);
-        setText(rect("bubble/text"), "💎 x" + Json(more * (luck_ ? data_["luck_reward_rate"].number(1) : 2)).text());
+        setText(rect("bubble/text"), "💎x" + Json(more * (luck_ ? data_["luck_reward_rate"].number(1) : 2)).text());
         setVisible(rect("text_status"), nothing);
         setText(rect("text_status"), noReward() ? LG::finishData::timesMaxLimit : LG::finishData::lengthNotEnough);
         if (nothing) swapAgain();

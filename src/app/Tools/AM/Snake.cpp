@@ -135,6 +135,15 @@ Ref<Node> pendantPart(const std::string& art, bool isPicture) {
 }  // namespace
 
 namespace AM {
+void hangPendant(Node* head, int64_t pendantID) {
+    auto holder = make<Node>();
+    holder->setName(kHolder);
+    holder->setPosition({head->width() / 2, head->height() / 2});
+    holder->setRotation(-kDown);
+    head->addChild(holder, -1);
+    showPendant(head, pendantID, kDown);
+}
+
 const SkinClient* shownSkin(int64_t skinID) {
     const SkinClient* skin = GD::skinClient[skinID];
     return skin ? skin : GD::skinClient[GD::setting["skinDefault"].integer(1)];

@@ -30,6 +30,7 @@ Preview showSnake(const SnakePara& para);
 // Changes the pendant of a preview that stands on `parent`; 0 takes it off. `dir`: where the snake looks, if it wears
 // another skin than the player.
 void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir = {});
+void hangPendant(Node* head, int64_t pendantID);  // on a snake that is laid out otherwise
 
 const SkinClient* shownSkin(int64_t skinID);  // the default skin for an unknown one; null only without any
 int directionOf(const SkinClient& skin);      // where its previews look: 90 down, 270 up

@@ -1,0 +1,16 @@
+#pragma once
+// The results' ruler: the player's snake climbs it while the number counts up, and puts on a crown where it passes the
+// best length so far. Whatever scale suits the length is written on the ruler.
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+class Node;
+
+struct Height {
+    double length = 0, best = 0;  // 0: none yet
+    int64_t skinID = 0, pendantID = 0;
+    std::function<std::string(double length)> write;
+};
+void climbChart(Node* chart, const Height& height);  // a node with the parts that finish2.csb has

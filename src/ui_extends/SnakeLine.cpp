@@ -1,0 +1,66 @@
+#include "src/ui_extends/SnakeLine.h"
+
+#include "engine/scene/Action.h"
+#include "src/app/Tools/AM/Snake.h"
+
+namespace {
+constexpr double kGap = 0.95;                            // between segments, in radii
+constexpr double kSegmentRadius = 38, kHeadRadius = 40;  // as their pictures have them
+constexpr double kUpright = 90;                          // a head's picture looks to the right
+constexpr double kSlimmest = 0.5;
+constexpr double kAhead = 2;  // points along the line that tell its direction
+}  // namespace
+
+SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(shape), line_(std::move(line)) {
+    setAnchor({0, 0});
+    for (size_t i = 1; i < line_.size(); ++i) length_ += (line_[i] - line_[i - 1]).length();
+    const int count = std::max(1, int(std::ceil(length_ / (shape.radius * kGap))));
+    for (int i = 0; i <= count; ++i) {
+        Ref<Node> segment = AM::skinSegment(shape.skinID, i + 1, i == count);
+        addChild(segment, -i);
+        if (i > 0) body_.push_back(segment);
+        else head_ = segment;
+    }
+    head_->setRotation(kUpright);
+    head_->setScale(shape.headRadius / kHeadRadius);
+    reach(0);
+}
+
+Vec2 SnakeLine::at(double distance) const {
+    if (line_.empty()) return {};
+    for (size_t i = 1; i < line_.size(); ++i) {
+        const Vec2 way = line_[i] - line_[i - 1];
+        const double step = way.length();
+        if (distance <= step && step > 0) return line_[i - 1] + way * (std::max(0.0, distance) / step);
+        distance -= step;
+    }
+    return line_.back();
+}
+
+void SnakeLine::put(Node* segment, double distance, double radius) const {
+    const Vec2 here = at(distance), way = at(distance + kAhead) - at(distance - kAhead);
+    segment->setPosition(here);
+    segment->setRotation(-std::atan2(way.y, way.x) * 180 / kPi);
+    segment->setScale(radius / kSegmentRadius);
+}
+
+void SnakeLine::reach(double distance) {
+    reached_ = std::clamp(distance, 0.0, length_);
+    head_->setPosition(at(reached_));
+    for (size_t i = 0; i < body_.size(); ++i) {
+        const bool end = i + 1 == body_.size();
+        const double there = end ? 0 : reached_ - double(i + 1) * shape_.radius * kGap;
+        body_[i]->setVisible(there >= 0);
+        if (there < 0) continue;
+        const double grown = shape_.slimFor > 0 ? std::min(1.0, there / shape_.slimFor) : 1;
+        put(body_[i], there, shape_.radius * (kSlimmest + (1 - kSlimmest) * grown));
+    }
+}
+
+void SnakeLine::crawl(double to, double seconds, std::function<void(double at)> moved) {
+    stopActions();
+    run(Act::ease(Ease::out2, Act::change(seconds, reached_, std::clamp(to, 0.0, length_), [=, this](double at) {
+                      reach(at);
+                      if (moved) moved(at);
+                  })));
+}
