@@ -317,6 +317,23 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     Input::setMultiTouch(false);
 }
 
+TEST_F(ArenaTest, EveryModeTakesPlaceSomewhere) {
+    const Json places = Files::readJson("tables/places.json");
+    for (const int mode :
+         {arena::endless, arena::survival, arena::melee, arena::domination, arena::team, arena::devour})
+        EXPECT_TRUE(places.has(arena::Mode::of(mode)->place)) << mode;
+    for (const Json& place : places) {
+        std::vector<Json> pictures;
+        for (const char* part : {"ground", "glints", "light", "dusk", "map"}) {
+            if (place.has(part)) pictures.push_back(place[part]);
+        }
+        for (const Json& thing : place["things"]) {
+            for (const Json& picture : thing["pictures"]) pictures.push_back(picture);
+        }
+        for (const Json& picture : pictures) EXPECT_TRUE(Pictures::declared(picture.text())) << picture.text();
+    }
+}
+
 TEST(ArenaWorld, TheSameSeedGivesTheSameMatch) {
     EXPECT_EQ(minute(5), minute(5));
     EXPECT_FALSE(minute(5) == minute(6));

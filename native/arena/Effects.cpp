@@ -78,7 +78,8 @@ void Effects::hearPlayer() {
 // Bubbles that its sides leave on the water.
 void Effects::foam(const Snake& snake) {
     if (sparks_.size() >= kMostSparks) return;
-    const double side = chance_.happens(0.5) ? 1 : -1, behind = chance_.unit() * std::min(kFoamBody, snake.bodyLength());
+    const double side = chance_.happens(0.5) ? 1 : -1,
+                 behind = chance_.unit() * std::min(kFoamBody, snake.bodyLength());
     const Vec2 at = snake.along(behind), way = snake.along(std::max(0.0, behind - 8)) - at;
     const Vec2 aside = towards(headingOf(way) + side * kPi / 2);
     sparks_.push_back({Spark::Kind::foam, at + aside * (snake.radius() * chance_.between(1, 1.5)), aside * 70, kFoam,

@@ -1,6 +1,6 @@
 #pragma once
-// What makes the arena feel alive: sparks where something was eaten, foam behind who boosts, dizzy heads of the fallen, a
-// bulge that runs down the player's body after a good bite.
+// What makes the arena feel alive: sparks where something was eaten, foam behind who boosts, dizzy heads of the fallen,
+// a bulge that runs down the player's body after a good bite.
 
 #include <string>
 #include <vector>

@@ -172,7 +172,8 @@ void Hud::writeRanking() {
 void Hud::writeNames() {
     size_t used = 0;
     for (const Snake& snake : match_.world().snakes()) {
-        if (!snake.alive || &snake == &match_.player() || !look_.camera().sees(snake.head, 40) || used == kMostNames) continue;
+        if (!snake.alive || &snake == &match_.player() || !look_.camera().sees(snake.head, 40) || used == kMostNames)
+            continue;
         if (used == names_.children().size()) {
             Text* name = names_.add<Text>("", 20);
             name->setOutline(kNameRim, 2.2);
@@ -182,7 +183,8 @@ void Hud::writeNames() {
         if (name->text() != snake.name) name->setText(snake.name);
         const bool friendly = snake.team && snake.team == match_.player().team;
         name->setColor(friendly ? kFriend : kStranger);
-        name->setPosition(look_.camera().toScreen(snake.head) + Vec2{0, snake.radius() * look_.camera().zoom() * 1.9 + 16});
+        name->setPosition(look_.camera().toScreen(snake.head) +
+                          Vec2{0, snake.radius() * look_.camera().zoom() * 1.9 + 16});
     }
     for (size_t i = used; i < names_.children().size(); ++i) names_.children()[i]->setVisible(false);
 }

@@ -6,17 +6,17 @@ namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
 
-constexpr double kGap = 0.92;                        // between the parts of a body, in radii
-constexpr double kPartSize = 2.12;                   // of a picture, in radii
+constexpr double kGap = 0.92;                         // between the parts of a body, in radii
+constexpr double kPartSize = 2.12;                    // of a picture, in radii
 constexpr double kHeadSize = 4.1, kFaceShare = 0.68;  // the face within a head's picture
-constexpr double kUpright = -kPi / 2;                // a head's picture looks to the right
-constexpr double kLeans = 25 * kPi / 180;            // at most: a face stays a face
-constexpr double kJumps = 0.3;                       // seconds until food lies still
-constexpr double kFoodSize = 2.5;                    // of a picture with its light, for a ball of that width
-constexpr int kShownBubble = 30;                     // ticks before its end it begins to blink
+constexpr double kUpright = -kPi / 2;                 // a head's picture looks to the right
+constexpr double kLeans = 25 * kPi / 180;             // at most: a face stays a face
+constexpr double kJumps = 0.3;                        // seconds until food lies still
+constexpr double kFoodSize = 2.5;                     // of a picture with its light, for a ball of that width
+constexpr int kShownBubble = 30;                      // ticks before its end it begins to blink
 constexpr Color kBoostGlow = Color::hex(0xFFF0B8), kBlame = Color::hex(0xFF5A6E), kRipple{0xBF, 0xE2, 0xFF, 90};
 constexpr double kNameHigh = 30;
-constexpr double kOutline = 4;                        // points of white around the player's body, to find it at a glance
+constexpr double kOutline = 4;  // points of white around the player's body, to find it at a glance
 constexpr double kWaveLength = 0.7, kWaveSpeed = 16;  // of the light on a body; by its parts, and a second
 constexpr double kRipples = 0.7;                      // a second, from each head
 constexpr double kArrowAway = 3.4, kArrowSize = 26;   // radii from the head's middle; points on the screen

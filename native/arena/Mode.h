@@ -25,8 +25,8 @@ struct Mode {
     int teams = 0;
     bool returns = true;  // dead computer snakes are replaced
     double radius = 2300;
-    double closesTo = 0;  // the border closes in to this radius; 0: it stays
-    int seconds = 0;      // a match lasts; 0: until the end of the player's snake
+    double closesTo = 0;         // the border closes in to this radius; 0: it stays
+    int seconds = 0;             // a match lasts; 0: until the end of the player's snake
     const char* place = "pond";  // where it takes place: a row of res/tables/places.json
 
     static const Mode* of(int id);  // null: no such mode

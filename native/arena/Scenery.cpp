@@ -12,7 +12,7 @@ constexpr double kSeam = 2;  // points by which neighbouring tiles overlap, on e
 constexpr double kGlintsDrift = 26, kGlintsTurn = 0.21;  // points, and how fast
 constexpr Color kGlints{255, 255, 255, 15};
 
-constexpr int kLightRows = 16;                                           // bands of the light that sway apart
+constexpr int kLightRows = 16;                                     // bands of the light that sway apart
 constexpr double kSways = 5, kSwaySpeed = 1.5, kSwayLength = 1.1;  // points; a second; by the rows
 
 constexpr double kRimWidth = 10, kRimGlow = 90;
@@ -136,8 +136,7 @@ void Scenery::border(Canvas& canvas, const Camera& camera, double radius, double
     const double away = camera.at().length() + seen - radius;
     if (away < 0) return;
     const double step = 60 / radius;
-    const double facing = headingOf(camera.at()),
-                 half = std::min(kPi, std::asin(std::min(1.0, seen / radius)) + 0.1);
+    const double facing = headingOf(camera.at()), half = std::min(kPi, std::asin(std::min(1.0, seen / radius)) + 0.1);
     auto band = [&](double from, Color inner, double to, Color outer) {
         std::vector<Corner> corners;
         std::vector<int> indices;

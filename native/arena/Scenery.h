@@ -16,7 +16,6 @@ public:
 
     FrameRef map;  // the whole place, small
 
-
 private:
     // One kind of thing, strewn over the ground: one in each square of `every` points, or in a `share` of them.
     struct Thing {

@@ -12,9 +12,9 @@
 
 struct SnakeShape {
     int64_t skinID = 0;
-    double radius = 36;      // of the body
+    double radius = 36;  // of the body
     double headRadius = 50;
-    double slimFor = 0;      // points from the end on in which it grows to its radius
+    double slimFor = 0;  // points from the end on in which it grows to its radius
 };
 
 class SnakeLine : public Node {

@@ -27,7 +27,8 @@ double scaleFor(double length) {
 std::vector<Vec2> lineTo(double top) {
     std::vector<Vec2> line;
     for (double y = 6; y < top; y += kLineStep) {
-        line.push_back({kMiddle + kSway * std::sin(2 * kPi * (y - top) / kWave) + kTailAside * std::exp(-y / kTailHigh), y});
+        line.push_back(
+            {kMiddle + kSway * std::sin(2 * kPi * (y - top) / kWave) + kTailAside * std::exp(-y / kTailHigh), y});
     }
     line.push_back({kMiddle, top});
     return line;
@@ -40,7 +41,8 @@ void climbChart(Node* chart, const Height& height) {
     for (int mark = 1; mark <= kMarks; ++mark) {
         if (auto text = chart->find<Text>("mark_" + std::to_string(mark))) text->setText(height.write(mark * scale));
     }
-    Node *best = chart->find("best").get(), *crown = chart->find("crown").get(), *place = chart->find("node_snake").get();
+    Node *best = chart->find("best").get(), *crown = chart->find("crown").get(),
+         *place = chart->find("node_snake").get();
     Text* number = chart->find<Text>("text_len").get();
     if (!best || !crown || !place || !number) return;
     const bool seen = height.best > 0 && height.best <= scale * kMarks;
@@ -52,15 +54,16 @@ void climbChart(Node* chart, const Height& height) {
         SnakeShape{.skinID = height.skinID, .radius = kBody, .headRadius = kHead, .slimFor = kSlimFor},
         lineTo(highOf(height.length)));
     AM::hangPendant(snake->head(), height.pendantID);
-    snake->crawl(snake->length(), kSeconds, [=, write = height.write, length = height.length, was = height.best](double at) {
-        const double share = at / snake->length();
-        number->setText(write(std::floor(length * share)));
-        const Vec2 head = snake->head()->position();
-        crown->setPosition(head + Vec2{-8, kCrownHigh});
-        if (share < 1 || length <= was || crown->visible()) return;
-        crown->setVisible(true);
-        crown->setY(crown->y() + kLands);
-        crown->run(Act::ease(Ease::bounceOut, Act::moveBy(0.4, {0, -kLands})));
-        if (Node* confetti = chart->find("confetti").get()) confetti->setVisible(true);
-    });
+    snake->crawl(snake->length(), kSeconds,
+                 [=, write = height.write, length = height.length, was = height.best](double at) {
+                     const double share = at / snake->length();
+                     number->setText(write(std::floor(length * share)));
+                     const Vec2 head = snake->head()->position();
+                     crown->setPosition(head + Vec2{-8, kCrownHigh});
+                     if (share < 1 || length <= was || crown->visible()) return;
+                     crown->setVisible(true);
+                     crown->setY(crown->y() + kLands);
+                     crown->run(Act::ease(Ease::bounceOut, Act::moveBy(0.4, {0, -kLands})));
+                     if (Node* confetti = chart->find("confetti").get()) confetti->setVisible(true);
+                 });
 }
