@@ -8,6 +8,7 @@ constexpr double kGap = 0.95;                            // between segments, in
 constexpr double kSegmentRadius = 38, kHeadRadius = 40;  // as their pictures have them
 constexpr double kUpright = 90;                          // a head's picture looks to the right
 constexpr double kSlimmest = 0.5;
+constexpr double kGulp = 1.14, kGulpSeconds = 0.18;
 constexpr double kAhead = 2;  // points along the line that tell its direction
 }  // namespace
 
@@ -63,4 +64,11 @@ void SnakeLine::crawl(double to, double seconds, std::function<void(double at)> 
                       reach(at);
                       if (moved) moved(at);
                   })));
+}
+
+void SnakeLine::gulp() {
+    const double size = shape_.headRadius / kHeadRadius;
+    head_->stopActions();
+    head_->setScale(size * kGulp);
+    head_->run(Act::scaleTo(kGulpSeconds, size));
 }

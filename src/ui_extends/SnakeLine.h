@@ -26,6 +26,7 @@ public:
     // It starts fast and comes to rest; `moved` hears each step.
     void crawl(double to, double seconds, std::function<void(double at)> moved = {});
     double reached() const { return reached_; }
+    void gulp();                          // it swallows something
     Node* head() const { return head_; }  // a face; what it wears can stand in it
 
 private:

@@ -17,6 +17,7 @@
 namespace {
 constexpr double kNameWidth = 150, kNameLift = 20, kAboveCell = 20;
 constexpr double kLightMadeFor = 122;  // width of a cell
+constexpr int kBehind = -1;
 constexpr int kActCoinQuality = 4, kFirstGlowing = 4, kSecondGlowing = 5;
 constexpr int64_t kAnyChest = 44001;  // all chests of one kind share a picture
 constexpr int64_t kLongCoin = 50, kTimeCoin = 51, kColourDiamond = 52;
@@ -159,7 +160,9 @@ void shine(Node* cell, int quality) {
     if (quality == kFirstGlowing) para.thenLoop = "animation_zi";
     if (quality == kSecondGlowing) para.thenLoop = "animation_huang";
     Skeleton* light = AM::addSpine(cell, "spine/manghe/qlv_jiesuan_jiangpin", para);
-    if (light) light->setScale(cell->width() / kLightMadeFor);
+    if (!light) return;
+    light->setScale(cell->width() / kLightMadeFor);
+    light->setOrder(kBehind);
 }
 }  // namespace
 
@@ -180,7 +183,11 @@ Node* fillRewardCell(Node* cell, const RewardRow& row) {
         if (name) name->setText(look->name);
         if (auto count = cell->find<Text>("num")) count->setText(look->count);
         const std::string quality = std::to_string(look->quality) + ".png";
-        if (auto* back = dynamic_cast<Image*>(cell); back && look->quality) back->setPicture("itembg_" + quality);
+        if (auto glass = cell->find<Image>("glass"); glass && look->quality) {
+            glass->setPicture("reward/glass_" + quality);
+        } else if (auto* back = dynamic_cast<Image*>(cell); back && look->quality) {
+            back->setPicture("itembg_" + quality);
+        }
         if (badge && look->badge) {
             badge->setPicture("anomaly" + quality);
             badge->setVisible(true);

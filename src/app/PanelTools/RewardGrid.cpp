@@ -1,10 +1,12 @@
 #include "src/app/PanelTools/RewardGrid.h"
 
 #include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/RewardCell.h"
+#include "src/app/PanelTools/RewardSnake.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Skins.h"
@@ -16,6 +18,8 @@ constexpr int kFewRows = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;
 constexpr double kPitch = 200, kLift = 10;
 constexpr double kEvery = 0.2, kRest = 0.5, kSecondsPerLine = 0.5;
 constexpr double kComesLarge = 1.8;
+constexpr double kDash = 0.3;  // seconds from prize to prize
+constexpr int kBehind = -1;
 
 // Where the cells stand. Cells are counted from 0, lines from the top.
 struct GridPlan {
@@ -47,6 +51,7 @@ public:
         list_->setClips(plan_.scrolls());
         list_->setDraggable(false);
         sample_->setVisible(false);
+        if (sample_->find("glass")) addSnakes();
     }
 
     void next() {
@@ -61,10 +66,29 @@ public:
         list_->addChild(node);
         node->run(Act::scaleTo(kEvery, 1));
         if (Node* bar = fillRewardCell(node, rows_[size_t(cell)])) progress_.push_back(bar);
+        if (!snakes_.empty()) snakes_[size_t(line)]->swallow(cell % plan_.inLine, kDash);
         if (shown_ == plan_.cells) end();
     }
 
 private:
+    // One for each line: it is the same that comes in again.
+    void addSnakes() {
+        const double aside = (Stage::size().width - list_->width()) / 2;
+        for (int line = 0; line < plan_.lines; ++line) {
+            const int first = line * plan_.inLine;
+            auto* snake =
+                list_->add<RewardSnake>(PrizeLine{.first = plan_.place(first, list_->innerSize(), lineHeight_),
+                                                  .prizes = std::min(plan_.inLine, plan_.cells - first),
+                                                  .pitch = kPitch,
+                                                  .left = -aside,
+                                                  .right = list_->width() + aside,
+                                                  .comesIn = line > 0,
+                                                  .leaves = line + 1 < plan_.lines});
+            snake->setOrder(kBehind);
+            snakes_.push_back(snake);
+        }
+    }
+
     void end() {
         const double seconds = plan_.lines * kSecondsPerLine;
         list_->after(kRest, [list = list_, seconds, progress = progress_] {
@@ -87,6 +111,7 @@ private:
     GridPlan plan_;
     double lineHeight_ = 0;
     int shown_ = 0;
+    std::vector<RewardSnake*> snakes_;
     std::vector<Node*> progress_;  // towards whole skins; seen when all cells are there
 };
 

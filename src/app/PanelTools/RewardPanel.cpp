@@ -1,12 +1,14 @@
 #include "src/app/PanelTools/RewardPanel.h"
 
 #include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/OpenBox.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/RewardGrid.h"
+#include "src/app/PanelTools/RewardSnake.h"
 #include "src/app/PanelTools/Texts.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
@@ -25,6 +27,7 @@
 namespace {
 constexpr double kFrame = 1.0 / 30;
 constexpr double kPitch = 220, kFirstCell = 150, kCellLift = 60, kFamilyDrop = 50;
+constexpr double kDash = 0.9;  // seconds in which the snake swallows the money
 constexpr double kButtonsWait = 1, kButtonsFade = 0.5, kBesideButton = 200;
 constexpr int kContent = 2, kBehind = -1;
 constexpr Color kButtonInk{158, 73, 4};
@@ -176,6 +179,20 @@ private:
             list->addChild(cell);
             turnOver(cell);
         }
+        if (fits) addSnake(list, count);
+    }
+
+    void addSnake(ScrollView* list, int prizes) {
+        const Node* first = list->inside()->children().front();
+        const double aside = (Stage::size().width - list->width()) / 2;
+        auto* snake = list->add<RewardSnake>(PrizeLine{.first = first->position(),
+                                                       .prizes = prizes,
+                                                       .pitch = kPitch,
+                                                       .left = -aside,
+                                                       .right = list->width() + aside});
+        snake->setOrder(kBehind);
+        snake->swallow(prizes - 1, kDash);
+        list->setClips(false);
     }
 
     void fill(Node* cell, const RewardRow& row) {

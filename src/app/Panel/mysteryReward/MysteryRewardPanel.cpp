@@ -4,6 +4,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/mysteryReward/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
@@ -15,6 +16,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1600904;
@@ -22,6 +24,7 @@ constexpr double kGap = 10;
 constexpr int kScrolls = 4;  // from so many rewards on
 constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
 constexpr double kTipSize = 24;
+constexpr double kSnakeAt = 176, kSnakeTop = 240, kSnakeSway = 36, kSnakeWave = 44, kSnakeStep = 8, kSnakeSeconds = 0.8;
 
 class MysteryRewardPanel : public BaseGame {
 public:
@@ -33,6 +36,7 @@ public:
         load("mysteryReward/mysteryReward.csb");
         AM::nodeAction(node("bg"));
         AM::addSpine(node("art"), "spine/mysteryReward/qlv_shenmijiangli");
+        showSnake();
         showTip();
         showRewards();
         showCritButton();
@@ -48,6 +52,17 @@ private:
     enum Type { plain, crit };
 
     // --- What it shows
+
+    // It has grown up to here, and marvels.
+    void showSnake() {
+        std::vector<Vec2> line;
+        for (double y = -60; y <= kSnakeTop; y += kSnakeStep) {
+            line.push_back({kSnakeAt + kSnakeSway * std::sin((y - kSnakeTop) / kSnakeWave), y});
+        }
+        auto* snake = node("node_snake")
+                          ->add<SnakeLine>(SnakeShape{.skinID = PD::user.skinID, .radius = 58, .headRadius = 88}, line);
+        snake->crawl(snake->length(), kSnakeSeconds);
+    }
 
     void showTip() {
         auto tip = AM::addRichText(node("tip"), {.anchor = {0.5, 0.5}, .textHAlignment = Align::centre});

@@ -1,0 +1,40 @@
+#include "src/app/PanelTools/RewardSnake.h"
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Player/User.h"
+#include "src/ui_extends/SnakeLine.h"
+
+namespace {
+constexpr double kTail = 206, kHeadAhead = 186,
+                 kOutside = 160;  // points before the first prize, past the last, off the screen
+constexpr double kWave = 14, kStep = 10;
+constexpr SnakeShape kShape{.radius = 44, .headRadius = 92, .slimFor = 180};
+constexpr double kTrailEnd = 1153, kTrailDrop = 11;  // where the head is in its picture
+constexpr int kBehind = -1;
+}  // namespace
+
+RewardSnake::RewardSnake(const PrizeLine& line)
+    : line_(line),
+      begin_(line.comesIn ? line.left - kOutside : line.first.x - kTail),
+      end_(line.leaves ? line.right + kOutside : line.first.x + (line.prizes - 1) * line.pitch + kHeadAhead) {
+    setAnchor({0, 0});
+    std::vector<Vec2> way;
+    for (double x = begin_; x < end_ + kStep; x += kStep) {
+        way.push_back({x, line.first.y + kWave * std::sin((x - line.first.x) * kPi / line.pitch)});
+    }
+    Image* trail = add<Image>("reward/trail");
+    trail->setAnchor({0, 0.5});
+    trail->setPosition({line.left, line.first.y - kTrailDrop});
+    trail->setOrder(kBehind);
+    SnakeShape shape = kShape;
+    shape.skinID = PD::user.skinID;
+    snake_ = add<SnakeLine>(shape, std::move(way));
+    snake_->onTick([=, this](double) { trail->setScale((snake_->head()->x() - line_.left) / kTrailEnd, 1); });
+}
+
+void RewardSnake::swallow(int prize, double seconds) {
+    const bool last = prize + 1 == line_.prizes;
+    const double to = last ? end_ : line_.first.x + prize * line_.pitch + kHeadAhead;
+    snake_->crawl((to - begin_) / (end_ - begin_) * snake_->length(), seconds);
+    snake_->gulp();
+}
