@@ -10,6 +10,7 @@ constexpr double kTail = 206, kHeadAhead = 186,
 constexpr double kWave = 14, kStep = 10;
 constexpr SnakeShape kShape{.radius = 44, .headRadius = 92, .slimFor = 180};
 constexpr double kTrailEnd = 1153, kTrailDrop = 11;  // where the head is in its picture
+constexpr double kSlimTrail = 0.62;                  // of several lines
 constexpr int kBehind = -1;
 }  // namespace
 
@@ -29,7 +30,8 @@ RewardSnake::RewardSnake(const PrizeLine& line)
     SnakeShape shape = kShape;
     shape.skinID = PD::user.skinID;
     snake_ = add<SnakeLine>(shape, std::move(way));
-    snake_->onTick([=, this](double) { trail->setScale((snake_->head()->x() - line_.left) / kTrailEnd, 1); });
+    const double high = line.comesIn || line.leaves ? kSlimTrail : 1;
+    snake_->onTick([=, this](double) { trail->setScale((snake_->head()->x() - line_.left) / kTrailEnd, high); });
 }
 
 void RewardSnake::swallow(int prize, double seconds) {
