@@ -1,6 +1,7 @@
 // The arena: what it tells the game and when, and that its world holds together.
 #include <gmock/gmock.h>
 
+#include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Events.h"
 #include "native/arena/ArenaView.h"
