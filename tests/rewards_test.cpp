@@ -46,7 +46,12 @@ protected:
         return int(std::count_if(all.begin(), all.end(), [](const Ref<Node>& n) { return n->name() != "LoadPanel"; }));
     }
     ScrollView* grid() { return dynamic_cast<ScrollView*>(root->find("itemPanel")->children().front().get()); }
-    const std::vector<Ref<Node>>& cells() { return grid()->content()->children(); }
+    static std::vector<Ref<Node>> prizes(ScrollView* list) {  // without the snake behind them
+        std::vector<Ref<Node>> all = list->content()->children();
+        std::erase_if(all, [](const Ref<Node>& node) { return node->order() < 0; });
+        return all;
+    }
+    std::vector<Ref<Node>> cells() { return prizes(grid()); }
 
     std::string heard;
 };
@@ -82,7 +87,7 @@ TEST_F(RewardTest, MoneyStandsInTheMiddle) {
     for (auto [count, first] : {std::pair{1, 0}, {2, -110}, {3, -220}}) {
         show(coins(count));
         auto list = root->find<ScrollView>("sv");
-        const auto& shown = list->content()->children();
+        const auto shown = prizes(list);
         ASSERT_EQ(int(shown.size()), count);
         EXPECT_EQ(shown.front()->x(), list->width() / 2 + first);
         RewardMg::clear();

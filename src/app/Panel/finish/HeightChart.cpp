@@ -36,6 +36,7 @@ std::vector<Vec2> lineTo(double top) {
 }  // namespace
 
 void climbChart(Node* chart, const Height& height) {
+    if (!chart) return;
     const double scale = scaleFor(height.length);
     auto highOf = [scale](double length) { return kGround + length / scale * kMarkGap; };
     for (int mark = 1; mark <= kMarks; ++mark) {

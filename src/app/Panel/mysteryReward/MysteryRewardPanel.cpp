@@ -36,7 +36,6 @@ public:
         load("mysteryReward/mysteryReward.csb");
         AM::nodeAction(node("bg"));
         AM::addSpine(node("art"), "spine/mysteryReward/qlv_shenmijiangli");
-        showSnake();
         showTip();
         showRewards();
         showCritButton();
@@ -46,6 +45,7 @@ public:
         });
         onTap("btn_get", [this] { tapClaim(plain); });
         onTap("btn_crit", [this] { tapClaim(crit); });
+        showSnake();
     }
 
 private:
