@@ -9,7 +9,9 @@
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int kDim = 204, kFadeStep = 10;  // a frame
@@ -20,6 +22,8 @@ constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;  // from t
 constexpr double kBelowTarget = 130;  // where no room is above it
 constexpr Vec2 kWrist{78, 80};                                         // from the fingertip
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
+constexpr int64_t kFirstSkin = 1;
+constexpr const char* kLeaf = "taizi/ani_snack";  // of the hall
 constexpr int kSteps = 40;  // in which the body's curve is measured
 
 // All of a copy, so that the real control below it gets the touch.
@@ -111,6 +115,7 @@ void GameGuidePanel::showSnake() {
         neck = foot + Vec2{left ? -kFaceBeside : kFaceBeside, size / 2 * scale};
         face->setPosition(neck);
         face->setVisible(true);
+        leaveLeaf();
     }
     hand->find("arm")->setScale(left ? -1 : 1, 1);
 
@@ -125,6 +130,18 @@ void GameGuidePanel::showSnake() {
     }
     placeBody(neck, left);
     body->onTick([this, neck, left](double) { placeBody(neck, left); });  // the hand may be moved
+}
+
+// Who wears the first skin sees the hall's own snake explain.
+void GameGuidePanel::leaveLeaf() {
+    Node* worn = PD::user.skinID == kFirstSkin ? MainScene::root()->find(kLeaf).get() : nullptr;
+    if (!worn || !worn->visible()) return;
+    worn->setVisible(false);
+    leaf_ = worn;
+}
+
+void GameGuidePanel::onExit() {
+    if (::there(leaf_)) leaf_->setVisible(true);
 }
 
 // Along a curve that swings out to the side, the rings closer together towards the tail.

@@ -30,12 +30,14 @@ class GameGuidePanel : public BaseGame {
 public:
     explicit GameGuidePanel(GuidePara para) : para_(std::move(para)) {}
     void onEnter() override;
+    void onExit() override;
     void removeSelf(bool inWidget = false);
 
 private:
     void dim();
     void showTip();
     void showSnake();
+    void leaveLeaf();
     void placeBody(Vec2 neck, bool left);
     void showTarget(Ref<Node> target);
     void showNotice();
@@ -45,6 +47,7 @@ private:
 
     GuidePara para_;
     std::vector<Node*> rings_;  // of the body, from the tail on
+    Weak<Node> leaf_;           // where the hall's snake is missing meanwhile
 };
 
 namespace AM {
