@@ -113,12 +113,14 @@ Json specialOffer(Call& call) {
     const Json& bag = bagOf(call);
     if (isFirstDay(call)) return refused(kNone, "敬请期待");
     if (bag["buys"].integer() >= kBagsAWeek) return refused(kNone, "本周特惠已售罄");
+    Json goods = listed(specialBag, "专属特惠", kBag);  // all of them as items, as they lie in the sand
+    goods.set("prop", itemsOf(kBag.goods)).set("gold", 0).set("diamonds", 0);
     return ok({{"promptText", "嘘，只为你落下来"},
                {"startTime", dayText(bag["monday"].integer())},
                {"endTime", dayText(bag["monday"].integer() + 6)},
                {"canBuys", kBagsAWeek},
                {"buys", bag["buys"]},
-               {"commodity", listed(specialBag, "专属特惠", kBag)}});
+               {"commodity", goods}});
 }
 
 // --- The one-yuan days

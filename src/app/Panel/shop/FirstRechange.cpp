@@ -28,8 +28,8 @@
 namespace {
 constexpr int kPage = 1400001, kOfferShop = 2, kBuyDot = 9;
 constexpr double kSnake = 1.2, kSnakeLength = 1.4;
-constexpr int kFacesUs = 90;                       // the body rises behind the head
-constexpr double kSits = -40;                      // on the plank
+constexpr int kFacesUs = 90;  // the body rises behind the head, else it hangs below it
+constexpr double kHeadOnPlank = 48, kTailOnPlank = -40;
 constexpr double kTips = 11.5, kTipSeconds = 0.5;  // degrees
 
 struct Offer {
@@ -126,9 +126,10 @@ private:
         const ByName in = part(card);
         const int64_t id = offer_->skins[size_t(card)].id;
         const SkinClient* skin = AM::shownSkin(id);
+        const bool facesUs = skin && AM::directionOf(*skin) == kFacesUs;
         AM::showSnake({.parent = in.node("img_skin"),
                        .skinID = id,
-                       .pos = {0, kSits},
+                       .pos = {0, facesUs ? kHeadOnPlank : kTailOnPlank},
                        .scale = kSnake,
                        .countScale = kSnakeLength,
                        .stop = !chosen});

@@ -14,6 +14,7 @@
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GamePointData.h"
@@ -25,7 +26,7 @@
 
 namespace {
 constexpr int kPage = 1602901, kClaimed = 1602902;
-constexpr double kView = 730, kDay = 220, kDragged = 3, kGuard = 0.5, kSnake = 2.5, kSnakeLength = 0.6;
+constexpr double kDay = 220, kDragged = 3, kGuard = 0.5, kSnake = 2.5, kSnakeLength = 0.6;
 enum Dot { claims = 1, buys, bought };
 
 struct Reward {
@@ -61,6 +62,10 @@ public:
         setVisible("btn_lq/Image_526", false);
         onTap("btn_lq", [this] { claimable_ ? claim() : TipMg::showTip(LG::oneYuanRecharge::lqTip); });
         onTap("btn_cz", [this] { buy(); });
+        Node* train = node("xbg2");  // up to the right edge of wider screens
+        const double more = AM::getGapSize().width;
+        train->setSize({train->width() + more, train->height()});
+        train->setX(train->x() + more / 2);
         days_.build({.host = node("xbg2"), .sample = node("itembg"), .isVertical = false, .silent = true},
                     [this](ListCell& cell, const Day& day) { showDay(cell, day); });
         days_.list()->table().setBounce(false);
@@ -103,9 +108,10 @@ private:
     }
 
     void scrollToToday() {
+        const double view = node("xbg2")->width();
         const double all = kDay * double(days_.records().size()), middle = kDay * day_ - kDay / 2;
-        double shift = std::max(0.0, middle - kView / 2);
-        if (all - middle <= kView / 2) shift = all - kView;
+        double shift = std::max(0.0, middle - view / 2);
+        if (all - middle <= view / 2) shift = all - view;
         days_.list()->table().setOffset({-shift, 0});
     }
 
