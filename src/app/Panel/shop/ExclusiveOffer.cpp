@@ -61,7 +61,7 @@ public:
                      {.playName = "animation_liuxing"});
         AM::addSpine(node("Button_buy"), "spine/exclusiveOffer/qlv_zhuanshutehui");
         sample_ = node("Panel_Item")->detach();
-        Node* star = node("star");
+        auto star = node("star");
         const Vec2 home = star->position();
         star->setPosition(kTopOfSlide);
         star->run(Act::ease(Ease::sineInOut, Act::moveTo(kSlides, home)));

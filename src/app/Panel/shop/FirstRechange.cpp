@@ -153,7 +153,7 @@ private:
         tip(node("seesaw"), card == 0 ? -kTips : kTips);
         for (int each : {0, 1}) tip(node(nameOf(each)), card == 0 ? kTips : -kTips);  // they stay upright
     }
-    static void tip(Node* what, double degrees) {
+    static void tip(Found<Node> what, double degrees) {
         what->stopActions();
         what->run(Act::ease(Ease::backOut, Act::rotateTo(kTipSeconds, degrees)));
     }

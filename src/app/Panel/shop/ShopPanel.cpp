@@ -112,7 +112,7 @@ private:
         if (lit_ >= 0) colour(lit_, "kit/button-cream");
         colour(index, "kit/button-yellow");
         lit_ = index;
-        Node *lamp = node("lamp"), *pack = node(nameOf(index));
+        auto lamp = node("lamp"), pack = node(nameOf(index));
         const Vec2 aim = lamp->parent()->ownPoint(pack->worldPoint({pack->width() / 2, pack->height() - kLampAim}));
         const Vec2 way{aim.x - lamp->x(), aim.y - lamp->y()};
         const double angle = -std::atan2(way.y, way.x) * 180 / M_PI, length = std::hypot(way.x, way.y) / kBeam;

@@ -224,7 +224,7 @@ private:
 
     void showTime() {
         using namespace LG::vipData;
-        Node* place = node("Node_tipBg");
+        auto place = node("Node_tipBg");
         const int64_t left = PD::user.vipTime;
         place->removeChildren();
         auto text = AM::addRichText(place, {.width = kTipWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
@@ -263,7 +263,7 @@ private:
     }
 
     void showGift() {
-        Node* row = node("gifts");
+        auto row = node("gifts");
         row->removeChildren();
         const std::vector<AM::Goods> gifts = AM::goodsOf(list_);
         for (size_t i = 0; i < std::min(gifts.size(), kGifts); ++i) {
@@ -281,7 +281,7 @@ private:
     }
 
     void showWeek(const std::vector<AM::Goods>& goods) {
-        Node* row = node("day7GiftBg");
+        auto row = node("day7GiftBg");
         row->removeChildren();
         for (size_t i = 0; i < std::min(goods.size(), kGoods); ++i) addGoods(row, goods_, goods[i]);
     }
@@ -289,7 +289,7 @@ private:
     // A chest has a place of its own, and leaves its cell empty.
     void showMonth(const std::vector<AM::Goods>& goods) {
         for (size_t i = 0; i < kGoods; ++i) {
-            Node* place = node("day30GiftBg/place_" + std::to_string(i + 1));
+            auto place = node("day30GiftBg/place_" + std::to_string(i + 1));
             place->removeChildren();
             if (i < goods.size() && !isChest(goods[i]) && GD::items[goods[i].id]) addGoods(place, goods_, goods[i]);
         }
@@ -349,14 +349,14 @@ private:
         for (Position pair : {weekly, monthly}) {
             const bool subscribed = list_["list"][pair]["subscribeStatus"].integer() == 1;
             const Shown shown = channelChooses() ? shownIn(modeOf(pair), subscribed) : Shown{true, false};
-            Node *subscription = node(kPlaces[pair].button), *once = node(kPlaces[pair + kOnce].button);
+            auto subscription = node(kPlaces[pair].button), once = node(kPlaces[pair + kOnce].button);
             subscription->setVisible(shown.subscription);
             once->setVisible(shown.once);
             if (shown.dead) subscription->setEnabled(false);
             const double width = pair == monthly                    ? kMonthWidth
                                  : shown.subscription && shown.once ? kNarrow
                                                                     : kWeekWidth;
-            for (Node* button : {subscription, once}) {
+            for (auto button : {subscription, once}) {
                 button->setSize({width, button->height()});
                 Layouts::refresh(*button);
             }

@@ -62,7 +62,7 @@ public:
         setVisible("btn_lq/Image_526", false);
         onTap("btn_lq", [this] { claimable_ ? claim() : TipMg::showTip(LG::oneYuanRecharge::lqTip); });
         onTap("btn_cz", [this] { buy(); });
-        Node* train = node("xbg2");  // up to the right edge of wider screens
+        auto train = node("xbg2");  // up to the right edge of wider screens
         const double more = AM::getGapSize().width;
         train->setSize({train->width() + more, train->height()});
         train->setX(train->x() + more / 2);
