@@ -70,7 +70,8 @@ Art::Art()
       arrow(own("arrow")),
       bubble(own("bubble")),
       crown(own("crown")),
-      alert(own("alert")) {
+      alert(own("alert")),
+      lotus(Pictures::find("revive/flower")) {
     for (int i = 1; i <= int(std::size(kFoodColors)); ++i) food.push_back(own("food_" + std::to_string(i)));
 }
 

@@ -33,7 +33,7 @@ public:
     static Color colorOf(int look);
     static std::vector<int> skins();  // that the table of skins knows
 
-    FrameRef glow, shadow, disc, gloss, ripple, spark, ring, star, dizzy, arrow, bubble, crown, alert;
+    FrameRef glow, shadow, disc, gloss, ripple, spark, ring, star, dizzy, arrow, bubble, crown, alert, lotus;
     std::vector<FrameRef> food;
 
 private:

@@ -9,6 +9,7 @@ constexpr double kPulseFades = 0.86;  // each tick
 constexpr double kBulgeSpeed = 620, kBulgeWidth = 34, kBulge = 0.22;
 constexpr double kSlowsDown = 0.93;  // sparks, each tick
 constexpr size_t kMostSparks = 500;
+constexpr double kBlooms = 1.4;  // seconds
 constexpr double kInEarshot = 900;
 
 // Eating without a pause climbs a scale and then plays around its top; after a pause it begins anew.
@@ -42,6 +43,7 @@ void Effects::tick() {
     std::erase_if(sparks_, [](const Spark& spark) { return spark.age >= spark.life; });
     for (Fallen& one : fallen_) one.age += kTick;
     std::erase_if(fallen_, [](const Fallen& one) { return one.age >= kFallenSeconds; });
+    bloom_ = std::min(1.0, bloom_ + kTick / kBlooms);
     for (double& pulse : pulses_) pulse *= kPulseFades;
     for (double& at : bulges_) at += kBulgeSpeed * kTick;
     const Snake& player = match_.player();
@@ -70,6 +72,7 @@ void Effects::hearPlayer() {
     boosted_ = player.boosting;
     if (player.alive && !lived_) {
         culprit_ = kNobody;
+        bloom_ = 0;
         spared(player);
     }
     lived_ = player.alive;

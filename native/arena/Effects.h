@@ -35,6 +35,7 @@ public:
     const std::vector<Fallen>& fallen() const { return fallen_; }
     double pulse(int snake) const;            // 0..1: its head has just snapped at something
     double bulge(double along) const;         // of the player's body: how much thicker, so far behind the head
+    double bloom() const { return bloom_; }   // 0..1: a lotus opens below the player, who is back
     int culprit() const { return culprit_; }  // whom the player has run into, until it is back
 
 private:
@@ -56,5 +57,6 @@ private:
     int64_t lastBite_ = 0, lastSound_ = 0, lastFeast_ = 0;
     bool hunted_ = false, boosted_ = false, lived_ = true;
     int culprit_ = kNobody;
+    double bloom_ = 1;
 };
 }  // namespace arena

@@ -102,6 +102,10 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
     const Color color = faded({}, snake.safeTicks > 0 ? 0.72 : 1);
     auto thick = [&](int index) { return own ? 1 + effects_.bulge(index * gap) : 1; };
 
+    if (const double open = effects_.bloom(); own && open < 1) {
+        const double size = radius * (5 + 9 * std::sqrt(open));
+        turned(canvas, art_.lotus, snake.head, size, open, faded({}, 2 * (1 - open)));
+    }
     const Vec2 below{radius * 0.12, -radius * 0.42};
     for (const Part& part : body_) {
         if (part.index % 2) sprite(canvas, art_.shadow, part.at + below, radius * 3, faded({}, 0.34));

@@ -7,7 +7,7 @@
 
 namespace {
 constexpr double kGround = 51.5, kMarkGap = 155;  // points: where the ruler begins, and between its numbers
-constexpr double kTallest = 3.65;                 // numbers that the snake may reach
+constexpr double kTallest = 4, kHighest = 612;    // numbers that the snake may reach; points, for its head
 constexpr int kMarks = 4;
 constexpr double kMiddle = 164, kSway = 42, kWave = 262;  // of the body: it winds upwards
 constexpr double kTailAside = 74, kTailHigh = 46, kLineStep = 8;
@@ -15,10 +15,10 @@ constexpr double kBody = 33, kHead = 66, kSlimFor = 190;
 constexpr double kSeconds = 1.4;
 constexpr double kCrownHigh = 66, kLands = 40;
 
-// 10, 20, 50, 100 ... of the smallest that lets the length stand below the last number.
+// A round number between the marks, the smallest that has room for the length.
 double scaleFor(double length) {
     for (double ten = 10;; ten *= 10) {
-        for (const double part : {1.0, 2.0, 5.0}) {
+        for (const double part : {1.0, 1.5, 2.0, 3.0, 5.0, 7.5}) {
             if (length <= ten * part * kTallest) return ten * part;
         }
     }
@@ -53,7 +53,7 @@ void climbChart(Node* chart, const Height& height) {
 
     auto* snake = place->add<SnakeLine>(
         SnakeShape{.skinID = height.skinID, .radius = kBody, .headRadius = kHead, .slimFor = kSlimFor},
-        lineTo(highOf(height.length)));
+        lineTo(std::min(highOf(height.length), kHighest)));
     AM::hangPendant(snake->head(), height.pendantID);
     snake->crawl(snake->length(), kSeconds,
                  [=, write = height.write, length = height.length, was = height.best](double at) {
