@@ -1,6 +1,8 @@
 // Buying with money: what was paid is the player's, once, whatever becomes of the screen, the answer or the login.
-#include "engine/text/TextField.h"
 #include "src/app/Player/Shop.h"
+#include "engine/text/TextField.h"
+#include "shell/PhoneShell.h"
+#include "src/app/Panel/shop/ConfirmBoxes.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
@@ -65,6 +67,30 @@ TEST_F(ShopTest, WhatWasPaidIsCreditedOnceWhateverBecomesOfTheScreen) {
     }
 }
 
+// A phone that says everything twice.
+struct Stutterer : PhoneShell {
+    explicit Stutterer(PhoneShell& phone) : phone_(phone) { useShell(this); }
+    ~Stutterer() { useShell(&phone_); }
+    Platform platform() const override { return phone_.platform(); }
+    bool postMessage(const std::string& envelope, std::function<void(const std::string&)> reply) override {
+        return phone_.postMessage(envelope, [reply](const std::string& text) { reply(text), reply(text); });
+    }
+    void uploadDot(const std::string&, const std::string&, const std::string&, const std::string&, const std::string&,
+                   const std::string&) override {}
+    void multipleTouchEnabled(bool) override {}
+    bool openURL(const std::string&) override { return false; }
+    PhoneShell& phone_;
+};
+TEST_F(ShopTest, AnAnswerThatComesTwiceCountsOnce) {
+    openShop();
+    Stutterer phone(house.phone());
+    const double before = PD::user.diamond;
+    tap("pack_1/buyBtn");
+    driver.wait(3);
+    EXPECT_EQ(PD::user.diamond, before + PD::packs()[0].sum());
+    EXPECT_EQ(PD::user.diamond, held("diamonds"));
+}
+
 TEST_F(ShopTest, AGuestBindsAnAccountFirstAndGetsTheGoodsOnce) {
     openShop();
     const double before = PD::user.diamond;
@@ -125,5 +151,28 @@ TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
     driver.wait(1);
     EXPECT_EQ(PM.colorfulDiamonds, 0);
     EXPECT_TRUE(driver.shown("TipPanel"));
+}
+TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
+    int bought = 0;
+    MissingItems missing{
+        .propId = TM::ID_TICKET, .payType = AM::Money::diamonds, .payNum = PD::user.diamond, .propNum = 2};
+    missing.callBack = [&] { ++bought; };
+    auto* root = MainScene::root();
+    root->add<PropUnEnouthPanel>(missing);
+    tap("sureBtn");
+    driver.wait(1);
+    EXPECT_EQ(bought, 1);
+    EXPECT_TRUE(driver.shown("PropUnEnouthPanel"));  // its opener takes it away
+    PD::setDiamond(-1, true);
+    tap("sureBtn");
+    driver.wait(0.2);
+    tap("closeBtn");  // who closes it stays here
+    driver.wait(1);
+    EXPECT_FALSE(shop());
+    root->add<PropUnEnouthPanel>(missing);
+    tap("sureBtn");
+    driver.wait(1);
+    EXPECT_TRUE(shop());
+    EXPECT_EQ(bought, 1);
 }
 }  // namespace

@@ -50,6 +50,7 @@ struct Flight {
     MainScene::State state = MainScene::none;
     int login = PD::loginNumber;
     bool overlay = false;  // this request shows one, and takes it away once
+    bool ended = false;    // it was answered; a second answer is none
 
     void showOverlay() {
         if (!para.withAnimi) return;
@@ -89,6 +90,7 @@ void acknowledge(FlightRef ad, int tries, const std::string& order) {
 }
 
 void answered(FlightRef flight, const std::string& text) {
+    if (std::exchange(flight->ended, true) && flight->row.isRemove) return;
     flight->removeOverlay();
     if (!text.empty()) flight->log("return data: " + text);
     if (!flight->callback && flight->eventKey.empty()) return;

@@ -31,7 +31,14 @@ private:
     const Json data_;
 };
 
-Panels::Entry entry("SkinShopTipBox", [](const Json& data) { return make<SkinShopTipBox>(data); });
+Panels::Entry entries[] = {{"SkinShopTipBox", [](const Json& data) { return make<SkinShopTipBox>(data); }},
+                           {"PropUnEnouthPanel", [](const Json& para) {
+                                return make<PropUnEnouthPanel>(
+                                    MissingItems{.propId = para["propId"].integer(),
+                                                 .payType = AM::Money(para["payType"].integer(int(AM::Money::gold))),
+                                                 .payNum = para["payNum"].number(),
+                                                 .propNum = para["propNum"].number()});
+                            }}};
 }  // namespace
 
 void PropUnEnouthPanel::onEnter() {
