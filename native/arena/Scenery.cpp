@@ -38,6 +38,7 @@ Scenery::Scenery(const std::string& place) {
     ground_ = picture("ground");
     glints_ = picture("glints");
     light_ = picture("light");
+    lightWide_ = row["lightWide"].number();
     dusk_ = picture("dusk");
     map = picture("map");
     outside_ = colorOf(row["outside"]);
@@ -86,7 +87,8 @@ void Scenery::ground(Canvas& canvas, const Camera& camera, const FrameRef& tile,
 // It stays in the middle of the screen, and sways as on water: its rows move to and fro, one after the other.
 void Scenery::light(Canvas& canvas, const Camera& camera, double age) const {
     if (!light_ || !light_->texture) return;
-    const double scale = 1 / camera.zoom(), wide = light_->size.width * scale, high = light_->size.height * scale;
+    const double scale = 1 / camera.zoom(), wide = lightWide_ * scale,
+                 high = wide * light_->size.height / light_->size.width;
     const Rect& area = light_->area;
     std::vector<Corner> corners;
     std::vector<int> indices;

@@ -30,6 +30,7 @@ private:
     void border(Canvas& canvas, const Camera& camera, double radius, double age) const;
 
     FrameRef ground_, glints_, light_, dusk_;
+    double lightWide_;  // points of the screen
     Color outside_, rim_, rimLine_;
     std::vector<Thing> things_;
 };
