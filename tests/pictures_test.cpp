@@ -246,7 +246,9 @@ protected:
 TEST_F(DrawingFiles, EachGroupWithABoxIsAPictureThatKnowsItsPlace) {
     drawing(
         "<g transform='translate(10 20)'><g id='lamp' data-box='10 20 30 40'>"
-        "<rect width='30' height='40' fill='#FF0000'/><text>灯</text></g><g id='bare'/></g>");
+        "<rect width='30' height='40' fill='#FF0000'/><text>灯</text></g><g id='bare'/></g>"
+        "<g id='moon' data-box='50 50 8 8'><circle cx='54' cy='54' r='4' fill='#0000FF'/></g>");
+    EXPECT_EQ(colorOf(Pictures::find("den/moon")), kBlue);
     FrameRef lamp = Pictures::find("den/lamp");
     ASSERT_TRUE(lamp);
     EXPECT_EQ(lamp->size, (Size{30, 40}));
@@ -254,7 +256,7 @@ TEST_F(DrawingFiles, EachGroupWithABoxIsAPictureThatKnowsItsPlace) {
     EXPECT_EQ(pixel(lamp, 0, 0), kRed);
     EXPECT_EQ(pixel(lamp, 29, 39), kRed);
     EXPECT_FALSE(Pictures::declared("den/bare"));
-    EXPECT_EQ(Pictures::all(), std::vector<std::string>{"den/lamp"});
+    EXPECT_EQ(Pictures::all(), (std::vector<std::string>{"den/lamp", "den/moon"}));
 }
 
 // Each shape is red at its middle, at 10 10, and what the case names elsewhere.

@@ -170,8 +170,19 @@ Painter::Vertex Painter::between(const Vertex& a, const Vertex& b, float share) 
 
 void Painter::paint(Pixels& screen, const Part& part, const Texture& texture, const Vertex* v, const int* i,
                     size_t count) {
+    const float left = float(part.left), right = float(part.right), top = float(part.top), bottom = float(part.bottom);
     for (size_t at = 0; at + 2 < count; at += 3) {
         const int* three = i + at;
+        // Most of the screen's shapes lie beside a part of it: two triangles that share a side go together.
+        const size_t corners = at + 5 < count && three[3] == three[0] && three[4] == three[2] ? 6 : 3;
+        auto all = [&](auto beyond) {
+            return std::all_of(three, three + corners, [&](int c) { return beyond(v[c]); });
+        };
+        if (all([&](const Vertex& c) { return c.y <= top; }) || all([&](const Vertex& c) { return c.y >= bottom; }) ||
+            all([&](const Vertex& c) { return c.x <= left; }) || all([&](const Vertex& c) { return c.x >= right; })) {
+            at += corners - 3;
+            continue;
+        }
         if (at + 5 < count && uprightRectangle(v, three)) {
             paintRectangle(screen, part, texture, v[three[0]], v[three[2]]);
             at += 3;
