@@ -1,6 +1,7 @@
 #include "src/ui_extends/SnakeLine.h"
 
 #include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
 #include "src/app/Tools/AM/Snake.h"
 
 namespace {
@@ -9,7 +10,21 @@ constexpr double kSegmentRadius = 38, kHeadRadius = 40;  // as their pictures ha
 constexpr double kUpright = 90;                          // a head's picture looks to the right
 constexpr double kSlimmest = 0.5;
 constexpr double kGulp = 1.14, kGulpSeconds = 0.18;
-constexpr double kAhead = 2;  // points along the line that tell its direction
+constexpr double kAhead = 2;      // points along the line that tell its direction
+constexpr double kEndRoom = 0.5;  // no segment lies nearer to the end; in radii
+
+// Of a large head, where the skin has a face of that size; it looks to the right, as all segments do.
+Ref<Node> largeFace(int64_t skinID) {
+    const std::string name = "skin_face_" + std::to_string(skinID);
+    if (!Pictures::declared(name)) return nullptr;
+    auto head = make<Node>();
+    head->setSize({3 * kHeadRadius, 3 * kHeadRadius});
+    Image* face = head->add<Image>(name + ".png");
+    face->setPosition({head->width() / 2, head->height() / 2});
+    face->setRotation(-kUpright);
+    face->setScale(2 * kHeadRadius / face->width());
+    return head;
+}
 }  // namespace
 
 SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(shape), line_(std::move(line)) {
@@ -17,7 +32,8 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
     for (size_t i = 1; i < line_.size(); ++i) length_ += (line_[i] - line_[i - 1]).length();
     const int count = std::max(1, int(std::ceil(length_ / (shape.radius * kGap))));
     for (int i = 0; i <= count; ++i) {
-        Ref<Node> segment = AM::skinSegment(shape.skinID, i + 1, i == count);
+        Ref<Node> segment = i == 0 ? largeFace(shape.skinID) : nullptr;
+        if (!segment) segment = AM::skinSegment(shape.skinID, i + 1, i == count);
         addChild(segment, -i);
         if (i > 0) body_.push_back(segment);
         else head_ = segment;
@@ -51,8 +67,8 @@ void SnakeLine::reach(double distance) {
     for (size_t i = 0; i < body_.size(); ++i) {
         const bool end = i + 1 == body_.size();
         const double there = end ? 0 : reached_ - double(i + 1) * shape_.radius * kGap;
-        body_[i]->setVisible(there >= 0);
-        if (there < 0) continue;
+        body_[i]->setVisible(end || there > shape_.radius * kEndRoom);
+        if (!body_[i]->visible()) continue;
         const double grown = shape_.slimFor > 0 ? std::min(1.0, there / shape_.slimFor) : 1;
         put(body_[i], there, shape_.radius * (kSlimmest + (1 - kSlimmest) * grown));
     }
