@@ -89,6 +89,8 @@ struct LocalServer::Body {
                    [this](int id, MessageReply reply) { take(messages, id, std::move(reply)); },
                    [this](std::function<void(Json&)> fill) { fresh.push_back(std::move(fill)); }};
         for (auto& [name, fill] : features()) fill(on);
+        for (auto next = features().begin(); next != features().end(); next = features().upper_bound(next->first))
+            if (features().count(next->first) > 1) log("two features are called " + next->first);
         accounts.load();
     }
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/base/Guard.h"
+#include "engine/base/Log.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Stage.h"
 #include "src/app/Net/SocketClient.h"
@@ -44,6 +45,13 @@ void reportFailures() {
     });
 }
 
+// Of two screens of one name, only one can be opened.
+void checkScreens() {
+    std::set<std::string> known;
+    for (const std::string& name : Panels::names())
+        if (!known.insert(name).second) Log::warnOnce("screens " + name, "two screens are called " + name);
+}
+
 void showRoot() {
     auto scene = make<Node>();
     scene->setName("Scene");
@@ -65,6 +73,7 @@ void startGame(House& house) {
     SET::useServer(server.host, server.http, server.game, server.chat);
     SET::testUserData = ownAccount();
     SET::loadLocal(Files::writablePath() + kLocalSettings);
+    checkScreens();
     bindNativeBridge();
     reportFailures();
     house.game.state = [] { return std::string(MainScene::stateName(MainScene::status)); };

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Tools/Panels.h"

@@ -14,6 +14,8 @@
 #include "engine/layout/Layouts.h"
 #include "engine/sound/Sound.h"
 #include "engine/widgets/Skeleton.h"
+#include "server/features/UserInfo.h"
+#include "src/app/Tools/Panels.h"
 #include "tests/SourceCalls.h"
 
 namespace {
@@ -219,6 +221,31 @@ TEST_F(Content, EverythingThatTheCodeAsksForExists) {
     }
     check.run();
     EXPECT_EQ(joined(check.wrong), "");
+}
+
+TEST(ContentOfTheCore, KnowsNoScreen) {
+    for (const char* room : {"Tools", "Net", "Player", "Bag", "PanelTools"}) {
+        for (const auto& entry : fs::recursive_directory_iterator(std::string("src/app/") + room)) {
+            const std::string source = Files::read(fs::absolute(entry.path()).string()).value_or("");
+            EXPECT_EQ(source.find("#include \"src/app/Panel/"), source.npos) << entry.path();
+        }
+    }
+}
+
+TEST_F(Content, NoNameIsTakenTwice) {
+    std::vector<std::string> screens = Panels::names();
+    std::ranges::sort(screens);
+    const auto twice = std::ranges::adjacent_find(screens);
+    EXPECT_EQ(twice == screens.end() ? "" : *twice, "");
+
+    auto atStart = [] {
+        std::string lines;
+        LocalServer server({.log = [&](const std::string& line) { lines += line + "\n"; }});
+        return lines;
+    };
+    EXPECT_EQ(atStart(), "");
+    for (int i = 0; i < 2; ++i) UserInfoPart("twins", [](Call&) { return Json(1); });
+    EXPECT_EQ(atStart(), "two features are called userInfo.twins\n");
 }
 
 TEST_F(Content, TheCheckSeesWhatIsMissing) {

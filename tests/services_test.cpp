@@ -1,7 +1,7 @@
 // What screens ask the server for and share: lists by page, catalogues, shops, profiles; and the texts of tables.
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
-#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Player/ChatHistory.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/Friends.h"

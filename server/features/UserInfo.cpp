@@ -10,15 +10,22 @@ Parts& hallParts() {
     static Parts all;
     return all;
 }
+// A field's name is taken as a feature's is: when two want it, the server says so as it starts.
+void take(Parts& parts, const std::string& reply, const char* field, std::function<Json(Call&)> value) {
+    Feature((reply + "." + field).c_str(), [](Replies&) {});
+    parts[field] = std::move(value);
+}
 void add(const Parts& parts, Call& call, Json& to) {
     for (const auto& [field, value] : parts) to.set(field, value(call));
 }
 }  // namespace
 
 UserInfoPart::UserInfoPart(const char* field, std::function<Json(Call&)> value) {
-    userParts()[field] = std::move(value);
+    take(userParts(), "userInfo", field, std::move(value));
 }
 void addParts(Call& call, Json& userInfo) { add(userParts(), call, userInfo); }
 
-HallPart::HallPart(const char* field, std::function<Json(Call&)> value) { hallParts()[field] = std::move(value); }
+HallPart::HallPart(const char* field, std::function<Json(Call&)> value) {
+    take(hallParts(), "refresh_hall", field, std::move(value));
+}
 void addHallParts(Call& call, Json& data) { add(hallParts(), call, data); }

@@ -10,10 +10,16 @@ std::map<std::string, Panels::Factory>& table() {
     static std::map<std::string, Panels::Factory> all;
     return all;
 }
+std::vector<std::string>& takenTwice() {
+    static std::vector<std::string> all;
+    return all;
+}
 }  // namespace
 
 namespace Panels {
-Entry::Entry(const char* name, Factory make) { table()[name] = std::move(make); }
+Entry::Entry(const char* name, Factory make) {
+    if (!table().insert_or_assign(name, std::move(make)).second) takenTwice().push_back(name);
+}
 
 bool has(const std::string& name) { return table().contains(name); }
 
@@ -48,7 +54,7 @@ BaseGame* ask(const std::string& name, const Json& para, std::function<void(cons
 }
 
 std::vector<std::string> names() {
-    std::vector<std::string> all;
+    std::vector<std::string> all = takenTwice();  // such a name stands in the list twice
     for (const auto& [name, make] : table()) all.push_back(name);
     return all;
 }

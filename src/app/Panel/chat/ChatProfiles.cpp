@@ -5,7 +5,7 @@
 #include <map>
 
 #include "engine/base/Clock.h"
-#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"

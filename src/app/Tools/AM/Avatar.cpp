@@ -6,7 +6,7 @@
 #include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Download.h"

@@ -1,8 +1,8 @@
-#include "src/app/Panel/system/SystemService.h"
+#include "src/app/Net/SystemService.h"
 
 #include "engine/scene/Events.h"
 #include "src/app/Net/SocketClient.h"
-#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Player/ChatHistory.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Hear.h"
 #include "src/app/Tools/MainAssist.h"

@@ -1,12 +1,12 @@
-#include "src/app/Panel/chat/ChatHistory.h"
+#include "src/app/Player/ChatHistory.h"
 
 #include <algorithm>
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
-#include "src/app/Panel/chat/Texts.h"
-#include "src/app/Panel/system/SystemService.h"
+#include "src/app/Net/SystemService.h"
+#include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
