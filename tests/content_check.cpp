@@ -9,6 +9,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
+#include "engine/draw/Texture.h"
 #include "engine/Engine.h"
 #include "engine/io/Files.h"
 #include "engine/layout/Layouts.h"
@@ -199,6 +200,7 @@ TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
         ASSERT_TRUE(layout) << name;
         EXPECT_EQ(joined(outOfReach(*layout)), "") << name;
     }
+    Atlas::finish();
     EXPECT_EQ(told, "");
 }
 
@@ -209,6 +211,7 @@ TEST_F(Content, EveryPictureAndAnimationCanBeShown) {
         std::string name = fs::relative(entry.path(), "res/animations").replace_extension().string();
         EXPECT_TRUE(Particles::create(name) || Skeleton::create(name)) << name;
     }
+    Atlas::finish();  // what cannot be drawn is told then
     EXPECT_EQ(told, "");
 }
 
