@@ -20,6 +20,8 @@ struct Product {
 
 void sell(Product product);
 const Product* productById(int id);
+// A list of its own in the shop, by the number that the game asks for.
+void listGoods(int showId, std::function<Json(Call&)> rows);
 int64_t timesBought(const Json& account, int product);
 
 // Goods as the game lists them: {gold, diamonds, prop}, or all of them as items.

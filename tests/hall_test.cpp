@@ -428,7 +428,9 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     constexpr int kPassSkin = 7, kBoardSkin = 15;
     PD::passCheckConfig.onoff = true;
     AM::jumpSkinDebrisPanel(kPassSkin);
-    EXPECT_EQ(paraOf("PassPortPanel")["selIndex"], Json(1));
+    driver.wait(0.5);
+    EXPECT_TRUE(driver.shown("tab_1/on"));
+    EXPECT_EQ(opened(), "PassPortPanel");
     AM::jumpSkinDebrisPanel(kBoardSkin);
     EXPECT_EQ(paraOf("RankPanel").dump(), R"({"board":7,"scope":2,"period":1})");
     opened();

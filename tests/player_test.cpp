@@ -194,6 +194,7 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
         "gong": {"id": 3, "surplusTime": 90}, "blackHoleRank": {"id": 60001}, "propPriceConfig": [{"id": 45011, "type": 1, "val": 20}],
         "new_bag_status": 1, "familyId": "f1", "familyLastSeason": true})";
     game.house.script("userInfo", {.body = {{"code", 0}, {"data", Json::parse(record)}}});
+    game.house.script("txz_levelreward_list", {.body = {{"code", 5}}});  // it would tell a level of its own
     PD::user.charmVal = 77;
     bool mail = false;
     Events::listen(MainScene::root(), TM::UPDATE_MAIL_RED_POINT, [&](const Event&) { mail = true; });
@@ -386,9 +387,9 @@ TEST_F(Player, TiersAndMedalsFallBackToWhatThereIs) {
     EXPECT_EQ(PD::getFashionIcon(50), 6);  // there are six pictures
 
     Image* medal = root->add<Image>();
-    PD::setVIPIcon(medal, 9);
-    PD::setVIPIcon(medal, 9);
-    EXPECT_EQ(medal->picture(), "vipicon_lev7.png");
+    PD::setVIPIcon(medal, 12);
+    PD::setVIPIcon(medal, 12);
+    EXPECT_EQ(medal->picture(), "vipicon_lev10.png");
     EXPECT_EQ(medal->children().size(), 1u);
     PD::setVIPIcon(medal, 0);
     EXPECT_EQ(medal->picture(), "vipicon_lev1.png");

@@ -6,7 +6,7 @@
 
 namespace {
 constexpr int kRepeatedSubscription = -3, kNoSuchProduct = 404;
-constexpr int kFirstPack = 1, kFirstColourful = 101;
+constexpr int kMainShop = 1, kFirstPack = 1, kFirstColourful = 101;
 constexpr int kColourful = 52, kColourfulGift = 53;  // items
 constexpr size_t kOrdersKept = 100;
 
@@ -21,19 +21,24 @@ std::map<int, Product>& products() {
     return all;
 }
 
+std::map<int, std::function<Json(Call&)>>& lists() {
+    static std::map<int, std::function<Json(Call&)>> all;
+    return all;
+}
+
 Json packs(Call& call, bool colourful) {
     Json list = Json::list();
     int index = 0;
     for (const Pack& pack : kPacks) {
         Json row{{"id", (colourful ? kFirstColourful : kFirstPack) + index},
-                    {"name", std::to_string(pack.diamonds) + (colourful ? "彩钻" : "钻石")},
-                    {"price", std::to_string(pack.price)},
-                    {"diamonds", pack.diamonds},
-                    {"giveDiamonds", pack.gift},
-                    {"index", index}};
+                 {"name", std::to_string(pack.diamonds) + (colourful ? "彩钻" : "钻石")},
+                 {"price", std::to_string(pack.price)},
+                 {"diamonds", pack.diamonds},
+                 {"giveDiamonds", pack.gift},
+                 {"index", index}};
         if (colourful)
             row.set("prop", Json::list({{{"id", kColourful}, {"num", pack.diamonds}},
-                                       {{"id", kColourfulGift}, {"num", pack.gift}}}));
+                                        {{"id", kColourfulGift}, {"num", pack.gift}}}));
         list.push(row);
         ++index;
     }
@@ -62,8 +67,7 @@ Json pay(Call& call) {
     Json& recharge = call.account.put("recharge");
     std::string order = call.params["orderId"].text();
     Json& orders = recharge.put("orders");
-    if (!order.empty() && orders.holds(order))
-        return ok({{"orderId", order}});
+    if (!order.empty() && orders.holds(order)) return ok({{"orderId", order}});
     if (std::string why = product->refuse ? product->refuse(call) : ""; !why.empty())
         return refused(kRepeatedSubscription, why);
     orders.push(order);
@@ -83,8 +87,10 @@ Feature wallet("wallet", [](Replies& on) {
     sellPacks();
     on.link("colorful_list", [](Call& call) { return packs(call, true); });
     on.link("shopList", [](Call& call) {
-        bool main = call.params["showId"].integer(1) == 1;
-        return main ? packs(call, false) : ok({{"list", Json::list()}});
+        const int showId = int(call.params["showId"].integer(kMainShop));
+        if (showId == kMainShop) return packs(call, false);
+        auto rows = lists().find(showId);
+        return ok({{"list", rows == lists().end() ? Json::list() : rows->second(call)}});
     });
     on.link("pay", pay);
     on.link("center_vip_info", [](Call& call) {
@@ -94,6 +100,7 @@ Feature wallet("wallet", [](Replies& on) {
 });
 }  // namespace
 
+void listGoods(int showId, std::function<Json(Call&)> rows) { lists()[showId] = std::move(rows); }
 void sell(Product product) { products()[product.id] = std::move(product); }
 
 const Product* productById(int id) {

@@ -34,7 +34,6 @@ void showNextSeason() {
     Node* place = entrancePlace();
     if (!place) return;
     if (Node* old = place->child(kEntrance)) old->remove();
-    PD::passLvrewardList = {};
     if (!PD::passCheckConfig.onoff) return;
     TipMg::showTip(LG::newSaijiOpen);
     Ref<BaseGame> entrance = Panels::create(kEntrance);
@@ -85,6 +84,9 @@ void checkPassPortConfig(std::function<void()> callBack) {
 
 void nextPassPort() {
     Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+    PD::passLvrewardList = PD::passTaskList = {};  // nothing of the last season is shown in the next
+    PD::unlockLvNode.clear();
+    PD::unlockWzLvNode.clear();
     checkPassPortConfig(showNextSeason);
 }
 

@@ -1,0 +1,320 @@
+// The season pass: levels that points from tasks raise, a reward for each, a second one with the king pass, and goods
+// for pass coins. A season lasts 60 days. `account pass.ahead 1` in a play script begins the next one.
+
+#include <algorithm>
+
+#include "server/Dress.h"
+#include "server/features/UserInfo.h"
+#include "server/Products.h"
+
+namespace {
+constexpr int kSeasonChanged = -4000, kRefused = 301;
+constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
+    kMostLevel = 200, kPoints = 100, kLevelPrice = 100;
+constexpr int kKing = 251, kKingPrice = 68, kKingBefore = 128, kKingLevels = 20, kKingSkin = 16;
+constexpr int kCoin = 45015, kPieces = 1000 + kKingSkin;
+constexpr int kChangeCost = 10, kFinishCost = 20;
+constexpr int64_t kDay = 24 * 3600, kChina = 8 * 3600;
+
+// --- What levels bring, ten at a time; the tenth is an advanced one
+
+const Goods kBase[10]{{.gold = 500},    {.props = {{kCoin, 10}}},
+                      {.diamonds = 10}, {.props = {{ItemId::reviveCard, 1}}},
+                      {.gold = 500},    {.props = {{kCoin, 20}}},
+                      {.diamonds = 5},  {.props = {{ItemId::ticket, 1}}},
+                      {.gold = 1000},   {.diamonds = 10, .props = {{kCoin, 20}}}};
+const Goods kRoyal[10]{{.gold = 1000},   {.props = {{kCoin, 20}}},
+                       {.diamonds = 10}, {.props = {{kPieces, 2}}},
+                       {.gold = 1000},   {.props = {{kCoin, 20}}},
+                       {.diamonds = 10}, {.props = {{ItemId::ticket, 1}}},
+                       {.gold = 1000},   {.diamonds = 20, .props = {{kPieces, 3}, {kCoin, 30}}}};
+const Goods& rewardOf(bool royal, int64_t level) { return (royal ? kRoyal : kBase)[(level - 1) % 10]; }
+
+// --- Tasks, which advance by playing
+
+struct Task {
+    int id, jump;
+    const char *content, *counter;  // a figure of the account
+    int times, quality, points;
+};
+constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 20},
+                           {2, 6, "在无尽模式玩%M0/5%D局", "endless.played", 5, 3, 40},
+                           {3, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 20},
+                           {4, 6, "在无尽模式玩%M0/8%D局", "endless.played", 8, 4, 50},
+                           {5, 7, "在生存模式玩%M0/6%D局", "survival.played", 6, 5, 80},
+                           {6, 6, "在无尽模式玩%M0/3%D局", "endless.played", 3, 3, 40}};
+constexpr int kTasksADay = 5;
+
+int seasonNow(Call& call) {
+    return 1 + int(gameDay(call.server.now()) / kSeasonDays - kFirstSeason) +
+           int(call.account["pass"]["ahead"].integer());
+}
+
+// The record of the running season; a new one begins afresh.
+Json& passOf(Call& call) {
+    Json& pass = call.account.put("pass");
+    const int season = seasonNow(call);
+    if (pass["season"].integer() != season)
+        pass = {{"season", season},
+                {"ahead", pass["ahead"].integer()},
+                {"level", 1},
+                {"points", 0},
+                {"king", false},
+                {"coin", 0},
+                {"base", Json::list()},
+                {"royal", Json::list()},
+                {"exchanged", Json::object()}};
+    const int64_t today = gameDay(call.server.now());
+    if (pass["taskDay"].integer() == today) return pass;
+    Json tasks = Json::list();
+    for (int i = 0; i < kTasksADay; ++i)
+        tasks.push({{"id", kTasks[i].id}, {"from", call.account.at(kTasks[i].counter).integer()}, {"state", 0}});
+    pass.set("taskDay", today).set("tasks", tasks).set("changes", 0);
+    return pass;
+}
+
+Json config(Call& call) {
+    const Json& pass = passOf(call);
+    const int64_t begin = gameDay(call.server.now()) / kSeasonDays * kSeasonDays * kDay - kChina;
+    const Json skin = Json::list({Json{{"id", kKingSkin}, {"num", 1}}});
+    return {{"switch", true},
+            {"stage", pass["season"]},
+            {"isTrial", false},
+            {"beginTime", begin},
+            {"endTime", begin + kSeasonDays * kDay - 1},
+            {"level", pass["level"]},
+            {"integral", pass["points"]},
+            {"upgradeCost", kPoints},
+            {"maxLv", kMostLevel},
+            {"isBuy", pass["king"].flag() ? 1 : 0},
+            {"buyKingSwitch", 1},
+            {"purchaseLevelOpen", 1},
+            {"oneClickFinish", 1},
+            {"upgradeLevel", kKingLevels},
+            {"kExperienceAdd", 50},
+            {"coin", pass["coin"]},
+            {"leftRewardPropId", kKingSkin},
+            {"rewardShowType", 2},
+            {"suitRewardText", "立即获得"},
+            {"suitRewardProp", {{"prop", skin}}},
+            {"rareRewardText", "升级再得"},
+            {"rareRewardProp",
+             {{"gold", 60000}, {"diamonds", 800}, {"prop", itemsOf({.props = {{kPieces, 100}, {kCoin, 1400}}})}}}};
+}
+UserInfoPart state("passCheckConfig", config);
+
+// Whoever still stands in the last season is told so, and nothing is booked.
+std::function<Json(Call&)> inSeason(Json (*answer)(Call&)) {
+    return [answer](Call& call) {
+        const int64_t known = call.account["pass"]["season"].integer();
+        if (known && known != seasonNow(call)) return refused(kSeasonChanged, "新赛季已开启");
+        return answer(call);
+    };
+}
+
+int statusOf(const Json& pass, bool royal, int64_t level) {
+    enum { locked, taken, claimable };
+    if (pass[royal ? "royal" : "base"].holds(level)) return taken;
+    return level <= pass["level"].integer() && (!royal || pass["king"].flag()) ? claimable : locked;
+}
+
+Json levels(Call& call) {
+    const Json& pass = passOf(call);
+    Json list = Json::list();
+    for (int level = 1; level <= kMostLevel; ++level)
+        list.push({{"lv", level},
+                   {"isAdvanced", level % 10 == 0 ? 1 : 0},
+                   {"cReward", contentOf(rewardOf(false, level))},
+                   {"kReward", contentOf(rewardOf(true, level))},
+                   {"cReceive", statusOf(pass, false, level)},
+                   {"kReceive", statusOf(pass, true, level)}});
+    return ok({{"lv", pass["level"]}, {"list", list}});
+}
+
+Json claimLevels(Call& call) {
+    enum Rows { both, base, royal };
+    Json& pass = passOf(call);
+    const int64_t rows = call.params["getType"].integer();
+    Goods won;
+    const std::string text = call.params["lvStr"].text() + ",";
+    for (size_t at = 0, end; (end = text.find(',', at)) != std::string::npos; at = end + 1) {
+        const int64_t level = Json(text.substr(at, end - at)).integer();
+        for (bool king : {false, true}) {
+            if (rows == (king ? base : royal) || level < 1 || statusOf(pass, king, level) != 2) continue;
+            const Goods& goods = rewardOf(king, level);
+            won.gold += goods.gold;
+            won.diamonds += goods.diamonds;
+            won.props.insert(won.props.end(), goods.props.begin(), goods.props.end());
+            pass.put(king ? "royal" : "base").push(level);
+        }
+    }
+    if (!won.gold && !won.diamonds && won.props.empty()) return refused(kRefused, "现在还没有可以领取的奖励");
+    for (const Prop& prop : won.props)
+        if (prop.id == kCoin) pass.add("coin", prop.num);
+    return ok(reward(call, won));
+}
+
+Json buyLevels(Call& call) {
+    Json& pass = passOf(call);
+    const int64_t count = call.params["gradeNum"].integer(), level = pass["level"].integer();
+    if (count < 1 || level + count > kMostLevel) return refused(kRefused, "等级不正确");
+    if (std::string why = charge(call.account, {.diamonds = count * kLevelPrice}); !why.empty())
+        return refused(kRefused, why);
+    pass.set("level", level + count);
+    return ok({{"stage", pass["season"]},
+               {"level", level + count},
+               {"integral", pass["points"]},
+               {"upgradeCost", kPoints},
+               {"costDiamonds", count * kLevelPrice}});
+}
+
+Json shown(Call& call, const Json& task) {
+    const Task& kind = kTasks[task["id"].integer() - 1];
+    const int64_t done =
+        std::clamp<int64_t>(call.account.at(kind.counter).integer() - task["from"].integer(), 0, kind.times);
+    return {{"id", kind.id},
+            {"type", kind.jump},
+            {"state", task["state"].integer() ? 1
+                      : done >= kind.times    ? 2
+                                              : 0},
+            {"quality", kind.quality},
+            {"integral", kind.points},
+            {"content", kind.content},
+            {"complete", done},
+            {"times", kind.times},
+            {"refreshCoin", kFinishCost}};
+}
+Json tasks(Call& call) {
+    const Json& pass = passOf(call);
+    Json list = Json::list();
+    for (const Json& task : pass["tasks"]) list.push(shown(call, task));
+    return ok({{"stage", pass["season"]}, {"list", list}, {"changeTaskCost", pass["changes"].integer() * kChangeCost}});
+}
+
+Json pay(Call& call, Json& task) {
+    Json& pass = call.account.put("pass");
+    const int points = kTasks[task["id"].integer() - 1].points * (pass["king"].flag() ? 3 : 2) / 2;
+    task.set("state", 1);
+    const int64_t all = pass["points"].integer() + points;
+    pass.set("level", std::min<int64_t>(kMostLevel, pass["level"].integer() + all / kPoints))
+        .set("points", all % kPoints);
+    return ok({{"stage", pass["season"]},
+               {"add", points},
+               {"lv", pass["level"]},
+               {"integral", pass["points"]},
+               {"upgradeCost", kPoints},
+               {"dressInfo", Json::object()}});
+}
+Json claimTask(Call& call) {
+    Json* task = passOf(call).put("tasks").find("id", call.params["taskId"].integer());
+    if (!task || shown(call, *task)["state"].integer() != 2) return refused(kRefused, "任务还没有完成");
+    return pay(call, *task);
+}
+Json finishTask(Call& call) {
+    Json* task = passOf(call).put("tasks").find("id", call.params["taskId"].integer());
+    if (!task || shown(call, *task)["state"].integer() != 0) return refused(kRefused, "任务已经完成");
+    if (std::string why = charge(call.account, {.diamonds = kFinishCost}); !why.empty()) return refused(kRefused, why);
+    return pay(call, *task);
+}
+Json changeTask(Call& call) {
+    Json& pass = passOf(call);
+    Json* task = pass.put("tasks").find("id", call.params["taskId"].integer());
+    const auto* other =
+        std::ranges::find_if(kTasks, [&](const Task& one) { return !pass.put("tasks").find("id", one.id); });
+    if (!task || other == std::end(kTasks)) return refused(kRefused, "任务不存在");
+    if (std::string why = charge(call.account, {.diamonds = pass["changes"].integer() * kChangeCost}); !why.empty())
+        return refused(kRefused, why);
+    *task = {{"id", other->id}, {"from", call.account.at(other->counter).integer()}, {"state", 0}};
+    pass.add("changes", 1);
+    return ok({{"stage", pass["season"]},
+               {"taskInfo", shown(call, *task)},
+               {"nextChangeCost", pass["changes"].integer() * kChangeCost}});
+}
+
+// --- Goods for pass coins
+
+struct Good {
+    Prop prop;
+    int cost, limit, level;
+    bool royal;
+};
+const Good kGoods[] = {{{15, 1}, 1500, 1, 30, true},
+                       {{10, 1}, 900, 1, 10, false},
+                       {{kPieces, 5}, 250, 10, 20, false},
+                       {{ItemId::ticket, 1}, 30, 20, 1, false},
+                       {{ItemId::reviveCard, 1}, 10, 20, 1, false},
+                       {{54, 2}, 10, 20, 1, false},
+                       {{ItemId::diamonds, 10}, 10, 50, 1, false},
+                       {{ItemId::gold, 1000}, 10, 0, 1, false}};
+
+Json goods(Call& call) {
+    const Json& pass = passOf(call);
+    Json list = Json::list();
+    for (const Good& good : kGoods) {
+        const int id = int(list.size()) + 1;
+        list.push({{"id", id},
+                   {"propId", good.prop.id},
+                   {"propNum", good.prop.num},
+                   {"costCoin", good.cost},
+                   {"limit", good.limit},
+                   {"exchanged", pass["exchanged"][std::to_string(id)].integer()},
+                   {"unlockType", good.royal ? 2 : 1},
+                   {"unlockLv", good.level},
+                   {"own", 0}});
+    }
+    return ok({{"stage", pass["season"]}, {"coin", pass["coin"]}, {"list", list}});
+}
+Json exchange(Call& call) {
+    Json& pass = passOf(call);
+    const int64_t id = call.params["exchangeId"].integer();
+    if (id < 1 || id > int64_t(std::size(kGoods))) return refused(kRefused, "商品不存在");
+    const Good& good = kGoods[id - 1];
+    const std::string key = std::to_string(id);
+    if (pass["level"].integer() < good.level || (good.royal && !pass["king"].flag()))
+        return refused(kRefused, "暂未解锁");
+    if (good.limit && pass["exchanged"][key].integer() >= good.limit) return refused(kRefused, "已达上限");
+    if (pass["coin"].integer() < good.cost) return refused(kRefused, "通行证币不足");
+    pass.add("coin", -good.cost).put("exchanged").add(key, 1);
+    const bool skin = good.prop.id == 15 || good.prop.id == 10;
+    Json won = skin ? handOver(call, {}, good.prop.id) : handOver(call, {.props = {good.prop}});
+    if (Json risen = dressGain(call); !risen.empty()) won.set("dressInfo", risen);
+    return ok(won);
+}
+
+HallPart dots("carnivalSeasonTips", [](Call& call) {
+    const Json& pass = passOf(call);
+    bool pays =
+        std::ranges::any_of(pass["tasks"], [&](const Json& task) { return shown(call, task)["state"].integer() == 2; });
+    for (int64_t level = 1; level <= pass["level"].integer() && !pays; ++level)
+        pays = statusOf(pass, false, level) == 2 || statusOf(pass, true, level) == 2;
+    return Json{{"6", Json::list({pays})}};
+});
+
+Feature pass("pass", [](Replies& on) {
+    sell({.id = kKing,
+          .name = "王者通行证",
+          .price = kKingPrice,
+          .give =
+              [](Call& call) {
+                  Json& pass = passOf(call);
+                  pass.set("king", true)
+                      .set("level", std::min<int64_t>(kMostLevel, pass["level"].integer() + kKingLevels));
+                  handOver(call, {}, kKingSkin);
+              },
+          .refuse = [](Call& call) { return passOf(call)["king"].flag() ? "你已经是王者啦" : ""; }});
+    listGoods(5, [](Call&) {
+        return Json::list({Json{
+            {"id", kKing}, {"name", "王者通行证"}, {"price", kKingPrice}, {"oriPrice", kKingBefore}, {"index", 0}}});
+    });
+    on.link("txz_get_info", [](Call& call) { return ok(config(call)); });
+    on.link("txz_levelreward_list", inSeason(levels));
+    on.link("txz_level_reward", inSeason(claimLevels));
+    on.link("txz_purchase_level", inSeason(buyLevels));
+    on.link("txz_task_list", inSeason(tasks));
+    on.link("txz_task_reward", inSeason(claimTask));
+    on.link("txz_finish_task", inSeason(finishTask));
+    on.link("txz_refresh_task", inSeason(changeTask));
+    on.link("txz_exchange_list", inSeason(goods));
+    on.link("txz_exchange", inSeason(exchange));
+});
+}  // namespace

@@ -1,0 +1,105 @@
+// The king pass: a second reward for every level, for money.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Panel/passPort/Pass.h"
+#include "src/app/Panel/passPort/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Rating.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1600803;
+constexpr double kSkin = 2.3;
+
+class BuyPassPort : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("passPort/buypassPort/buypassPort.csb");
+        AM::nodeAction(node("bg"));
+        AM::addSpine(node("titleNode"), "spine/shop/sc_jm");
+        const PassCheckConfig& pass = PD::passCheckConfig;
+        const Ref<Node> sample = node("item")->detach();
+        setText("suitText", pass.suitRewardText);
+        setText("rareText", pass.rareRewardText);
+        showReward("suit", pass.suitRewardProp, sample);
+        showReward("rare", pass.rareRewardProp, sample);
+        showBuyable();
+        showPrize(GD::items[pass.leftRewardPropId]);
+        onTap("buyBtn", [this] { buy(); });
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            Events::dispatch(TM::UPDATE_TXZ_UNLOCK);
+            close();
+        });
+        if (PD::TXZshopListData.size() > 0) return showPrice();
+        AM::getShopList(alive(this,
+                              [this](const Reply& reply) {
+                                  if (reply.ok()) showPrice();
+                                  else TipMg::showTip(reply.message());
+                              }),
+                        AM::passShop);
+    }
+
+private:
+    void showReward(const char* row, const Json& reward, Node* sample) {
+        for (const AM::Goods& goods : AM::goodsOf(reward)) {
+            Ref<Node> cell = sample->clone();
+            node(row)->addChild(cell);
+            AM::showGoods(cell, goods.id, goods.num, this);
+        }
+    }
+    void showPrize(const Item* prize) {
+        if (!prize) return;
+        setText("prizeName", AM::plainName(prize->itemName));
+        if (prize->itemTpye == BD::SKIN_FIGHT)
+            AM::showSnake(
+                {.parent = node("skinNode"), .skinID = prize->id, .scale = kSkin, .countScale = 1, .headScale = 1.1});
+        else if (const auto icon = AM::getItemIcon(prize->id)) AM::showItemIcon(node<Image>("Image_skin"), *icon);
+    }
+    void showBuyable() {
+        const bool open = !PD::passCheckConfig.isBuy;
+        node("buyBtn")->setEnabled(open);
+        node("glow")->removeChildren();
+        if (open) AM::addSpine(node("glow"), "spine/exclusiveOffer/qlv_zhuanshutehui");
+    }
+    void showPrice() {
+        const Json& product = PD::TXZshopListData["list"][0];
+        goods_ = Purchase::of(product);
+        if (goods_.id == 0) return;
+        setText("price", "￥" + product["price"].text());
+        setText("oriPrice", "￥" + product["oriPrice"].text());
+    }
+
+    void buy() {
+        if (goods_.id == 0) return;
+        Pass::dot(kPage, "1");
+        PMG::buy(this, goods_, [](BuyPassPort* here) {
+            PassCheckConfig& pass = PD::passCheckConfig;
+            pass.isBuy = true;
+            for (int level = 1; level <= pass.level; ++level) PD::unlockWzLvNode.push_back(level);
+            Events::dispatch(TM::UPDATE_TXZ_KING);
+            AM::getLevelrewardList([] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });  // it brings levels, too
+            AM::checkEvaluateSave(PD::evaluateType::recharge4);
+            if (!here) return;
+            Pass::dot(kPage, "2");
+            TipMg::showTip(LG::buySuccess);
+            here->showBuyable();
+        });
+    }
+
+    Purchase goods_;
+};
+
+Panels::Entry entry("BuyPassPort", [](const Json&) { return make<BuyPassPort>(); });
+}  // namespace

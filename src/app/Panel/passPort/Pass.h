@@ -1,0 +1,45 @@
+#pragma once
+// What the screens of the season pass share: the window that holds them, the guard that keeps seasons apart, the level.
+// The pass itself is the player's data (Player/SeasonPass.h).
+
+#include <vector>
+
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/AM/Award.h"
+
+class Reply;
+
+class PassPortPanel : public BaseGame {
+public:
+    enum Tab { rewards = 1, tasks, exchange };
+    explicit PassPortPanel(const Json& para);
+    void onEnter() override;
+
+    int selIndex() const { return selIndex_; }
+    void clickTop(int tab);
+    void openBuyPassPort();  // soon
+
+private:
+    void showDots();
+    int selIndex_;
+    bool isKingEnter_;
+    Ref<BaseGame> tabs_[exchange + 1];  // made when they are first looked at
+};
+
+namespace Pass {
+// True for a reply of the running season that went well. `accept` also acts on the others: the season changes or ends,
+// or the player reads why not.
+bool isSound(const Reply& reply);
+bool accept(const Reply& reply);
+
+PassPortPanel* windowOf(Node* node);  // that it stands in
+void showLevel(const ByName& in);     // lvCount, score, lvBar
+void buyLevels(Node* from);           // or the player has them all
+void dot(int page, const std::string& material);
+void levelUp(const Json& reply, int64_t level);  // after a task or a purchase: what was unlocked is shown later
+
+// All that some levels bring, an item once.
+std::vector<AM::Goods> sumUp(const std::vector<Json>& rewards);
+// In rows of eight; returns the height.
+double showGrid(Node* grid, Node* sample, const std::vector<AM::Goods>& goods, Node* screen, bool counted);
+}  // namespace Pass

@@ -1,0 +1,103 @@
+// The season pass in the hall: the level, the next three tasks, and what the king pass would bring.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/passPort/Pass.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1600801, kSeasonOver = -4001, kRows = 3, kTextWidth = 24;
+constexpr double kHintAt = 67, kRow = 60;
+
+// Open ones first, then what can be claimed, then what was.
+int rankOf(const Json& task) {
+    constexpr int kRanks[] = {0, 4, 2};
+    return kRanks[std::clamp<int64_t>(task["state"].integer(), 0, 2)] * 10 - int(task["quality"].integer());
+}
+
+class PassEntrance : public BaseGame {
+public:
+    void onEnter() override {
+        setSize({});  // it stands where the hall has its place
+        load("passPort/passPort/entrance.csb");
+        view()->setPosition({});
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        for (int button : {1, 2, 3}) {
+            onTap("btn_" + std::to_string(button), [button] {
+                Pass::dot(kPage, std::to_string(button));
+                Panels::open("PassPortPanel", {{"selIndex", button == 2 ? 2 : 1}, {"isKingEnter", button == 3}});
+            });
+        }
+        listen(TM::UPDATE_TXZ_LEVEL, [this] { Pass::showLevel(*this); });
+        listen(TM::UPDATE_TXZ_KING, [this] { showKing(); });
+        listen(TM::UPDATE_TXZ_TASKLIST, [this] { showTasks(); });
+        listen(TM::UPDATE_TXZENTER_REDPOINT, [this] { setVisible("dot", PD::activityTips["6"][0].flag()); });
+        listen(TM::UPDATE_TXZ_TIMEEND, [this] {
+            PD::passCheckConfig.onoff = false;
+            close();
+        });
+        listen(TM::UPDATE_JUMP_PANEL_EXIT, [this](const Event& event) {
+            const std::string from = event.value.text();
+            if (from == "manghe" || from == "actCenter") request(false);
+        });
+        showKing();
+        showTasks();
+        after(0, [] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });
+        request(true);
+    }
+
+private:
+    void showKing() { setVisible("unLockKing", !PD::passCheckConfig.isBuy); }
+
+    void request(bool first) {
+        Machine::requestMsg("txz_task_list", Json::object(),
+                            alive(this,
+                                  [this, first](const Reply& reply) {
+                                      if (reply.ok()) {
+                                          PD::passTaskList = reply.data();
+                                          return showTasks();
+                                      }
+                                      if (!first) return;
+                                      if (reply["code"].integer() == kSeasonOver)
+                                          Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+                                      else TipMg::showTip(reply.message());
+                                  }),
+                            {.withAnimi = false});
+    }
+
+    void showTasks() {
+        std::vector<Json> tasks;
+        for (const Json& task : PD::passTaskList["list"]) tasks.push_back(task);
+        std::ranges::stable_sort(tasks, {}, rankOf);
+        const int shown = std::min(kRows, int(tasks.size()));
+        for (int i = 0; i < kRows; ++i) {
+            const std::string name = "task_" + std::to_string(i + 1);
+            setVisible(name, i < shown);
+            if (i >= shown) continue;
+            const Json& task = tasks[size_t(i)];
+            const ByName row(node(name));
+            row.setPicture("frame", "itembg_" + task["quality"].text() + ".png");
+            row.setText("num", "x" + task["integral"].text());
+            row.setText("name", AM::fmtStrByte(AM::Stringsplicing(task["content"].text(), task["complete"].integer(),
+                                                                  task["times"].integer()),
+                                               kTextWidth));
+            row.setText("progress", task["complete"].text() + "/" + task["times"].text());
+            row.node<Bar>("bar")->setPercent(AM::percent(task["complete"].number(), task["times"].number()));
+            row.setVisible("ready", task["state"].integer() == 2);
+            row.setVisible("done", task["state"].integer() == 1);
+        }
+        node("unLockKing")->setY(kHintAt - kRow * shown);
+    }
+};
+
+Panels::Entry entry("PassEntrance", [](const Json&) { return make<PassEntrance>(); });
+}  // namespace

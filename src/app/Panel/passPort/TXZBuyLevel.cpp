@@ -1,0 +1,124 @@
+// Levels of the season pass for diamonds, with all that they would bring.
+
+#include <algorithm>
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/passPort/Pass.h"
+#include "src/app/Panel/passPort/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountStepper.h"
+
+namespace {
+constexpr int kPage = 1600804, kPrice = 100, kTapped = 999, kTen = 10;
+constexpr double kHead = 59;
+constexpr int kBehind = -1, kAbove = 1;
+
+class TXZBuyLevel : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("passPort/buyLevel.csb");
+        AM::nodeAction(node("bg"));
+        sample_ = node("item")->detach();
+        auto view = node<ScrollView>("preview");
+        base_ = view->add<Node>();
+        king_ = view->add<Node>();
+        for (Node* part : {base_, king_}) part->setAnchor({0, 0});
+        for (const char* head : {"baseHead", "kingHead"}) {
+            node(head)->moveTo(view->content());
+            node(head)->setOrder(kAbove);
+        }
+        count_.build({.less = node("btn_less"),
+                      .more = node("btn_more"),
+                      .number = node("count"),
+                      .changed = [this](int count) { show(count); },
+                      .full = [] { TipMg::showTip(LG::txzData::toMaxTimes); }});
+        onTap("buyBtn", [this] { buy(); });
+        onTap("btn_close", [this] { leave(); });
+        suggest();
+    }
+
+private:
+    // Up to the next advanced level.
+    void suggest() {
+        const PassCheckConfig& pass = PD::passCheckConfig;
+        const int most = pass.maxLv - pass.level;
+        count_.limit(std::min(1, most), most);
+        count_.set(kTen - pass.level % kTen);
+    }
+
+    void show(int count) {
+        const int level = PD::passCheckConfig.level, reached = level + count;
+        std::vector<Json> base, king;
+        for (const Json& row : PD::passLvrewardList["list"]) {
+            if (row["lv"].integer() <= level || row["lv"].integer() > reached) continue;
+            base.push_back(row["cReward"]);
+            king.push_back(row["kReward"]);
+        }
+        const auto goods = Pass::sumUp(base);
+        setText("price", std::to_string(count * kPrice) + LG::txzData::buy);
+        setText("lead", LG::txzData::reaches);
+        setText("reached", std::to_string(reached) + LG::txzData::canGet);
+        setText("kinds", std::to_string(goods.size()) + LG::txzData::kinds);
+
+        auto view = node<ScrollView>("preview");
+        auto addCard = [view = view.get()](Node* grid, const char* picture, double height) {
+            auto card = make<Image>(picture);
+            card->setSize({view->width(), height + kHead});
+            card->setPosition({view->width() / 2, (height + kHead) / 2});
+            grid->addChild(card, kBehind);
+        };
+        const double first = Pass::showGrid(base_, sample_, goods, this, true),
+                     second = Pass::showGrid(king_, sample_, Pass::sumUp(king), this, true);
+        addCard(base_, "passlevels/base", first);
+        addCard(king_, "passlevels/king", second);
+        const double height = std::max(view->height(), first + second + 2 * kHead), middle = view->width() / 2;
+        view->setInnerSize({view->width(), height});
+        node("baseHead")->setPosition({middle, height - kHead / 2});
+        base_->setPosition({0, height - kHead - first});
+        node("kingHead")->setPosition({middle, height - first - 1.5 * kHead});
+        king_->setPosition({0, height - first - 2 * kHead - second});
+        view->setPercent({0, 0});
+    }
+
+    void buy() {
+        Pass::dot(kPage, std::to_string(kTapped));
+        const int count = count_.count();
+        if (PD::user.diamond < count * kPrice) return TipMg::showTip(LG::diamondbuzu);
+        auto book = [count](const Reply& reply) {
+            if (!Pass::accept(reply)) return;
+            Pass::dot(kPage, std::to_string(count));
+            PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
+            Pass::levelUp(reply.data(), reply.data()["level"].integer());
+        };
+        auto shown = [this](const Reply& reply) {
+            if (!Pass::isSound(reply)) return;
+            TipMg::showTip(LG::buySuccess);
+            suggest();
+        };
+        Machine::claim(node("buyBtn"), "txz_purchase_level", {{"gradeNum", count}}, {.book = book, .show = shown});
+    }
+
+    void leave() {
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        PassPortPanel* window = Pass::windowOf(this);
+        if (window && !PD::passCheckConfig.isBuy) window->openBuyPassPort();
+        close();
+        Events::dispatch(TM::UPDATE_TXZ_UNLOCK);
+    }
+
+    CountStepper count_;
+    Ref<Node> sample_;
+    Node *base_ = nullptr, *king_ = nullptr;
+};
+
+Panels::Entry entry("TXZBuyLevel", [](const Json&) { return make<TXZBuyLevel>(); });
+}  // namespace

@@ -1,0 +1,133 @@
+// Goods for the coins of the season pass. Some wait for a level, some for the king pass.
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Panel/passPort/Pass.h"
+#include "src/app/Panel/passPort/Texts.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/SeasonPass.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kPage = 1600805, kBuysLevel = 999, kColumns = 4, kRoyal = 2;
+
+struct Good {
+    explicit Good(const Json& row)
+        : id(row["id"]),
+          item(row["propId"].integer()),
+          num(row["propNum"]),
+          cost(row["costCoin"].number()),
+          limit(row["limit"].integer()),
+          exchanged(row["exchanged"].integer()),
+          level(row["unlockLv"].integer()),
+          royal(row["unlockType"].integer() == kRoyal),
+          own(row["own"].integer() == 1) {}
+    bool locked() const { return PD::passCheckConfig.level < level || (royal && !PD::passCheckConfig.isBuy); }
+    Json id;
+    int64_t item;
+    Json num;
+    double cost;
+    int64_t limit, exchanged, level;
+    bool royal, own;
+};
+
+// Of what is worn for good and would be won again, in whole or in pieces; "" for all else.
+std::string ownedName(const Good& good) {
+    const Item* item = GD::items[good.item];
+    if (!item || !good.own) return "";
+    switch (item->itemTpye) {
+        case BD::SKIN_KILL:
+        case BD::PENDANT:
+            return item->itemName;
+        case BD::SKIN_KILL_DEBRIS:
+        case BD::PENDANT_DEBRIS:
+            return GD::items[item->skin] ? GD::items[item->skin]->itemName : "";
+        default:
+            return "";
+    }
+}
+
+class TXZExchange : public BaseGame {
+public:
+    void onEnter() override {
+        load("passPort/exchange/exchange.csb");
+        goods_.build({.host = node("list"), .sample = node("card"), .columns = kColumns},
+                     [this](ListCell& cell, const Good& good) { showGood(cell, good); });
+        goods_.onClick([this](const Good& good, int) { tapGood(good); });
+        setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
+        onTap("buyLvBtn", [this] {
+            Pass::dot(kPage, std::to_string(kBuysLevel));
+            Pass::buyLevels(this);
+        });
+        listen(TM::UPDATE_TXZ_LEVEL, [this] { Pass::showLevel(*this); });
+        listen(TM::UPDATE_TXZ_COIN, [this] { setText("coin", Json(PD::passCheckConfig.coin).text()); });
+        after(0, [this] {
+            Events::dispatch(TM::UPDATE_TXZ_LEVEL);
+            request();
+        });
+    }
+
+private:
+    void request() {
+        Machine::requestMsg("txz_exchange_list", Json::object(), alive(this, [this](const Reply& reply) {
+                                if (!Pass::accept(reply)) return;
+                                PD::passCheckConfig.coin = reply.data()["coin"].number();
+                                Events::dispatch(TM::UPDATE_TXZ_COIN);
+                                std::vector<Good> goods;
+                                for (const Json& row : reply.data()["list"]) goods.emplace_back(row);
+                                goods_.show(std::move(goods));
+                            }));
+    }
+
+    void showGood(ListCell& cell, const Good& good) {
+        AM::showGoods(cell.node("prize"), good.item, good.num, this);
+        cell.node("prize")->setTouchEnabled(false);  // the whole card is the button
+        const Item* item = GD::items[good.item];
+        cell.setText("Text_name", item ? AM::plainName(item->itemName) : "");
+        cell.setVisible("Image_limit", good.limit > 0);
+        cell.setText("Text_num",
+                     LG::txzData::exchangeLimit + std::to_string(good.exchanged) + "/" + std::to_string(good.limit));
+        cell.setVisible("Panel_coin", !good.locked());
+        cell.setVisible("Panel_lock", good.locked());
+        cell.setText("cost", Json(good.cost).text());
+        cell.setText("lockText",
+                     (good.royal ? LG::txzData::royal : "") + std::to_string(good.level) + LG::txzData::willunlock);
+    }
+
+    void tapGood(const Good& good) {
+        if (good.locked()) return TipMg::showTip(LG::txzData::locked);
+        if (good.limit > 0 && good.exchanged >= good.limit) return TipMg::showTip(LG::txzData::maxlimit);
+        if (PD::passCheckConfig.coin < good.cost) return TipMg::showTip(LG::txzData::scoreNotEnough);
+        const std::string owned = ownedName(good);
+        if (owned.empty()) return exchange(good);
+        DialogMg::showDialog(LG::txzData::havaAlready[0] + owned + LG::txzData::havaAlready[1],
+                             {.showType = DialogMg::custom, .func = alive(this, [this, good] { exchange(good); })});
+    }
+
+    void exchange(const Good& good) {
+        auto book = [good](const Reply& reply) {
+            if (!Pass::accept(reply)) return;
+            Pass::dot(kPage, good.id.text());
+            AM::showCommonAward(reply.data());
+            PD::passCheckConfig.coin -= good.cost;
+            Events::dispatch(TM::UPDATE_TXZ_COIN);
+        };
+        auto show = [this](const Reply& reply) {
+            if (Pass::isSound(reply)) request();
+        };
+        Machine::claim(node("list"), "txz_exchange", {{"exchangeId", good.id}},
+                       {.book = book, .show = show, .others = node("list")});
+    }
+
+    ListOf<Good> goods_;
+};
+
+Panels::Entry entry("TXZExchange", [](const Json&) { return make<TXZExchange>(); });
+}  // namespace

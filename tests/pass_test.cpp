@@ -1,0 +1,106 @@
+// The season pass as a player uses it: what is bought, claimed and exchanged is the same in the game and at the server,
+// and one season's answers do not reach into the next.
+#include "src/app/Player/SeasonPass.h"
+
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+struct PassTab {
+    enum : int { rewards = 1, tasks, exchange };
+};
+
+class PassTest : public LoggedIn {
+protected:
+    PassTest() { PM.phoneType = Parameters::package("huawei"); }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
+    void open(int tab) {
+        Panels::open("PassPortPanel", {{"selIndex", tab}});
+        driver.wait(1);
+    }
+    bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
+    Json account() {
+        Json held;
+        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
+        return held;
+    }
+    void expectSame() {
+        EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
+        EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
+        EXPECT_EQ(PD::passCheckConfig.coin, account()["pass"]["coin"].number());
+        EXPECT_EQ(PD::passCheckConfig.level, account()["pass"]["level"].integer());
+    }
+};
+
+TEST_F(PassTest, LevelsAreBoughtAndClaimedOnce) {
+    open(PassTab::rewards);
+    tap("TXZAward/buyLvBtn");
+    driver.wait(1);
+    for (int i = 0; i < 6; ++i) tap("btn_less");
+    const double before = PD::user.diamond;
+    tap("TXZBuyLevel/bg/buyBtn");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.diamond, before - 300);
+    EXPECT_EQ(PD::passCheckConfig.level, 4);
+    tap("TXZBuyLevel/btn_close");
+    driver.wait(1);
+    tap("BuyPassPort/btn_close");
+    for (int times : {1, 2}) {
+        tap("getawardBtn");
+        driver.wait(2);
+        EXPECT_EQ(driver.shown("rewardPanel3"), times == 1);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        expectSame();
+    }
+}
+
+TEST_F(PassTest, TheKingPassCountsAlsoWhenItsWindowHasGone) {
+    open(PassTab::tasks);
+    tap("openBtn");
+    driver.wait(1);
+    tap("BuyPassPort/buyBtn");
+    driver.wait(0.15);
+    MainScene::root()->find("PassPortPanel")->remove();
+    driver.wait(2);
+    EXPECT_TRUE(PD::passCheckConfig.isBuy);
+    EXPECT_TRUE(account()["pass"]["king"].flag());
+    open(PassTab::rewards);
+    EXPECT_FALSE(driver.shown("upgradeBtn"));
+    expectSame();
+}
+
+TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("endless").add("played", 8); });
+    open(PassTab::tasks);
+    for (int i = 0; i < 3; ++i) {  // 20, 40 and 50 points
+        tap("getBtn");
+        driver.wait(2);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    }
+    EXPECT_EQ(PD::passCheckConfig.level, 2);
+    EXPECT_EQ(PD::passCheckConfig.integral, 10);
+    tap("onewcBtn");
+    driver.wait(1);
+    tap("Button_confirm");
+    driver.wait(2);
+    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    expectSame();
+}
+
+TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
+    open(PassTab::rewards);
+    const int stage = PD::passCheckConfig.stage;
+    const double gold = PD::user.coin;
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").set("ahead", 1); });
+    tap("getawardBtn");
+    driver.wait(2);
+    EXPECT_EQ(PD::user.coin, gold);
+    EXPECT_FALSE(there("PassPortPanel"));
+    EXPECT_TRUE(there("PassEntrance"));
+    EXPECT_EQ(PD::passCheckConfig.stage, stage + 1);
+    EXPECT_EQ(play("reply txz_task_list {\"code\":-4001}"), "");
+    open(PassTab::tasks);
+    EXPECT_FALSE(there("PassPortPanel"));
+    EXPECT_FALSE(there("PassEntrance"));
+}
+}  // namespace
