@@ -145,6 +145,25 @@ struct Pending {
     std::vector<std::shared_future<Band>> bands;
     Atlas::Work work;  // what it holds goes on the main thread
 
+    void begin() {
+        if (!bands.empty()) return;
+        if (width == work.width) {  // a texture of its own
+            for (int top = 0; top < height; top += work.rowsAtOnce) {
+                int rows = std::min(work.rowsAtOnce, height - top);
+                bands.push_back(Workers::result([draw = work.draw, wide = width, top, rows, to = texture] {
+                    Band band = bandOf(draw, wide, top, rows);
+                    to->copyIn(0, top, std::exchange(band.pixels, {}));
+                    return band;
+                }));
+            }
+        } else {
+            bands.push_back(Workers::result([draw = work.draw, wide = work.width, high = work.height] {
+                Band band = bandOf(draw, wide, 0, high);
+                band.pixels = band.pixels.part(-1, -1, wide + kGap, high + kGap);
+                return band;
+            }));
+        }
+    }
     bool liesIn(const Texture& on, const Rect& area) const {
         return texture.get() == &on && x < area.right() && area.x < x + width && y < area.top() && area.y < y + height;
     }
@@ -194,14 +213,6 @@ FrameRef Atlas::later(Frame frame, const Work& work) {
     if (width > kLargest || height > kLargest) {
         one.texture = std::make_shared<Texture>(width, height, false);
         one.width = width, one.height = height;
-        for (int top = 0; top < height; top += work.rowsAtOnce) {
-            int rows = std::min(work.rowsAtOnce, height - top);
-            one.bands.push_back(Workers::result([draw = work.draw, width, top, rows, to = one.texture] {
-                Band band = bandOf(draw, width, top, rows);
-                to->copyIn(0, top, std::exchange(band.pixels, {}));
-                return band;
-            }));
-        }
     } else {
         // The clear rim is written too: the place may have been used before.
         one.width = width + kGap, one.height = height + kGap;
@@ -214,13 +225,9 @@ FrameRef Atlas::later(Frame frame, const Work& work) {
             frame.texture = one.texture;
             return std::make_shared<Frame>(std::move(frame));
         }
-        one.bands.push_back(Workers::result([draw = work.draw, width, height] {
-            Band band = bandOf(draw, width, 0, height);
-            band.pixels = band.pixels.part(-1, -1, width + kGap, height + kGap);
-            return band;
-        }));
     }
     frame.texture = one.texture;
+    if (!remembering) one.begin();  // headless, most pictures are never looked at
     pending().push_back(std::move(one));
     return std::make_shared<Frame>(std::move(frame));
 }
@@ -235,8 +242,8 @@ bool Atlas::remembers() { return remembering; }
 
 std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
     std::vector<std::shared_future<Band>> bands;
-    for (const Pending& one : pending()) {
-        if (one.liesIn(*frame->texture, frame->area)) bands = one.bands;
+    for (Pending& one : pending()) {
+        if (one.liesIn(*frame->texture, frame->area)) one.begin(), bands = one.bands;
     }
     return [frame, bands] {
         int wide = int(frame->area.width), high = int(frame->area.height);
@@ -251,6 +258,7 @@ void Atlas::finish(double seconds) {
     auto patience =
         std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(seconds));
     auto end = std::chrono::steady_clock::now() + patience;
+    for (Pending& one : pending()) one.begin();
     std::erase_if(pending(), [&](Pending& one) {
         bool there = one.waitUntil(end, false);
         if (there) one.finish();
@@ -259,13 +267,14 @@ void Atlas::finish(double seconds) {
 }
 
 void Atlas::finish() {
+    for (Pending& one : pending()) one.begin();
     for (Pending& one : std::exchange(pending(), {})) one.waitUntil(kForever, true), one.finish();
 }
 
 void Atlas::finish(const Texture& texture, const Rect& area) {
     std::erase_if(pending(), [&](Pending& one) {
         bool meant = one.liesIn(texture, area);
-        if (meant) one.waitUntil(kForever, true), one.finish();
+        if (meant) one.begin(), one.waitUntil(kForever, true), one.finish();
         return meant;
     });
 }
@@ -308,10 +317,12 @@ std::shared_ptr<Texture> Atlas::page() {
 size_t Atlas::pages() { return allPages().size(); }
 
 void Atlas::trim() {
+    std::erase_if(pending(), [](const Pending& one) { return one.bands.empty() && one.texture.use_count() == 1; });
     std::erase_if(allPages(), [](const auto& page) { return page->empty(); });
 }
 
 void Atlas::reset() {
+    std::erase_if(pending(), [](const Pending& one) { return one.bands.empty(); });
     finish();
     allPages().clear();
 }

@@ -105,7 +105,8 @@ struct Work {
 FrameRef later(Frame frame, const Work& work);
 // A small one, in one go.
 FrameRef later(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key = {});
-// Work with a key is done once in the life of the process: tests need not draw the same screens again and again.
+// Headless: work begins when its pixels are asked for, and with a key it is done once in the life of the process. So tests
+// need not draw the same screens again and again.
 void remember(bool on);
 bool remembers();
 std::function<Pixels()> pixelsOf(const FrameRef& frame);  // for such work: waits there for what is still being drawn
