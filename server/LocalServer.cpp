@@ -55,6 +55,8 @@ int doorOf(Channel channel) {
 bool isHeartbeat(int id) {
     return id == Messages::HeartBeat || id == Messages::HeartBeat2 || id == Messages::ChatHeartbeat;
 }
+// Nobody proves at the fight's door who they are, so no more is answered behind it than a match needs.
+bool speaks(Channel channel, int id) { return channel != Channel::fight || Messages::onFight(id); }
 // A match's configuration is fetched before its login.
 bool isForAll(int id) { return id == Messages::GetDataInfo; }
 }  // namespace
@@ -204,7 +206,8 @@ struct LocalServer::Body {
         bool door = frame.id == doorOf(client.channel);
         if (scripted && script.body.exists()) send(connection, frame.id, script.body, answerDelay);
         else if (isHeartbeat(frame.id)) send(connection, frame.id, Json::object(), answerDelay);
-        else if (door ? logIn(connection, body) : !client.accid.empty() || isForAll(frame.id))
+        else if (speaks(client.channel, frame.id) &&
+                 (door ? logIn(connection, body) : !client.accid.empty() || isForAll(frame.id)))
             ask(connection, frame.id, std::move(body));
         else complain(connection, kLoginExpired, kPleaseLogIn, frame.id);
         answerDelay = 0;
@@ -213,9 +216,9 @@ struct LocalServer::Body {
     bool logIn(int connection, const Json& body) {
         Client& client = clients.at(connection);
         Caller caller = callerOfLogin(body);
-        // The fight server is told the account alone; who may fight where is for the rooms to say.
+        // The fight server is told the account alone, so it trusts the game server, which has seen the token.
         bool known =
-            client.channel == Channel::fight ? accounts.has(caller.accid) : accounts.owns(caller.accid, caller.token);
+            client.channel == Channel::fight ? self.online(caller.accid) : accounts.owns(caller.accid, caller.token);
         if (!known) return false;
         std::vector<int> before = connectionsOf(client.channel, caller.accid);
         client.accid = caller.accid;

@@ -16,6 +16,7 @@
 
 namespace {
 using testing::Contains;
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -152,6 +153,30 @@ TEST(Server, AnAccountBelongsToItsToken) {
     thief.send(kEcho);
     EXPECT_THAT(thief.ids(), ElementsAre(Messages::SYSTEM_ERROR, Messages::SYSTEM_ERROR));
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
+}
+
+TEST(Server, TheFightPortIsNoWayIntoAnAccount) {
+    Ground ground;
+    LocalServer server(ground.options());
+    link(server, "test_count");
+    Visitor stranger(server, Channel::fight);
+    auto enters = [&] {
+        stranger.heard.clear();
+        stranger.send(Messages::CrossLogin, {{"accId", "a"}});
+        return stranger.ids().front() == Messages::CrossLogin;
+    };
+    EXPECT_FALSE(enters());  // the player is not there
+    Visitor player(server, Channel::game);
+    player.logIn("a");
+    EXPECT_TRUE(enters());
+    player.heard.clear();
+    stranger.heard.clear();
+    stranger.send(kEcho, {{"a", 1}});
+    stranger.send(Messages::ChangeUserParams, {{"nickname", "stolen"}});
+    stranger.send(Messages::LeaveTeam);
+    EXPECT_THAT(stranger.ids(), Each(int(Messages::SYSTEM_ERROR)));
+    EXPECT_EQ(stranger.heard.size(), 3u);
+    EXPECT_NE(server.account("a")["user"]["nickname"], "stolen");
 }
 
 TEST(Server, NamesALinkWithoutFeatureOnce) {
