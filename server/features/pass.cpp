@@ -23,11 +23,16 @@ const Goods kBase[10]{{.gold = 500},    {.props = {{kCoin, 10}}},
                       {.gold = 500},    {.props = {{kCoin, 20}}},
                       {.diamonds = 5},  {.props = {{ItemId::ticket, 1}}},
                       {.gold = 1000},   {.diamonds = 10, .props = {{kCoin, 20}}}};
-const Goods kRoyal[10]{{.gold = 1000},   {.props = {{kCoin, 20}}},
-                       {.diamonds = 10}, {.props = {{kPieces, 2}}},
-                       {.gold = 1000},   {.props = {{kCoin, 20}}},
-                       {.diamonds = 10}, {.props = {{ItemId::ticket, 1}}},
-                       {.gold = 1000},   {.diamonds = 20, .props = {{kPieces, 3}, {kCoin, 30}}}};
+const Goods kRoyal[10]{{.gold = 300, .props = {{kCoin, 20}}},
+                       {.gold = 300, .diamonds = 10},
+                       {.gold = 300, .props = {{kPieces, 1}}},
+                       {.gold = 300, .props = {{kCoin, 20}}},
+                       {.gold = 300, .diamonds = 10},
+                       {.gold = 300, .props = {{kPieces, 1}}},
+                       {.gold = 300, .props = {{ItemId::ticket, 1}}},
+                       {.gold = 300, .props = {{kCoin, 30}}},
+                       {.gold = 300, .diamonds = 20},
+                       {.gold = 300, .props = {{kPieces, 3}}}};
 const Goods& rewardOf(bool royal, int64_t level) { return (royal ? kRoyal : kBase)[(level - 1) % 10]; }
 
 // --- Tasks, which advance by playing

@@ -8,6 +8,7 @@
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -61,7 +62,12 @@ void PassPortPanel::clickTop(int tab) {
     }
     if (!tabs_[tab] && (tab != rewards || PD::passCheckConfig.rewardShowType > 0)) {
         tabs_[tab] = Panels::create(kTabs[tab]);
-        if (tabs_[tab]) node("middle")->addChild(tabs_[tab]);
+        if (tabs_[tab]) {
+            const Size gap =
+                AM::getGapSize();  // a tab is as large as the screen, the window's layout stands in its middle
+            tabs_[tab]->setPosition({-gap.width, -gap.height});
+            node("middle")->addChild(tabs_[tab]);
+        }
     }
     if (tab == rewards) after(kUnlocksAfter, [] { Events::dispatch(TM::UPDATE_TXZ_UNLOCK); });
 }
