@@ -3,11 +3,16 @@
 #include "engine/base/Clock.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 
 namespace AM {
 bool isAdLink(const std::string& link) {
     return link == "AD" || link == "settle_QPAD" || link == "settle_feedAD" || link == "preloadFeedAD";
+}
+
+void preloadAd(const std::string& placement) {
+    if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", placement}}, {}, {.withAnimi = false});
 }
 
 Json getADPara(Json data, const std::string& linkName) {

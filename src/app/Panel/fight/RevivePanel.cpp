@@ -12,6 +12,7 @@
 #include "src/app/Panel/fight/UseDiamondNotice.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/RichText.h"
@@ -46,7 +47,7 @@ RevivePanel::RevivePanel(const ReviveRow& row, const Json& offer)
 
 void RevivePanel::onEnter() {
     PM.forceNoShowNet = false;
-    if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", row_.ad}}, {}, {.withAnimi = false});
+    AM::preloadAd(row_.ad);
     load("finish/revive2/revivePanel2.csb");
     Machine::pageDot(row_.page, GPD::TYPE_SHOW);
     showBonus();

@@ -76,7 +76,7 @@ void ResultsPanel::askFullAd() {
 }
 
 void ResultsPanel::open() {
-    if (PM.advOpen) tellPhone("preloadAD", {{"gameType", row_.doubleAd}});
+    AM::preloadAd(row_.doubleAd);
     build();
     dot(Moment::shown);
 }

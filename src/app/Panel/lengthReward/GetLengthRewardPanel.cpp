@@ -4,6 +4,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -23,7 +24,7 @@ public:
     }
 
     void onEnter() override {
-        if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", TM::AD_VODZPCJ}}, {}, {.withAnimi = false});
+        AM::preloadAd(TM::AD_VODZPCJ);
         load("lengthReward/getLengthReward.csb");
         setVisible("dress", reward_.dressNum > 0);
         setText("dress/line/num", "+" + Json(reward_.dressNum).text());

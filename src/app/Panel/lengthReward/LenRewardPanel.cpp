@@ -11,6 +11,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
@@ -108,10 +109,7 @@ public:
     }
 
     void onEnter() override {
-        if (PM.advOpen) {
-            for (const Mode& mode : kModes)
-                Machine::requestMsg("preloadAD", {{"gameType", mode.ad}}, {}, {.withAnimi = false, .withLog = false});
-        }
+        for (const Mode& mode : kModes) AM::preloadAd(mode.ad);
         load("totalLenWJ/lenRewardWJ.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { leave(); });

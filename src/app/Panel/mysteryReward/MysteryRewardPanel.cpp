@@ -5,6 +5,7 @@
 #include "src/app/Panel/mysteryReward/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
@@ -31,7 +32,7 @@ public:
     explicit MysteryRewardPanel(const Json& found) : found_(found) {}
 
     void onEnter() override {
-        if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", TM::AD_VIDHSJSBJ}}, {}, {.withAnimi = false});
+        AM::preloadAd(TM::AD_VIDHSJSBJ);
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("mysteryReward/mysteryReward.csb");
         AM::nodeAction(node("bg"));

@@ -3,6 +3,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Text.h"
@@ -27,7 +28,7 @@ void TrialOffer::onEnter() {
     AM::addSpine(node("btn_use/shine"), "spine/shiyong/choujiang_anniu");
     AM::checkAdState(node("btn_use/line/icon"));
     setVisible("btn_use/line/icon", PM.advOpen);
-    if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", ad_}}, {}, {.withAnimi = false});
+    AM::preloadAd(ad_);
     showClose();
     onTap("btn_close", [this] { tapClose(); });
     onTap("btn_use", [this] { tapUse(); });

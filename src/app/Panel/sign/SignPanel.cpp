@@ -15,6 +15,7 @@
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
@@ -96,10 +97,7 @@ public:
         if (isPop_ && signData.exists() && !SignDataMg::open()) return leave();
         using Lock = PD::funcLockStateEnums;
         if (PD::getFuncState(PD::funcEnums::ActSign) < Lock::End) PD::setFuncState(PD::funcEnums::ActSign, Lock::End);
-        if (PM.advOpen) {
-            for (const Way& way : {kMultiple, kAgain})
-                Machine::requestMsg("preloadAD", {{"gameType", way.ad}}, {}, {.withAnimi = false});
-        }
+        for (const Way& way : {kMultiple, kAgain}) AM::preloadAd(way.ad);
         load("sign/csb/signpanel.csb");
         wire();
         listen(TM::UPDATE_SIGN, [this] { update(); });
