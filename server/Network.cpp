@@ -12,8 +12,9 @@
 namespace {
 constexpr size_t kPiece = 16 * 1024;
 constexpr size_t kLargestRequest = 16 << 20;
-constexpr size_t kLargestQueue = 8 << 20;  // a client that reads nothing is let go
-constexpr int kWebThreads = 16;
+constexpr size_t kLargestQueue = 8 << 20;           // a client that reads nothing is let go
+constexpr int kWebThreads = 256;                    // a slow request holds one
+constexpr int kLongestSilence = 2;                  // seconds in the midst of a request; then its thread is free again
 constexpr std::chrono::seconds kLongestAnswer{60};  // then a request that is never answered gives its thread back
 
 using asio::ip::tcp;
@@ -99,6 +100,7 @@ struct Network::Body {
           fight(listen(options.host, options.fightPort)) {
         web.new_task_queue = [] { return new httplib::ThreadPool(kWebThreads); };
         web.set_payload_max_length(kLargestRequest);
+        web.set_read_timeout(kLongestSilence);
         web.set_keep_alive_max_count(1);  // an idle connection holds a thread, and the end of the program
         if (options.httpPort == 0) options.httpPort = web.bind_to_any_port(options.host.c_str());
         else if (!web.bind_to_port(options.host.c_str(), options.httpPort)) options.httpPort = -1;

@@ -84,3 +84,16 @@ TEST(Network, ADroppedRequestKeepsNobodyElseWaiting) {
     network.reset();  // though the lost request still holds a thread
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
+
+TEST(Network, UnfinishedRequestsKeepNobodyElseWaiting) {
+    Network network({});
+    const ServerOptions options = network.options();
+    std::vector<std::unique_ptr<Client>> slow;
+    for (int i = 0; i < 100; ++i) {
+        slow.push_back(std::make_unique<Client>(options.host, options.httpPort));
+        asio::write(slow.back()->socket, asio::buffer(std::string("POST /link/a HTTP/1.1\r\nContent-Length: 9\r\n\r\n{")));
+    }
+    auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(httplib::Client(options.host, options.httpPort).Get("/avatar/1.png"));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1500));
+}
