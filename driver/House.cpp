@@ -80,6 +80,7 @@ struct House::Body {
         if (about.accountFile.empty() && !options.engine.headless)
             about.accountFile = Files::writablePath() + "accounts.json";
         about.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
+        about.veterans = options.engine.headless;
         about.log = [](const std::string& line) { Log::info("server: " + line); };
         return about;
     }

@@ -275,6 +275,14 @@ const Entry kVerbs[] = {
      }},
     {"open", 1, "open PANEL [JSON]", open},
     {"account", 0, "account [PATH [VALUE]]     of the player's record at the server: account coin 100", account},
+    {"newcomer", 0, "newcomer                   first of all: the account begins anew, as a player's own does",
+     [](Play& play, Words&) -> std::string {
+         const bool ours = play.house.server([&](LocalServer& server) {
+             server.options().veterans = false;
+             server.forget(play.house.phone().accid());
+         });
+         return ours ? "" : kElsewhere;
+     }},
     {"reply", 2, "reply LINK JSON            what the server or the phone answers from now on; messages as #ID",
      [](Play& play, Words& words) { return onAnswer(play, words, Script::What::reply); }},
     {"delay", 2, "delay LINK SECONDS",

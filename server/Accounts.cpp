@@ -10,11 +10,12 @@
 #include <fstream>
 #include <iterator>
 
-#include "server/Requests.h"
+#include "server/Residents.h"
 
 namespace {
 constexpr size_t kLongestId = 64;
 constexpr const char* kOwner = "owner";  // the record's field with the digest of its token
+constexpr const char* kShared = "";      // what belongs to nobody stands in the file where no player can
 
 bool writeAll(int file, std::string_view bytes) {
     while (!bytes.empty()) {
@@ -90,10 +91,15 @@ void Accounts::load() {
     }
     for (const auto& [accid, saved] : all.members()) {
         if (!saved.isObject()) continue;
+        if (accid == kShared) {
+            for (const auto& [name, record] : saved.members()) shared_[name] = record;
+            continue;
+        }
         Json& record = records_[accid] = saved;
         const Json whole = fresh(accid);
         for (const auto& [part, value] : whole.members())
-            if (!record.has(part)) record.set(part, value);
+            if (!record.has(part)) record.set(part, value.apart());
+        if (Resident::byId(accid)) made_[accid] = whole;
     }
 }
 
@@ -107,7 +113,19 @@ Json Accounts::fresh(const std::string& accid) const {
 Json& Accounts::get(const std::string& accid) {
     auto found = records_.find(accid);
     if (found != records_.end()) return found->second;
-    return records_[accid] = fresh(accid);
+    Json& record = records_[accid] = fresh(accid);
+    if (Resident::byId(accid)) made_[accid] = record.apart();
+    return record;
+}
+
+// All of a player's record. Of a resident's the parts that have changed; absent when there are none.
+Json Accounts::toKeep(const std::string& accid, const Json& record) const {
+    auto made = made_.find(accid);
+    if (made == made_.end()) return record;
+    Json changed;
+    for (const auto& [part, value] : record.members())
+        if (!(value == made->second[part])) changed.set(part, value);
+    return changed;
 }
 
 std::vector<std::string> Accounts::ids() const {
@@ -117,7 +135,7 @@ std::vector<std::string> Accounts::ids() const {
 }
 
 bool Accounts::owns(const std::string& accid, const std::string& token) {
-    if (accid.empty() || accid.size() > kLongestId || token.empty()) return false;
+    if (accid.empty() || accid.size() > kLongestId || token.empty() || Resident::byId(accid)) return false;
     std::string digest = sha256(token);
     Json& record = get(accid);
     if (!record.has(kOwner)) record.set(kOwner, digest);
@@ -135,7 +153,9 @@ std::string Accounts::ownerOf(const std::string& token) const {
 bool Accounts::save() {
     if (file_.empty()) return true;
     Json all = Json::object();
-    for (auto& [accid, record] : records_) all.set(accid, record);
+    for (auto& [accid, record] : records_)
+        if (Json kept = toKeep(accid, record); kept.exists()) all.set(accid, std::move(kept));
+    for (auto& [name, record] : shared_) all.put(kShared).set(name, record);
     std::string text = all.dump(1);
     if (text == saved_) return true;
     if (!writeWhole(file_, text)) {

@@ -1,6 +1,6 @@
 #pragma once
 // The players' records and the one file that keeps them. Every record belongs to the login token that first came with
-// it.
+// it; those of the residents belong to nobody.
 
 #include <functional>
 #include <map>
@@ -23,7 +23,9 @@ public:
 
     Json& get(const std::string& accid);  // made when missing; stays where it is
     bool has(const std::string& accid) const { return records_.count(accid) > 0; }
-    std::vector<std::string> ids() const;
+    void forget(const std::string& accid) { records_.erase(accid), made_.erase(accid); }
+    std::vector<std::string> ids() const;  // the residents' too, once they have been asked for
+    Json& shared(const std::string& name) { return shared_[name]; }  // belongs to nobody; absent before it is written
     bool owns(const std::string& accid, const std::string& token);  // the first token that comes takes the record
     std::string ownerOf(const std::string& token) const;            // "" when nobody
     bool save();                                                    // written aside, checked, then renamed
@@ -31,12 +33,15 @@ public:
 private:
     bool lock();
     Json fresh(const std::string& accid) const;
+    Json toKeep(const std::string& accid, const Json& record) const;
 
     std::string file_, saved_;
     int lock_ = -1;
     Log log_;
     std::function<void(Json&)> fill_;
     std::map<std::string, Json> records_;
+    std::map<std::string, Json> shared_;
+    std::map<std::string, Json> made_;  // the residents' as they were made: only what has changed is saved
 };
 
 std::string sha256(std::string_view text);                         // lower-case hex

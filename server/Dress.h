@@ -5,8 +5,6 @@
 
 #include "server/LocalServer.h"
 
-inline constexpr int kSkinDress = 60;  // what a new skin adds
-
 void raiseDress(Json& account, int64_t by);
 // What a reply tells of the last `gained` points, as its `dressInfo`.
 Json dressInfo(Call& call, int64_t gained);

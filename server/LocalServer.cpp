@@ -12,10 +12,14 @@
 #include "server/Frames.h"
 #include "server/Money.h"
 #include "server/Requests.h"
+#include "server/Residents.h"
+#include "server/Veterans.h"
 #include "server/WebFiles.h"
 
 namespace {
 constexpr double kSaveDelay = 0.5;  // seconds; what happens together is written once
+constexpr double kMoment = 0.2, kBeat = 10;  // before a resident reacts, between two of their habits
+constexpr const char* kPlans = "plans";      // what residents are going to do
 constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
@@ -85,11 +89,17 @@ struct LocalServer::Body {
               options.accountFile, [this](const std::string& line) { log(line); },
               [this](Json& record) {
                   for (auto& fill : fresh) fill(record);
+                  if (Resident who = Resident::byId(record["accid"].text()))
+                      for (auto& fill : lived) fill(record, who);
+                  else if (options.veterans) makeVeteran(record);
               }),
           files(options.packFolder, pictureFolder()) {
         Replies on{[this](const std::string& name, LinkReply reply) { take(links, name, std::move(reply)); },
                    [this](int id, MessageReply reply) { take(messages, id, std::move(reply)); },
-                   [this](std::function<void(Json&)> fill) { fresh.push_back(std::move(fill)); }};
+                   [this](std::function<void(Json&)> fill) { fresh.push_back(std::move(fill)); },
+                   [this](std::function<void(Json&, const Resident&)> fill) { lived.push_back(std::move(fill)); },
+                   [this](int id, MessageReply hear) { heard.emplace(id, std::move(hear)); },
+                   [this](double seconds, MessageReply act) { habits.push_back({seconds, std::move(act)}); }};
         for (auto& [name, fill] : features()) fill(on);
         for (auto next = features().begin(); next != features().end(); next = features().upper_bound(next->first))
             if (features().count(next->first) > 1) log("two features are called " + next->first);
@@ -134,6 +144,10 @@ struct LocalServer::Body {
         std::string accid = callerId(params);
         if (accid.empty()) return refused(kLoginExpired, kPleaseLogIn);
         params.erase("publicParams");
+        return linkReply(name, accid, std::move(params));
+    }
+
+    Json linkReply(const std::string& name, const std::string& accid, Json params) {
         auto found = links.find(name);
         if (found == links.end()) {
             noteUnanswered(name);
@@ -208,7 +222,7 @@ struct LocalServer::Body {
         else if (isHeartbeat(frame.id)) send(connection, frame.id, Json::object(), answerDelay);
         else if (speaks(client.channel, frame.id) &&
                  (door ? logIn(connection, body) : !client.accid.empty() || isForAll(frame.id)))
-            ask(connection, frame.id, std::move(body));
+            ask(connection, client.accid, frame.id, std::move(body));
         else complain(connection, kLoginExpired, kPleaseLogIn, frame.id);
         answerDelay = 0;
     }
@@ -218,11 +232,13 @@ struct LocalServer::Body {
         Caller caller = callerOfLogin(body);
         // The fight server is told the account alone, so it trusts the game server, which has seen the token.
         bool known =
-            client.channel == Channel::fight ? self.online(caller.accid) : accounts.owns(caller.accid, caller.token);
+            client.channel == Channel::fight ? !connectionsOf(Channel::game, caller.accid).empty()
+                                              : accounts.owns(caller.accid, caller.token);
         if (!known) return false;
         std::vector<int> before = connectionsOf(client.channel, caller.accid);
         client.accid = caller.accid;
         if (client.channel != Channel::game) return true;
+        if (!living) live();
         for (int other : before) {
             if (other == connection) continue;
             complain(other, kLoggedInElsewhere, "账号在其他地方登录", Messages::LoginIn);
@@ -231,13 +247,12 @@ struct LocalServer::Body {
         return true;
     }
 
-    void ask(int connection, int id, Json body) {
+    void ask(int connection, const std::string accid, int id, Json body) {
         auto found = messages.find(id);
         if (found == messages.end()) {
             noteUnanswered("#" + std::to_string(id));
             return send(connection, id, Json::object(), answerDelay);
         }
-        const std::string accid = clients.at(connection).accid;
         Json nobody = Json::object();
         Call call{self, "", id, connection, accid, accid.empty() ? nobody : accounts.get(accid), std::move(body)};
         if (!guardedCall(call, "#" + std::to_string(id), [&] { found->second(call); }))
@@ -282,6 +297,61 @@ struct LocalServer::Body {
         for (auto& [number, client] : clients)
             if (client.channel == channel) found.push_back(number);
         return found;
+    }
+
+    // ---- the residents
+
+    void plan(const std::string& accid, double seconds, const std::string& what, Json params) {
+        const int64_t at = self.now() + int64_t(seconds * 1000);
+        const Json plan{{"who", accid}, {"at", at}, {"what", what}, {"params", std::move(params)}};
+        accounts.shared(kPlans).push(plan);
+        carryOut(plan);
+    }
+
+    void carryOut(const Json& plan) {
+        later(std::max(kMoment, double(plan["at"].integer() - self.now()) / 1000), [this, plan] {
+            Json left = Json::list();
+            for (const Json& one : accounts.shared(kPlans))
+                if (!(one == plan)) left.push(one);
+            accounts.shared(kPlans) = left;
+            const std::string who = plan["who"].text(), what = plan["what"].text();
+            if (what[0] == '#') ask(0, who, std::atoi(what.c_str() + 1), plan["params"]);
+            else linkReply(what, who, plan["params"]);
+        });
+    }
+
+    void hear(const std::string& accid, int id, const Json& body) {
+        for (auto [reaction, last] = heard.equal_range(id); reaction != last; ++reaction)
+            later(kMoment, [this, accid, id, body, &act = reaction->second] { asResident(accid, id, body, act); });
+    }
+
+    void asResident(const std::string& accid, int id, const Json& body, const MessageReply& act) {
+        Call call{self, "", id, 0, accid, accounts.get(accid), body};
+        guardedCall(call, "resident " + accid, [&] { act(call); });
+    }
+
+    // Beat by beat, as long as a player is there to see it.
+    void live() {
+        living = !habits.empty() && options.later;
+        if (!living) return;
+        later(kBeat, [this] {
+            living = !connectionsOf(Channel::game).empty();
+            if (!living) return;
+            const int64_t now = self.now();
+            for (const Habit& habit : habits) {
+                const int turn = int(&habit - habits.data());
+                if (Resident{turn}.pick(std::to_string(now), int(habit.seconds / kBeat)) != 0) continue;
+                if (Resident who = somebodyOnline(now + turn)) asResident(who.accid(), 0, Json::object(), habit.act);
+            }
+            live();
+        });
+    }
+
+    static Resident somebodyOnline(int64_t now) {
+        std::vector<Resident> there;
+        for (Resident who{1}; who.number <= kResidents; ++who.number)
+            if (who.online(now)) there.push_back(who);
+        return there.empty() ? Resident{} : there[size_t(Resident{}.pick(std::to_string(now), int(there.size())))];
     }
 
     // ---- what both share
@@ -362,6 +432,14 @@ struct LocalServer::Body {
     std::map<std::string, LinkReply> links;
     std::map<int, MessageReply> messages;
     std::vector<std::function<void(Json&)>> fresh;
+    std::vector<std::function<void(Json&, const Resident&)>> lived;
+    std::multimap<int, MessageReply> heard;
+    struct Habit {
+        double seconds;
+        MessageReply act;
+    };
+    std::vector<Habit> habits;
+    bool living = false;
     Accounts accounts;
     WebFiles files;
     std::map<int, Client> clients;
@@ -373,7 +451,10 @@ struct LocalServer::Body {
     std::shared_ptr<int> life = std::make_shared<int>(0);
 };
 
-LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {}
+LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
+    const Json plans = shared(kPlans);
+    for (const Json& plan : plans) body_->carryOut(plan);
+}
 LocalServer::~LocalServer() { save(); }
 
 ServerOptions& LocalServer::options() { return body_->options; }
@@ -393,7 +474,20 @@ void LocalServer::receive(int connection, std::string_view bytes) { body_->recei
 void LocalServer::closed(int connection) { body_->clients.erase(connection); }
 
 Json& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
-std::vector<std::string> LocalServer::players() const { return body_->accounts.ids(); }
+
+bool LocalServer::knows(const std::string& accid) const {
+    return Resident::byId(accid) || body_->accounts.has(accid);
+}
+
+void LocalServer::forget(const std::string& accid) { body_->accounts.forget(accid); }
+
+std::vector<std::string> LocalServer::players() const {
+    std::vector<std::string> ids = met();
+    std::erase_if(ids, [](const std::string& accid) { return bool(Resident::byId(accid)); });
+    return ids;
+}
+std::vector<std::string> LocalServer::met() const { return body_->accounts.ids(); }
+Json& LocalServer::shared(const std::string& name) { return body_->accounts.shared(name); }
 bool LocalServer::save() { return body_->accounts.save(); }
 
 int64_t LocalServer::now() const {
@@ -403,13 +497,22 @@ int64_t LocalServer::now() const {
 }
 
 bool LocalServer::tell(Channel channel, const std::string& accid, int messageId, const Json& body) {
+    if (Resident::byId(accid)) {
+        body_->hear(accid, messageId, body);
+        return online(accid);
+    }
     std::vector<int> connections = body_->connectionsOf(channel, accid);
     for (int connection : connections) body_->send(connection, messageId, body);
     return !connections.empty();
 }
 
 bool LocalServer::online(const std::string& accid) const {
+    if (Resident who = Resident::byId(accid)) return who.online(now());
     return !accid.empty() && !body_->connectionsOf(Channel::game, accid).empty();
+}
+
+void LocalServer::act(const std::string& resident, double seconds, const std::string& linkOrMessage, Json params) {
+    if (Resident::byId(resident)) body_->plan(resident, seconds, linkOrMessage, std::move(params));
 }
 
 void LocalServer::script(const std::string& linkOrMessage, Script script) {

@@ -10,6 +10,16 @@
 //         on.message(1105, [](Call& call) { call.answer(1105, {{"code", 0}}); });
 //     });
 //
+// The residents (Residents.h) are players, too, whom nobody plays. A feature says in its own file what they have of it,
+// how they take what they are told, and what they do by themselves; they do it as a player's game does, with links and
+// messages, in the game's time:
+//
+//     on.resident([](Json& account, const Resident& who) { account.set("motto", kMottos[who.pick("motto", 20)]); });
+//     on.hears(Messages::BeInvitation, [](Call& call) {
+//         call.server.act(call.accid, 3, "#1023", {{"teamId", call.params["teamId"]}, {"isAgree", true}});
+//     });
+//     on.habit(40, [](Call& call) { say(call, kLines); });  // each 40 seconds or so, somebody who is online
+//
 // A link that nobody registered answers {"code":0,"message":"","data":{}}, a message its own id with {}; both are named
 // in the log. "{host}" in an answer becomes the server's own address, and back again in what comes in, so that accounts keep no
 // port numbers.
@@ -27,6 +37,7 @@
 enum class Channel : int { game, chat, fight };
 
 class LocalServer;
+struct Resident;
 
 struct Call {
     LocalServer& server;
@@ -47,6 +58,10 @@ struct Replies {
     std::function<void(const std::string& link, std::function<Json(Call&)>)> link;
     std::function<void(int messageId, std::function<void(Call&)>)> message;
     std::function<void(std::function<void(Json& account)>)> newAccount;  // fills in this feature's part of a fresh record
+    // ... and of a resident's, after that. It must not depend on the time.
+    std::function<void(std::function<void(Json& account, const Resident& who)>)> resident;
+    std::function<void(int messageId, std::function<void(Call&)>)> hears;
+    std::function<void(double seconds, std::function<void(Call&)>)> habit;  // only while a player is there
 };
 
 class Feature {
@@ -69,6 +84,7 @@ struct Script {
 struct ServerOptions {
     std::string accountFile;             // "": in memory only
     std::string packFolder;              // the resource packs that it offers
+    bool veterans = false;               // new accounts have played for a while (Veterans.h)
     std::function<int64_t()> nowMillis;  // the game's clock, when it lives in process
     std::function<void(double seconds, std::function<void()>)>
         later;  // runs something after some time, on the server's thread
@@ -97,14 +113,20 @@ public:
     void receive(int connection, std::string_view bytes);               // a stream: frames may come in pieces
     void closed(int connection);
 
-    Json& account(const std::string& accid);  // made when missing
-    std::vector<std::string> players() const;    // the ids of all accounts
+    Json& account(const std::string& accid);         // made when missing
+    bool knows(const std::string& accid) const;      // a player who has been here, or a resident
+    void forget(const std::string& accid);           // the next who comes begins anew
+    std::vector<std::string> players() const;        // the ids of those who play
+    std::vector<std::string> met() const;            // and of the residents whom somebody has asked about
+    Json& shared(const std::string& name);           // a record that belongs to nobody: all families, a channel's talk
     bool save();                                 // false: the old file is still there
     int64_t now() const;                         // milliseconds
 
     // To the connections of one player; false when there is none.
     bool tell(Channel channel, const std::string& accid, int messageId, const Json& body);
     bool online(const std::string& accid) const;
+    // A resident does this some time from now: a link, or a message by "#id". It stays planned over a restart.
+    void act(const std::string& resident, double seconds, const std::string& linkOrMessage, Json params = Json::object());
 
     // For tests and play scripts. A link by name, a message by "#id", anything else on the web by its path.
     void script(const std::string& linkOrMessage, Script script);

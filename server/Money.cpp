@@ -6,6 +6,7 @@
 #include <map>
 
 #include "server/Dress.h"
+#include "server/Economy.h"
 
 namespace {
 constexpr int64_t kDay = 24 * 3600;
@@ -66,7 +67,7 @@ void giveSkin(Json& account, int id) {
     Json& owned = account.put("skins").put("owned");
     if (owned.holds(id)) return;
     owned.push(id);
-    raiseDress(account, kSkinDress);
+    raiseDress(account, dressOf(id));
 }
 
 int64_t propCount(const Json& account, int id) {

@@ -1,5 +1,6 @@
 // What follows a gain in dress value: booked at once, shown on up to three popups, and then the caller goes on.
 #include "server/Dress.h"
+#include "server/Economy.h"
 #include "server/Money.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -156,8 +157,8 @@ TEST(DressServer, TellsOfEachNewSkinOnce) {
     giveSkin(account, 14);
     giveSkin(account, 14);
     const Json told = reward(call, {.props = {{14, 1}}})["dressInfo"];
-    EXPECT_EQ(told["add_dress"], kSkinDress);
-    EXPECT_EQ(told["dress_val"], 1270 + kSkinDress);
+    EXPECT_EQ(told["add_dress"], dressOf(14));
+    EXPECT_EQ(told["dress_val"], 1270 + dressOf(14));
     EXPECT_EQ(told["ori_dress_lv"], 12);
     EXPECT_EQ(told["dress_lv"], 13);
     EXPECT_LT(told["now_rank"].integer(), told["ori_rank"].integer());

@@ -8,7 +8,7 @@
 namespace {
 struct Features : testing::Test {
     int64_t now = 1'766'400'000'000;
-    LocalServer server{{.nowMillis = [this] { return now; }}};
+    LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
 
     Json ask(const std::string& link, Json params = Json::object(), const std::string& accid = "100001") {
         params.set("publicParams", {{"ttaccid", accid}, {"login_token", accid}});

@@ -51,6 +51,7 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
         EXPECT_EQ(PD::user.diamond, wallet()["diamonds"].number());
         EXPECT_EQ(PD::user.coin, wallet()["gold"].number());
         while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        driver.wait(6);  // a new dress level is celebrated
         while (Node* left = find(one.node)) left->remove();
         closesEarly = !closesEarly;
     }

@@ -6,9 +6,10 @@
 #include <algorithm>
 
 #include "native/Messages.h"
+#include "server/features/Tiers.h"
 #include "server/LocalServer.h"
 #include "server/Money.h"
-#include "server/Requests.h"
+#include "server/Residents.h"
 
 namespace {
 enum Complaint { busy = 25, full = 28, refusedLately = 29, tooMany = 30 };
@@ -18,7 +19,7 @@ constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 // Their members are asked for by the team's id, in the order of joining.
 std::vector<std::string> membersOf(LocalServer& server, const std::string& team) {
     std::vector<std::pair<int64_t, std::string>> found;
-    for (const std::string& accid : server.players()) {
+    for (const std::string& accid : server.met()) {
         const Json& record = server.account(accid);
         if (record.has("team") && record["team"]["id"].text() == team)
             found.emplace_back(record["team"]["joined"].integer(), accid);
@@ -128,7 +129,44 @@ void kick(Call& call) {
     call.answer(Messages::Kickout, {{"success", false}, {"accid", who}});
 }
 
+// --- What residents do when they are invited. Most like to come; nobody leaves a team for another.
+
+Json asMember(Call& call) {
+    const Json &user = call.account["user"], &skins = call.account["skins"];
+    return {{"accid", call.accid},
+            {"nickname", user["nickname"]},
+            {"headUrl", user["figure_url"]},
+            {"skinId", skins["worn"]},
+            {"killSkinId", skins["killSkin"]},
+            {"rankId", tierOf(call.account)["id"]},
+            {"extraInfo", Json{{"picFrameId", user["picFrameId"]}}.dump()}};
+}
+
+void considerInvitation(Call& call) {
+    constexpr int kShield = 60;  // seconds, after a refusal
+    const Resident who = Resident::byId(call.accid);
+    const std::string team = call.params["teamId"].text();
+    const bool comes = who.online(call.server.now()) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
+    call.server.act(call.accid, 2 + who.pick("reads " + team, 4), "#" + std::to_string(Messages::InvitedOperation),
+                    {{"teamId", team},
+                     {"gameModel", call.params["gameModel"]},
+                     {"isAgree", comes},
+                     {"seconds", kShield},
+                     {"beInvitiedUser", asMember(call)}});
+}
+
+// They came for the company of players.
+void considerStaying(Call& call) {
+    const std::string team = teamOf(call.account);
+    const bool alone = !team.empty() && std::ranges::all_of(membersOf(call.server, team), [](const std::string& accid) {
+        return bool(Resident::byId(accid));
+    });
+    if (alone) leaveTeam(call);
+}
+
 Feature teams("teams", [](Replies& on) {
+    on.hears(Messages::BeInvitation, considerInvitation);
+    on.hears(Messages::LeaveTeam, considerStaying);
     on.message(Messages::Invitation, invite);
     on.message(Messages::InvitedOperation, answerInvitation);
     on.message(Messages::Kickout, kick);

@@ -27,6 +27,14 @@ Json tiers() {
     });
 }
 
+Json tierOf(const Json& account) {
+    int64_t stars = account["rank"]["stars"].integer(1);
+    const Json all = tiers();
+    int step = 0;
+    for (; step + 1 < int(all.size()) && stars > all[step]["star"].integer(); ++step) stars -= all[step]["star"].integer();
+    return {{"id", all[step]["id"]}, {"star", stars}};
+}
+
 Json tierRewards() {
     return eachTier([](int metal, int step) -> Json {
         return {{"rankId", kFirst + metal * kMetal + step},

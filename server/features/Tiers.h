@@ -4,4 +4,5 @@
 #include "server/LocalServer.h"
 
 Json tiers();        // {id, name, icon, star, newRank}
+Json tierOf(const Json& account);  // {id, star}, by the stars of its `rank`
 Json tierRewards();  // {rankId, gold, diamonds, prop}

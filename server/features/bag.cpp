@@ -27,14 +27,15 @@ const std::vector<Chest> kChests{{44001, Chest::drawn, {{1002, 5, 40}, {1003, 5,
                                  {44101, Chest::chosen, {{2, 1, 0}, {5, 1, 0}, {14, 1, 0}, {9, 1, 0}}},
                                  {44102, Chest::chosen, {{45023, 10, 0}, {45024, 2, 0}}}};
 
-// What runs out stands beside the bag: {id, num, limit}.
+// What runs out stands beside the bag: {id, num, limit}. Who has played for a while has some.
 Json& timedItems(Call& call) {
     Json& timed = call.account.put("timedItems");
     if (timed.isList()) return timed;
+    timed = Json::list();
+    if (!call.account["veteran"].flag()) return timed;
     const int64_t now = call.server.now() / 1000;
     timed = Json::list({{{"id", ItemId::timedReviveCard}, {"num", 3}, {"limit", now + 53 * kHour}},
-                        {{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", now + 5 * kHour}},
-                        {{"id", 44017}, {"num", 1}, {"limit", now + 30 * kHour}}});
+                        {{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", now + 5 * kHour}}});
     return timed;
 }
 

@@ -1,16 +1,14 @@
 // The endless mode, played alone: its start, the price of coming back to life, and what a match earns.
 
 #include "native/Messages.h"
+#include "server/Economy.h"
+#include "server/features/History.h"
 #include "server/features/LengthRewards.h"
-#include "server/Money.h"
-#include "server/Requests.h"
+#include "server/World.h"
 
 namespace {
 constexpr int kDiamondsMissing = -6001, kNothingToClaim = 1;
-constexpr int kFamilyCoin = 64, kFamilyCoins = 2;
-constexpr int64_t kLengthPerGold = 20, kMostGold = 500;  // of one match
-constexpr int64_t kLengthPerDiamond = 3000, kMostDiamonds = 5;
-constexpr int kMatchesADay = 50;                              // that earn something
+constexpr int kFamilyCoin = 64;
 constexpr int kLuckyMatch = 5, kLuckyRate = 5, kDoubled = 2;  // each fifth match offers a lucky prize
 constexpr int kMysteryMatch = 3, kMostTimes = 5;              // ... and each third one a mystery reward
 constexpr int kPetFood = 45019, kPetTreat = 45020;
@@ -20,24 +18,36 @@ constexpr int kReviveBonuses[][3] = {{0, 0, 0}, {10, 500, 5}, {20, 1000, 10}};
 
 int64_t today(Call& call) { return gameDay(call.server.now()); }
 
+// Whom to beat today.
 Json todaysBest(Call& call) {
-    Json best = Json::object();
-    for (const std::string& accid : call.server.players()) {
-        Json& one = call.server.account(accid);
-        const Json& endless = one["endless"];
-        if (endless["day"].integer() != today(call) || endless["bestToday"].integer() <= best["len"].integer())
-            continue;
-        best = {
-            {"accid", accid}, {"nickname", one["user"]["nickname"].text()}, {"len", endless["bestToday"].integer()}};
-    }
-    return best.empty() ? Json::list() : Json::list({best});
+    const std::vector<Standing> best = standings(call.server, "endless", Period::day);
+    if (best.empty()) return Json::list();
+    Json card = cardOf(call.server, best[0].accid);
+    return Json::list({card.set("len", best[0].value)});
 }
+
+// What a match of this length earns; nothing once the day's matches are paid.
+Goods payOf(Call& call, int64_t length) {
+    using Economy::amount;
+    if (call.account["endless"]["rewardedToday"].integer() >= amount("match.paidADay")) return {};
+    const int64_t gold = amount("match.endless.gold") + length / amount("match.endless.lengthPerGold");
+    return {.gold = length > 0 ? std::min(gold, amount("match.endless.mostGold")) : 0,
+            .diamonds = std::min(length / amount("match.endless.lengthPerDiamond"), amount("match.endless.mostDiamonds"))};
+}
+
+// The first matches of a day bring family coins, more of them to those who have a family.
+int64_t familyCoins(Call& call) {
+    if (call.account["endless"]["rewardedToday"].integer() >= Economy::amount("match.familyCoinMatches")) return 0;
+    const bool member = !call.account["familyId"].text().empty();
+    return Economy::amount(member ? "match.familyCoins" : "match.withoutFamily");
+}
+
+std::string familyPrize(int64_t coins) { return std::to_string(kFamilyCoin) + ":" + std::to_string(coins); }
 
 void newDay(Call& call) {
     Json& endless = call.account.put("endless");
     if (endless["day"].integer() == today(call)) return;
     endless.set("day", today(call));
-    endless.set("bestToday", 0);
     endless.set("rewardedToday", 0);
 }
 
@@ -59,7 +69,7 @@ Json reviveCost(Call&) {
                {"vip_video_times", 1},
                {"video_times", 2},
                {"spend", kRevivePrices[0]},
-               {"addition_times", 0},
+               {"addition_times", int(std::size(kReviveBonuses)) - 1},
                {"addition_attribute", kReviveBonuses}});
 }
 
@@ -105,17 +115,18 @@ Json settle(Call& call) {
     if (match.has("settled") && match["result"] == result) return ok(match["settled"]);
 
     int64_t length = std::max<int64_t>(0, call.params["addedLen"].integer(call.params["len"].integer()));
-    bool limit = endless["rewardedToday"].integer() >= kMatchesADay;
-    int64_t gold = limit ? 0 : std::min(length / kLengthPerGold, kMostGold);
-    int64_t diamonds = limit ? 0 : std::min(length / kLengthPerDiamond, kMostDiamonds);
-    int64_t played = endless["played"].integer() + 1;
-    reward(call, {.gold = gold, .diamonds = diamonds, .props = {{kFamilyCoin, kFamilyCoins}}});
+    const bool limit = endless["rewardedToday"].integer() >= Economy::amount("match.paidADay");
+    Goods pay = payOf(call, length);
+    const int64_t gold = pay.gold, diamonds = pay.diamonds, played = endless["played"].integer() + 1;
+    const int64_t coins = familyCoins(call);
+    pay.props.push_back({kFamilyCoin, coins});
+    reward(call, pay);
+    countMatch(call);
     endless.set("played", played);
     endless.add("rewardedToday", 1);
     addToDay(call, DayTotal::endlessLength, length);
     const bool further = addToLengthEvent(call, length);
-    endless.set("best", std::max(endless["best"].integer(), length));
-    endless.set("bestToday", std::max(endless["bestToday"].integer(), length));
+    score(call.account, "endless", length, call.server.now());
 
     Json told{{"cur_reward", {{"diamonds", diamonds}, {"nggold", gold}, {"video", 1}, {"no_reward", limit}}},
                  {"layout_type", 1},
@@ -124,8 +135,8 @@ Json settle(Call& call) {
                  {"luck_reward_dia", diamonds},
                  {"family_rewards",
                   {{"joined", !call.account["familyId"].text().empty()},
-                   {"joined_reward", std::to_string(kFamilyCoin) + ":20"},
-                   {"nofamily_reward", std::to_string(kFamilyCoin) + ":" + std::to_string(kFamilyCoins)}}},
+                   {"joined_reward", familyPrize(Economy::amount("match.familyCoins"))},
+                   {"nofamily_reward", familyPrize(coins)}}},
                  {"lengthAct", further ? lengthEvent(call) : Json{{"status", 0}}},
                  {"snake_feed_reward", {{"rewards", Json::list()}}}};
     match.set("mystery", played % kMysteryMatch == 0);
@@ -157,7 +168,7 @@ Json claim(Call& call) {
 
 Feature endless("endless", [](Replies& on) {
     on.newAccount([](Json& account) {
-        account.set("endless", {{"played", 0}, {"best", 0}, {"day", 0}, {"bestToday", 0}, {"rewardedToday", 0}});
+        account.set("endless", {{"played", 0}, {"best", 0}, {"day", 0}, {"rewardedToday", 0}});
     });
     on.link("fight_start", start);
     on.link("fight_resurrection_popup", reviveCost);

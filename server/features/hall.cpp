@@ -1,13 +1,14 @@
-// What the hall asks for when it opens: scores and rank, which entrances are open and which have news, revive cards and
-// the seasons.
+// What the hall asks for when it opens: scores and rank, which entrances are open and which have news, and the seasons.
 
+#include "server/features/History.h"
 #include "server/features/LengthRewards.h"
+#include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
 namespace {
-constexpr int kSeason = 3, kBlackHoleSeason = 2, kFirstTier = 30101, kBlackHoleTier = 1;
+constexpr int kSeason = 3, kBlackHoleSeason = 2, kBlackHoleTier = 1, kFirstDays = 7;
 constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
 
 Json seasonOf(int id, int64_t now) {
@@ -23,27 +24,24 @@ Json refresh(Call& call) {
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();
     const int64_t best = endless["best"].integer(), survival = call.account["survival"]["best"].integer();
-    Json data{{"new_fans", 0},
+    Json data{{"new_fans", int(call.account["newFans"].flag())},
               {"endlessMaxLen", best},
               {"liveMaxScore", survival},
               {"endless_play", endless["played"].integer()},
               {"food", foodEvent(call)},
               {"newAvatarTips", 0},
               {"inviteActivity", {{"status", 1}}},
-              {"match",
-               {{"rank",
-                 {{"id", call.account["team"]["tier"].integer(kFirstTier)},
-                  {"star", call.account["team"]["star"].integer(1)}}}}},
+              {"match", {{"rank", tierOf(call.account)}}},
               {"blackHole", seasonOf(kBlackHoleSeason, now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"treasure", Json::list()},
               {"carnivalTips", false},
               {"divinationAct", {{"stage", 1}, {"tips", false}, {"popup", 1}}},
-              {"lotteryTips", true},
+              {"lotteryTips", propCount(call.account, ItemId::ticket) > 0},
               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
               {"firGiftPopup", 1},
-              {"noviceRemain", {{"switch", true}, {"tips", true}, {"dailyPopup", 1}}},
+              {"noviceRemain", {{"switch", daysOf(call.account) <= kFirstDays}, {"tips", false}, {"dailyPopup", 1}}},
               {"star_status", 0},
               {"skin_lottery", {{"status", 1}, {"show", 0}}},
               {"lengthAct", lengthEvent(call)},
@@ -60,22 +58,9 @@ Json refresh(Call& call) {
     return ok(data);
 }
 
-// --- Revive cards: one a day for an advert, others for diamonds or money
-Json reviveCards(Call&) {
-    auto offer = [](int id, int type, const char* limit, int cost) {
-        return Json{
-            {"id", id},       {"type", type},     {"isOpen", "1"},
-            {"limit", limit}, {"exchangeNum", 0}, {"exchangeTime", 0},
-            {"cd", "3600"},   {"cost", cost},     {"reward", Json::list({{{"id", ItemId::reviveCard}, {"num", 1}}})}};
-    };
-    return ok(Json::list({offer(1, 1, "3", 0), offer(2, 2, "-1", 60), offer(3, 3, "-1", 6)}));
-}
-
 Feature hall("hall", [](Replies& on) {
-    on.newAccount([](Json& account) { account.set("team", {{"tier", kFirstTier}, {"star", 1}}); });
+    on.newAccount([](Json& account) { account.set("rank", {{"stars", 1}}); });
     on.link("refresh_hall", refresh);
-    on.link("getConf", reviveCards);
-    on.link("git_packet", [](Call&) { return ok({{"list", Json::list()}}); });
     on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "0"}}); });
     on.link("devour_info", [](Call& call) {
         Json season = seasonOf(kBlackHoleSeason, call.server.now());

@@ -1,29 +1,48 @@
-// The function locks, and what the black-hole guide earns. A fresh account of this server may play everything; `account
-// locks.2 0` locks the team mode.
+// The function locks: a new account's hall opens step by step, with each match and each day of login. And what the
+// black-hole guide earns. `account locks.2 0` locks the team mode.
 
+#include <algorithm>
+#include <sstream>
+
+#include "server/Economy.h"
+#include "server/features/History.h"
 #include "server/features/UserInfo.h"
-#include "server/Money.h"
-#include "server/Requests.h"
 
 namespace {
-constexpr int kOpen = 4, kBlackHole = 27, kBlackHoleSkin = 17;
-constexpr const char* kHowTo = "再玩几局无尽模式即可解锁";
+enum State { locked, toGuide, open = 4 };
+constexpr int kBlackHole = 27, kBlackHoleSkin = 17;
+constexpr int kByTheGame[] = {11, 21};                // the game opens the skin house when a first skin is won
+constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // no button of the hall stands for them
 
-Json lockOf(const std::string& id, const Json& state) {
-    return {{"id", std::atoi(id.c_str())}, {"state", state}, {"desc", kHowTo}, {"unlockType", 1}};
+// "" when everything is there that opens this function, else what is missing, as the player reads it.
+std::string missing(const Json& account, int id) {
+    const int64_t days = std::max<int64_t>(1, daysOf(account));
+    if (days == 1 && Economy::at("notOnDay1").holds(id)) return "明天就能解锁";
+    const int64_t steps = matchesOf(account) + (days - 1) * Economy::amount("locksPerLogin");
+    const int64_t left = Economy::at("locks")[std::to_string(id)].integer() - steps;
+    return left > 0 ? "再玩" + std::to_string(left) + "局解锁" : "";
+}
+
+Json lockOf(Call& call, int id) {
+    Json& states = call.account.put("locks");
+    const std::string key = std::to_string(id);
+    const std::string tip = states[key].integer(open) == locked ? missing(call.account, id) : "";
+    if (states[key].integer(open) == locked && tip.empty() && !std::ranges::count(kByTheGame, id))
+        states.set(key, int(std::ranges::count(kWithoutGuide, id) ? open : toGuide));
+    return {{"id", id}, {"state", states[key].integer(open)}, {"desc", tip}, {"unlockType", 1}};
 }
 
 Json unlockInfo(Call& call) {
     Json list = Json::list();
-    for (const auto& [id, state] : call.account["locks"].members()) list.push(lockOf(id, state));
+    const Json states = call.account["locks"].apart();
+    for (const auto& [id, state] : states.members()) list.push(lockOf(call, std::atoi(id.c_str())));
     return {{"totalUnlock", list.empty()}, {"unlockList", list}};
 }
 
 Json asked(Call& call) {
     Json list = Json::list();
     std::istringstream ids(call.params["moduleIds"].text());
-    for (std::string id; std::getline(ids, id, ',');)
-        list.push(lockOf(id, call.account["locks"][id].integer(kOpen)));
+    for (std::string id; std::getline(ids, id, ',');) list.push(lockOf(call, std::atoi(id.c_str())));
     return ok({{"unlockList", list}});
 }
 
@@ -31,7 +50,7 @@ Json asked(Call& call) {
 Json moved(Call& call) {
     const std::string id = std::to_string(call.params["moduleId"].integer());
     const int64_t state = call.params["status"].integer();
-    const bool ends = state == kOpen && call.account["locks"][id].integer(kOpen) != kOpen;
+    const bool ends = state == open && call.account["locks"][id].integer(open) != open;
     call.account.put("locks").set(id, state);
     if (!ends || id != std::to_string(kBlackHole)) return ok();
     giveSkin(call.account, kBlackHoleSkin);
@@ -47,7 +66,11 @@ UserInfoPart parts[] = {
 };
 
 Feature locks("locks", [](Replies& on) {
-    on.newAccount([](Json& account) { account.set("locks", Json::object()); });
+    on.newAccount([](Json& account) {
+        Json& states = account.put("locks");
+        for (const auto& [id, matches] : Economy::at("locks").members()) states.set(id, int(locked));
+        for (int id : kByTheGame) states.set(std::to_string(id), int(locked));
+    });
     on.link("guide_unlock_status", asked);
     on.link("guide_set_status", moved);
 });

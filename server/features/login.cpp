@@ -2,16 +2,17 @@
 
 #include "native/Messages.h"
 #include "server/Dress.h"
+#include "server/Economy.h"
+#include "server/features/History.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
 namespace {
-constexpr int kPicFrame = 41000, kKillSkin = 2001, kAvatars = 12;
+constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 12;
 constexpr int64_t kMinute = 60'000, kDay = 24 * 60 * kMinute;
 
-// Old enough for every mode, with something to spend and to wear.
 void freshPlayer(Json& account) {
     std::string accid = account["accid"].text();
     int look = 0;
@@ -27,27 +28,19 @@ void freshPlayer(Json& account) {
                        {"is_new", true},
                        {"freeModifyName", true},
                        {"freeModifySex", true},
-                       {"dress_lv", 12},
-                       {"dress_val", 1200},
-                       {"charm_value", 60}});
-    account.set("wallet", {{"gold", 20000}, {"diamonds", 600}, {"coin", 0}});
-    account.set("bag", {{std::to_string(ItemId::reviveCard), 5},
-                      {std::to_string(ItemId::ticket), 3},
-                      {std::to_string(ItemId::bugle), 3},
-                      {"45023", 10},
-                      {"45024", 2},
-                      {"44001", 3},
-                      {"44017", 2},
-                      {"44101", 2},
-                      {"44102", 1},
-                      {"1003", 6},
-                      {"2505", 12},
-                      {"40001", 5},
-                      {"40006", 1}});
-    account.set("skins", {{"worn", 1},
+                       {"dress_lv", 1},
+                       {"dress_val", dressOf(kSkin) + dressOf(kKillSkin)},
+                       {"charm_value", 0}});
+    account.set("wallet", {{"gold", 0}, {"diamonds", 0}, {"coin", 0}});
+    account.set("bag", Json::object());
+    Goods start = Economy::goods("start.props");
+    start.gold = Economy::amount("start.gold");
+    start.diamonds = Economy::amount("start.diamonds");
+    reward(account, 0, start);
+    account.set("skins", {{"worn", kSkin},
                         {"killSkin", kKillSkin},
                         {"pendant", 0},
-                        {"owned", Json::list({1, 2, 3, 5, 8})},
+                        {"owned", Json::list({kSkin})},
                         {"until", Json::object()}});
 }
 
@@ -60,15 +53,16 @@ Json packetOf(const Json& account) {
 
 // What the first match's guide ends with. The skin is there from the start, so that the player finds it on in the hall.
 void welcome(Call& call, Json& data) {
-    constexpr int kSkin = 13;
-    giveSkin(call.account, kSkin);
-    call.account.put("skins").set("worn", kSkin);
+    constexpr int kReward = 13;
+    giveSkin(call.account, kReward);
+    call.account.put("skins").set("worn", kReward);
     data = call.account["user"];
-    data.set("guideRewardSkin", kSkin);
-    data.set("dressInfo", dressInfo(call, kSkinDress));
+    data.set("guideRewardSkin", kReward);
+    data.set("dressInfo", dressInfo(call, dressOf(kReward)));
 }
 
 Json userInfo(Call& call) {
+    countLogin(call);
     Json data = call.account["user"];
     if (data["is_new"] == true) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
@@ -148,10 +142,9 @@ Json systemSettings() {
 
 Json playersById(Call& call, const Json& ids) {
     Json users = Json::list();
-    std::vector<std::string> known = call.server.players();
     for (const Json& id : ids) {
         const std::string accid = id.text();
-        if (!std::binary_search(known.begin(), known.end(), accid)) continue;
+        if (!call.server.knows(accid)) continue;
         const Json& user = call.server.account(accid)["user"];
         users.push({{"accid", accid},
                          {"nickname", user["nickname"].text()},

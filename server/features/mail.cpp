@@ -75,6 +75,7 @@ Json& mails(Call& call) {
             ">"
             "<br/>你的朋友们"),
     });
+    if (!call.account["veteran"].flag()) list = Json::list({list[0]});  // the others tell of days before the first
     return list;
 }
 

@@ -6,6 +6,7 @@
 #include <ctime>
 
 #include "server/Dress.h"
+#include "server/features/History.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
@@ -190,7 +191,8 @@ Json claimTrack(Call& call) {
 HallPart coinRide("yi_yuan", [](Call& call) {
     const Track track(call);
     const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
-    return Json{{"status", track.day <= kDayCount ? 1 : 0},
+    const bool today = call.account["veteran"].flag() || daysOf(call.account) > 1;  // not on anybody's first day
+    return Json{{"status", today && track.day <= kDayCount ? 1 : 0},
                 {"tips", track.pays() ? 1 : 0},
                 {"popup", false},
                 {"unlock", track.open},

@@ -5,7 +5,7 @@
 
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
-#include "server/Requests.h"
+#include "server/World.h"
 
 namespace {
 constexpr int kNameCost = 100, kSexCost = 50;  // diamonds, after a first change that is free
@@ -47,20 +47,11 @@ Json modifyAgeSex(Call& call) {
 }
 
 Json cards(Call& call) {
-    const std::vector<std::string> known = call.server.players();
     Json list = Json::list();
     std::istringstream ids(call.params["userIds"].text());
-    for (std::string accid; std::getline(ids, accid, ',');) {
-        if (std::find(known.begin(), known.end(), accid) == known.end()) continue;
-        const Json& user = call.server.account(accid)["user"];
-        list.push({{"accid", accid},
-                        {"nickname", user["nickname"].text()},
-                        {"figure_url", user["figure_url"].text()},
-                        {"picFrameId", user["picFrameId"].integer()},
-                        {"dress_lv", user["dress_lv"].integer()},
-                        {"sex", user["sex"].integer()},
-                        {"charm_value", user["charm_value"].integer()}});
-    }
+    for (std::string accid; std::getline(ids, accid, ',');)
+        if (call.server.knows(accid))
+            list.push(cardOf(call.server, accid).set("charm_value", scoreOf(call.server, accid, "charm")));
     return ok({{"userList", list}});
 }
 

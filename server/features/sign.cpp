@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "server/Dress.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
@@ -18,7 +19,7 @@ struct Day {
     int value;
 };
 constexpr Day kWeek[kDays]{{coins, 500},   {coins, 800},  {diamonds, 20}, {coins, 1200},
-                           {diamonds, 30}, {coins, 2000}, {skin, 13}};
+                           {diamonds, 30}, {coins, 2000}, {skin, 9}};
 bool paysMore(const Day& day) { return day.kind != skin; }
 
 struct State {
@@ -48,10 +49,9 @@ Json index(Call& call) {
 }
 
 Json winSkin(Call& call, int id) {
-    Json& owned = call.account.put("skins").put("owned");
-    const bool has = owned.holds(id);
-    if (!has) owned.push(id);
-    reward(call, {.props = {has ? Prop{kPiecesOf + id, kPieces} : Prop{id, 1}}});
+    const bool has = call.account["skins"]["owned"].holds(id);
+    if (!has) giveSkin(call.account, id);
+    reward(call.account, call.server.now(), {.props = {has ? Prop{kPiecesOf + id, kPieces} : Prop{id, 1}}});
     return {{"type", 1}, {"skin_id", id}, {"first", has ? 1 : 0}, {"reward", {{"debris", has ? kPieces : 0}}}};
 }
 
@@ -73,7 +73,8 @@ Json claim(Call& call) {
     Json won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
     won.set("skins", Json::list());
     if (day.kind == skin) won.put("skins").push(winSkin(call, day.value));
-    return ok({{"reward", won}, {"dressInfo", Json::object()}});
+    const Json risen = dressGain(call);
+    return ok({{"reward", won}, {"dressInfo", risen.exists() ? risen : Json::object()}});
 }
 
 Feature sign("sign", [](Replies& on) {

@@ -1,8 +1,9 @@
 // Recharge: the diamond packs, the booking of payments, and the ad-free time.
 
-#include "server/Money.h"
+#include <algorithm>
+
+#include "server/Economy.h"
 #include "server/Products.h"
-#include "server/Requests.h"
 
 namespace {
 constexpr int kRepeatedSubscription = -3, kNoSuchProduct = 404;
@@ -10,11 +11,20 @@ constexpr int kMainShop = 1, kFirstPack = 1, kFirstColourful = 101;
 constexpr int kColourful = 52, kColourfulGift = 53;  // items
 constexpr size_t kOrdersKept = 100;
 
+constexpr int kDiamondsAYuan = 10;
+
 struct Pack {
-    int price, diamonds, gift;
+    int price;
+    int64_t diamonds, gift;
 };
-constexpr Pack kPacks[]{{6, 60, 0},       {12, 120, 10},    {30, 300, 30},    {68, 680, 80},
-                        {128, 1280, 180}, {198, 1980, 300}, {328, 3280, 560}, {648, 6480, 1300}};
+std::vector<Pack> packList() {
+    std::vector<Pack> packs;
+    for (const auto& [price, all] : Economy::at("packs").members()) {
+        const int yuan = std::atoi(price.c_str()), diamonds = yuan * kDiamondsAYuan;
+        packs.push_back({yuan, diamonds, all.integer() - diamonds});
+    }
+    return packs;
+}
 
 std::map<int, Product>& products() {
     static std::map<int, Product> all;
@@ -29,7 +39,7 @@ std::map<int, std::function<Json(Call&)>>& lists() {
 Json packs(Call& call, bool colourful) {
     Json list = Json::list();
     int index = 0;
-    for (const Pack& pack : kPacks) {
+    for (const Pack& pack : packList()) {
         Json row{{"id", (colourful ? kFirstColourful : kFirstPack) + index},
                  {"name", std::to_string(pack.diamonds) + (colourful ? "彩钻" : "钻石")},
                  {"price", std::to_string(pack.price)},
@@ -47,7 +57,7 @@ Json packs(Call& call, bool colourful) {
 
 void sellPacks() {
     int index = 0;
-    for (const Pack& pack : kPacks) {
+    for (const Pack& pack : packList()) {
         int64_t all = pack.diamonds + pack.gift;
         sell({.id = kFirstPack + index, .name = "钻石", .price = pack.price, .give = [all](Call& call) {
                   reward(call, {.diamonds = all});

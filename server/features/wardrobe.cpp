@@ -62,14 +62,25 @@ constexpr Gift kGifts[]{{40001, kGold, 500, 1},       {40002, kGold, 2000, 5},  
                         {40003, kDiamonds, 10, 10},   {40004, kDiamonds, 60, 66}, {40005, kDiamonds, 300, 350},
                         {40014, kDiamonds, 999, 1200}};
 
+Json rowOf(const Gift& gift) {
+    return {{"id", gift.id},
+            {"costType", gift.costType},
+            {"pram", gift.price},
+            {"charm", gift.charm},
+            {"guard", gift.charm}};
+}
+
 Json gifts(Call&) {
     Json list = Json::list();
+    for (const Gift& gift : kGifts) list.push(rowOf(gift));
+    return ok({{"list", list}});
+}
+
+Json giftsInBag(Call& call) {
+    Json list = Json::list();
     for (const Gift& gift : kGifts)
-        list.push({{"id", gift.id},
-                        {"costType", gift.costType},
-                        {"pram", gift.price},
-                        {"charm", gift.charm},
-                        {"guard", gift.charm}});
+        if (int64_t num = propCount(call.account, gift.id); num > 0)
+            list.push(rowOf(gift).set("num", num).set("end_time", -1).set("surplus_time", -1));
     return ok({{"list", list}});
 }
 
@@ -77,6 +88,7 @@ Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);
     on.link("head_portrait_list", avatars);
     on.link("giftList", gifts);
+    on.link("git_packet", giftsInBag);
     on.link("giftHistory", [](Call&) { return ok({{"list", Json::list()}}); });
 });
 }  // namespace

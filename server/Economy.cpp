@@ -1,0 +1,75 @@
+#include "server/Economy.h"
+
+#include <algorithm>
+#include <charconv>
+#include <stdexcept>
+#include <string>
+
+#include "server/Tables.h"
+
+namespace {
+// The numbers of a text, whatever stands between them.
+std::vector<int64_t> numbersIn(std::string_view text) {
+    std::vector<int64_t> found;
+    for (const char *at = text.data(), *end = at + text.size(); at < end;) {
+        int64_t number = 0;
+        auto [rest, error] = std::from_chars(at, end, number);
+        if (error == std::errc()) found.push_back(number);
+        at = error == std::errc() ? rest : at + 1;
+    }
+    return found;
+}
+
+// Which list of "dress" holds for a kind of item.
+const char* dressList(int64_t kind) {
+    enum { skin = 2, killEffect = 3, frame = 7, pendant = 15, themedSkin = 21 };
+    switch (kind) {
+        case skin:
+        case themedSkin:
+            return "dress.skin";
+        case killEffect:
+            return "dress.effect";
+        case frame:
+            return "dress.frame";
+        case pendant:
+            return "dress.pendant";
+        default:
+            return nullptr;
+    }
+}
+
+const Json& itemRow(int item) { return table("items")[std::to_string(item)]; }
+}  // namespace
+
+const Json& Economy::at(std::string_view path) {
+    const Json& found = table("economy").at(path);
+    if (!found.exists()) throw std::out_of_range("the economy has no " + std::string(path));
+    return found;
+}
+
+int64_t Economy::amount(std::string_view path) { return at(path).integer(); }
+Goods Economy::goods(std::string_view path) { return goodsIn(at(path).text()); }
+
+int64_t Economy::ofQuality(std::string_view path, int quality) {
+    const Json& list = at(path);
+    return list[std::clamp(quality, 1, std::max(1, int(list.size()))) - 1].integer();
+}
+
+Goods goodsIn(std::string_view text) {
+    const std::vector<int64_t> numbers = numbersIn(text);
+    Goods goods;
+    for (size_t i = 0; i + 1 < numbers.size(); i += 2) {
+        const int id = int(numbers[i]);
+        if (id == ItemId::gold) goods.gold += numbers[i + 1];
+        else if (id == ItemId::diamonds) goods.diamonds += numbers[i + 1];
+        else goods.props.push_back({id, numbers[i + 1]});
+    }
+    return goods;
+}
+
+int qualityOf(int item) { return std::max(1, int(itemRow(item)["quality"].integer())); }
+
+int64_t dressOf(int item) {
+    const char* list = dressList(itemRow(item)["itemTpye"].integer());
+    return list ? Economy::ofQuality(list, qualityOf(item)) : 0;
+}

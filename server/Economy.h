@@ -1,0 +1,24 @@
+#pragma once
+// What everything earns and costs. All amounts stand in economy.json; a feature names the one it needs by its path, and
+// one that isn't there throws, so that no reward is ever nothing by mistake.
+//
+//     reward(call, Economy::goods("match.team.won"));
+//     Goods price{.diamonds = Economy::ofQuality("price.skin", qualityOf(skin))};
+
+#include <cstdint>
+#include <string_view>
+
+#include "server/Money.h"
+
+namespace Economy {
+const Json& at(std::string_view path);
+int64_t amount(std::string_view path);
+Goods goods(std::string_view path);                       // written there as "id,count;id,count"
+int64_t ofQuality(std::string_view path, int quality);    // of a list, which begins with quality 1; its last holds for all above
+}  // namespace Economy
+
+Goods goodsIn(std::string_view text);  // "6,700;4,2"
+
+// --- Items, as the game's own table has them
+int qualityOf(int item);        // 1 when it is unknown
+int64_t dressOf(int item);      // what wearing or owning it adds to the dress value; 0 for what is not worn

@@ -1,0 +1,185 @@
+#include "server/Residents.h"
+
+#include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <cmath>
+#include <numeric>
+
+#include "server/Money.h"
+#include "server/Tables.h"
+
+namespace {
+constexpr int kFirstId = 2'000'000;  // the ids of real players begin with 1, or are names
+constexpr int64_t kMinute = 60'000, kMinutesADay = 24 * 60, kChina = 8 * 60;
+
+uint64_t mixed(uint64_t value) {
+    value += 0x9E3779B97F4A7C15;
+    value = (value ^ value >> 30) * 0xBF58476D1CE4E5B9;
+    value = (value ^ value >> 27) * 0x94D049BB133111EB;
+    return value ^ value >> 31;
+}
+uint64_t hash(std::string_view text) {
+    uint64_t sum = 0;
+    for (unsigned char c : text) sum = mixed(sum ^ c);
+    return sum;
+}
+double share(uint64_t dice) { return double(dice >> 11) / double(uint64_t(1) << 53); }  // 0 to 1
+
+// --- A day: some stays online, most of them in the evening
+
+struct Stay {
+    int from, minutes;
+};
+// How many come in each hour of the day.
+constexpr int kHours[24] = {5, 3, 2, 2, 2, 2, 4, 6, 7, 7, 7, 8, 10, 9, 8, 9, 11, 13, 14, 15, 16, 15, 12, 8};
+constexpr int kShortest = 15, kLongest = 45;
+
+std::vector<Stay> staysOf(int number, int64_t day) {
+    uint64_t dice = mixed(uint64_t(number) << 32 ^ uint64_t(day));
+    std::vector<Stay> stays(2 + dice % 4);
+    for (Stay& stay : stays) {
+        dice = mixed(dice);
+        int left = int(dice % uint64_t(std::accumulate(std::begin(kHours), std::end(kHours), 0))), hour = 0;
+        while ((left -= kHours[hour]) >= 0) ++hour;
+        stay = {hour * 60 + int((dice >> 20) % 60), kShortest + int((dice >> 40) % (kLongest - kShortest))};
+    }
+    return stays;
+}
+
+int64_t minuteOf(int64_t now) { return now / kMinute + kChina; }
+
+// How much of the day's play is done, match by match.
+double playedToday(int number, int64_t now) {
+    constexpr int kMatch = 5;
+    const int minute = int(minuteOf(now) % kMinutesADay);
+    int done = 0, all = 0;
+    for (const Stay& stay : staysOf(number, gameDay(now))) {
+        done += std::clamp(minute - stay.from, 0, stay.minutes) / kMatch;
+        all += stay.minutes / kMatch;
+    }
+    return double(done) / all;
+}
+
+// --- Periods
+
+struct Span {
+    int64_t number, first, days;  // `first`: the day it begins with
+};
+Span spanOf(Period period, int64_t now) {
+    using namespace std::chrono;
+    constexpr int kThursday = 3;  // day 0 was one
+    const int64_t day = gameDay(now);
+    if (period == Period::day) return {day, day, 1};
+    if (period == Period::week) return {(day + kThursday) / 7, (day + kThursday) / 7 * 7 - kThursday, 7};
+    if (period == Period::all) return {0, 0, day + 1};
+    const year_month_day date{sys_days{days{day}}};
+    const year_month month = date.year() / date.month();
+    const int64_t first = sys_days{month / 1}.time_since_epoch().count();
+    return {int(month.year()) * 12 + int(unsigned(month.month())) - 1, first,
+            sys_days{(month + months{1}) / 1}.time_since_epoch().count() - first};
+}
+
+// --- Boards
+
+struct Board {
+    double first = 0, hundredth = 0;
+    bool adds;  // grows with each day, else the best match counts
+};
+// A board that gives no periods of its own collects over all time; a period has its part of that.
+Board boardOf(std::string_view name, Period period) {
+    constexpr const char* kNames[] = {"day", "week", "month", "all"};
+    constexpr double kParts[] = {1. / 60, 7. / 60, 30. / 60, 1};
+    const Json& row = table("economy")["boards"][name];
+    const bool adds = row.isList();
+    const Json& figures = adds ? row : row[kNames[int(period)]];
+    const double part = adds ? kParts[int(period)] : 1;
+    return {figures[0].number() * part, figures[1].number() * part, adds};
+}
+
+double valueAt(const Board& board, double place) {
+    return board.first * std::pow(place, -std::log(board.first / board.hundredth) / std::log(100.));
+}
+
+// The place that a resident holds over all time. Clothes go by the number itself.
+int placeOf(int number, std::string_view board) {
+    if (board == "dress") return number;
+    int step = 7 + int(hash(board) % (kResidents - 7));
+    while (std::gcd(step, kResidents) != 1) ++step;
+    return 1 + int(int64_t(number) * step % kResidents);
+}
+
+// The order of one period: that of all time, shaken, the more the shorter it is.
+std::vector<int> placesIn(std::string_view board, Period period, int64_t which) {
+    constexpr double kShaken[] = {1.2, 0.8, 0.4, 0};
+    std::vector<std::pair<double, int>> order;
+    for (int number = 1; number <= kResidents; ++number) {
+        const double luck = share(mixed(hash(board) ^ uint64_t(which) << 16 ^ uint64_t(period) << 12 ^ uint64_t(number)));
+        order.emplace_back(std::log(placeOf(number, board)) + (luck - 0.5) * 2 * kShaken[int(period)], number);
+    }
+    std::sort(order.begin(), order.end());
+    std::vector<int> places(kResidents);
+    for (size_t i = 0; i < order.size(); ++i) places[size_t(order[i].second) - 1] = int(i) + 1;
+    return places;
+}
+}  // namespace
+
+int64_t periodAt(Period period, int64_t now) { return spanOf(period, now).number; }
+
+Resident Resident::byId(std::string_view accid) {
+    int id = 0;
+    auto [end, error] = std::from_chars(accid.data(), accid.data() + accid.size(), id);
+    const bool whole = error == std::errc() && end == accid.data() + accid.size();
+    return {whole && id > kFirstId && id <= kFirstId + kResidents ? id - kFirstId : 0};
+}
+
+std::string Resident::accid() const { return std::to_string(kFirstId + number); }
+std::string Resident::nickname() const { return table("arenaNames")[number - 1].text(); }
+
+Resident::Home Resident::home() const {
+    const Json& homes = table("residents")["homes"];
+    const Json& one = homes[pick("home", int(homes.size()))];
+    return {one[0].text(), one[1].text()};
+}
+
+int Resident::pick(std::string_view question, int of) const {
+    return int(mixed(hash(question) ^ uint64_t(number)) % uint64_t(std::max(1, of)));
+}
+
+int64_t Resident::standing(std::string_view board) const {
+    const Board figures = boardOf(board, Period::all);
+    return figures.first > 0 ? std::llround(valueAt(figures, placeOf(number, board))) : 0;
+}
+
+bool Resident::online(int64_t now) const {
+    const int64_t minute = minuteOf(now) % kMinutesADay;
+    // Who came late may stay over midnight.
+    for (int64_t back : {0, 1})
+        for (const Stay& stay : staysOf(number, gameDay(now) - back))
+            if (int64_t in = minute + back * kMinutesADay - stay.from; in >= 0 && in < stay.minutes) return true;
+    return false;
+}
+
+std::vector<int64_t> residentsOn(std::string_view name, Period period, int64_t now) {
+    const Board board = boardOf(name, period);
+    if (board.first <= 0) return {};
+    const Span span = spanOf(period, now);
+    const std::vector<int> places = placesIn(name, period, span.number);
+    std::vector<int64_t> values;
+    for (int number = 1; number <= kResidents; ++number) {
+        double value = valueAt(board, places[size_t(number) - 1]);
+        if (period != Period::all) {
+            const double done = double(gameDay(now) - span.first + playedToday(number, now)) / double(span.days);
+            value *= board.adds ? done : std::sqrt(done);
+        }
+        values.push_back(std::llround(value));
+    }
+    // A day's deed counts for its week and month, too, and none is beyond what they ever did.
+    if (period == Period::all) return values;
+    const std::vector<int64_t> today = period == Period::day ? values : residentsOn(name, Period::day, now);
+    for (int number = 1; number <= kResidents; ++number) {
+        int64_t& value = values[size_t(number) - 1];
+        value = std::min(std::max(value, today[size_t(number) - 1]), Resident{number}.standing(name));
+    }
+    return values;
+}

@@ -1,0 +1,36 @@
+#pragma once
+// The residents: three hundred players whom nobody plays. Who they are, when they are online and how they fare follows
+// from their number and the game's time alone: they cost nothing until somebody asks, and every server has the same ones.
+// Their records are made by the features, as those of real players are (World.h).
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+enum class Period { day, week, month, all };
+int64_t periodAt(Period period, int64_t now);  // its number; they begin at midnight in China, weeks on Mondays
+
+inline constexpr int kResidents = 300;
+
+struct Resident {
+    int number = 0;  // from 1; 0: nobody
+
+    static Resident byId(std::string_view accid);  // number 0 when it is no resident's
+    explicit operator bool() const { return number > 0; }
+
+    std::string accid() const;
+    std::string nickname() const;
+    struct Home {
+        std::string province, city;
+    };
+    Home home() const;
+    // A choice out of `of`, from 0: always the same one for the same question.
+    int pick(std::string_view question, int of) const;
+    int64_t standing(std::string_view board) const;  // what they have on a board of all time
+    bool online(int64_t now) const;
+};
+
+// What each of them has on a board now, by number, the first at 0. Empty when economy.json has no such board. In the
+// course of a period they play, one more, another less, so that the order is a little different each time.
+std::vector<int64_t> residentsOn(std::string_view board, Period period, int64_t now);

@@ -1,0 +1,24 @@
+#pragma once
+// What can be asked about everybody in the game's world: those who play, and the residents (Residents.h), who are like them
+// in all of this. A record is `call.server.account(accid)` for both.
+
+#include "server/LocalServer.h"
+#include "server/Residents.h"
+
+// What others see of a player: accid, nickname, figure_url, picFrameId, dress_lv, sex. Screens add what else they show.
+Json cardOf(LocalServer& server, const std::string& accid);
+
+// --- Boards. A new one is a row of `kBoards` in World.cpp and its figures in economy.json.
+
+// A deed of this player's: a length, some charm. Counts for the day, the week, the month and all time.
+void score(Json& account, std::string_view board, int64_t value, int64_t now);
+int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view board, Period period = Period::all);
+
+struct Standing {
+    std::string accid;
+    int64_t value = 0;
+};
+// The best first; who has nothing isn't there. `province`: "" for the whole country.
+std::vector<Standing> standings(LocalServer& server, std::string_view board, Period period = Period::all,
+                                std::string_view province = {});
+int64_t placeOf(const std::vector<Standing>& standings, std::string_view accid);  // from 1; 0: not there

@@ -1,0 +1,50 @@
+// What the residents look like and have. What belongs to a single feature, it adds in its own file.
+
+#include "server/Economy.h"
+#include "server/Tables.h"
+#include "server/WebFiles.h"
+#include "server/World.h"
+
+namespace {
+constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20;
+constexpr int kWithoutFamily = 10;  // each tenth
+
+// All that the dress value reaches for, the cheapest first.
+std::vector<int> affordable(int first, int last, int64_t dress) {
+    std::vector<int> items;
+    for (const auto& [id, row] : table("items").members())
+        if (int item = std::stoi(id); item >= first && item <= last && dressOf(item) > 0) items.push_back(item);
+    std::ranges::stable_sort(items, {}, dressOf);
+    size_t count = 0;
+    for (; count < items.size() && (dress -= dressOf(items[count])) >= 0;) ++count;
+    items.resize(std::max<size_t>(1, count));
+    return items;
+}
+
+// One of the best of them, so that not everybody wears the same.
+int worn(const std::vector<int>& items, const Resident& who, const char* question) {
+    constexpr int kFavourites = 4;
+    return items[items.size() - 1 - size_t(who.pick(question, std::min(kFavourites, int(items.size()))))];
+}
+
+void settle(Json& account, const Resident& who) {
+    const int64_t dress = who.standing("dress");
+    const std::vector<int> skins = affordable(kFirstSkin, kLastSkin, dress);
+    const Resident::Home home = who.home();
+    account.put("user")
+        .set("nickname", who.nickname())
+        .set("figure_url", "{host}/avatar/" + std::to_string(who.pick("avatar", kAvatars)) + ".png")
+        .set("picFrameId", worn(affordable(kFirstFrame, kLastFrame, dress / 10), who, "frame"))
+        .set("sex", 1 + who.pick("sex", 2))
+        .set("age", kYoungest + who.pick("age", kOldest - kYoungest))
+        .set("location", {{"province", home.province}, {"city", home.city}})
+        .set("is_new", false)
+        .set("dress_lv", std::max<int64_t>(1, dress / 100));
+    account.put("skins").set("owned", skins).set("worn", worn(skins, who, "skin"));
+    account.put("endless").set("played", kFewestMatches + dress / 4);
+    const int families = int(table("residents")["families"].size());
+    if (who.pick("alone", kWithoutFamily)) account.set("familyId", std::to_string(1 + who.pick("family", families)));
+}
+
+Feature residents("residents", [](Replies& on) { on.resident(settle); });
+}  // namespace

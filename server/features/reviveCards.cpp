@@ -1,0 +1,80 @@
+// The shop of revive cards: some for an advert each day, with an hour between them, others for diamonds or money.
+
+#include "server/Economy.h"
+#include "server/Products.h"
+
+namespace {
+constexpr int kNotNow = 1, kTooPoor = 402, kProduct = 291;
+constexpr int64_t kHour = 3600;
+
+struct Offer {
+    int id;
+    enum { advert = 1, diamonds, money } type;
+    int limit;  // a day; -1: none
+    int price, cards;
+};
+constexpr Offer kOffers[] = {
+    {1, Offer::advert, 3, 0, 1}, {2, Offer::diamonds, -1, 10, 1}, {3, Offer::diamonds, 5, 90, 10}, {4, Offer::money, -1, 6, 8}};
+
+Json& takenToday(Call& call) {
+    Json& taken = call.account.put("reviveCards");
+    const int64_t today = gameDay(call.server.now());
+    if (taken["day"].integer() != today) taken = {{"day", today}, {"last", 0}};
+    return taken;
+}
+int64_t countOf(const Json& taken, const Offer& offer) { return taken[std::to_string(offer.id)].integer(); }
+
+int64_t secondsLeft(Call& call, const Offer& offer) {
+    if (offer.type != Offer::advert) return 0;
+    return std::max<int64_t>(0, takenToday(call)["last"].integer() + kHour - call.server.now() / 1000);
+}
+
+Json offers(Call& call) {
+    Json list = Json::list();
+    for (const Offer& offer : kOffers) {
+        Json row{{"id", offer.id},
+                 {"type", int(offer.type)},
+                 {"isOpen", "1"},
+                 {"limit", std::to_string(offer.limit)},
+                 {"exchangeNum", countOf(takenToday(call), offer)},
+                 {"exchangeTime", secondsLeft(call, offer)},
+                 {"cd", std::to_string(kHour)},
+                 {"cost", offer.price},
+                 {"reward", std::to_string(ItemId::reviveCard) + "," + std::to_string(offer.cards)}};
+        if (offer.type == Offer::money)
+            row.set("shop", Json::list({{{"id", kProduct},
+                                         {"index", 0},
+                                         {"name", "复活卡"},
+                                         {"price", offer.price},
+                                         {"prop", Json::list({{{"id", int(ItemId::reviveCard)}, {"num", offer.cards}}})}}}));
+        list.push(row);
+    }
+    return ok(list);
+}
+
+// `type`: what the link hands out.
+Json take(Call& call, int type) {
+    for (const Offer& offer : kOffers) {
+        if (offer.id != call.params["id"].integer() || offer.type != type) continue;
+        Json& taken = takenToday(call);
+        if ((offer.limit >= 0 && countOf(taken, offer) >= offer.limit) || secondsLeft(call, offer) > 0)
+            return refused(kNotNow, "今日次数已用完");
+        const int64_t diamonds = type == Offer::diamonds ? offer.price : 0;
+        if (std::string why = charge(call.account, {.diamonds = diamonds}); !why.empty()) return refused(kTooPoor, why);
+        taken.add(std::to_string(offer.id), 1);
+        if (type == Offer::advert) taken.set("last", call.server.now() / 1000);
+        return ok(reward(call, {.props = {{ItemId::reviveCard, offer.cards}}}));
+    }
+    return refused(kNotNow, "活动已结束");
+}
+
+Feature reviveCards("reviveCards", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("reviveCards", Json::object()); });
+    sell({.id = kProduct, .name = "复活卡", .price = 6, .give = [](Call& call) {
+              reward(call, {.props = {{ItemId::reviveCard, 8}}});
+          }});
+    on.link("getConf", offers);
+    on.link("seeAdGetReward", [](Call& call) { return take(call, Offer::advert); });
+    on.link("exchange", [](Call& call) { return take(call, Offer::diamonds); });
+});
+}  // namespace

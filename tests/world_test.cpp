@@ -1,0 +1,232 @@
+// The residents and the boards, as several players of one server find them; the economy; the way into the game.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "server/Economy.h"
+#include "server/Tables.h"
+#include "server/World.h"
+#include "tests/visitor.h"
+
+namespace {
+constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute, kDay = 24 * kHour, kEvening = 1'766'404'800'000;  // 20:00
+
+// A server whose time a test moves on.
+struct World : testing::Test {
+    int64_t now = kEvening;
+    std::multimap<int64_t, std::function<void()>> waiting;
+    std::string file;
+    std::unique_ptr<LocalServer> server = open();
+
+    std::unique_ptr<LocalServer> open() {
+        return std::make_unique<LocalServer>(ServerOptions{
+            .accountFile = file,
+            .nowMillis = [this] { return now; },
+            .later = [this](double seconds, auto fn) { waiting.emplace(now + int64_t(seconds * 1000), std::move(fn)); }});
+    }
+    void pass(int64_t millis) {
+        const int64_t end = now + millis;
+        while (!waiting.empty() && waiting.begin()->first <= end) {
+            auto next = waiting.extract(waiting.begin());
+            now = std::max(now, next.key());
+            next.mapped()();
+        }
+        now = end;
+    }
+    Json ask(const std::string& link, Json params = Json::object(), const std::string& accid = "me") {
+        params.set("publicParams", identity(accid));
+        Json reply;
+        server->web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        return reply["data"];
+    }
+    Resident somebody(const std::function<bool(const Resident&)>& fits) {
+        for (Resident who{1}; who.number <= kResidents; ++who.number)
+            if (fits(who)) return who;
+        return {};
+    }
+};
+}  // namespace
+
+TEST_F(World, ResidentsAreTheSameInAllThatCanBeAsked) {
+    std::set<std::string> names;
+    for (Resident who{1}; who.number <= kResidents; ++who.number) names.insert(who.nickname());
+    EXPECT_EQ(names.size(), size_t(kResidents));
+
+    const std::vector<Standing> best = standings(*server, "endless");
+    ASSERT_EQ(best.size(), size_t(kResidents));
+    EXPECT_EQ(best[0].value, 60000);
+    EXPECT_EQ(best[99].value, 1000);
+    const Json& first = server->account(best[0].accid);
+    EXPECT_EQ(first["endless"]["best"], 60000);
+    EXPECT_EQ(ask("get_user_info", {{"userIds", best[0].accid}})["userList"][0]["nickname"], first["user"]["nickname"]);
+    EXPECT_EQ(placeOf(standings(*server, "dress"), Resident{7}.accid()), 7);
+
+    const std::string home = first["user"]["location"]["province"].text();
+    const std::vector<Standing> near = standings(*server, "endless", Period::all, home);
+    EXPECT_EQ(near[0].accid, best[0].accid);
+    EXPECT_LT(near.size(), best.size() / 2);
+}
+
+TEST_F(World, ADayBoardFillsAndBeginsAnew) {
+    auto sum = [&](Period period) {
+        int64_t all = 0;
+        for (const Standing& one : standings(*server, "endless", period)) all += one.value;
+        return all;
+    };
+    const int64_t evening = sum(Period::day);
+    now += 2 * kHour;
+    EXPECT_GT(sum(Period::day), evening);
+    EXPECT_GE(sum(Period::week), sum(Period::day));
+    const std::string best = standings(*server, "endless", Period::day)[0].accid;
+    now += 2 * kHour;  // midnight
+    EXPECT_LT(sum(Period::day), evening / 10);
+    now += 20 * kHour;
+    EXPECT_NE(standings(*server, "endless", Period::day)[0].accid, best);
+}
+
+TEST_F(World, APlayerStandsAmongThem) {
+    ask("fight_start");
+    ask("settleWJ", {{"len", 12000}, {"addedLen", 12000}, {"kill", 3}, {"rank", 1}});
+    for (Period period : {Period::day, Period::week, Period::month, Period::all})
+        EXPECT_EQ(scoreOf(*server, "me", "endless", period), 12000);
+    const std::vector<Standing> today = standings(*server, "endless", Period::day);
+    const int64_t place = placeOf(today, "me");
+    ASSERT_GT(place, 0);
+    EXPECT_LE(place, 10);
+    now += kDay;
+    EXPECT_EQ(placeOf(standings(*server, "endless", Period::day), "me"), 0);
+    EXPECT_GT(placeOf(standings(*server, "endless"), "me"), 0);
+    EXPECT_EQ(ask("userInfo", {}, "me")["nickname"], ask("get_user_info", {{"userIds", "me"}}, "you")["userList"][0]["nickname"]);
+}
+
+TEST_F(World, ResidentsFollowBackAndKeepItOverARestart) {
+    file = std::filesystem::temp_directory_path() / ("world" + std::to_string(getpid()) + "/accounts.json");
+    server = open();
+    const Resident kind = somebody([](const Resident& who) { return who.pick("likes me", 3) != 0; });
+    ask("attentionTarget", {{"oid", kind.accid()}});
+    EXPECT_EQ(ask("friendFansList")["list"].size(), 0u);
+    EXPECT_EQ(ask("friendAttentionList")["list"][0]["nickname"], kind.nickname());
+    server.reset();
+    waiting.clear();
+    EXPECT_LT(std::filesystem::file_size(file), 10'000u);  // the other residents take no room
+    server = open();
+    pass(3 * kMinute);
+    EXPECT_EQ(ask("friendFansList")["list"][0]["is_friends"], 1);
+    EXPECT_EQ(ask("refresh_hall")["new_fans"], 1);
+    ask("friendClearFansPoint");
+    EXPECT_EQ(ask("refresh_hall")["new_fans"], 0);
+    server.reset();
+    std::filesystem::remove_all(std::filesystem::path(file).parent_path());
+}
+
+TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    Resident asked;
+    auto answerOf = [&](bool joins) {
+        const std::string team = "tme_" + std::to_string(now);
+        asked = somebody([&](const Resident& one) {
+            return one.online(now) && (one.pick("joins " + team, 4) != 0) == joins;
+        });
+        me.heard.clear();
+        me.send(Messages::Invitation, {{"accid", asked.accid()}, {"gameModel", "rank"}, {"invitationUser", {{"accid", "me"}}}});
+        pass(10'000);
+        return me.heard.empty() ? Json() : me.heard.back().second;
+    };
+    const Json refusal = answerOf(false);
+    EXPECT_EQ(refusal["isAgree"], false);
+    EXPECT_EQ(refusal["teamUsers"][0]["nickname"], asked.nickname());
+    const Json joined = answerOf(true);
+    EXPECT_EQ(joined["beInvitiedUser"]["accid"], asked.accid());
+    EXPECT_TRUE(server->account(asked.accid()).has("team"));
+    me.send(Messages::LeaveTeam);
+    pass(1000);
+    EXPECT_FALSE(server->account(asked.accid()).has("team"));  // nobody stays for the other residents alone
+}
+
+TEST_F(World, NobodyLogsInAsAResident) {
+    Visitor thief(*server, Channel::game);
+    thief.logIn(Resident{1}.accid());
+    EXPECT_EQ(thief.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
+    EXPECT_FALSE(ask("userInfo", {}, Resident{1}.accid()).has("nickname"));
+}
+
+TEST_F(World, ANewHallOpensStepByStep) {
+    enum { locked, guide, open = 4 };
+    auto states = [&] {
+        std::map<int64_t, int64_t> all;
+        const Json me = ask("userInfo");
+        for (const Json& lock : me["unlock_info"]["unlockList"]) all[lock["id"].integer()] = lock["state"].integer();
+        return all;
+    };
+    auto play = [&](int matches) {
+        for (int i = 0; i < matches; ++i) {
+            ask("fight_start");
+            ask("settleWJ", {{"len", 500 + i}, {"addedLen", 500 + i}, {"kill", 0}, {"rank", 9}});
+        }
+    };
+    std::map<int64_t, int64_t> hall = states();
+    EXPECT_EQ(hall[1], guide);
+    EXPECT_EQ(std::ranges::count_if(hall, [](const auto& lock) { return lock.second != locked; }), 1);
+    EXPECT_EQ(ask("guide_unlock_status", {{"moduleIds", "2"}})["unlockList"][0]["desc"], "再玩5局解锁");
+
+    play(5);
+    hall = states();
+    EXPECT_EQ(hall[2], guide);
+    EXPECT_EQ(hall[3], open);  // no button waits for its guide
+    EXPECT_EQ(hall[15], locked);
+    EXPECT_EQ(hall[11], locked);  // until a skin is won
+    play(30);
+    EXPECT_EQ(states()[5], locked);  // nothing is offered for money on the first day
+    now += kDay;
+    EXPECT_EQ(states()[5], guide);
+}
+
+TEST(Economy, AnswersByPathOrNotAtAll) {
+    const Goods goods = Economy::goods("match.team.won");
+    EXPECT_EQ(goods.gold, 700);
+    EXPECT_EQ(goods.diamonds, 2);
+    EXPECT_EQ(goodsIn("45001,3;45011,1").props[1].id, 45011);
+    EXPECT_EQ(Economy::ofQuality("price.skin", 1), 60);
+    EXPECT_EQ(Economy::ofQuality("price.skin", 9), 3000);
+    EXPECT_THROW(Economy::amount("match.endless.golds"), std::out_of_range);
+    EXPECT_THROW(table("economies"), std::out_of_range);
+}
+
+// Twenty minutes a day for a month, a third of the adverts watched. What a day brings is to stay near what the economy is
+// built on.
+TEST_F(World, ACasualPlayersMonth) {
+    constexpr int kDays = 30, kMatches = 8;
+    constexpr int kLengths[kMatches] = {150, 350, 600, 750, 850, 1100, 1500, 2600};
+    std::map<std::string, std::pair<int64_t, int64_t>> income;  // gold and diamonds, by source
+    auto earn = [&](const std::string& source, const std::string& link, const Json& params = Json::object()) {
+        const Json& wallet = server->account("me")["wallet"];
+        const int64_t gold = wallet["gold"].integer(), diamonds = wallet["diamonds"].integer();
+        const Json reply = ask(link, params);
+        income[source].first += server->account("me")["wallet"]["gold"].integer() - gold;
+        income[source].second += server->account("me")["wallet"]["diamonds"].integer() - diamonds;
+        return reply;
+    };
+    for (int day = 0; day < kDays; ++day, now += kDay) {
+        ask("userInfo");
+        earn("sign-in", "sign_reward", {{"signt", day % 3 ? 0 : 2}});
+        for (int match = 0; match < kMatches; ++match) {
+            const int length = kLengths[match];
+            ask("fight_start");
+            earn("matches", "settleWJ", {{"len", length}, {"addedLen", length}, {"kill", day}, {"rank", 5}});
+            if (match % 3 == 1) earn("matches", "endlessSettleCurReward", {{"type", 1}});
+        }
+        const Json chests = ask("endless_daily_list139");
+        for (const Json& chest : chests["list"])
+            for (int way : {0, 1})
+                if (chest["status"].flag() && (way == 0 || day % 3 == 0))
+                    earn("length chests", "endless_daily_reward139", {{"num", chest["num"]}, {"type", way}});
+    }
+    for (const auto& [source, sum] : income)
+        printf("%-14s %5ld gold %3ld diamonds a day\n", source.c_str(), long(sum.first / kDays), long(sum.second / kDays));
+    EXPECT_NEAR(double(income["matches"].first / kDays), 2400, 400);
+    EXPECT_NEAR(double(income["matches"].second / kDays), 6, 3);
+    EXPECT_NEAR(double((income["sign-in"].first + income["length chests"].first) / kDays), 1100, 500);
+}
