@@ -231,9 +231,9 @@ struct LocalServer::Body {
         Client& client = clients.at(connection);
         Caller caller = callerOfLogin(body);
         // The fight server is told the account alone, so it trusts the game server, which has seen the token.
-        bool known =
-            client.channel == Channel::fight ? !connectionsOf(Channel::game, caller.accid).empty()
-                                              : accounts.owns(caller.accid, caller.token);
+        const bool played = !Resident::byId(caller.accid);
+        bool known = client.channel == Channel::fight ? played && self.online(caller.accid)
+                                                      : accounts.owns(caller.accid, caller.token);
         if (!known) return false;
         std::vector<int> before = connectionsOf(client.channel, caller.accid);
         client.accid = caller.accid;

@@ -151,6 +151,10 @@ TEST_F(World, NobodyLogsInAsAResident) {
     thief.logIn(Resident{1}.accid());
     EXPECT_EQ(thief.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
     EXPECT_FALSE(ask("userInfo", {}, Resident{1}.accid()).has("nickname"));
+    const Resident there = somebody([this](const Resident& one) { return one.online(now); });
+    Visitor fighter(*server, Channel::fight);
+    fighter.send(Messages::CrossLogin, {{"accid", there.accid()}});
+    EXPECT_EQ(fighter.ids(), std::vector<int>{Messages::SYSTEM_ERROR});
 }
 
 TEST_F(World, ANewHallOpensStepByStep) {

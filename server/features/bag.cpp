@@ -35,7 +35,8 @@ Json& timedItems(Call& call) {
     if (!call.account["veteran"].flag()) return timed;
     const int64_t now = call.server.now() / 1000;
     timed = Json::list({{{"id", ItemId::timedReviveCard}, {"num", 3}, {"limit", now + 53 * kHour}},
-                        {{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", now + 5 * kHour}}});
+                        {{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", now + 5 * kHour}},
+                        {{"id", 44017}, {"num", 1}, {"limit", now + 30 * kHour}}});
     return timed;
 }
 
@@ -91,11 +92,18 @@ bool giveChosen(Call& call, const Chest& chest, int64_t count, std::vector<Prop>
     return picks == count;
 }
 
+int64_t timedCount(Call& call, int64_t id) {
+    int64_t count = 0;
+    for (const Json& item : timedItems(call))
+        if (item["id"].integer() == id && item["limit"].integer() * 1000 > call.server.now()) count += item["num"].integer();
+    return count;
+}
+
 Json openBox(Call& call) {
     const int64_t id = call.params["box_id"].integer(), count = call.params["num"].integer();
     auto chest = std::find_if(kChests.begin(), kChests.end(), [&](const Chest& c) { return c.id == id; });
     if (chest == kChests.end() || count <= 0) return refused(kWrongChoice, "宝箱不存在");
-    if (propCount(call.account, int(id)) < count) return refused(kNotEnough, "宝箱数量不足");
+    if (propCount(call.account, int(id)) + timedCount(call, id) < count) return refused(kNotEnough, "宝箱数量不足");
     std::vector<Prop> won;
     if (chest->kind == Chest::chosen) {
         const Json before = call.account["skins"];
@@ -108,7 +116,9 @@ Json openBox(Call& call) {
     } else {
         for (int64_t i = 0; i < count; ++i) give(call, *chest, draw(call, *chest), 1, won);
     }
-    charge(call.account, {.props = {{int(id), count}}});
+    int64_t left = count;  // those that run out go first
+    while (left > 0 && useTimed(call.account, call.server.now(), int(id))) --left;
+    charge(call.account, {.props = {{int(id), left}}});
     return ok(reward(call, {.props = won}));
 }
 
