@@ -2,7 +2,9 @@
 // and one season's answers do not reach into the next.
 #include "src/app/Player/SeasonPass.h"
 
+#include "engine/widgets/Widgets.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/TableViewEx.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -84,6 +86,64 @@ TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
     tap("Button_confirm");
     driver.wait(2);
     while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    expectSame();
+}
+
+TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
+    open(PassTab::tasks);
+    const double before = PD::user.diamond;
+    for (const double cost : {0, 10, 20}) {
+        const double held = PD::user.diamond;
+        tap("flushBtn");
+        driver.wait(1);
+        tap("Button_confirm");
+        driver.wait(2);
+        EXPECT_EQ(PD::user.diamond, held - cost);
+    }
+    EXPECT_EQ(PD::user.diamond, before - 30);
+    expectSame();
+}
+
+TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("pass").set("coin", 65).put("exchanged").set("4", 18);
+    });
+    open(PassTab::exchange);
+    EXPECT_EQ(play("tap TXZExchange/cell_1"), "");  // from level 10 on
+    EXPECT_EQ(play("expect text TipPanel 暂未解锁"), "");
+    driver.wait(3);
+    for (int i = 0; i < 2; ++i) {  // 30 coins a ticket
+        tap("TXZExchange/cell_3");
+        driver.wait(2);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        expectSame();
+    }
+    EXPECT_EQ(PD::passCheckConfig.coin, 5);
+    tap("TXZExchange/cell_3");
+    EXPECT_EQ(play("expect text TipPanel 已达上限"), "");
+}
+
+// Two hundred levels cost what is in view; a claim leaves the track where it is.
+TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
+    house.server(
+        [](LocalServer& server) { server.account(PD::user.accid).put("pass").set("level", 103).set("points", 50); });
+    PD::passCheckConfig.level = 103;
+    PD::passCheckConfig.integral = 50;
+    PD::passCheckConfig.rewardShowType = 1;
+    open(PassTab::rewards);
+    const auto* track = dynamic_cast<TableViewEx*>(MainScene::root()->find("track")->children().front().get());
+    ASSERT_TRUE(track);
+    EXPECT_EQ(track->getCellNum(), 200);
+    EXPECT_LE(track->table().cells().size(), 7U);
+    const double at = track->getContentOffset().x;
+    EXPECT_LT(at, -100 * 200);
+    const auto* bar = dynamic_cast<Bar*>(MainScene::root()->find("LoadingBar_billot").get());
+    EXPECT_EQ(bar->percent(), 51.5);  // the middle of level 103, and half a level
+    tap("cell_102/jc_yuan");
+    driver.wait(2);
+    EXPECT_EQ(play("expect sent txz_level_reward*\"103\"*\"getType\":1"), "");
+    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    EXPECT_EQ(track->getContentOffset().x, at);
     expectSame();
 }
 

@@ -1,5 +1,6 @@
 // The season pass: levels that points from tasks raise, a reward for each, a second one with the king pass, and goods
-// for pass coins. A season lasts 60 days. `account pass.ahead 1` in a play script begins the next one.
+// for pass coins. A season lasts 60 days. `account pass.ahead 1` in a play script begins the next one,
+// `account pass.look 1` shows the level rewards in their older look.
 
 #include <algorithm>
 
@@ -13,6 +14,7 @@ constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first o
     kMostLevel = 200, kPoints = 100, kLevelPrice = 100;
 constexpr int kKing = 251, kKingPrice = 68, kKingBefore = 128, kKingLevels = 20, kKingSkin = 16;
 constexpr int kCoin = 45015, kPieces = 1000 + kKingSkin;
+constexpr int kNewLook = 2;
 constexpr int kChangeCost = 10, kFinishCost = 20;
 constexpr int64_t kDay = 24 * 3600, kChina = 8 * 3600;
 
@@ -62,6 +64,7 @@ Json& passOf(Call& call) {
     if (pass["season"].integer() != season)
         pass = {{"season", season},
                 {"ahead", pass["ahead"].integer()},
+                {"look", pass["look"].integer(kNewLook)},
                 {"level", 1},
                 {"points", 0},
                 {"king", false},
@@ -99,7 +102,7 @@ Json config(Call& call) {
             {"kExperienceAdd", 50},
             {"coin", pass["coin"]},
             {"leftRewardPropId", kKingSkin},
-            {"rewardShowType", 2},
+            {"rewardShowType", pass["look"].integer(kNewLook)},
             {"suitRewardText", "立即获得"},
             {"suitRewardProp", {{"prop", skin}}},
             {"rareRewardText", "升级再得"},

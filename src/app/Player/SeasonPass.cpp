@@ -79,7 +79,7 @@ void checkPassPortConfig(std::function<void()> callBack) {
                             PD::setPassCheckConfig(reply.data());
                             if (callBack) callBack();
                         },
-                        {.withAnimi = false});
+                        {.withAnimi = false, .forceCallBack = true});  // also when a match has begun meanwhile
 }
 
 void nextPassPort() {

@@ -25,7 +25,7 @@ struct PassCheckConfig {
     int64_t leftRewardPropId = 2;  // the prop on the left of the purchase page
     int stage = 1;                 // the season's number; 0 on trial
     bool buyKingSwitch = false;    // the king pass can be bought
-    int rewardShowType = 1;        // how the level rewards are laid out: 2 the newer way
+    int rewardShowType = 0;        // how the level rewards are laid out: 1 the older way, 2 the newer, else not at all
 };
 
 namespace PD {

@@ -1,5 +1,7 @@
 // The king pass: a second reward for every level, for money.
 
+#include <algorithm>
+
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/passPort/Pass.h"
@@ -19,7 +21,8 @@
 
 namespace {
 constexpr int kPage = 1600803;
-constexpr double kSkin = 2.3;
+constexpr double kSkin = 2.3, kNameHeight = 165;
+constexpr Vec2 kCrowned{300, 416};
 
 class BuyPassPort : public BaseGame {
 public:
@@ -61,7 +64,9 @@ private:
     }
     void showPrize(const Item* prize) {
         if (!prize) return;
-        setText("prizeName", AM::plainName(prize->itemName));
+        setText("prizeName", AM::plainName(prize->itemName));  // one sign below the other
+        auto name = node("prizeName");
+        name->setY(name->y() - std::max(0.0, name->height() - kNameHeight) / 2);
         if (prize->itemTpye == BD::SKIN_FIGHT)
             AM::showSnake(
                 {.parent = node("skinNode"), .skinID = prize->id, .scale = kSkin, .countScale = 1, .headScale = 1.1});
@@ -71,7 +76,14 @@ private:
         const bool open = !PD::passCheckConfig.isBuy;
         node("buyBtn")->setEnabled(open);
         node("glow")->removeChildren();
-        if (open) AM::addSpine(node("glow"), "spine/exclusiveOffer/qlv_zhuanshutehui");
+        auto crown = node("crown");  // beside the snake, and on its head once it is king
+        crown->stopActions();
+        if (open) {
+            AM::addSpine(node("glow"), "spine/exclusiveOffer/qlv_zhuanshutehui");
+            crown->run(Act::forever(Act::sequence({Act::moveBy(1, {0, 12}), Act::moveBy(1, {0, -12})})));
+        } else {
+            crown->run(Act::together({Act::ease(Ease::bounceOut, Act::moveTo(0.6, kCrowned)), Act::rotateTo(0.3, 0)}));
+        }
     }
     void showPrice() {
         const Json& product = PD::TXZshopListData["list"][0];

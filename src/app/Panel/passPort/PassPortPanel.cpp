@@ -17,10 +17,23 @@
 
 namespace {
 constexpr int kPages[] = {0, 1600802, 1600806, 1600805};
-constexpr const char* kTabs[] = {"", "TXZAward", "TXZTask", "TXZExchange"};
 constexpr const char* kDots = "6";  // of the pass, among those of all activities
 constexpr double kUnlocksAfter = 0.1, kOffersAfter = 0.2;
 constexpr int kClaimable = 2;
+
+// What a tab shows. The server chooses how the level rewards look.
+Ref<BaseGame> contentOf(int tab) {
+    if (tab == PassPortPanel::tasks) return Panels::create("TXZTask");
+    if (tab == PassPortPanel::exchange) return Panels::create("TXZExchange");
+    switch (PD::passCheckConfig.rewardShowType) {
+        case 1:
+            return Panels::create("TXZAward_old");
+        case 2:
+            return Panels::create("TXZAward");
+        default:
+            return nullptr;
+    }
+}
 
 Panels::Entry entry("PassPortPanel", [](const Json& para) { return make<PassPortPanel>(para); });
 }  // namespace
@@ -60,14 +73,11 @@ void PassPortPanel::clickTop(int tab) {
         setVisible(name + "/off", each != tab);
         if (tabs_[each]) tabs_[each]->Node::setVisible(each == tab);
     }
-    if (!tabs_[tab] && (tab != rewards || PD::passCheckConfig.rewardShowType > 0)) {
-        tabs_[tab] = Panels::create(kTabs[tab]);
-        if (tabs_[tab]) {
-            const Size gap =
-                AM::getGapSize();  // a tab is as large as the screen, the window's layout stands in its middle
-            tabs_[tab]->setPosition({-gap.width, -gap.height});
-            node("middle")->addChild(tabs_[tab]);
-        }
+    if (!tabs_[tab]) tabs_[tab] = contentOf(tab);
+    if (BaseGame* content = tabs_[tab]; content && !content->parent()) {
+        const Size gap = AM::getGapSize();  // it is as large as the screen, the window's layout stands in its middle
+        content->setPosition({-gap.width, -gap.height});
+        node("middle")->addChild(content);
     }
     if (tab == rewards) after(kUnlocksAfter, [] { Events::dispatch(TM::UPDATE_TXZ_UNLOCK); });
 }

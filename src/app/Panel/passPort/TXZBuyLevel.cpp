@@ -1,6 +1,7 @@
 // Levels of the season pass for diamonds, with all that they would bring.
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -18,8 +19,8 @@
 
 namespace {
 constexpr int kPage = 1600804, kPrice = 100, kTapped = 999, kTen = 10;
-constexpr double kHead = 59;
-constexpr int kBehind = -1, kAbove = 1;
+constexpr double kHead = 59, kBaseHead = 30, kKingHead = 92;  // high, and where they begin
+constexpr int kBehind = -1, kAbove = 1, kBeads = 7;
 
 class TXZBuyLevel : public BaseGame {
 public:
@@ -28,6 +29,7 @@ public:
         load("passPort/buyLevel.csb");
         AM::nodeAction(node("bg"));
         sample_ = node("item")->detach();
+        kingSample_ = node("kingItem")->detach();
         auto view = node<ScrollView>("preview");
         base_ = view->add<Node>();
         king_ = view->add<Node>();
@@ -64,6 +66,7 @@ private:
             king.push_back(row["kReward"]);
         }
         const auto goods = Pass::sumUp(base);
+        showLion(level, reached);
         setText("price", std::to_string(count * kPrice) + LG::txzData::buy);
         setText("lead", LG::txzData::reaches);
         setText("reached", std::to_string(reached) + LG::txzData::canGet);
@@ -77,16 +80,29 @@ private:
             grid->addChild(card, kBehind);
         };
         const double first = Pass::showGrid(base_, sample_, goods, this, true),
-                     second = Pass::showGrid(king_, sample_, Pass::sumUp(king), this, true);
+                     second = Pass::showGrid(king_, kingSample_, Pass::sumUp(king), this, true);
         addCard(base_, "passlevels/base", first);
         addCard(king_, "passlevels/king", second);
-        const double height = std::max(view->height(), first + second + 2 * kHead), middle = view->width() / 2;
+        const double height = std::max(view->height(), first + second + 2 * kHead);
         view->setInnerSize({view->width(), height});
-        node("baseHead")->setPosition({middle, height - kHead / 2});
+        node("baseHead")->setPosition({kBaseHead, height - kHead / 2});
         base_->setPosition({0, height - kHead - first});
-        node("kingHead")->setPosition({middle, height - first - 1.5 * kHead});
+        node("kingHead")->setPosition({kKingHead, height - first - 1.5 * kHead});
         king_->setPosition({0, height - first - 2 * kHead - second});
         view->setPercent({0, 0});
+    }
+
+    // His uppermost bead is the level that is reached; he bounces when one more comes.
+    void showLion(int level, int reached) {
+        setText("now", LG::txzData::now + std::to_string(level) + LG::txzData::level);
+        for (int i = 0; i < kBeads; ++i) {
+            const int shown = reached - i;
+            setText("bead_" + std::to_string(i + 1), shown > level ? std::to_string(shown) : "");
+        }
+        if (std::exchange(reached_, reached) >= reached) return;
+        node("lion")->stopActions();
+        node("lion")->run(
+            Act::sequence({Act::scaleTo(0.08, 1.04, 0.95), Act::scaleTo(0.1, 0.98, 1.02), Act::scaleTo(0.1, 1)}));
     }
 
     void buy() {
@@ -116,7 +132,8 @@ private:
     }
 
     CountStepper count_;
-    Ref<Node> sample_;
+    Ref<Node> sample_, kingSample_;
+    int reached_ = 0;
     Node *base_ = nullptr, *king_ = nullptr;
 };
 

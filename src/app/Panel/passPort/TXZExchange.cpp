@@ -9,6 +9,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -17,6 +18,7 @@
 
 namespace {
 constexpr int kPage = 1600805, kBuysLevel = 999, kColumns = 4, kRoyal = 2;
+constexpr double kColumn = 320;  // points that a wide screen must have more for a further one
 
 struct Good {
     explicit Good(const Json& row)
@@ -28,14 +30,14 @@ struct Good {
           exchanged(row["exchanged"].integer()),
           level(row["unlockLv"].integer()),
           royal(row["unlockType"].integer() == kRoyal),
-          own(row["own"].integer() == 1) {}
-    bool locked() const { return PD::passCheckConfig.level < level || (royal && !PD::passCheckConfig.isBuy); }
+          own(row["own"].integer() == 1),
+          locked(PD::passCheckConfig.level < level || (royal && !PD::passCheckConfig.isBuy)) {}
     Json id;
     int64_t item;
     Json num;
     double cost;
     int64_t limit, exchanged, level;
-    bool royal, own;
+    bool royal, own, locked;  // locked: when the list came
 };
 
 // Of what is worn for good and would be won again, in whole or in pieces; "" for all else.
@@ -58,8 +60,11 @@ class TXZExchange : public BaseGame {
 public:
     void onEnter() override {
         load("passPort/exchange/exchange.csb");
-        goods_.build({.host = node("list"), .sample = node("card"), .columns = kColumns},
-                     [this](ListCell& cell, const Good& good) { showGood(cell, good); });
+        const double beyond = 2 * AM::getGapSize().width;
+        node("list")->setSize({node("list")->width() + beyond, node("list")->height()});
+        goods_.build(
+            {.host = node("list"), .layout = "passPort/exchange/card.csb", .columns = kColumns + int(beyond / kColumn)},
+            [this](ListCell& cell, const Good& good) { showGood(cell, good); });
         goods_.onClick([this](const Good& good, int) { tapGood(good); });
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
@@ -94,15 +99,15 @@ private:
         cell.setVisible("Image_limit", good.limit > 0);
         cell.setText("Text_num",
                      LG::txzData::exchangeLimit + std::to_string(good.exchanged) + "/" + std::to_string(good.limit));
-        cell.setVisible("Panel_coin", !good.locked());
-        cell.setVisible("Panel_lock", good.locked());
+        cell.setVisible("Panel_coin", !good.locked);
+        cell.setVisible("Panel_lock", good.locked);
         cell.setText("cost", Json(good.cost).text());
         cell.setText("lockText",
                      (good.royal ? LG::txzData::royal : "") + std::to_string(good.level) + LG::txzData::willunlock);
     }
 
     void tapGood(const Good& good) {
-        if (good.locked()) return TipMg::showTip(LG::txzData::locked);
+        if (good.locked) return TipMg::showTip(LG::txzData::locked);
         if (good.limit > 0 && good.exchanged >= good.limit) return TipMg::showTip(LG::txzData::maxlimit);
         if (PD::passCheckConfig.coin < good.cost) return TipMg::showTip(LG::txzData::scoreNotEnough);
         const std::string owned = ownedName(good);
@@ -119,10 +124,12 @@ private:
             PD::passCheckConfig.coin -= good.cost;
             Events::dispatch(TM::UPDATE_TXZ_COIN);
         };
-        auto show = [this](const Reply& reply) {
-            if (Pass::isSound(reply)) request();
+        auto show = [this, good](const Reply& reply) {
+            if (!Pass::isSound(reply)) return;
+            for (Good& same : goods_.records()) same.exchanged += same.id == good.id;
+            request();
         };
-        Machine::claim(node("list"), "txz_exchange", {{"exchangeId", good.id}},
+        Machine::claim(nullptr, "txz_exchange", {{"exchangeId", good.id}},
                        {.book = book, .show = show, .others = node("list")});
     }
 

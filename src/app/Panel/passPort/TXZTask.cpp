@@ -11,6 +11,7 @@
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Text.h"
@@ -22,7 +23,10 @@
 namespace {
 constexpr int kPage = 1600806, kBuysLevel = 999, kUpgrades = 998;
 enum Dot { goes = 10000, claims = 20000, changes = 30000, changed = 31000, finishes = 40000, finished = 41000 };
-constexpr double kBesideFinish = 535, kAlone = 655, kLow = 546, kHigh = 620;
+constexpr double kBesideFinish = 535, kAlone = 655;
+constexpr double kListBelow = 21, kBannerHigh = 74, kListHigh = 620;  // the list reaches over the banner's place
+constexpr int kPetals = 10;
+constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5;  // degrees, scale, seconds
 constexpr Color kInk{68, 71, 138}, kLight{255, 255, 255};
 
 struct Task {
@@ -39,6 +43,9 @@ struct Task {
     Json type, row;
 };
 
+constexpr const char* kEffects = "spine/passPort/qlv_tongxingzhen_renwu";
+constexpr double kSeen = 0.3;  // of a task that is changed, before the next one stands there
+
 // By the server's choice: nobody, everybody, those without the king pass, those with it.
 bool mayFinish() {
     const PassCheckConfig& pass = PD::passCheckConfig;
@@ -50,8 +57,7 @@ class TXZTask : public BaseGame {
 public:
     void onEnter() override {
         load("passPort/task/task.csb");
-        tasks_.build({.host = node("list"), .sample = node("row"), .silent = true},
-                     [this](ListCell& cell, const Task& task) { showTask(cell, task); });
+        for (int i = 0; i < kPetals; ++i) petal(i)->setRotation(kFirstPetal - i * 360.0 / kPetals);
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
             Pass::dot(kPage, std::to_string(kBuysLevel));
@@ -63,7 +69,10 @@ public:
                 AM::openBuyPassportPanel(Pass::windowOf(this));
             });
         }
-        listen(TM::UPDATE_TXZ_LEVEL, [this] { Pass::showLevel(*this); });
+        listen(TM::UPDATE_TXZ_LEVEL, [this] {
+            Pass::showLevel(*this);
+            showPetals();
+        });
         listen(TM::UPDATE_TXZ_KING, [this] { showKing(); });
         showKing();
         after(0, [this] {
@@ -74,9 +83,31 @@ public:
 
 private:
     void showKing() {
-        setVisible("banner", !PD::passCheckConfig.isBuy);
-        setVisible("upgradeBtn", !PD::passCheckConfig.isBuy);
+        const bool king = PD::passCheckConfig.isBuy;
+        setVisible("banner", !king);
+        setVisible("upgradeBtn", !king);
+        const double low = king ? 0 : kBannerHigh;
+        auto list = node("list");
+        list->setSize({list->width(), kListHigh - low});
+        list->setY(kListBelow + low + list->height() / 2);
+        tasks_.build({.host = list, .layout = "passPort/task/row.csb", .silent = true},
+                     [this](ListCell& cell, const Task& task) { showTask(cell, task); });
         show();
+    }
+
+    // Each tenth of a level opens a petal of the flower.
+    Found<Image> petal(int i) { return node<Image>("petal_" + std::to_string(i + 1)); }
+    void showPetals() {
+        const PassCheckConfig& pass = PD::passCheckConfig;
+        const int open = int(AM::percent(pass.integral, pass.upgradeCost) / 100 * kPetals);
+        for (int i = 0; i < kPetals; ++i) {
+            petal(i)->setPicture(i < open ? "passtasks/petal" : i == open ? "passtasks/next" : "passtasks/bud");
+            if (i < open && i >= petals_ && petals_ >= 0) {
+                petal(i)->setScale(kOpensFrom);
+                petal(i)->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, 1)));
+            }
+        }
+        petals_ = open;
     }
 
     void request() {
@@ -107,6 +138,8 @@ private:
         cell.setText("name",
                      AM::Stringsplicing(row["content"].text(), row["complete"].integer(), row["times"].integer()));
         cell.node<Text>("name")->setColor(pays ? kInk : kLight);
+        cell.node("effNode")->removeChildren();
+        if (pays) AM::addSpine(cell.node("effNode"), kEffects, {.playName = "renwutiao"});
         cell.setText("Text_jd", row["complete"].text() + "/" + row["times"].text());
         cell.node<Bar>("taskbar")->setPercent(AM::percent(row["complete"].number(), row["times"].number()));
         cell.setVisible("gotoBtn", open);
@@ -150,14 +183,16 @@ private:
                 if (!Pass::accept(reply)) return;
                 PD::setDiamond(-cost, true);
                 if (Json* old = PD::passTaskList.put("list").find("id", task.id)) *old = reply.data()["taskInfo"];
+                Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
             };
-            auto show = [this, task](const Reply& reply) {
+            auto show = [this, task, button](const Reply& reply) {
                 if (!Pass::isSound(reply)) return;
                 dot(changed, task);
                 TipMg::showTip(LG::txzData::refreshSuccess);
                 changeCost_ = reply.data()["nextChangeCost"].number();
-                this->show();
-                Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
+                if (button)
+                    AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
+                after(kSeen, [this] { this->show(); });
             };
             Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}},
                            {.book = book, .show = show, .others = node("list")});
@@ -189,6 +224,7 @@ private:
 
     ListOf<Task> tasks_;
     double changeCost_ = 0;
+    int petals_ = -1;  // open ones; none shown yet
 };
 
 Panels::Entry entry("TXZTask", [](const Json&) { return make<TXZTask>(); });

@@ -6,6 +6,7 @@
 namespace LG::txzData {
 inline constexpr Words score = "积分 ";
 inline constexpr Words level = "级";
+inline constexpr Words limited = "限定奖励";
 inline constexpr Words levelCanGet = "级可领";
 inline constexpr Words levelAlreadyGet = "级已领";
 inline constexpr Words haveNoAward = "现在还没有可以领取的奖励";
@@ -13,6 +14,7 @@ inline constexpr Words maxLevel = "已经是最高等级啦";
 inline constexpr Words saijiIsOver = "赛季已结束";
 inline constexpr Words toMaxTimes = "已达上限";
 inline constexpr Words buy = "购买";
+inline constexpr Words now = "现在";
 inline constexpr Words reaches = "升到";
 inline constexpr Words canGet = "级可领取";
 inline constexpr Words kinds = "种普通奖励";
