@@ -7,6 +7,8 @@
 #include "engine/io/Storage.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
+#include "native/Messages.h"
+#include "server/Frames.h"
 #include "server/Network.h"
 
 namespace {
@@ -71,6 +73,7 @@ struct House::Body {
     std::unique_ptr<NativeArena> arena;
     std::unique_ptr<DesktopShell> phone;
     std::deque<std::string> notes;
+    int neighbour = 0;  // another player's connection
 
     explicit Body(HouseOptions given) : options(std::move(given)), engine(options.engine) {}
 
@@ -152,6 +155,7 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     const Address server = all.address();
     about.server = "http://" + server.host + ":" + std::to_string(server.http);
     about.pages = !all.options.engine.headless;
+    about.player = all.options.engine.player;
     all.phone = std::make_unique<DesktopShell>(about);
     all.phone->observer = [this](std::string line) { note(std::move(line)); };
     useShell(all.phone.get());
@@ -198,6 +202,28 @@ bool House::push(const std::string& id, const Json& body) {
     if (message > 0) return server([&](LocalServer& server) { server.push(message, body); });
     phone().push(id, body);
     return true;
+}
+
+bool House::neighbour(const std::string& id, const Json& body) {
+    static const Json who{{"ttaccid", "200002"}, {"login_token", "token-200002"}, {"nickname", "邻居"}};
+    std::string text = body.dump();
+    for (size_t at; (at = text.find("\"ME\"")) != std::string::npos;) text.replace(at + 1, 2, phone().accid());
+    const int message = std::atoi(id.c_str());
+    return server([&](LocalServer& server) {
+        if (message == 0) {
+            const Json request = Json::parse(text).set("publicParams", who);
+            return server.web("POST", "/link/" + id, request.dump(), [](const WebAnswer&) {});
+        }
+        int& line = body_->neighbour;
+        if (line == 0) {
+            line = server.open(
+                Channel::game, [](const std::string&) {}, [&line] { line = 0; });
+            const Json known = Json::list({Json{{"name", "login_token"}, {"info", who["login_token"]}}});
+            const Json login{{"accId", who["ttaccid"]}, {"parameter", known}};
+            server.receive(line, writeFrame(Messages::LoginIn, 0, login.dump()));
+        }
+        if (line) server.receive(line, writeFrame(message, 0, text));
+    });
 }
 
 // --- What left the game

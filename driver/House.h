@@ -47,6 +47,9 @@ public:
     void clearScripts();
     // A message from the server by its number, or a notice of the phone by its name.
     bool push(const std::string& id, const Json& body);
+    // What another player of the same server does: a message by its number, or a link by its name. "ME" in the body is
+    // this player's id.
+    bool neighbour(const std::string& id, const Json& body);
 
     // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands,
     // dots.

@@ -28,6 +28,20 @@ const char* const kBrokenAnswers[] = {
 const char* const kKeys[] = {"back", "return", "space", "left", "right", "up", "down"};
 const char* const kWritings[] = {
     "你好", "1", "-99999999999999999999", "<font color='#FF0000'>红</font>", "<a href=''>", "🐍🐍", "%s%n", "a b"};
+// What is asked on the way from the phone to the hall.
+const char* const kLogin[] = {"checkIsRelease",  "userInfo", "cloudControlSwitch", "getGameServer",
+                              "fight_ai_config", "#1001",    "backpack",           "refresh_hall"};
+// Another player of the same server: invites, answers, joins, leaves, follows.
+const char* const kNeighbour[] = {
+    R"(1022 {"accid":"ME","gameModel":"rank","invitationUser":{"accid":"200002","nickname":"邻居"}})",
+    R"(1022 {"accid":"ME","gameModel":"devour","invitationUser":{"accid":"200002"}})",
+    R"(1023 {"isAgree":true,"teamId":"","beInvitiedUser":{"accid":"200002"}})",
+    R"(1021 {})",
+    R"(1024 {"accid":"ME"})",
+    R"(1302 {"type":1,"accid":["ME"],"content":"<font>你好"})",
+    R"(attentionTarget {"oid":"ME"})",
+    R"(cancelAttentionTarget {"oid":"ME"})",
+};
 const char* const kConnections[] = {"game", "chat", "fight"};
 }  // namespace
 
@@ -62,16 +76,31 @@ std::string Monkey::anyAnswer() {
     }
 }
 
+// In the hall the back key leaves the game: that is tried, but not all the time.
+std::string Monkey::anyKey() {
+    const std::string key = oneOf(kKeys, std::size(kKeys));
+    return "key " + (key == "back" && house_.state() == "hall" && upTo(19) ? "return" : key);
+}
+
+// Somebody logs in anew, and one of the answers on the way is late or wrong.
+std::string Monkey::anyLogin() {
+    const std::string link = oneOf(kLogin, std::size(kLogin));
+    act(upTo(1) ? "reply " + link + " " + oneOf(kBrokenAnswers, std::size(kBrokenAnswers))
+                : "delay " + link + " " + std::to_string(1 + upTo(29)));
+    return "push login {}";
+}
+
 std::string Monkey::anyLine() {
     int dice = upTo(99);
     if (dice < 60) return anyWidget();
     if (dice < 65) return "tap " + anyPoint();
     if (dice < 75)
         return "drag " + anyPoint() + " " + std::to_string(upTo(800) - 400) + " " + std::to_string(upTo(600) - 300);
-    if (dice < 80) return std::string("key ") + oneOf(kKeys, std::size(kKeys));
+    if (dice < 80) return anyKey();
     if (dice < 88) return "wait " + std::to_string(upTo(20) / 10.0).substr(0, 3);
     if (dice < 93) return anyAnswer();
-    if (dice < 97) return "clear";
+    if (dice < 96) return "clear";
+    if (dice < 97) return upTo(3) ? std::string("neighbour ") + oneOf(kNeighbour, std::size(kNeighbour)) : anyLogin();
     if (dice < 98) return upTo(2) ? "native die" : "native finish";  // matches end sooner that way
     if (dice < 99) return std::string("drop ") + oneOf(kConnections, std::size(kConnections));
     return "background " + std::to_string(1 << upTo(12));

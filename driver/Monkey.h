@@ -1,7 +1,7 @@
 #pragma once
 // A player without a plan: taps, drags, types, loses connections, leaves the app, and meets late, broken and refused
-// answers, all from a seed. Now and then it waits for calm and asks the game to check itself (House::game). What it does
-// are lines of a play script, so that a run which ends badly can be played again.
+// answers, all from a seed. Now and then it waits for calm and asks the game to check itself (House::game). What it
+// does are lines of a play script, so that a run which ends badly can be played again.
 
 #include <deque>
 #include <functional>
@@ -29,6 +29,8 @@ private:
     std::string anyPoint();
     std::string anyWidget();
     std::string anyAnswer();
+    std::string anyKey();
+    std::string anyLogin();
     void act(const std::string& what);
     std::string calmCheck();
 

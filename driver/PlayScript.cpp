@@ -295,6 +295,11 @@ const Entry kVerbs[] = {
          std::string id = words.next();
          return play.house.push(id, json(words.rest())) ? "" : kElsewhere;
      }},
+    {"neighbour", 2, "neighbour ID|LINK JSON     what another player of the same server does; \"ME\" is this player",
+     [](Play& play, Words& words) -> std::string {
+         std::string id = words.next();
+         return play.house.neighbour(id, json(words.rest())) ? "" : kElsewhere;
+     }},
     {"drop", 1, "drop game|chat|fight       the connection breaks",
      [](Play& play, Words& words) -> std::string {
          Channel which = channel(words.next());

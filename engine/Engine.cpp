@@ -31,6 +31,8 @@ constexpr double kMostFrames = Clock::kTicksPerSecond;
 constexpr double kIdle = 1, kEarly = 0.004;  // seconds
 constexpr double kLittle = 0.2;              // of the screen
 constexpr const char* kIcon = "kit/app-icon";
+constexpr const char* kLog = "game.log";
+constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
 
 Engine* current = nullptr;
 
@@ -119,6 +121,7 @@ struct Engine::Body {
     Body() = default;
     ~Body();
     void openWindow(const EngineOptions& options);
+    void toggleFullScreen();
     void handle(const SDL_Event& event, Engine& engine);
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
     int fingerNumber(SDL_FingerID id, bool gone);
@@ -155,8 +158,9 @@ void Engine::Body::openWindow(const EngineOptions& options) {
         double shrink = std::min(double(room.w) / width, double(room.h) / height);
         width = int(width * shrink), height = int(height * shrink);
     }
+    SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "linear");
     window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                              SDL_WINDOW_ALLOW_HIGHDPI);
+                              SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE);
     SDL_StopTextInput();  // until a text field wants it
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
     // Without a graphics card a driver may play one, with all processors busy. Painting what has changed is much
@@ -176,6 +180,14 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_GetRendererOutputSize(renderer, &width, &height);
     Stage::setFrame(width, height);
     stale = wholeFrame();
+    // From now on all is counted in pixels of this first size, and scaled to fit whatever the window becomes.
+    SDL_RenderSetLogicalSize(renderer, width, height);
+    SDL_SetWindowMinimumSize(window, kLeastWidth, kLeastHeight);
+}
+
+void Engine::Body::toggleFullScreen() {
+    const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
+    SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 // A window goes on while pictures are still being drawn, and shows each as soon as it is whole; a headless run gives
@@ -215,9 +227,9 @@ bool Engine::Body::due() {
 }
 
 void Engine::Body::show() {
+    SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
+    SDL_RenderClear(renderer);
     if (!painted) {
-        SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
-        SDL_RenderClear(renderer);
         if (canvas.present(renderer)) {
             SDL_RenderPresent(renderer);
             stale.clear();
@@ -258,9 +270,10 @@ int Engine::Body::fingerNumber(SDL_FingerID id, bool gone) {
 }
 
 void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
-    int wide = 1, high = 1;
-    SDL_GetWindowSize(window, &wide, &high);
-    auto mouse = [&](TouchPhase phase, int x, int y) { touch(0, phase, (x + 0.5) / wide, (y + 0.5) / high); };
+    const Size frame = Stage::frame();
+    auto mouse = [&](TouchPhase phase, int x, int y) {
+        touch(0, phase, (x + 0.5) / frame.width, (y + 0.5) / frame.height);
+    };
     auto finger = [&](TouchPhase phase, bool gone = false) {
         touch(fingerNumber(event.tfinger.fingerId, gone), phase, event.tfinger.x, event.tfinger.y);
     };
@@ -274,7 +287,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             if (event.button.button == SDL_BUTTON_LEFT) mouse(TouchPhase::ended, event.button.x, event.button.y);
             return;
         case SDL_MOUSEMOTION:
-            Input::hover(onStage((event.motion.x + 0.5) / wide, (event.motion.y + 0.5) / high));
+            Input::hover(onStage((event.motion.x + 0.5) / frame.width, (event.motion.y + 0.5) / frame.height));
             if (event.motion.state & SDL_BUTTON_LMASK) mouse(TouchPhase::moved, event.motion.x, event.motion.y);
             return;
         case SDL_FINGERDOWN:
@@ -285,6 +298,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_FINGERUP:
             return finger(TouchPhase::ended, true);
         case SDL_KEYDOWN:
+            if (event.key.keysym.sym == SDLK_F11 && !event.key.repeat) return toggleFullScreen();
             if (event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & (KMOD_CTRL | KMOD_GUI))) {
                 char* pasted = SDL_GetClipboardText();
                 if (pasted && *pasted) Input::text(pasted);
@@ -312,7 +326,8 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground();
             if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::toForeground();
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
-            if (event.window.event == SDL_WINDOWEVENT_EXPOSED) stale.addAll();
+            if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
+                stale.addAll();
             return;
         default:
             return;
@@ -339,6 +354,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
         Files::makeFolder(options_.writablePath);
     }
     Files::setWritablePath(options_.writablePath);
+    if (!options_.headless) Log::toFile(Files::writablePath() + kLog);
     Storage::open(Files::writablePath() + kSettingsFile);
     Atlas::remember(options_.headless);
     Sound::open(options_.silent || options_.headless);
@@ -368,6 +384,7 @@ Engine::~Engine() {
     Fonts::reset();
     Storage::reset();
     Files::reset();
+    Log::toFile({});
     current = nullptr;
 }
 

@@ -20,9 +20,19 @@ NativeLayer* used = nullptr;
 // Message numbers keep out of these ranges.
 bool isCommand(int id) { return (id > 12000 && id < 16000) || (id > 20000 && id < 20100); }
 
-constexpr int kOfTheMatch[] = {enterFight,    guideNextStep,          syncFrameIndex,      fuhuoFailed,
-                               reConnectGame, DbpRankFinish,          startLupingCallback, updateEndlessFuhuoAdd,
-                               surviveAdTime, updateEndlessFuhuoTime, HeartAverage,        voiceEventToNative,
+constexpr int kOfTheMatch[] = {leaveFight,
+                               enterFight,
+                               guideNextStep,
+                               syncFrameIndex,
+                               fuhuoFailed,
+                               reConnectGame,
+                               DbpRankFinish,
+                               startLupingCallback,
+                               updateEndlessFuhuoAdd,
+                               surviveAdTime,
+                               updateEndlessFuhuoTime,
+                               HeartAverage,
+                               voiceEventToNative,
                                voiceVadNotify};
 
 void connect(Line& line, const Json& place) { line.connect(place["ip"].text(), int(place["port"].integer())); }

@@ -36,6 +36,7 @@ enum : int {
     stringFilter,
     HeartAverage,
     setVibrator,
+    leaveFight,  // "ask": the match waits for the player's answer; "stay", "go"
     connectChatSocket = 13001,
     disChatConnect,
     checkChatSocket,

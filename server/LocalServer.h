@@ -21,8 +21,8 @@
 //     on.habit(40, [](Call& call) { say(call, kLines); });  // each 40 seconds or so, somebody who is online
 //
 // A link that nobody registered answers {"code":0,"message":"","data":{}}, a message its own id with {}; both are named
-// in the log. "{host}" in an answer becomes the server's own address, and back again in what comes in, so that accounts keep no
-// port numbers.
+// in the log. "{host}" in an answer becomes the server's own address, and back again in what comes in, so that accounts
+// keep no port numbers.
 
 #include <cstdint>
 #include <functional>
@@ -45,8 +45,9 @@ struct Call {
     int message = 0;
     int connection = 0;  // 0 for a link
     std::string accid;
-    Json& account;  // the caller's record; saved after the call, and as before it when the call throws
-    Json params;    // the request's parameters, or the message's body
+    Json& account;              // the caller's record; saved after the call, and as before it when the call throws
+    Json params;                // the request's parameters, or the message's body
+    std::string nickname = {};  // that the caller's phone knows the player by; of a link only
     void answer(int messageId, const Json& body);                          // to the caller's own connection
     void push(const std::string& accid, int messageId, const Json& body);  // to another player's game connection
 };

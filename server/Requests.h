@@ -11,7 +11,7 @@ std::string urlDecoded(std::string_view text);
 Json readParams(std::string_view query, std::string_view body);
 
 struct Caller {
-    std::string accid, token;
+    std::string accid, token, nickname;
 };
 // From `publicParams` (an object or its text), or from the parameters themselves where a client sends them flat.
 Caller callerOf(const Json& params);

@@ -43,7 +43,7 @@ void useShell(PhoneShell* shell) { inUse = shell; }
 DesktopShell::Body::Body(DesktopShell& owner, PhoneOptions given)
     : self(owner),
       options(std::move(given)),
-      accounts(options.pages ? Files::writablePath() + "phone.json" : "", playerFor(options)),
+      accounts(options.pages ? Files::writablePath() + "phone.json" : "", playerFor(options), options.player),
       links(Files::readJson("tables/links.json")["links"]) {
     watch = Schedule::every(1, [this](double seconds) { lookAtClock(seconds); });
 }

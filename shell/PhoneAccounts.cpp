@@ -31,11 +31,15 @@ std::string newId() {
 }
 }  // namespace
 
-PhoneAccounts::PhoneAccounts(std::string file, std::string accid) : file_(std::move(file)) {
+PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::string& name) : file_(std::move(file)) {
     settings_ = {{"gameLeftOrRight", 1},  {"isPlayMusic", true},  {"isPlayEffect", true},
                  {"isPlayVibrate", true}, {"isGameLength", true}, {"red_packet_feedback_status", true}};
     if (!file_.empty()) load();
-    if (!accid.empty() || accounts_.empty()) choose(accid);
+    const bool first = accounts_.empty();
+    if (!accid.empty() || first) choose(accid);
+    if (!first || name.empty()) return;
+    current().nickname = name;
+    save();
 }
 
 void PhoneAccounts::load() {

@@ -14,8 +14,8 @@ public:
         bool visitor = false;
     };
 
-    // `file`: "" keeps nothing. `accid`: plays with this one; "": the one that played last, or a new one.
-    PhoneAccounts(std::string file, std::string accid);
+    // `file`: "" keeps nothing. `accid`: plays with this one; "": the one that played last, or a new one, by this name.
+    PhoneAccounts(std::string file, std::string accid, const std::string& name = {});
 
     Account& current() { return accounts_[current_]; }
     const std::vector<Account>& all() const { return accounts_; }

@@ -76,9 +76,16 @@ void PhonePages::showNext() {
     next.build(*page_);
     raise(*page_, kPageOrder);
     Stage::scene()->addChild(page_);
-    Loop::openPage([tick = std::move(next.tick)](double seconds) {
-        if (tick) tick(seconds);
-    });
+    Loop::openPage(
+        [tick = std::move(next.tick)](double seconds) {
+            if (tick) tick(seconds);
+        },
+        wayOut_);
+}
+
+void PhonePages::closesBy(Node& page, const char* button, std::function<void()> then) {
+    wayOut_ = [this, then = std::move(then)] { close(then); };
+    click(page, button, wayOut_);
 }
 
 void PhonePages::close(std::function<void()> then) {
@@ -95,7 +102,7 @@ void PhonePages::ad(std::function<void(bool)> done) {
     auto build = [=, this](Node& page) {
         fillAd(page, ad);
         write(page, "left", "广告 " + std::to_string(int(kAdSeconds)));
-        click(page, "close", [=, this] { close([=] { done(*left <= 0); }); });
+        closesBy(page, "close", [=] { done(*left <= 0); });
     };
     open(
         "phone/ad", build, [=] { done(false); },
@@ -112,8 +119,8 @@ void PhonePages::payment(const std::string& goods, const std::string& price, std
         [=, this](Node& page) {
             write(page, "goods", goods);
             write(page, "price", "￥" + price);
-            for (bool paid : {true, false})
-                click(page, paid ? "pay" : "cancel", [=, this] { close([=] { done(paid); }); });
+            click(page, "pay", [=, this] { close([=] { done(true); }); });
+            closesBy(page, "cancel", [=] { done(false); });
         },
         [=] { done(false); });
 }
@@ -133,7 +140,7 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
                 button->setTitle(choices[size_t(i)]);
                 button->onClick([=, this] { close([=] { done(i); }); });
             }
-            click(page, "close", [=, this] { close([=] { done(-1); }); });
+            closesBy(page, "close", [=] { done(-1); });
             auto frame = page.find("bg");
             auto label = page.find<Text>("text");
             double height = text.empty() || !label ? 0 : kTextSpace + kLineHeight * label->lineCount();
@@ -157,7 +164,7 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
                 box->setTicked(now[one.key].flag());
                 box->onChange([=](bool on) { changed->set(one.key, number ? Json(int(on)) : Json(on)); });
             }
-            click(page, "close", [=, this] { close([=] { done(*changed); }); });
+            closesBy(page, "close", [=] { done(*changed); });
         },
         [=] { done(*changed); });
 }

@@ -31,6 +31,7 @@ private:
     void open(const std::string& layout, Builder build, std::function<void()> missing,
               std::function<void(double)> tick = {});
     void close(std::function<void()> then);
+    void closesBy(Node& page, const char* button, std::function<void()> then);  // or by the back key
     void showNext();
 
     struct Waiting {
@@ -41,5 +42,6 @@ private:
     };
     std::deque<Waiting> waiting_;
     Ref<Node> page_, feedAd_;
+    std::function<void()> wayOut_;
     int shown_ = 0;  // ads, which take turns
 };

@@ -7,6 +7,7 @@
 #include "engine/io/Files.h"
 #include "engine/scene/Stage.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/NativeBridge.h"
@@ -52,6 +53,22 @@ void checkScreens() {
         if (!known.insert(name).second) Log::warnOnce("screens " + name, "two screens are called " + name);
 }
 
+// What the header shows is what the server has.
+std::string wrongSums(House& house) {
+    std::string wrong;
+    auto compare = [&](const char* what, double shown, const Json& held) {
+        if (shown != held.number())
+            wrong += std::to_string(int64_t(shown)) + " " + what + " shown, " + held.dump() + " held. ";
+    };
+    if (MainScene::status < MainScene::hall) return wrong;
+    house.server([&](LocalServer& server) {
+        const Json& wallet = server.account(PD::user.accid)["wallet"];
+        compare("coins", PD::user.coin, wallet["gold"]);
+        compare("diamonds", PD::user.diamond, wallet["diamonds"]);
+    });
+    return wrong;
+}
+
 void showRoot() {
     auto scene = make<Node>();
     scene->setName("Scene");
@@ -80,6 +97,7 @@ void startGame(House& house) {
     house.game.open = [](const std::string& panel, const std::string& para) {
         return Panels::open(panel, Json::parse(para)) != nullptr;
     };
+    house.game.check = [&house] { return wrongSums(house); };
     showRoot();
     house.engine().tick(1);
 }

@@ -105,14 +105,24 @@ Options read(int count, char** words) {
 
 // Lines from the keyboard or a pipe; the window lives on while none has come.
 bool nextTyped(Engine& engine, std::string& line) {
-    static bool terminal = isatty(STDIN_FILENO);
-    if (terminal) std::cout << "> " << std::flush;
-    pollfd input{STDIN_FILENO, POLLIN, 0};
-    while (!engine.options().headless && std::cin.rdbuf()->in_avail() <= 0 && poll(&input, 1, 0) == 0) {
-        if (engine.quitting()) return false;
-        engine.turn();
+    static std::string typed;  // what has come so far: several lines may come at once, or half a one
+    if (isatty(STDIN_FILENO)) std::cout << "> " << std::flush;
+    size_t end;
+    while ((end = typed.find('\n')) == std::string::npos) {
+        pollfd input{STDIN_FILENO, POLLIN, 0};
+        while (!engine.options().headless && poll(&input, 1, 0) == 0) {
+            if (engine.quitting()) return false;
+            engine.turn();
+        }
+        char more[4096];
+        const ssize_t count = ::read(STDIN_FILENO, more, sizeof more);
+        if (count > 0) typed.append(more, size_t(count));
+        else if (typed.empty()) return false;
+        else typed += '\n';  // the last line had no end
     }
-    return bool(std::getline(std::cin, line));
+    line = typed.substr(0, end);
+    typed.erase(0, end + 1);
+    return true;
 }
 
 int playScript(House& house, const std::string& file) {
@@ -200,6 +210,8 @@ std::unique_ptr<House> openWindow(const HouseOptions& options) {
 int main(int count, char** words) {
     Options options = read(count, words);
     if (options.monkey > 0) return watchMonkey(options);
+    if (options.house.engine.headless && options.play.empty())
+        refuse("--headless: nobody would see or play the game. Add --play FILE, or --play - to type.");
     std::unique_ptr<House> house;
     if (!options.house.engine.headless) house = openWindow(options.house);
     if (!options.house.engine.headless && !house) {

@@ -27,6 +27,19 @@ TEST_F(Connections, ComeBackHoweverAndWheneverTheyBreak) {
     }
 }
 
+// What is only reported to the server is no business of the player's.
+TEST_F(Connections, LossesSayNothingByThemselves) {
+    EXPECT_EQ(play("fail log_match"), "");
+    for (int i = 0; i < 2; ++i) {
+        drop(Channel::game);
+        for (int j = 0; j < 8; ++j) {
+            driver.wait(0.5);
+            EXPECT_FALSE(driver.shown("TipPanel"));
+        }
+    }
+    EXPECT_TRUE(house.takeSent("log_match"));
+}
+
 TEST_F(Connections, EveryThirdLossAsksThePlayer) {
     for (bool asked : {false, false, true, false, false, true}) {
         drop(Channel::game);

@@ -72,7 +72,7 @@ TEST_F(Dress, EachPopupFollowsTheLast) {
         Json info;
         double level, rank, end;  // when each comes; 0: never
     };
-    constexpr double kGain = 1.8, kLevel = 2, kRank = 1.2;
+    constexpr double kGain = 2.5, kLevel = 2.5, kRank = 2.5;
     for (const Case& c : {Case{gain(4, 9, 9), 0, 0, kGain},
                           {gain(5, 9, 9), kGain, 0, kGain + kLevel},
                           {gain(4, 8, 9, R"([{"accid": "me", "rank": 8}, {"rank": 9}])"), 0, kGain, kGain + kRank},
@@ -110,6 +110,18 @@ TEST_F(Dress, EachPopupFollowsTheLast) {
     }
 }
 
+TEST_F(Dress, ATapGoesOnAtOnce) {
+    show(gain(5, 8, 9));
+    for (const char* popup : {"UpDressPanel ", "UpLevel ", "UpRank "}) {
+        driver.wait(0.3);
+        EXPECT_EQ(popups(), popup);
+        EXPECT_EQ(ended, 0);
+        driver.tapAt({667, 375});
+    }
+    driver.wait(0.1);
+    EXPECT_EQ(ended, 1);
+}
+
 TEST_F(Dress, ThePlayerClimbsOverThoseOvertaken) {
     constexpr const char* kSix =
         R"([{"accid": "e", "rank": 7, "nickname": "e"}, {"accid": "a", "rank": 3, "nickname": "a"},
@@ -118,18 +130,16 @@ TEST_F(Dress, ThePlayerClimbsOverThoseOvertaken) {
     struct Case {
         int64_t before;
         const char *near, *first, *last;
-        double seconds;
     };
-    for (const Case& c :
-         {Case{3, kSix, "a me* b c d ", "me* a b c d ", 1.2},
-          {5, kSix, "a b c me* d ", "me* a b c d ", 1.6},
-          {9, kSix, "a b c d me* ", "me* a b c d ", 1.8},  // more won than there are rows
-          {9, R"([{"accid": "a", "nickname": "a"}, {"accid": "b", "nickname": "b"}])", "a b ", "b a ", 1.2},
-          {9, R"([{"accid": "me", "nickname": "me"}])", "me* ", "me* ", 1},
-          {9, "false", "", "", 1}}) {
+    for (const Case& c : {Case{3, kSix, "a me* b c d ", "me* a b c d "},
+                          {5, kSix, "a b c me* d ", "me* a b c d "},
+                          {9, kSix, "a b c d me* ", "me* a b c d "},  // more won than there are rows
+                          {9, R"([{"accid": "a", "nickname": "a"}, {"accid": "b", "nickname": "b"}])", "a b ", "b a "},
+                          {9, R"([{"accid": "me", "nickname": "me"}])", "me* ", "me* "},
+                          {9, "false", "", ""}}) {
         root->addChild(Panels::create("UpRank", gain(4, 2, c.before, c.near)));
         EXPECT_EQ(rows(), c.first);
-        driver.wait(c.seconds - 0.1);
+        driver.wait(2.4);
         EXPECT_EQ(rows(), c.last);
         EXPECT_TRUE(there("UpRank"));
         driver.wait(0.2);

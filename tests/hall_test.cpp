@@ -47,9 +47,8 @@ void furnish(const char* panel) {
     if (!Panels::has(panel)) Panels::Entry(panel, [](const Json& para) { return make<Window>(para); });
 }
 
-class HallTest : public LoggedIn {
-protected:
-    HallTest() {
+struct Furnished {  // before the hall is built, which leaves out the marks that would lead nowhere
+    Furnished() {
         for (const char* panel :
              {"GroupPanel", "DevourPanel", "TowerPanel", "ScuffleDifficultyPanel", "PigSkipPanel", "SignPanel",
               "LengthRewardPanel", "ConcernWXPanel", "ActCenterPanel", "SkinShop", "PassPortPanel"})
@@ -59,6 +58,12 @@ protected:
                 if (row.panel) furnish(row.panel);
         for (const BarEntrance& row : kBarEntrances)
             if (row.way.panel) furnish(row.way.panel);
+    }
+};
+
+class HallTest : private Furnished, public LoggedIn {
+protected:
+    HallTest() {
         PD::specialGiftBagData = {{"id", 1}};
         reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":0}})");
         opened();  // the day's sign-in
@@ -103,7 +108,7 @@ TEST_F(HallTest, EachEntranceLeadsToItsWindow) {
             driver.wait(2);
         }
         const std::string windows = tapped(button);
-        if (row.panel) {
+        if (row.panel && !row.open) {
             EXPECT_NE(windows, "") << button;
         }
         if (row.dot) {
@@ -133,6 +138,7 @@ TEST_F(HallTest, SomeEntrancesGoTheirOwnWay) {
         EXPECT_TRUE(house.takeSent(counted)) << counted;
         driver.wait(kGuard);
     }
+    EXPECT_EQ(opened(), "Family");
 
     // An offer that has run out takes its entrance along.
     PD::specialGiftBagData = {};
@@ -220,7 +226,7 @@ TEST_F(HallTest, ASkinOnTrialGoesIntoTheMatch) {
 }
 
 TEST_F(HallTest, WhereTheModeRefusesThePlayerStays) {
-    for (const char* link : {"fight_ai_config", "endlessSkinShiyong", "fight_start"}) {
+    for (const char* link : {"fight_ai_config", "fight_start"}) {
         for (const char* answer : {"reply %s {\"code\":7,\"message\":\"请稍后\"}", "reply %s []", "fail %s"}) {
             EXPECT_EQ(play(AM::replaceStr(answer, "%s", link)), "");
             tap("modeWj");
@@ -503,6 +509,21 @@ TEST_F(HallTest, BrokenNewsIsAskedForAgain) {
     }
 }
 
+TEST_F(HallTest, SilenceLocksTheHallOnce) {
+    EXPECT_EQ(play("delay refresh_hall 600"), "");
+    hall().refushHall();
+    int locked = 0;
+    for (int i = 0; i < 90; ++i) {
+        driver.wait(1);
+        locked += driver.shown("swallowTouch") || overlay();
+    }
+    EXPECT_LE(locked, 20);
+    house.sent();
+    house.server([](LocalServer& server) { server.clearScripts(); });
+    reply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":500}}})");
+    EXPECT_TRUE(driver.waitUntil([&] { return driver.text("modeWj/num") == "最高纪录 500"; }, 40));
+}
+
 TEST_F(HallTest, WhatTheServerTellsIsShown) {
     reply("refresh_hall", R"({"code":0,"data":{"match":{"rank":{"id":30101,"star":2}},"blackHole":{},
         "hall_rank_info":{"endless":123456789,"survival":"99999999"},"lotteryTips":true,
@@ -538,6 +559,16 @@ TEST_F(HallTest, ALentSkinIsTakenOffInTime) {
     EXPECT_TRUE(house.takeSent("set_skin*\"skinId\":1,\"type\":1"));
     wear(kLent, "");
     EXPECT_EQ(PD::user.skinID, 1);
+
+    // One that has just been won, while the list does not come.
+    EXPECT_EQ(play("fail fight_list"), "");
+    PD::setSkinID(kLent);
+    driver.wait(2);
+    EXPECT_EQ(PD::user.skinID, kLent);
+    PD::setSkinDatas(kLent, {{"expirationTime", 5}});
+    PD::setSkinID(kLent);
+    driver.wait(7);
+    EXPECT_EQ(PD::user.skinID, 1);  // its time is known, and over
 }
 
 TEST_F(HallTest, FreeReviveCardsAreTold) {
@@ -656,6 +687,50 @@ TEST_F(HallTest, AGuideNeverClosesWhatIsOpen) {
     driver.wait(0.5);
     EXPECT_EQ(opened(), "");
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::End);
+}
+
+// A finger that points through a window would make the player tap the window.
+TEST_F(HallTest, AModeIsIntroducedOnceNothingLiesOverTheHall) {
+    for (int unlocked : {State::Guide, State::FirstIn}) {
+        for (int mode : {Func::GameTeam, Func::DEVOUR}) PD::setFuncState(mode, State::Locked);
+        tap("btn_bag");
+        for (int mode : {Func::GameTeam, Func::DEVOUR}) PD::setFuncState(mode, unlocked);
+        AM::showNextPop();
+        driver.wait(3);
+        EXPECT_EQ(opened(), "backPackPanel");
+        for (const char* guide : {"TeamGuidePanel", "SurviveGuidePanel"}) {  // one after the other
+            ASSERT_TRUE(driver.waitFor(guide)) << driver.why();
+            driver.wait(2);
+            EXPECT_EQ(layer()->children().size(), 1u);
+            driver.tapAt({20, 20});
+            driver.wait(0.5);
+        }
+    }
+}
+
+TEST_F(HallTest, WindowsWaitForWhoPlaysOn) {
+    furnish("LenRewardPanel");
+    reply("refresh_hall", R"({"code":0,"data":{"endlessDailyReward":1}})");
+    reply("endlessSkinShiyong", R"({"code":0,"data":{"trialSkinId":5}})");
+    EXPECT_EQ(play("delay getIdentifyInfo 1"), "");
+    auto playOn = [&] {
+        PM.fightMode = fightMode_dj;
+        MainScene::gotoScene(MainScene::fight);
+        PM.clearFightMode = false;
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(3);
+        ASSERT_EQ(layer()->children().size(), 1u);
+        EXPECT_TRUE(layer()->child("EndlessSkinSYPanel"));
+    };
+    playOn();
+    layer()->child<BaseGame>("EndlessSkinSYPanel")->decide();
+    ASSERT_TRUE(reach("skip"));
+
+    EXPECT_EQ(play("fail fight_start"), "");  // the player stays, and the chest opens after all
+    playOn();
+    layer()->child<BaseGame>("EndlessSkinSYPanel")->decide();
+    driver.wait(1);
+    EXPECT_EQ(opened(), "LenRewardPanel");
 }
 
 TEST_F(HallTest, AnEntranceIsMarkedUntilItsFirstVisit) {

@@ -160,6 +160,42 @@ TEST_F(Match, EachRewardIsCreditedOnce) {
     });
 }
 
+// The server has booked, and its answer came too late for the phone.
+TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
+    constexpr double kTooLate = 20;
+    auto isRight = [&] { return house.game.check() == ""; };
+    PD::user.endlessPlayCount = 3;
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).set("bag", Json::object());
+        server.account(PD::user.accid).set("timedItems", Json::list());
+    });
+    AM::saveLocalData("Skip_Use_Diamond_Notice", 0);
+    BD::rquestBackPackData();  // no cards
+    driver.wait(0.5);
+    PD::user.noAdTime = 0;
+    const double diamonds = PD::user.diamond;
+    house.script("fight_resurrection", {.what = Script::What::delay, .seconds = kTooLate, .times = 1});
+    onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
+    ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
+    playAll({"tap btn_pay", "tap btn_confirm"});
+    EXPECT_TRUE(driver.waitUntil([&] { return !FightPanel::current()->child("FuhuoPanel"); }, kTooLate));
+    EXPECT_TRUE(has(sent(), "\"fuhuoType\":1"));  // the match goes on
+    EXPECT_TRUE(driver.waitUntil(isRight, 5)) << house.game.check();
+    EXPECT_EQ(PD::user.diamond, diamonds - 10);  // one price
+
+    finish();
+    ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
+    playAll({"tap LengthRewardPanel/btn_close"});
+    house.script("endlessSettleCurReward", {.what = Script::What::delay, .seconds = kTooLate, .times = 1});
+    const double settled = PD::user.coin;
+    EXPECT_TRUE(driver.tap("btn_double")) << driver.why();
+    driver.wait(kTooLate);
+    EXPECT_GT(PD::user.coin, settled);
+    EXPECT_EQ(house.game.check(), "");
+}
+
 TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
     playAll({"fail settleWJ"});
     enter(fightMode_dj);
@@ -242,6 +278,19 @@ TEST_F(Match, ARevivalIsPaidForOnce) {
     EXPECT_FALSE(has(all, "phone AD"));
     EXPECT_TRUE(has(all, "\"fuhuoType\":2"));
     EXPECT_FALSE(driver.shown("btn_close"));  // the match goes on
+}
+
+// The server could not say whether the VIP's time still runs: no reason to lose the run.
+TEST_F(Match, AnAdvertThatCouldNotBeAskedForLeavesTheOffer) {
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    PD::user.isVip = true;
+    PD::user.noAdTime = 0;
+    onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
+    ASSERT_TRUE(driver.waitFor("btn_free", 5)) << driver.why();
+    playAll({"fail center_vip_info", "tap btn_free", "wait 1", "wait for TipPanel", "wait 30", "wait for FuhuoPanel",
+             R"(reply center_vip_info {"code":0,"data":{"vip_surplus_time":-1}})", "tap btn_free", "wait 1",
+             "expect no FuhuoPanel", "expect sent native 12018*\"fuhuoType\":3"});
 }
 
 TEST_F(Match, AnUnreadableResultLeadsBackToTheHall) {

@@ -237,6 +237,25 @@ TEST_F(Phone, APageStopsTheGameUntilItCloses) {
     }
 }
 
+TEST_F(Phone, TheBackKeyLeavesAPage) {
+    start({.pages = true});
+    int released = 0;
+    scene->onKey([&](int, bool down) { released += !down; });
+    send("goToSetting");
+    engine.tick(3);
+    ASSERT_TRUE(scene->find("settings"));
+    tap("row_1/switch");
+    heard.clear();
+    for (bool down : {true, false}) {
+        Input::key(keyBack, down);
+        engine.tick();
+    }
+    engine.tick(3);
+    EXPECT_FALSE(scene->find("settings"));
+    EXPECT_THAT(heard, ElementsAre("FORE", HasSubstr("isPlayMusic")));
+    EXPECT_EQ(released, 0);  // the key was the page's
+}
+
 TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
     int before = diamonds();

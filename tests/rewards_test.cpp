@@ -2,6 +2,7 @@
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/OwnedSkins.h"
@@ -27,6 +28,7 @@ protected:
             "3": {"itemName": "熊猫(皮肤)", "itemTpye": 2, "quality": 4, "theme": 1}, "7": {"itemName": "鲸歌", "itemTpye": 2},
             "4": {"itemName": "钻石", "itemTpye": 1, "quality": 4, "icon": "hall/money_2"}, "6": {"itemName": "金币", "quality": 3},
             "1003": {"itemName": "熊猫碎片", "itemTpye": 4, "skin": 3}, "44001": {"itemName": "宝箱", "itemTpye": 10, "quality": 5},
+            "44101": {"itemName": "自选宝箱", "itemTpye": 27, "pram": "4,5;6,5"},
             "3005": {"itemName": "蝴蝶结(挂件)", "itemTpye": 15, "icon": "kit/icon-gift"}})json"));
         GD::deathEnergy.fill(Json::parse(R"({"2005": {"icon": "3,4", "name": "烟花"}})"));
     }
@@ -41,9 +43,11 @@ protected:
         para.frame = 3;
         show(std::move(rows), std::move(para));
     }
-    int popups() {  // on show, besides the loading overlay
+    int popups() {  // on show, besides the loading overlay and toasts
         const auto& all = root->children();
-        return int(std::count_if(all.begin(), all.end(), [](const Ref<Node>& n) { return n->name() != "LoadPanel"; }));
+        return int(std::count_if(all.begin(), all.end(), [](const Ref<Node>& n) {
+            return n->name() != "LoadPanel" && n->name() != "TipPanel";
+        }));
     }
     ScrollView* grid() { return dynamic_cast<ScrollView*>(root->find("itemPanel")->children().front().get()); }
     static std::vector<Ref<Node>> prizes(ScrollView* list) {  // without the snake behind them
@@ -193,6 +197,21 @@ TEST_F(RewardTest, AChestMayBeOpenedAtOnce) {
     EXPECT_EQ(PD::user.coin, 240);
     EXPECT_EQ(heard, "");
     EXPECT_EQ(popups(), 0);
+}
+
+TEST_F(RewardTest, WhatTheChestHoldsIsChosenFirst) {
+    constexpr int kChosen = 44101;
+    BD::ResponsesUpdteItem({{"items", Json::list({Json{{"itemId", kChosen}, {"itemNum", 2}}})}});
+    showGrid({row({TM::PROP_TYPE, kChosen, 2})});
+    driver.wait(1);
+    tap("openBtn");
+    ASSERT_TRUE(driver.waitFor("CommonChestPanel"));
+    EXPECT_FALSE(house.takeSent("openBox"));
+    tap("cell1/addBtn");
+    tap("btnOk");
+    EXPECT_TRUE(house.takeSent("openBox*44101"));
+    driver.wait(1);
+    EXPECT_NE(heard, "");
 }
 
 TEST_F(RewardTest, CellsSayWhatTheyHold) {

@@ -94,11 +94,25 @@ TEST_F(TrialSkinOffer, NobodyWaitsForIt) {
     EXPECT_EQ(PD::user.coin, coins - 100);
 }
 
-TEST_F(TrialSkinOffer, AnOfferThatComesLateIsNotMade) {
-    playAll({kOffer, "delay endlessSkinShiyong 5"});
+TEST_F(TrialSkinOffer, ASlowAnswerIsWaitedForAndNoneStartsTheMatch) {
+    playAll({kOffer, "delay endlessSkinShiyong 8"});
     Hall::enterEndlessGame();
-    ASSERT_TRUE(reach("skip", 8));
-    EXPECT_TRUE(house.takeSent("fight_start*\"is_trial\":0"));
+    driver.wait(3);
+    EXPECT_TRUE(driver.shown("LoadPanel/tip"));
+    ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel/btn_use"));
+
+    Storage::setFlag("firstSuvival_" + PD::user.accid, false);
+    playAll({"clear", "fail endlessSkinShiyong", "fail surviveSkinShiyong"});
+    for (auto [enter, start] : {std::pair{&Hall::enterEndlessGame, "fight_start*\"is_trial\":0"},
+                                {&Hall::enterSurviveGame, "survival_start*\"is_trial\":0"}}) {
+        MainScene::gotoScene(MainScene::skip);
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+        enter();
+        ASSERT_TRUE(reach("skip", 5));
+        EXPECT_TRUE(house.takeSent(start));
+        EXPECT_NE(driver.text("TipPanel"), "");
+    }
 }
 
 TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {

@@ -10,16 +10,27 @@
 namespace {
 std::mutex lock;  // threads of the network may have something to say, too
 std::function<void(std::string_view)> sink;
+constexpr long kLargestFile = 50'000'000;  // bytes; then it begins anew
+std::string fileName;
+std::FILE* file = nullptr;
 std::set<std::string, std::less<>> told;
 std::atomic<int> warned = 0;
 std::function<void(const std::string&, const std::string&)> onFailure;
 int failed = 0;
 
-void print(std::string_view line) {
+void write(const std::string& line) {
+    if (std::ftell(file) > kLargestFile) file = std::freopen(fileName.c_str(), "w", file);
+    if (!file) return;
+    std::fprintf(file, "%s\n", line.c_str());
+    std::fflush(file);
+}
+
+void print(std::string_view line, bool warning = false) {
     std::string safe = Log::masked(line);
     std::lock_guard hold(lock);
     if (sink) return sink(safe);
-    std::fprintf(stderr, "%s\n", safe.c_str());
+    if (file) write(safe);
+    if (!file || warning) std::fprintf(stderr, "%s\n", safe.c_str());
 }
 }  // namespace
 
@@ -27,7 +38,7 @@ namespace Log {
 void info(std::string_view text) { print(text); }
 void warn(std::string_view text) {
     ++warned;
-    print("warning: " + std::string(text));
+    print("warning: " + std::string(text), true);
 }
 void warnOnce(std::string_view key, std::string_view text) {
     {
@@ -35,6 +46,12 @@ void warnOnce(std::string_view key, std::string_view text) {
         if (!told.emplace(key).second) return;
     }
     warn(text);
+}
+void toFile(const std::string& name) {
+    std::lock_guard hold(lock);
+    if (file) std::fclose(file);
+    fileName = name;
+    file = name.empty() ? nullptr : std::fopen(name.c_str(), "w");
 }
 void setSink(std::function<void(std::string_view)> to) {
     std::lock_guard hold(lock);

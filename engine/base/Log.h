@@ -9,8 +9,9 @@ namespace Log {
 void info(std::string_view text);
 void warn(std::string_view text);                            // something is wrong, and the game goes on
 void warnOnce(std::string_view key, std::string_view text);  // the same, told once a run for each key
-void setSink(std::function<void(std::string_view line)>);    // where lines go; empty: standard error
-int warnings();                                              // how many since start; the checks ask
+void toFile(const std::string& file);  // all lines go there, begun anew, and only warnings to the console; "": no more
+void setSink(std::function<void(std::string_view line)>);  // where lines go; empty: standard error
+int warnings();                                            // how many since start; the checks ask
 void reset();
 
 // The texts of secret fields become "***", also in nested JSON, JSON inside texts, and addresses ("lt=...&").

@@ -16,7 +16,10 @@ void pressKey(int key, bool down) {
     TextField* field = TextField::active();
     if (down && field && key != keyBack) return field->keyPressed(key);
     if (down ? !heldKeys.insert(key).second : heldKeys.erase(key) == 0) return;
-    if (Loop::inBackground()) return;  // the phone's page is open, and the game hears nothing
+    if (Loop::inBackground()) {  // the phone's page is open, and the game hears nothing
+        if (!down && key == keyBack) Loop::pageBack();
+        return;
+    }
     for (const Ref<Node>& node : TouchDispatcher::only().topmostFirst()) {
         if (node->running() && node->touchPart()) node->touchPart()->key.call("key", key, down);
     }

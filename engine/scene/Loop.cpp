@@ -34,7 +34,8 @@ struct Motion {
 uint64_t serialNow = 0;
 bool away = false;
 std::function<void(double)> page;
-std::mutex postLock;  // the only lock of the engine: other threads hand their results over here
+std::function<void()> wayBack;  // from the page
+std::mutex postLock;            // the only lock of the engine: other threads hand their results over here
 std::vector<std::function<void()>> posted;
 std::vector<Late> late;  // by due time, then in order of asking
 std::vector<std::function<void()>> inputs;
@@ -150,9 +151,10 @@ void toForeground() {
 }
 bool inBackground() { return away; }
 
-void openPage(std::function<void(double)> tick) {
+void openPage(std::function<void(double)> tick, std::function<void()> back) {
     toBackground();
     page = std::move(tick);
+    wayBack = std::move(back);
 }
 void closePage() {
     if (!std::exchange(page, nullptr)) return;
@@ -160,6 +162,9 @@ void closePage() {
     toForeground();
 }
 bool pageOpen() { return page != nullptr; }
+void pageBack() {
+    if (auto back = wayBack; page && back) back();
+}
 
 void reset() {
     away = false;

@@ -30,11 +30,12 @@ void keep(Ref<Counted> removed);  // holds it until phase 8
 void toBackground();
 void toForeground();
 bool inBackground();
-// A page of the phone that lies over the game, which is in the background until it closes: touches reach what is drawn topmost, and
-// `tick` is all that runs.
-void openPage(std::function<void(double seconds)> tick);
+// A page of the phone that lies over the game, which is in the background until it closes: touches reach what is drawn
+// topmost, and `tick` is all that runs. The back key means `back`.
+void openPage(std::function<void(double seconds)> tick, std::function<void()> back = {});
 void closePage();
 bool pageOpen();
+void pageBack();
 
 void reset();  // forget everything; between tests
 }  // namespace Loop

@@ -7,12 +7,15 @@
 void Keyboard::open(const Rect& field) {
     SDL_Window* window = SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetKeyboardFocus() : nullptr;
     if (!window) return;
-    int width = 0, height = 0;
-    SDL_GetWindowSize(window, &width, &height);
-    Size points = Stage::size();
-    double across = width / points.width, down = height / points.height;
-    SDL_Rect place{int(field.x * across), int((points.height - field.top()) * down), int(field.width * across),
-                   int(field.height * down)};
+    const double scale = Stage::pixelsPerPoint();
+    auto inWindow = [&](double x, double y) {
+        SDL_Point at{};
+        SDL_RenderLogicalToWindow(SDL_GetRenderer(window), float(x * scale), float((Stage::size().height - y) * scale),
+                                  &at.x, &at.y);
+        return at;
+    };
+    const SDL_Point from = inWindow(field.x, field.top()), to = inWindow(field.right(), field.y);
+    const SDL_Rect place{from.x, from.y, to.x - from.x, to.y - from.y};
     SDL_SetTextInputRect(&place);
     if (!SDL_IsTextInputActive()) SDL_StartTextInput();
 }

@@ -8,6 +8,7 @@ namespace {
 constexpr Vec2 kStickAt{168, 158}, kBoostAt{138, 142};  // from the nearer corner
 constexpr double kStickReach = 72, kStickSize = 180, kKnobSize = 92;
 constexpr double kStickSide = 0.42, kStickHigh = 0.72;  // shares of the screen where a finger takes the stick
+constexpr double kLeans = 40, kFollows = 0.25;          // points; the share of the way in a tick
 constexpr double kStill = 9;                            // points within which a pull means nothing
 constexpr double kBoostSize = 200, kBoostReach = 92;
 constexpr double kNearHead = 24;
@@ -22,7 +23,6 @@ Controls::Controls(bool stickOnTheLeft)
 }
 
 void Controls::onEnter() {
-    stick_ = restingStick();
     onTouch([this](TouchPhase phase, const Touch& touch) { hear(phase, touch); });
     onKey([this](int key, bool down) {
         if (key != keySpace) restingMouse_ = Input::hovering();
@@ -81,7 +81,6 @@ void Controls::hear(TouchPhase phase, const Touch& touch) {
         known->second.point = touch.point;
         if (known->second.use == Use::stick) pullStick(touch.point);
     } else {
-        if (known->second.use == Use::stick) stick_ = restingStick(), knob_ = {};
         fingers_.erase(known);
     }
 }
@@ -95,7 +94,16 @@ void Controls::pullStick(Vec2 finger) {
     stick_ = finger - knob_;
 }
 
-std::optional<double> Controls::heading(Vec2 head) const {
+// Whoever steers otherwise sees the knob lean that way.
+std::optional<double> Controls::heading(Vec2 head) {
+    const auto way = wanted(head);
+    if (finger(Use::stick)) return way;
+    const Vec2 lean = way ? Vec2{std::cos(*way), std::sin(*way)} * kLeans : Vec2{};
+    knob_ = knob_ + (lean - knob_) * kFollows;
+    return way;
+}
+
+std::optional<double> Controls::wanted(Vec2 head) const {
     auto way = [](Vec2 v) { return std::atan2(v.y, v.x); };
     if (finger(Use::stick)) return knob_.length() > kStill ? std::optional(way(knob_)) : std::nullopt;
     if (const Finger* at = finger(Use::point)) {
@@ -115,8 +123,9 @@ void Controls::draw(Canvas& canvas) {
         if (frame) canvas.picture(*frame, {at.x - size / 2, at.y - size / 2, size, size}, {255, 255, 255, alpha});
     };
     const bool held = finger(Use::stick);
-    picture(stickPicture_, stick_, kStickSize, held ? 255 : 170);
-    picture(knobPicture_, stick_ + knob_, kKnobSize, held ? 255 : 190);
+    const Vec2 stick = held ? stick_ : restingStick();
+    picture(stickPicture_, stick, kStickSize, held ? 255 : 170);
+    picture(knobPicture_, stick + knob_, kKnobSize, held ? 255 : 190);
     picture(boostPicture_, boostButton(), kBoostSize * (1 - 0.1 * pressed_), canBoost ? 235 : 90);
 }
 }  // namespace arena

@@ -16,7 +16,7 @@ public:
     void onEnter() override;
     void draw(Canvas& canvas) override;
 
-    std::optional<double> heading(Vec2 head) const;  // none: as it was. `head`: where it is on the screen
+    std::optional<double> heading(Vec2 head);  // none: as it was. `head`: where it is on the screen
     bool boost() const;
     Vec2 boostButton() const;
     std::function<void()> touched;
@@ -30,13 +30,14 @@ private:
     };
     Use useOf(Vec2 point) const;
     const Finger* finger(Use use) const;
+    std::optional<double> wanted(Vec2 head) const;
     void hear(TouchPhase phase, const Touch& touch);
     void pullStick(Vec2 finger);
     Vec2 restingStick() const;
 
     bool stickLeft_;
     std::map<int, Finger> fingers_;
-    Vec2 stick_, knob_;  // where the stick stands, and how far it is pulled
+    Vec2 stick_, knob_;  // where a finger has put the stick, and how far it is pulled
     bool left_ = false, right_ = false, up_ = false, down_ = false, space_ = false;
     std::optional<Vec2> restingMouse_;  // who steers by keys has let go of it here
     double pressed_ = 0;                // 0..1: the button sinks in

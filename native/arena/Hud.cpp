@@ -80,7 +80,7 @@ void Hud::onEnter() {
     find("figures")->setVisible(!guided);
     find("clock")->setVisible(match_.mode().seconds > 0);
     find("btn_skip")->setVisible(match_.skippable());
-    find("btn_leave")->setVisible(match_.mode().id == devour && !match_.skippable());
+    find("btn_leave")->setVisible(match_.leavable());
     find("btn_skip")->onClick([this] { match_.skipGuide(); });
     find("btn_leave")->onClick([this] { match_.leave(); });
     text("score_name")->setText(texts::scoreName(match_.mode().score));

@@ -64,6 +64,7 @@ void Match::enterPlayer(bool inTheMiddle) {
     appear(inTheMiddle ? Vec2{} : world_->freeSpot());
     const double notDead = std::clamp(start_["wjSpecial_notDead"].number(), 0.0, kLongestSafe);
     me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond));
+    firstLength_ = me.length;
 }
 
 void Match::enterOthers(const Cast& cast, bool few) {
@@ -133,7 +134,8 @@ void Match::seat(CrowdRules& crowd, const Json& room) {
 // --- Time
 
 bool Match::paused() const {
-    return phase_ == Phase::contest || phase_ == Phase::over || skipAsked_ || (guide_ && guide_->paused());
+    return phase_ == Phase::contest || phase_ == Phase::over || skipAsked_ || leaveAsked_ ||
+           (guide_ && guide_->paused());
 }
 
 void Match::tick() {
@@ -318,10 +320,22 @@ void Match::report() {
 // --- The player's wishes
 
 void Match::leave() {
-    if (mode_.id != devour || phase_ == Phase::over) return;
+    if (!leavable() || phase_ == Phase::over) return;
+    if (mode_.id != devour) return game_.notify(leaveAsked, "");
     phase_ = Phase::over;
     game_.notify(gameLog, log("2"));
     game_.notify(devour_exitRoot, {{"isTimeOver", 0}});
+}
+
+// It ends like any other, unless there is nothing yet to show.
+void Match::leaving(const std::string& word) {
+    if (!leavable() || phase_ == Phase::over) return;
+    leaveAsked_ = word == "ask";
+    if (word != "go") return;
+    if (player().length > firstLength_ || player().kills > 0) return report();
+    phase_ = Phase::over;
+    game_.notify(gameLog, log("2"));
+    game_.notify(gotoHall, "");
 }
 
 // The game asks once more, and does not tell the answer: the match waits for the next touch. There is none below the

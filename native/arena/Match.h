@@ -33,12 +33,14 @@ enum Notice : int {
     gameLog = 5,
     playerGuide = 7,
     guideFuhuo = 8,
+    gotoHall = 10,
     DbpRank = 12,
     dldKillLog = 24,
     VibratorOneShot = 25,
     showHdGuideFinish = 27,
     devour_exitRoot = 28,
     devour_skip = 29,
+    leaveAsked = 31,
 };
 enum Question : int { checkVipState = 17, fmtByteStr = 18 };
 
@@ -68,9 +70,10 @@ public:
     void revive();
     void finish();
     void guideStep(const std::string& word);
+    void leaving(const std::string& word);  // a match played alone: "ask", "stay" or "go"
 
     // --- Asked for by the player
-    void leave();  // before the time is up
+    void leave();  // before the time is up; who plays alone is asked first
     void skipGuide();
     void touched();  // steers again after that
 
@@ -96,6 +99,7 @@ public:
     const Crowd& crowd() const { return *crowd_; }
     bool guided() const { return guide_ != nullptr; }
     bool skippable() const { return devourGuide_ && phase_ == Phase::playing; }
+    bool leavable() const { return !guide_ && !devourGuide_ && mode_.id != team; }
     double played() const;  // seconds
     double secondsLeft() const;
     int streak() const { return streak_; }
@@ -153,7 +157,8 @@ private:
     int streak_ = 0, streakTicks_ = 0;
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
     const bool devourGuide_;
-    bool skipAsked_ = false;
+    bool skipAsked_ = false, leaveAsked_ = false;
+    double firstLength_ = 0;
     Json given_;           // fields of the report that a play script has set
     const int64_t began_;  // seconds since 1970
     std::map<std::string, std::string> shortNames_;

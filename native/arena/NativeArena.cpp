@@ -60,6 +60,9 @@ bool NativeArena::command(int id, const std::string& text) {
         case NativeCommand::guideNextStep:
             match->guideStep(text);
             break;
+        case NativeCommand::leaveFight:
+            match->leaving(text);
+            break;
         case NativeCommand::reConnectGame:
             match->reload();
             break;

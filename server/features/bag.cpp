@@ -41,14 +41,15 @@ Json& timedItems(Call& call) {
 }
 
 Json backpack(Call& call) {
-    Json knapsack = Json::list();
+    const Json& wallet = call.account["wallet"];
+    Json knapsack = Json::list({{{"id", ItemId::gold}, {"num", wallet["gold"].integer()}, {"limit", -1}},
+                                {{"id", ItemId::diamonds}, {"num", wallet["diamonds"].integer()}, {"limit", -1}}});
     for (const Json& item : timedItems(call))
         if (item["num"].integer() > 0) knapsack.push(item);
     for (const auto& [id, num] : call.account["bag"].members())
         if (num != 0) knapsack.push({{"id", std::stoi(id)}, {"num", num}, {"limit", -1}});
     for (const Json& skin : call.account["skins"]["owned"])
-        if (propCount(call.account, skin.integer()) == 0)
-            knapsack.push({{"id", skin}, {"num", 1}, {"limit", -1}});
+        if (propCount(call.account, skin.integer()) == 0) knapsack.push({{"id", skin}, {"num", 1}, {"limit", -1}});
     return ok({{"nowTime", call.server.now() / 1000}, {"knapsack", knapsack}});
 }
 

@@ -76,6 +76,9 @@ Json reviveCost(Call&) {
 // A revive card goes before diamonds, and first one that runs out.
 Json revive(Call& call) {
     Json& match = call.account.put("endless").put("match");
+    // The game asks again under the same number when it heard no answer: that is one revival.
+    const std::string number = call.params["number"].text();
+    if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
     size_t taken = size_t(std::max<int64_t>(0, match["revives"].integer()));
     if (taken >= std::size(kRevivePrices)) return refused(kNothingToClaim, "本局复活次数已用完");
     int price = kRevivePrices[taken];
@@ -86,7 +89,9 @@ Json revive(Call& call) {
             return refused(kDiamondsMissing, why);
     match.set("revives", taken + 1);
     int next = kRevivePrices[std::min(taken + 1, std::size(kRevivePrices) - 1)];
-    return ok({{"costPropNum", card ? 1 : 0}, {"spend", card ? 0 : price}, {"nextSpend", next}});
+    const Json told{{"costPropNum", card ? 1 : 0}, {"spend", card ? 0 : price}, {"nextSpend", next}};
+    if (!number.empty()) match.put("paid").set(number, told);
+    return ok(told);
 }
 
 Goods mysteryReward(int64_t times) {
@@ -96,8 +101,7 @@ Goods mysteryReward(int64_t times) {
 // As it is, or after an advertisement several times.
 Json claimMystery(Call& call) {
     Json& match = call.account.put("endless").put("match");
-    if (match["mystery"] != true)
-        return refused(kNothingToClaim, "奖励已领取");
+    if (match["mystery"] != true) return refused(kNothingToClaim, "奖励已领取");
     match.set("mystery", false);
     const int64_t times = call.params["type"].integer() == 1 ? 2 + call.server.now() / 1000 % (kMostTimes - 1) : 1;
     Json told = reward(call, mysteryReward(times));
@@ -155,8 +159,7 @@ Json settle(Call& call) {
 // After an advertisement the same reward once more, or several times for the lucky prize.
 Json claim(Call& call) {
     Json& match = call.account.put("endless").put("match");
-    if (!match.has("settled") || match["claimed"] != false)
-        return refused(kNothingToClaim, "奖励已领取");
+    if (!match.has("settled") || match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
     const Json& settled = match["settled"];
     int64_t gold = settled["cur_reward"]["nggold"].integer(), diamonds = settled["cur_reward"]["diamonds"].integer();
     int64_t goldAll = gold * kDoubled,

@@ -63,6 +63,8 @@ void welcome(Call& call, Json& data) {
 
 Json userInfo(Call& call) {
     countLogin(call);
+    if (Json& user = call.account.put("user"); user["is_new"].flag() && !call.nickname.empty())
+        user.set("nickname", call.nickname);
     Json data = call.account["user"];
     if (data["is_new"] == true) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
@@ -130,14 +132,16 @@ Json aiConfig(Call& call) {
 
 Json systemSettings() {
     Json cost{{"itemId", int(ItemId::diamonds)}, {"itemNum", 300}};
-    return {
-        {"familyConfig",
-         {{"createCost", Json::list({cost})}, {"nameLimit", 7}, {"noticeLimit", 60}, {"quiteTime", 24}, {"maxFamilyLevel", 10}}},
-        {"others",
-         Json::list({{{"key", "family_join_clothing_level"}, {"value", "1|5|10|20|50"}},
-                     {{"key", "family_first_join_reward"}, {"value", "64:20"}},
-                     {{"key", "family_milestone_refresh_time"}, {"value", "10"}}})},
-        {"itemShopTabs", Json::list()}};
+    return {{"familyConfig",
+             {{"createCost", Json::list({cost})},
+              {"nameLimit", 7},
+              {"noticeLimit", 60},
+              {"quiteTime", 24},
+              {"maxFamilyLevel", 10}}},
+            {"others", Json::list({{{"key", "family_join_clothing_level"}, {"value", "1|5|10|20|50"}},
+                                   {{"key", "family_first_join_reward"}, {"value", "64:20"}},
+                                   {{"key", "family_milestone_refresh_time"}, {"value", "10"}}})},
+            {"itemShopTabs", Json::list()}};
 }
 
 Json playersById(Call& call, const Json& ids) {
@@ -147,12 +151,12 @@ Json playersById(Call& call, const Json& ids) {
         if (!call.server.knows(accid)) continue;
         const Json& user = call.server.account(accid)["user"];
         users.push({{"accid", accid},
-                         {"nickname", user["nickname"].text()},
-                         {"headUrl", user["figure_url"].text()},
-                         {"headFrame", user["picFrameId"].integer()},
-                         {"sex", user["sex"].integer()},
-                         {"dressLv", user["dress_lv"].integer()},
-                         {"updateTime", call.server.now()}});
+                    {"nickname", user["nickname"].text()},
+                    {"headUrl", user["figure_url"].text()},
+                    {"headFrame", user["picFrameId"].integer()},
+                    {"sex", user["sex"].integer()},
+                    {"dressLv", user["dress_lv"].integer()},
+                    {"updateTime", call.server.now()}});
     }
     return users;
 }

@@ -22,6 +22,7 @@ using BD::BagItem;
 constexpr int kFirst = 10;  // once connected
 constexpr int64_t kNever = -1, kSoon = 12 * 3600;
 constexpr int64_t kTimedReviveCard = 45047;
+constexpr double kCalm = 1, kNextTry = 5;
 
 struct Watch {  // finds its entry by id and limit, and outlives it
     int64_t id, limit;
@@ -33,6 +34,7 @@ std::set<int64_t> shownIds;
 int64_t clockOffset = 0;
 int sweep = 0;
 int loadsAsked = 0, loadShown = 0;  // a full load that was overtaken by a later one is of no use
+int lateLoad = 0;                   // waits for calm
 
 void empty() {
     items.clear();
@@ -93,6 +95,13 @@ void applyPushed(const Json& entry) {
     else mirrorMoney(id, 0);
 }
 
+void show(const Json& data, int number) {
+    loadShown = number;
+    BD::setServerTime(data["nowTime"].integer(BD::getServerTime()));
+    replaceAll(data["knapsack"]);
+    Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_COUNT);
+}
+
 template <class Fits>
 std::vector<BagItem> pick(Fits fits) {
     std::vector<BagItem> found;
@@ -117,6 +126,7 @@ PD::Topic login([] {
     empty();
     clockOffset = 0;
     loadShown = loadsAsked;
+    SchedulerUtils::unschedule(std::exchange(lateLoad, 0));
 });
 MainAssist::Service service("BagService", [] {
     hear({{Messages::GAME_PUSH_INVENTORY_CHG, BD::ResponsesUpdteItem, "背包道具变化推送"}});
@@ -154,13 +164,25 @@ void reqPackbackShow() {
 void rquestBackPackData() {
     Machine::requestMsg("backpack", {}, [number = ++loadsAsked](const Reply& reply) {
         if (number <= loadShown) return;
-        if (!reply.ok()) return TipMg::showTip(reply.message());
-        loadShown = number;
-        setServerTime(reply.data()["nowTime"].integer(getServerTime()));
-        replaceAll(reply.data()["knapsack"]);
-        Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
+        reply.ok() ? show(reply.data(), number) : TipMg::showTip(reply.message());
     });
 }
+
+void loadWhenCalm() {
+    SchedulerUtils::unschedule(lateLoad);
+    lateLoad = SchedulerUtils::scheduleOnce(
+        [] {
+            auto answered = [number = ++loadsAsked](const Reply& reply) {
+                if (number <= loadShown) return;
+                if (reply.ok()) return show(reply.data(), number);
+                lateLoad = SchedulerUtils::scheduleOnce(loadWhenCalm, kNextTry);
+            };
+            Machine::requestMsg("backpack", {}, answered, {.withAnimi = false, .forceCallBack = true});
+        },
+        kCalm);
+}
+
+int loads() { return loadShown; }
 
 void ResponsesUpdteItem(const Json& push) {
     for (const Json& entry : push["items"]) applyPushed(entry);

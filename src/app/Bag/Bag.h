@@ -33,6 +33,8 @@ void init();                // empty, then both requests
 void reloadData();          // both requests
 void reqPackbackShow();     // which items the backpack shows
 void rquestBackPackData();  // the full load
+void loadWhenCalm();        // the same, a little later, and until it succeeds: an answer about goods got lost
+int loads();                // full loads so far
 void ResponsesUpdteItem(const Json& push);
 
 int64_t getServerTime();

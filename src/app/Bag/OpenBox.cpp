@@ -9,6 +9,6 @@ void reqOpenBox(int64_t boxId, int64_t count, Json choice, std::function<void(co
         if (opened) opened(reply);
     };
     Machine::requestMsg("openBox", {{"box_id", boxId}, {"num", count}, {"reward", std::move(choice)}}, answered,
-                        {.forceCallBack = true});
+                        {.books = true});
 }
 }  // namespace BD

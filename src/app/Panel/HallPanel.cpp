@@ -126,8 +126,7 @@ void HallPanel::everySecond() {
 
 void HallPanel::listenMsg() {
     auto dot = [this](const std::string& key, const char* button) {
-        listen(key,
-               [this, button](const Event& event) { this->button(button).setVisible("redpoint", event.value.flag()); });
+        listen(key, [this, button](const Event& event) { showDot(button, event.value.flag()); });
     };
     auto barDot = [this](const std::string& key, int tag) {
         listen(key, [this, tag](const Event& event) { bar.setRBBtnRedPoingVisible(tag, event.value.flag()); });
@@ -155,7 +154,8 @@ void HallPanel::listenMsg() {
     listen(TM::UPDATE_NICKNAME, [this] { bg.setText("head/name", AM::fmtStrByte(PD::user.nick)); });
     listen(TM::UPDATE_HEAD, [this] { showHead(); });
     listen(TM::UPDATE_HEAD_BOX, [this] { showHeadBox(); });
-    listen(TM::UPDATE_HEAD_NEW, [this] { bg.setVisible("head/Image_newHead", PD::user.newHeadId > 0); });
+    listen(TM::UPDATE_HEAD_NEW,
+           [this] { bg.setVisible("head/Image_newHead", PD::user.newHeadId > 0 && Panels::has("UserInfoPanel")); });
     listen(TM::UPDATE_SKIN, [this] { skin.updateSkin(); });
     listen(TM::UPDATE_PENDANT, [this] { skin.updatePendant(); });
     listen(TM::UPDATE_VIP_PRIVILEGE, [this] { showVipPrivilege(); });
@@ -166,16 +166,15 @@ void HallPanel::listenMsg() {
         listen(key, [this] { showFriendDot(); });
     for (const std::string& key : {BD::KEY::BAG_ITEM_REFRESH_COUNT, BD::KEY::BAG_ITEM_REFRESH_TIMEOUT})
         listen(key, [this] { showBagDot(); });
-    listen(TM::UPDATE_MAIL_RED_POINT,
-           [this](const Event& event) { button("btn_mail").setVisible("Image_newState", event.value.flag()); });
     listen(TM::UPDATE_SKINSHOP, [this] {
         const PD::SkinTips& tips = PD::skinTips;
-        button("btn_change_skin").setVisible("redpoint", tips.theme || tips.skin || tips.killSkin || tips.pendant);
+        showDot("btn_change_skin", tips.theme || tips.skin || tips.killSkin || tips.pendant);
     });
     listen(TM::UPDATE_TOTALLENBOX, [this](const Event& event) {
         setDailyRewards(int(event.value["endlessDailyReward"].integer()),
                         int(event.value["liveDailyReward"].integer()));
     });
+    dot(TM::UPDATE_MAIL_RED_POINT, "btn_mail");
     dot(TM::UPDATE_DIVINATION_RED_POINT, "btn_zhanbu");
     dot(TM::UPDATE_ADDSTAR_RED_POINT, "btn_addstar");
     dot(TM::UPDATE_VIP_GET_AWARD, "btn_vipFreeAd");

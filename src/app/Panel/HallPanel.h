@@ -31,6 +31,7 @@ public:
     // --- For features that change an entrance of theirs
     ByName bg{nullptr};                                                      // the hall's nodes
     ByName button(const char* name) const { return ByName(bg.node(name)); }  // what stands on one
+    void showDot(const char* button, bool on);                               // something waits behind it
     ButtonBar bar;                                                           // lower right
     // One of them; a feature need not ask whether there is a hall.
     static void setEntrance(const char* name, bool shown, bool dot);
@@ -69,6 +70,7 @@ private:
     void showModes();
     void showEntrances();
     void showBar();
+    void wire(const Entrance& entrance, const char* button, double guard);
     void openEntrance(const Entrance& entrance);
     void showLenBox();
     void queuePosters();

@@ -5,6 +5,7 @@
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
 #include "src/app/Bag/OpenBox.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/RewardGrid.h"
@@ -33,12 +34,12 @@ constexpr int kContent = 2, kBehind = -1;
 constexpr Color kButtonInk{158, 73, 4};
 constexpr int64_t kFamilyText = 10041;
 
-// The family's screens. `closed` runs when the player leaves them, or at once when they do not open.
-void openFamily(const Json& para, const std::function<void()>& closed = {}) {
-    BaseGame* family = Panels::open("Family", para);
+// `closed` runs when the player leaves the screen, or at once when it does not open.
+void openScreen(const char* name, const Json& para, const std::function<void()>& closed = {}) {
+    BaseGame* screen = Panels::open(name, para);
     if (!closed) return;
-    if (!family) return closed();
-    family->whenExited([closed, state = MainScene::status] {
+    if (!screen) return closed();
+    screen->whenExited([closed, state = MainScene::status] {
         if (MainScene::status == state) closed();
     });
 }
@@ -53,7 +54,7 @@ protected:
     void leave() { leaveAfter({}); }
     void leaveAfter(const std::function<void()>& fn) {
         closeAfter(fn);
-        if (para_.gotoFaimily) openFamily({{"fromHall", true}});
+        if (para_.gotoFaimily) openScreen("Family", {{"fromHall", true}});
     }
     void leaveAndCallBack() {
         leave();
@@ -244,7 +245,7 @@ private:
         if (icon) AM::setItemIcon({.imageView = icon, .itemId = part(0), .defaultScale = icon->scaleX()});
         onTap("btnJoin", [this] {
             close();
-            openFamily({{"fromFinishPanel", true}}, para_.callback);
+            openScreen("Family", {{"fromFinishPanel", true}}, para_.callback);
         });
     }
 
@@ -312,6 +313,9 @@ private:
     // What was in the chest is the player's, wherever they are by then; only here it is also shown.
     void open(const RewardScan& scan) {
         leave();
+        const Item* chest = GD::items[scan.chest];
+        if (chest && chest->itemTpye == BD::SELF_SELECTED_BOX)  // the player says what comes out
+            return openScreen("CommonChestPanel", {{"chest", scan.chest}}, para_.callback);
         BD::reqOpenBox(scan.chest, scan.chestCount, Json::object(),
                        [callback = para_.callback, state = MainScene::status](const Reply& reply) {
                            const bool here = MainScene::status == state;

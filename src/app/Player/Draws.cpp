@@ -42,6 +42,6 @@ void getLuckLotteryDrawInfo(int64_t id, int type, std::function<void(const Json&
         if (!reply.ok()) TipMg::showTip(reply.message());
         callback(reply.ok() ? reply.data() : Json());
     };
-    Machine::requestMsg("luck_lottery_lottery", {{"id", id}, {"type", type}}, answered, {.forceCallBack = true});
+    Machine::requestMsg("luck_lottery_lottery", {{"id", id}, {"type", type}}, answered, {.books = true});
 }
 }  // namespace AM

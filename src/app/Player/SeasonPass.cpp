@@ -93,7 +93,7 @@ void nextPassPort() {
 void openBuyPassportPanel(Node* parent) {
     if (!parent) return;
     if (!PD::passCheckConfig.buyKingSwitch) return TipMg::showTip(LG::powerWillOpen);
-    if (Ref<BaseGame> panel = Panels::create("BuyPassPort")) parent->addChild(panel);
+    Panels::open("BuyPassPort", {}, parent);
 }
 
 void getLevelrewardList(std::function<void()> callBack) {

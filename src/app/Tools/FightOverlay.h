@@ -13,6 +13,7 @@ public:
     virtual void doGuideLogic(const std::string& value) = 0;  // a step of the new player's guide
     virtual void doGuideFuhuo(const std::string& value) = 0;
     virtual void doGuideLogic_hd() = 0;  // the black-hole guide has ended
+    virtual void askToLeave() = 0;       // a match played alone
     virtual void reGetGameData() = 0;    // the fight server is back: go on with the running match
     virtual void sendNativeGameLog(const std::string& value) = 0;  // the match log, to be uploaded
 

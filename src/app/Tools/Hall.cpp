@@ -34,12 +34,14 @@ struct Departure {
     int64_t until = 0;
 } departure;
 
-bool leaving() { return departure.from.get() == hall() && Clock::seconds() < departure.until; }
 void leave() { departure = {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)}; }
-void stay() { departure = {}; }
+void stay() {
+    departure = {};
+    AM::showNextPop();  // which has waited for it
+}
 
 void toMatch(FightMode mode, int function) {
-    if (!hall() || !leaving()) return;
+    if (!hall() || !Hall::isLeaving()) return;
     if (PD::getFuncState(function) < State::End) PD::setFuncState(function, State::End);
     PM.fightMode = mode;
     MainScene::switchLater(MainScene::skip);
@@ -66,17 +68,18 @@ void surviveWith(const Json& taken) {
     toSurvival();
 }
 
-void offerSurvival(const Reply& reply, double asked) {
+void offerSurvival(const Reply& reply) {
     PD::gameTryOutSkinId.reset();
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
-    if (!reply.ok()) {
-        stay();
-        return TipMg::showTip(reply.message());
-    }
     Json offered = reply.data();
     PD::gamemMatchId = offered["matchId"];
+    if (!reply.ok()) {  // no reason not to play
+        TipMg::showTip(reply.message());
+        leave();
+        return AM::surviveUseSYSkin(false, toSurvival, stay);
+    }
     if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
-    const bool onTrial = offered["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offered, asked);
+    const bool onTrial = offered["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offered);
     auto decided = [offered](const Json& taken) { taken.given() ? surviveWith(taken) : surviveWithout(offered); };
     if (onTrial && Panels::ask("SurviveSkinSYPanel", offered, decided)) stay();
     else surviveWithout(offered);
@@ -124,6 +127,8 @@ void openLobby(const Hall::DevourPara& para) {
 }  // namespace
 
 namespace Hall {
+bool isLeaving() { return hall() && departure.from.get() == hall() && Clock::seconds() < departure.until; }
+
 bool isButtonLock(int id, bool noTip) {
     if (PD::getFuncState(id) != State::Locked) return false;
     if (!noTip) TipMg::showTip(PD::getFuncLockTip(id));
@@ -137,7 +142,7 @@ bool mayEnter(int id) {
 }
 
 void enterEndlessGame() {
-    if (!hall() || leaving() || isButtonLock(Func::GameEndless)) return;
+    if (!hall() || isLeaving() || isButtonLock(Func::GameEndless)) return;
     leave();
     const TrialSkin road{.model = PD::model_before::fight,
                          .start =
@@ -160,12 +165,11 @@ void enterEndlessGame() {
 }
 
 void enterSurviveGame() {
-    if (!hall() || leaving() || isButtonLock(Func::GameSurvive)) return;
+    if (!hall() || isLeaving() || isButtonLock(Func::GameSurvive)) return;
     leave();
     // The first match runs with the guide, and takes nothing along.
     if (Storage::flag("firstSuvival_" + PD::user.accid, true)) return toSurvival();
-    Machine::requestMsg("surviveSkinShiyong", {},
-                        [asked = Clock::running()](const Reply& reply) { offerSurvival(reply, asked); });
+    Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);
 }
 
 void enterScuffleGame() {

@@ -10,6 +10,7 @@ bool isButtonLock(int id, bool noTip = false);
 bool mayEnter(int id);  // its guide has led the player there; else as above
 
 // --- Matches played alone. The hall goes once the match may begin.
+bool isLeaving();  // from the tap until then, or until the player has read why not
 void enterEndlessGame();
 void enterSurviveGame();
 

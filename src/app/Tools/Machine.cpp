@@ -6,6 +6,7 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/State.h"
@@ -21,9 +22,14 @@
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
+namespace {
+constexpr int kNotSent = -1;  // as the phone says it
+}
+
 Reply::Reply(std::string raw) : text(std::move(raw)), json(Json::parse(native().reSaveJsonData(text))) {}
 bool Reply::ok() const { return json["code"].exists() && json["code"].integer(-1) == 0; }
 bool Reply::done() const { return json["result"].exists() && json["result"].integer(-1) == 0; }
+bool Reply::unanswered() const { return json["code"].integer() == kNotSent || json["result"].integer() == kNotSent; }
 std::string Reply::message() const {
     std::string told = json["message"].text();
     return told.empty() ? LG::serverDataLoadFailed : told;
@@ -31,7 +37,6 @@ std::string Reply::message() const {
 
 namespace {
 constexpr int kAckTries = 3;
-constexpr int kNotSent = -1;  // as the phone says it
 constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
 constexpr double kWhyNoAd = 0.5;  // the advert's own screen has gone by then
 constexpr const char* kErrorCode = "100010";
@@ -48,7 +53,7 @@ struct Flight {
     Machine::Callback callback;
     std::string eventKey;
     MainScene::State state = MainScene::none;
-    int login = PD::loginNumber;
+    int login = PD::loginNumber, bagLoads = BD::loads();
     bool overlay = false;  // this request shows one, and takes it away once
     bool ended = false;    // it was answered; a second answer is none
 
@@ -69,7 +74,11 @@ struct Flight {
         const bool concerns = login == PD::loginNumber || !row.isRemove || para.anyLogin;
         if (!concerns) return;  // another player's, whose record came afresh
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
-        if (callback && (para.forceCallBack || MainScene::status == state)) callback(Reply(text));
+        if (!callback || !(para.forceCallBack || para.books || MainScene::status == state)) return;
+        const Reply reply(text);
+        callback(reply);
+        // A bag that was loaded meanwhile has what has just been booked, or has it not.
+        if (para.books && (reply.unanswered() || bagLoads != BD::loads())) BD::loadWhenCalm();
     }
 };
 using FlightRef = std::shared_ptr<Flight>;
@@ -225,7 +234,7 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
                        if (para.book) para.book(reply);
                        if (para.show && there(screen)) para.show(reply);
                    },
-                   {.withAnimi = para.withAnimi, .forceCallBack = true});
+                   {.withAnimi = para.withAnimi, .books = true});
     };
     setDead(true);
     if (para.ad.empty()) return request();

@@ -20,6 +20,7 @@ public:
     const Json& data() const { return json["data"]; }
     bool ok() const;              // links: `code` is 0
     bool done() const;            // ads and payment: `result` is 0
+    bool unanswered() const;      // nobody has said anything: it may have been done all the same
     std::string message() const;  // what the player reads when it failed; never empty then
 };
 
@@ -27,7 +28,9 @@ struct RequestPara {
     bool withAnimi = true;  // the link's loading overlay while it is out
     bool withLog = true;
     bool forceCallBack = false;  // also when the scene state has changed meanwhile
-    bool anyLogin = false;       // also when a new login has begun: the answer does not concern the player's record
+    // It charges or grants: called back as above, and what the player holds is asked for afresh when no answer comes.
+    bool books = false;
+    bool anyLogin = false;  // also when a new login has begun: the answer does not concern the player's record
 };
 
 namespace Machine {

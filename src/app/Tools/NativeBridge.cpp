@@ -185,6 +185,10 @@ const std::unordered_map<int, Notice>& notices() {
          }},
         {Key::showHdGuideFinish, endDevourGuide},
         {Key::devour_skip, skipDevourGuide},
+        {Key::leaveAsked,
+         [](const std::string&) {
+             if (FightOverlay* fight = FightOverlay::current()) fight->askToLeave();
+         }},
         {Key::showTip, [](const std::string& text) { TipMg::showTip(text); }},
         {Key::gotoHall, [](const std::string&) { MainScene::gotoScene(MainScene::hall); }},
         {Key::DbpRank, dressContest},

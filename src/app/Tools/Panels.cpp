@@ -3,6 +3,8 @@
 #include <map>
 
 #include "engine/base/Log.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/Languages.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
@@ -40,10 +42,12 @@ Node* layer() {
     return own ? own : MainScene::root();
 }
 
-BaseGame* open(const std::string& name, const Json& para) {
+BaseGame* open(const std::string& name, const Json& para, Node* into) {
+    if (!into) into = layer();
     Ref<BaseGame> panel = create(name, para);
-    if (!panel || !layer()) return nullptr;
-    layer()->addChild(panel);
+    if (!has(name)) TipMg::showTip(LG::willCome);
+    if (!panel || !into) return nullptr;
+    into->addChild(panel);
     return panel;
 }
 

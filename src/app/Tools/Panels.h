@@ -22,8 +22,9 @@ bool has(const std::string& name);
 Ref<BaseGame> create(const std::string& name,
                      const Json& para = {});  // null for a name that is not there yet; the log says so
 Node* layer();                                // where pop-ups stand: the hall's layer for them, elsewhere the root view
-// Into that layer. Null as above.
-BaseGame* open(const std::string& name, const Json& para = {});
+// What the player asks for, into that layer or the given node. Null as above; then the player reads that it will come.
+// What opens by itself asks `has` first.
+BaseGame* open(const std::string& name, const Json& para = {}, Node* into = nullptr);
 // One that the player decides something in. `decided` runs once, when the screen has gone (BaseGame::decide).
 BaseGame* ask(const std::string& name, const Json& para, std::function<void(const Json& decision)> decided);
 std::vector<std::string> names();

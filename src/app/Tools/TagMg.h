@@ -52,6 +52,7 @@ struct NativeEventKey {
         devour_exitRoot = 28,
         devour_skip = 29,
         upload_cpu_memory_info = 30,
+        leaveAsked = 31,
     };
 };
 

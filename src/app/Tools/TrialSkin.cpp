@@ -1,6 +1,5 @@
 #include "src/app/Tools/TrialSkin.h"
 
-#include "engine/base/Clock.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
@@ -11,8 +10,6 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr double kPatience = 3;
-
 void clearMatch() {
     PD::gameThemeAdd = PD::gameSkinAdd = PD::gamePotentialAdd = {};
     PD::gameTryOutSkinId.reset();
@@ -36,27 +33,26 @@ void storeTrial(const Json& taken) {
 }  // namespace
 
 void TrialSkin::offer() const {
-    auto answered = [road = *this, asked = Clock::running()](const Reply& reply) {
+    auto answered = [road = *this](const Reply& reply) {
         clearMatch();
-        if (!reply.ok()) {
+        PD::gamemMatchId = {};
+        if (!reply.ok()) {  // no reason not to play
             TipMg::showTip(reply.message());
-            return road.stays();
+            return road.start(false, [] {});
         }
         const Json offered = reply.data();
         PD::gameThemeAdd = offered["themeAdd"];
         PD::mergeGameThemeAdd(offered["familyAdd"]);
         PD::gamemMatchId = offered["matchId"];
         auto decided = [road, offered](const Json& taken) { road.accept(offered, taken); };
-        if (worthAsking(offered, asked) && Panels::ask("EndlessSkinSYPanel", offered, decided)) road.stays();
+        if (worthAsking(offered) && Panels::ask("EndlessSkinSYPanel", offered, decided)) road.stays();
         else road.decline(offered);
     };
     Machine::requestMsg("endlessSkinShiyong", {{"model", model}},
                         alive(MainScene::panel(MainScene::hall), std::move(answered)));
 }
 
-bool TrialSkin::worthAsking(const Json& offered, double asked) {
-    return offered["trialSkinId"].integer() > 0 && PM.advOpen && Clock::running() - asked < kPatience;
-}
+bool TrialSkin::worthAsking(const Json& offered) { return offered["trialSkinId"].integer() > 0 && PM.advOpen; }
 
 void TrialSkin::decline(const Json& offered) const {
     PD::setSkinLevel(int(offered["skinLv"].integer()));

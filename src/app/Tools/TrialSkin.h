@@ -14,9 +14,7 @@ struct TrialSkin {
     std::function<void()> stays;  // the player does for now: refused, or asked whether to take the skin
 
     void offer() const;
-    // Whether there is something to decide. Who has waited long for the answer just wants to play. `asked`: when the
-    // request went out, by Clock::running.
-    static bool worthAsking(const Json& offered, double asked);
+    static bool worthAsking(const Json& offered);  // whether there is something to decide
 
 private:
     void decline(const Json& offered) const;

@@ -187,6 +187,9 @@ private:
     int64_t count_ = 0;
     bool selfSelected_ = false;
 };
+
+Panels::Entry picker("CommonChestPanel",
+                     [](const Json& para) { return make<CommonChestPanel>(para["chest"].integer()); });
 }  // namespace
 
 void openChest(int64_t itemId) { Panels::layer()->addChild(make<CommonSelectChestPanel>(itemId)); }

@@ -96,7 +96,5 @@ void getRedEnvelopeShopList(Loaded callback) {
         [](const Json& data) { ChatHistory::redEnvelopeShopDataList = data["list"]; }, std::move(callback));
 }
 
-void openChatPanel(int groupType) {
-    if (Ref<BaseGame> chat = Panels::create("ChatPanel", {{"selIndex", groupType}})) MainScene::root()->addChild(chat);
-}
+void openChatPanel(int groupType) { Panels::open("ChatPanel", {{"selIndex", groupType}}, MainScene::root()); }
 }  // namespace AM

@@ -1,5 +1,5 @@
 // What the player has won by new clothes, on three popups that follow each other (UpDressMg): the gain and the way to
-// the next level, the new level, the new place among all players. None can be closed; each is over by itself.
+// the next level, the new level, the new place among all players. Each stays until it can be read, or until a tap.
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
@@ -19,12 +19,27 @@ std::string badge(const Json& level, const char* form = "") {
     return "fashionIcon" + std::to_string(PD::getFashionIcon(int(level.integer()))) + form + ".png";
 }
 
-class UpDress : public BaseGame {
+constexpr double kRead = 2.5, kFades = 0.2;
+
+class DressPopup : public BaseGame {
 public:
-    explicit UpDress(Json dressInfo) : info_(std::move(dressInfo)) { setName("UpDressPanel"); }
+    explicit DressPopup(Json dressInfo) : info_(std::move(dressInfo)) {}
+
+protected:
+    void open(const char* layout) {
+        load(layout);
+        node("touch")->onClick([this] { decide(); });
+        after(kRead, [this] { decide(); });
+    }
+    const Json info_;
+};
+
+class UpDress : public DressPopup {
+public:
+    explicit UpDress(const Json& dressInfo) : DressPopup(dressInfo) { setName("UpDressPanel"); }
 
     void onEnter() override {
-        load("fashion/csd/upDress.csb");
+        open("fashion/csd/upDress.csb");
         const double value = info_["dress_val"].number(), need = info_["upgradeNeed"].number();
         setPicture("card/badge", badge(info_["ori_dress_lv"].exists() ? info_["ori_dress_lv"] : info_["dress_lv"]));
         setText("card/gain", "+" + number(info_["add_dress"]));
@@ -35,24 +50,21 @@ public:
 
         auto card = node("card");
         card->setOpacity(0);
-        card->run(Act::sequence({Act::wait(0.4), Act::fadeIn(0.1), Act::wait(1), Act::fadeOut(0.2)}));
-        AM::addSpine(node("effect"), "spine/fashion/js_zhuangbanzhi", {.loop = false, .func = [this] { decide(); }});
+        card->run(
+            Act::sequence({Act::wait(0.4), Act::fadeIn(0.1), Act::wait(kRead - 0.5 - kFades), Act::fadeOut(kFades)}));
+        AM::addSpine(node("effect"), "spine/fashion/js_zhuangbanzhi", {.loop = false});
     }
-
-private:
-    Json info_;
 };
 
-class UpLevel : public BaseGame {
+class UpLevel : public DressPopup {
 public:
-    explicit UpLevel(Json dressInfo) : info_(std::move(dressInfo)) {}
+    using DressPopup::DressPopup;
 
     void onEnter() override {
-        load("fashion/csd/upLevel.csb");
+        open("fashion/csd/upLevel.csb");
         showLevel(info_["ori_dress_lv"]);
         AM::addSpine(node("badge"), "spine/fashion/js_zbdjts", {.loop = false, .autoRemove = true});
         after(0.5, [this] { showLevel(info_["dress_lv"]); });
-        after(2, [this] { decide(); });
     }
 
 private:
@@ -60,16 +72,14 @@ private:
         setPicture("badge", badge(level));
         setText("level", number(level));
     }
-
-    Json info_;
 };
 
-class UpRank : public BaseGame {
+class UpRank : public DressPopup {
 public:
-    explicit UpRank(Json dressInfo) : info_(std::move(dressInfo)) {}
+    using DressPopup::DressPopup;
 
     void onEnter() override {
-        load("fashion/csd/upRank.csb");
+        open("fashion/csd/upRank.csb");
         setText("headline/rank", number(info_["now_rank"]));
         AM::addSpine(node("effect"), "spine/fashion/js_quanqiupaihang");
         showRows();
@@ -125,11 +135,8 @@ private:
 
     // One row up in each step, until the player stands on top.
     void climb() {
-        constexpr double kStep = 0.2, kRest = 1;
-        if (moving_ == 0) {
-            after(kRest, [this] { decide(); });
-            return;
-        }
+        constexpr double kStep = 0.2;
+        if (moving_ == 0) return;
         Node *&up = rows_[moving_], *&down = rows_[--moving_];
         const Vec2 from = up->position(), to = down->position();
         up->run(Act::moveTo(kStep, to));
@@ -138,7 +145,6 @@ private:
         after(kStep, [this] { climb(); });
     }
 
-    Json info_;
     std::vector<Node*> rows_;  // from the top
     size_t moving_ = 0;
 };

@@ -12,6 +12,7 @@
 #include "src/app/Panel/fight/GuidePanel.h"
 #include "src/app/Panel/fight/MatchLog.h"
 #include "src/app/Panel/fight/Texts.h"
+#include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/WifiNode.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Team.h"
@@ -180,6 +181,26 @@ void FightPanel::doGuideFuhuo(const std::string& value) {
         revive->setTag(10);
         addChild(revive, 0);
     });
+}
+
+// The match waits for the answer. A revive offer has a way out of its own.
+void FightPanel::askToLeave() {
+    if (finished_ || ::there(question_) || child("FuhuoPanel")) return;
+    auto tellArena = [](const char* word) { native().call(NativeCommand::leaveFight, word); };
+    tellArena("ask");
+    BaseGame* question = DialogMg::showDialog(LG::fightData::leave, {.showType = DialogMg::custom,
+                                                                     .func2 = [=] { tellArena("go"); },
+                                                                     .cofirmText = LG::fightData::stays,
+                                                                     .cancelText = LG::fightData::leaves});
+    if (!question) return tellArena("stay");
+    question_ = Weak<Node>(question);
+    question->whenExited([=] { tellArena("stay"); });
+    Events::listen(question, TM::SCENE_LEFT, [question](const Event&) { question->close(); });
+}
+
+bool FightPanel::keyReleased(bool) {
+    if (!isRoom(PM.fightMode) && !PD::user.newPlayer) askToLeave();
+    return false;
 }
 
 void FightPanel::reGetGameData() {

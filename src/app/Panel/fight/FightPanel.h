@@ -12,12 +12,15 @@ public:
     FightPanel();
     void onEnter() override;
     void onExit() override;
+    void keyPressed() override {}
+    bool keyReleased(bool isSup = false) override;
 
     void showFuHuo(const std::string& value) override;
     void showFinish(const std::string& value) override;
     void doGuideLogic(const std::string& value) override;
     void doGuideLogic_hd() override;
     void doGuideFuhuo(const std::string& value) override;
+    void askToLeave() override;
     void reGetGameData() override;
     void sendNativeGameLog(const std::string& value) override;
 
@@ -34,5 +37,6 @@ private:
     void offerRevive(const Json& offer);
 
     int offer_ = 0, guidedRevive_ = 0;  // delayed
-    bool finished_ = false;             // one results panel a match
+    Weak<Node> question_;
+    bool finished_ = false;  // one results panel a match
 };

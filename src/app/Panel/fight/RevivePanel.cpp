@@ -26,6 +26,7 @@
 namespace {
 constexpr int kCounts = 10;
 constexpr int kNoDiamonds = -6001;
+constexpr int kAsks = 2;  // each takes as long as the phone waits
 constexpr double kActionGap = 1, kToldAfter = 0.5, kEndsAfter = 1;
 constexpr const char* kCountdown = "finish/revive2/revive2.csb";
 constexpr const char* kPetal = "finish/revive2/petal.csb";
@@ -40,6 +41,7 @@ RevivePanel::RevivePanel(const ReviveRow& row, const Json& offer)
     : row_(row),
       offer_(offer),
       reviveCount_(int(offer["reviveCount"].integer())),
+      number_(revives() + 1),
       fight_(FightPanel::current()),
       left_(kCounts) {
     PM.inAdState = false;
@@ -230,6 +232,10 @@ void RevivePanel::watchAd() {
     auto watched = [this, asked = Clock::seconds()](const Reply& reply) {
         if (!reply.done()) {
             after(kToldAfter, [why = reply.message()] { TipMg::showTip(why); });
+            if (reply.unanswered()) {  // no fault of the player's: the offer stands, and its clock with it
+                busy_ = false;
+                return;
+            }
             after(kEndsAfter, [this] { giveUp(); });
             return;
         }
@@ -252,16 +258,25 @@ void RevivePanel::reviveByAd(ReviveType type) {
 void RevivePanel::pay() {
     if (!begin()) return;
     paying_ = true;
-    auto answered = [panel = Ref<RevivePanel>(this)](const Reply& reply) {
+    askForPayment(kAsks);
+}
+
+// Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
+// server books once.
+void RevivePanel::askForPayment(int times) {
+    auto answered = [panel = Ref<RevivePanel>(this), times](const Reply& reply) {
         const ReviveType type = reply.ok() ? panel->bookPayment(reply.data()) : byDiamonds;
-        if (panel->there()) panel->paid(reply, type);
+        if (!panel->there()) return;
+        if (reply.unanswered() && times > 1) return panel->askForPayment(times - 1);
+        panel->paid(reply, type);
     };
-    Machine::requestMsg(row_.payLink, payment(), answered, {.forceCallBack = true});
+    Machine::requestMsg(row_.payLink, payment().set("number", number_), answered, {.books = true});
 }
 
 void RevivePanel::paid(const Reply& reply, ReviveType type) {
     busy_ = paying_ = false;
     if (reply.ok()) return revive(type);
+    if (reply.unanswered()) return TipMg::showTip(reply.message());  // the offer stands
     if (reply["code"].integer() != kNoDiamonds) {
         TipMg::showTip(reply.message(), {.posx = 325});
         return giveUp();

@@ -65,12 +65,14 @@ private:
     void watchAd();
     void reviveByAd(ReviveType type);
     void pay();
+    void askForPayment(int times);
     void paid(const Reply& reply, ReviveType type);
     void revive(ReviveType type);
     void giveUp();
     void end(const std::string& event);
 
-    int reviveCount_;  // that the arena still grants
+    int reviveCount_;   // that the arena still grants
+    const int number_;  // of this revival in the match
     FightPanel* fight_;
     Weak<Node> notice_;  // asks whether diamonds may go
     int left_;           // counts

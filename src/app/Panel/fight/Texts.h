@@ -17,7 +17,9 @@ inline constexpr Words willOverMax[] = {"再长 ", " 就能超越历史最佳"};
 
 namespace LG::fightData {
 inline constexpr Words tip = "你撞到了边界";  // nobody else's doing
-}
+inline constexpr Words leave = "离开这局吗？成绩照常结算。";
+inline constexpr Words leaves = "离开", stays = "继续";
+}  // namespace LG::fightData
 
 namespace LG::dld {  // what the arena writes in the melee mode
 inline constexpr Words t1 = "击杀", t2 = "目标", t3 = "最佳";

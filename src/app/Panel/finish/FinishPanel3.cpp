@@ -196,11 +196,10 @@ private:
         setVisible("node_join", !joined);
         setVisible("text_joined", joined);
         onTap("family/node_join/btn_join", [this] {
-            Ref<BaseGame> screens = Panels::create("FamilyListPanel", {{"fromFinishPanel", true}});
+            BaseGame* screens = Panels::open("FamilyListPanel", {{"fromFinishPanel", true}}, this);
             if (!screens) return;
             setHideFeedAd(true);
             screens->whenExited(alive(this, [this] { setHideFeedAd(false); }));
-            addChild(screens);
         });
     }
 

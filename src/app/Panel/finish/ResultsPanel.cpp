@@ -95,7 +95,7 @@ void ResultsPanel::settle() {
             panel->settleAgain();
         }
     };
-    Machine::requestMsg(row_.settleLink, settlement(), answered, {.forceCallBack = true});
+    Machine::requestMsg(row_.settleLink, settlement(), answered, {.books = true});
 }
 
 void ResultsPanel::showSettlement(const Reply& reply) {
@@ -149,7 +149,7 @@ void ResultsPanel::requestClaim() {
         if (reply.ok()) panel->claimed(reply);
         else TipMg::showTip(reply.message(), {.posx = kTipX});
     };
-    Machine::requestMsg(row_.claimLink, claim(), answered, {.forceCallBack = true});
+    Machine::requestMsg(row_.claimLink, claim(), answered, {.books = true});
 }
 
 // --- The feed advert beside the results

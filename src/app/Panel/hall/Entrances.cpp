@@ -58,7 +58,7 @@ void openSettings(HallPanel&) {
 
 void openBag(HallPanel& hall) {
     hall.bagSeen = true;
-    hall.button("btn_bag").setVisible("Image_newState", false);
+    hall.showDot("btn_bag", false);
     Panels::open("backPackPanel");
 }
 
@@ -122,7 +122,10 @@ const std::vector<Entrance> kEntrances{
      .shown = [] { return PD::newUserBagOpen && PD::newBagStatusOpen; }},
     {.node = "btn_lenghtAct", .panel = "LengthRewardPanel", .shown = never, .para = [] { return PD::lengthActData; }},
     {.node = "btn_bindAccount", .shown = mayBindAccount, .open = bindAccount},
-    {.node = "btn_exclusiveOffer", .shown = [] { return PD::specialGiftBagData.given(); }, .open = openExclusiveOffer},
+    {.node = "btn_exclusiveOffer",
+     .panel = "ExclusiveOffer",
+     .shown = [] { return PD::specialGiftBagData.given(); },
+     .open = openExclusiveOffer},
     {.node = "btn_moreGame", .panel = "MoreGamePanel", .dot = 1601200},
     {.node = "btn_invite", .panel = "InvitePanel", .dot = 1601700},
     {.node = "btn_oneYuan", .panel = "oneYuanRecharge", .dot = 1602900},
@@ -147,7 +150,7 @@ const std::vector<Entrance> kCorners{
              Machine::pageDot(1200401, GPD::TYPE_CLICK, "1");
              Panels::open("ActCenterPanel", {{"selType", -1}});
          }},
-    {.node = "funcUp/btn_gzyl", .open = openFollowing},
+    {.node = "funcUp/btn_gzyl", .panel = "ConcernWXPanel", .open = openFollowing},
     {.node = "funcUp/btn_vipPrivilege", .panel = "VipPrivilegePanel", .dot = 1601401},
     {.node = "btn_friend", .panel = "FriendsPanel", .dot = 1200801},
     {.node = "btn_mail", .panel = "MailPanel"},
@@ -157,7 +160,7 @@ const std::vector<Entrance> kCorners{
 };
 
 const std::vector<BarEntrance> kBarEntrances{
-    {ButtonBar::family, "btn_family", "家族", "spine/hall/icon_jiazu", {.open = openFamily}},
+    {ButtonBar::family, "btn_family", "家族", "spine/hall/icon_jiazu", {.panel = "Family", .open = openFamily}},
     {ButtonBar::socialContact, "btn_social", "社交", "spine/hall/icon_shejiao", {.panel = "SocialContactPanel"}},
     {ButtonBar::soulSnake,
      "btn_soulSnake",

@@ -10,13 +10,13 @@ class HallPanel;
 
 struct Entrance {
     const char* node;                         // its button
-    const char* panel = nullptr;              // opens among the hall's pop-ups
+    const char* panel = nullptr;              // where it leads: a window among the hall's pop-ups
     int lock = 0;                             // the function (PD::funcEnums) that must have been unlocked; 0: none
     int dot = 0;                              // the analytics page of a tap; 0: none
     bool guarded = false;                     // one tap in half a second, of all guarded ones
     bool (*shown)() = nullptr;                // when the hall is built; null: as the layout has it
     Json (*para)() = nullptr;                 // what the panel is told
-    void (*open)(HallPanel& hall) = nullptr;  // in place of the panel
+    void (*open)(HallPanel& hall) = nullptr;  // goes there its own way
 };
 
 // At the right, from the top down; the order of the layout holds.

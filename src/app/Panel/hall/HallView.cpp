@@ -53,9 +53,9 @@ constexpr struct {
 // Columns of five, from the upper right.
 constexpr double kColumnX = 1257, kColumnY = 580, kAcross = 110, kDown = 100;
 constexpr int kColumn = 5;
-constexpr double kGlassEdge = 48;  // beyond the middles of the first and the last
+constexpr double kGlassEdge = 48;   // beyond the middles of the first and the last
 constexpr double kModesEnd = 1084;  // beside two columns; the first of the third one stands above them
-constexpr double kSkinEnds = 440;    // where the snake and its house have their place
+constexpr double kSkinEnds = 440;   // where the snake and its house have their place
 
 constexpr Vec2 kMoonRose{327, 30};  // from its place here
 constexpr double kMoonGlides = 1.4;
@@ -118,9 +118,7 @@ void HallPanel::showHeader() {
     bg.onTap("head/head", [] { AM::openUserInfoPanel(""); });
     showFriendDot();
     showBagDot();
-    for (const Entrance& corner : kCorners)
-        bg.onTap(
-            corner.node, [this, &corner] { openEntrance(corner); }, corner.guarded ? kGuard : 0);
+    for (const Entrance& corner : kCorners) wire(corner, corner.node, corner.guarded ? kGuard : 0);
 }
 
 void HallPanel::showHead() {
@@ -129,11 +127,9 @@ void HallPanel::showHead() {
 
 void HallPanel::showHeadBox() { AM::addHeadBox(bg.node("head/head"), PD::user.picFrameId, kHeadSize); }
 
-void HallPanel::showFriendDot() {
-    button("btn_friend").setVisible("Image_newState", PD::user.hasNewFans || PD::user.hasShareReward);
-}
+void HallPanel::showFriendDot() { showDot("btn_friend", PD::user.hasNewFans || PD::user.hasShareReward); }
 
-void HallPanel::showBagDot() { button("btn_bag").setVisible("Image_newState", !bagSeen && BD::GetBackPackItemLimit()); }
+void HallPanel::showBagDot() { showDot("btn_bag", !bagSeen && BD::GetBackPackItemLimit()); }
 
 // --- Modes
 const ModeButton* HallPanel::mode(int function) const {
@@ -204,6 +200,20 @@ void HallPanel::setDailyRewards(int endless, int live) {
 }
 
 // --- Entrances
+// Where there is no screen yet, no mark calls the player.
+void HallPanel::wire(const Entrance& entrance, const char* button, double guard) {
+    bg.onTap(
+        button, [this, &entrance] { openEntrance(entrance); }, guard);
+    if (!entrance.panel || Panels::has(entrance.panel)) return;
+    for (const char* mark : {"redpoint", "Image_newState", "Image_new"})
+        if (Node* vain = this->button(button).maybe(mark)) vain->remove();
+}
+
+void HallPanel::showDot(const char* button, bool on) {
+    for (const char* mark : {"redpoint", "Image_newState"})
+        if (Node* dot = this->button(button).maybe(mark)) dot->setVisible(on);
+}
+
 void HallPanel::openEntrance(const Entrance& entrance) {
     if (entrance.lock && Hall::isButtonLock(entrance.lock)) return;
     if (entrance.dot) Machine::pageDot(entrance.dot, GPD::TYPE_CLICK);
@@ -215,11 +225,10 @@ void HallPanel::showEntrances() {
     constexpr int kVipPage = 1600000;
     for (const Entrance& entrance : kEntrances) {
         if (entrance.shown) bg.setVisible(entrance.node, entrance.shown());
-        bg.onTap(
-            entrance.node, [this, &entrance] { openEntrance(entrance); }, entrance.guarded ? kGuard : 0);
+        wire(entrance, entrance.node, entrance.guarded ? kGuard : 0);
     }
     if (bg.node("btn_vipFreeAd")->visible()) Machine::pageDot(kVipPage, GPD::TYPE_SHOW);
-    button("btn_newPeopleReward").setVisible("redpoint", newPeopleRedPoint());
+    showDot("btn_newPeopleReward", newPeopleRedPoint());
     if (const int look = day7Variant(); look > 1) {
         auto button = bg.node("btn_7day");
         if (Node* usual = button->child("spineEff")) usual->remove();
@@ -243,8 +252,7 @@ void HallPanel::showBar() {
             icon->setName("spineEff");
             icon->setOrder(-1);
         }
-        bg.onTap(
-            one.name, [this, &one] { openEntrance(one.way); }, kGuard);
+        wire(one.way, one.name, kGuard);
     }
     if (Node* family = bar.getRBBtnBytag(ButtonBar::family))
         familyDot_ = RedMgr::Register(RedMgr::ID_100301, family->find("redpoint"));
@@ -273,7 +281,8 @@ void HallPanel::sortBtns() {
         glass->setPosition({kColumnX - kAcross * (first / kColumn), kColumnY + kGlassEdge});
         first += kColumn;
     }
-    const int inTheWay = std::max(0, (place - kColumn - 2) / kColumn);  // columns of which more than the top stands there
+    const int inTheWay =
+        std::max(0, (place - kColumn - 2) / kColumn);  // columns of which more than the top stands there
     auto modes = bg.node("modes");
     modes->setX(kModesEnd - kAcross * inTheWay + Stage::gap().width);
     modes->setScale(std::min(1.0, (modes->x() - kSkinEnds) / modes->width()));
@@ -296,7 +305,7 @@ void HallPanel::updateMoreBtnShow() {
 void HallPanel::showDay7() {
     constexpr int kDay7Page = 1510001;
     bg.setVisible("btn_7day", PD::day7Icon.onoff);
-    button("btn_7day").setVisible("redpoint", PD::day7Icon.tips);
+    showDot("btn_7day", PD::day7Icon.tips);
     sortBtns();
     if (PD::day7Icon.onoff && !std::exchange(day7Told_, true)) Machine::pageDot(kDay7Page, GPD::TYPE_SHOW);
 }
@@ -320,7 +329,7 @@ void HallPanel::showVipPrivilege() {
     bg.setVisible("funcUp/btn_vipPrivilege", there);
     if (!there) return;
     PD::setVIPIcon(bg.node("funcUp/btn_vipPrivilege/icon"), int(level["lv"].integer()));
-    button("btn_vipPrivilege").setVisible("redpoint", level["tips"].flag());
+    showDot("btn_vipPrivilege", level["tips"].flag());
 }
 
 // Of the activities that have one, so often a day, at the first opening after the login.

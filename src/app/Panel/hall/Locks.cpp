@@ -25,6 +25,7 @@ constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 
 constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 24, kTipMargins = 16;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
+constexpr double kLooksAgain = 0.5;
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
 constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
 
@@ -64,8 +65,16 @@ void Locks::updateMode(const ModeButton& mode, int state) {
         lock(mode);
         hall_.pops.addPopQueueLayer(mode.pop);
     }
-    if ((state == State::FirstIn || state == State::End) && !unlock(mode.function)) brighten(mode);
+    if (state == State::FirstIn || state == State::End) unlockWhenCalm(mode);
 }
+
+void Locks::unlockWhenCalm(const ModeButton& mode) {
+    const bool locked = hall_.bg.node(mode.button)->parent()->child(mode.padlock);
+    if (locked && !calm()) return void(hall_.after(kLooksAgain, [this, &mode] { unlockWhenCalm(mode); }));
+    if (!unlock(mode.function)) brighten(mode);
+}
+
+bool Locks::calm() const { return !springing_ && Panels::layer()->children().empty() && !hall_.child(kSkinGuide); }
 
 void Locks::lock(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
@@ -102,11 +111,11 @@ bool Locks::unlock(int id) {
     if (!padlock) return false;
     padlock->setName("");  // it springs once
     if (Node* tip = padlock->child(kTip)) tip->remove();
-    hall_.shield(true);
+    hall_.shield(springing_ = true);
     hall_.after(kLightComesBack, [this, &mode] { brighten(mode); });
     AM::playSpine(padlock, {.loop = false, .autoRemove = true, .func = [this, &mode] {
-                                hall_.shield(false);
-                                if (mode.pop) showGuide(mode);
+                                hall_.shield(springing_ = false);
+                                mode.pop ? showGuide(mode) : AM::showNextPop();
                             }});
     return true;
 }
@@ -157,8 +166,7 @@ void Locks::updateEntrance(int id, Node& button, int state) {
 }
 
 void Locks::checkSkinHouseGuide() {
-    const bool calm = hall_.pops.empty() && Panels::layer()->children().empty() && !hall_.child(kSkinGuide);
-    if (calm && PD::getFuncState(Func::ActSkinHouse) == State::Guide) lockGuide();
+    if (hall_.pops.empty() && calm() && PD::getFuncState(Func::ActSkinHouse) == State::Guide) lockGuide();
 }
 
 void Locks::lockGuide() {

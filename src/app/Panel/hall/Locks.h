@@ -17,11 +17,13 @@ public:
     void addButtonLock();          // once the entrances stand
     void updateLockState(int id);  // a function (PD::funcEnums) has another state
     bool unlock(int id);           // springs a mode's padlock; false: it has none
+    bool calm() const;             // nothing lies over the hall that a finger would point through
     void checkSkinHouseGuide();    // nothing else waits or is open
     void showGuide(const ModeButton& mode);
 
 private:
     void updateMode(const ModeButton& mode, int state);
+    void unlockWhenCalm(const ModeButton& mode);
     void lock(const ModeButton& mode);
     void brighten(const ModeButton& mode);
     void guided(const ModeButton& mode, bool inWidget);
@@ -30,4 +32,5 @@ private:
 
     HallPanel& hall_;
     std::map<int, Node*> lockBtnEnums_;
+    bool springing_ = false;
 };

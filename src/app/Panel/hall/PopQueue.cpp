@@ -51,18 +51,24 @@ const std::set<std::string> kBlocking{"ReadNamePanel",
                                       "oneYuanRecharge",
                                       "TowerPanel",
                                       "DevourPanel",
-                                      "GroupPanel"};
+                                      "GroupPanel",
+                                      "EndlessSkinSYPanel",
+                                      "SurviveSkinSYPanel"};
 
 // What a new player's first days bring all the same.
 const std::set<int> kForEverybody{Pop::RealName,    Pop::WujinOpen,   Pop::ZuiduiOpen,       Pop::SurviveOpen,
                                   Pop::FoodOpen,    Pop::Permission,  Pop::NishangTurntable, Pop::NishangLCLX,
                                   Pop::OneRechange, Pop::MoneyPoster, Pop::DevourSaijiReward};
 
+// They point at something in the hall itself, so nothing may lie over it. Most windows don't tell when they close.
+const std::set<int> kGuides{Pop::WujinOpen, Pop::ZuiduiOpen, Pop::SurviveOpen, Pop::FoodOpen};
+constexpr double kLooksAgain = 0.5;
+
 // Each tells whether the player sees something now. Then whatever was opened asks for the next; else it follows at
 // once.
 using Show = bool (*)(HallPanel& hall, const Json& data);
 
-bool open(const char* panel, const Json& para = {}) { return Panels::open(panel, para) != nullptr; }
+bool open(const char* panel, const Json& para = {}) { return Panels::has(panel) && Panels::open(panel, para); }
 
 bool openPoster(const char* panel, int actType) {
     if (!open(panel)) return false;
@@ -110,6 +116,7 @@ bool showCarnivalReward(HallPanel&, const Json&) {
 
 // About to run out (1), or over (2).
 bool remindOfVip(HallPanel& hall, const Json& kind) {
+    if (!Panels::has("VipFreeAdOverPanel")) return false;
     return Panels::ask("VipFreeAdOverPanel", {{"kind", kind}}, alive(&hall, [&hall](const Json& buys) {
                            if (!buys.given()) return;
                            hall.pops.removePopQueueLayer(Pop::VipMain);
@@ -138,7 +145,7 @@ bool openSign(HallPanel&, const Json&) {
 const std::map<int, Show> kShows{
     {Pop::RealName,
      [](HallPanel&, const Json&) {
-         BaseGame* form = Panels::open("ReadNamePanel");
+         BaseGame* form = Panels::has("ReadNamePanel") ? Panels::open("ReadNamePanel") : nullptr;
          if (form) form->setOrder(TM::tier::loadjz);
          return form != nullptr;
      }},
@@ -207,10 +214,15 @@ void PopQueue::checkMoneyPoster() {
 }
 
 void PopQueue::showNext() {
-    if (!canDoPopLogic || pops_.empty()) return;
+    if (!canDoPopLogic || awaitsWay || Hall::isLeaving() || pops_.empty()) return;
     const bool blocked = std::ranges::any_of(Panels::layer()->children(),
                                              [](const Ref<Node>& open) { return kBlocking.contains(open->name()); });
     if (blocked && pops_.front().kind != Pop::RealName) return;
+    if (kGuides.contains(pops_.front().kind) && !hall_.locks.calm()) {
+        hall_.cancel(again_);
+        again_ = hall_.after(kLooksAgain, [this] { showNext(); });
+        return;
+    }
     const Pop next = std::move(pops_.front());
     pops_.erase(pops_.begin());
     if (!kShows.at(next.kind)(hall_, next.data)) AM::showNextPop();

@@ -58,8 +58,10 @@ public:
     const std::vector<Pop>& waiting() const { return pops_; }
 
     bool canDoPopLogic = true;  // false: the new player's guide goes first
+    bool awaitsWay = false;     // the player may be on the way into the next match
 
 private:
     HallPanel& hall_;
+    int again_ = 0;
     std::vector<Pop> pops_;
 };

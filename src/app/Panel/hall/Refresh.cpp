@@ -30,6 +30,7 @@
 namespace {
 using Func = PD::funcEnums;
 constexpr double kAsksAgain = 3;
+constexpr double kWayBegins = 0.1;
 constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
 constexpr int kOn = 1;
 
@@ -143,9 +144,7 @@ void sevenDays(HallPanel& hall, const Json& data) {
         queue(hall, Pop::Day7Happy, Func::ActDay7Happy);
 }
 
-void starWelfare(HallPanel& hall, const Json& data) {
-    hall.button("btn_addstar").setVisible("redpoint", isOn(data["star_status"]));
-}
+void starWelfare(HallPanel& hall, const Json& data) { hall.showDot("btn_addstar", isOn(data["star_status"])); }
 
 void wishPool(HallPanel& hall, const Json& data) {
     const Json& pool = data["skin_lottery"];
@@ -263,7 +262,7 @@ void oneYuan(HallPanel& hall, const Json& data) {
     const bool open = isOn(offer["status"]) && PD::oneRecharge;
     hall.bg.setVisible("btn_oneYuan", open);
     if (!open) return;
-    hall.button("btn_oneYuan").setVisible("redpoint", isOn(offer["tips"]));
+    hall.showDot("btn_oneYuan", isOn(offer["tips"]));
     if (offer["popup"].given()) hall.pops.addPopQueueLayer(Pop::OneRechange);
     if (!offer["unlock"].given()) hall.countOneYuan(offer["surplus"].integer());
 }
@@ -306,29 +305,33 @@ void storeForPlayer(const Json& data) {
 }
 }  // namespace
 
-void Refresh::refushHall() {
-    hall_.shield(true);
-    hall_.after(0, [this] {
+void Refresh::refushHall() { ask(true); }
+
+// The player waits for the first try alone; further ones go on beside the play.
+void Refresh::ask(bool shielded) {
+    if (shielded) hall_.shield(true);
+    hall_.after(0, [this, shielded] {
         PD::setHasShareReward(false, {});
         auto lost = std::make_shared<bool>(false);
-        const int patience = hall_.after(kPatience, [this, lost] {
+        const int patience = hall_.after(kPatience, [=, this] {
             *lost = true;
-            askAgain(0);
+            askAgain(0, shielded);
         });
-        Machine::requestMsg("refresh_hall", {}, [this, hall = Weak<Node>(&hall_), lost, patience](const Reply& reply) {
+        auto answered = [=, this, hall = Weak<Node>(&hall_)](const Reply& reply) {
             if (reply.ok()) storeForPlayer(reply.data());
             if (!there(hall) || *lost) return;
             hall_.cancel(patience);
-            if (!reply.ok()) return askAgain(kAsksAgain);
-            hall_.shield(false);
+            if (!reply.ok()) return askAgain(kAsksAgain, shielded);
+            if (shielded) hall_.shield(false);
             take(reply.data());
-        });
+        };
+        Machine::requestMsg("refresh_hall", {}, answered, {.withAnimi = shielded});
     });
 }
 
-void Refresh::askAgain(double later) {
-    hall_.shield(false);
-    hall_.after(later, [this] { refushHall(); });
+void Refresh::askAgain(double later, bool shielded) {
+    if (shielded) hall_.shield(false);
+    hall_.after(later, [this] { ask(false); });
 }
 
 void Refresh::take(const Json& data) {
@@ -341,20 +344,31 @@ void Refresh::updateSignState() {
     const bool due = SignDataMg::open();
     if (!PD::state.sign_pop && PD::switches.sign && due) hall_.pops.addPopQueueLayer(Pop::Sign);
     hall_.bg.setVisible("btn_sign", PD::switches.sign);
-    hall_.button("btn_sign").setVisible("redpoint", due);
+    hall_.showDot("btn_sign", due);
     hall_.sortBtns();
+}
+
+// Into the next match, or the hall's windows may open.
+void Refresh::findWay() {
+    AM::realNameCallBack();
+    hall_.after(kWayBegins, [this] {
+        hall_.pops.awaitsWay = false;
+        AM::showNextPop();
+    });
 }
 
 void Refresh::requestReadName() {
     const SalesChannel* channel = Parameters::channel(PM.phoneType);
-    if (channel && channel->noRealName) return AM::realNameCallBack();
+    if (channel && channel->noRealName) return findWay();
+    hall_.pops.awaitsWay = true;
     Machine::requestMsg("getIdentifyInfo", {}, alive(&hall_, [this](const Reply& reply) {
                             constexpr int kNotVerified = 0, kMinorAsked = 3, kAdultAsked = 4;
-                            if (!reply.ok()) return AM::realNameCallBack();
+                            if (!reply.ok()) return findWay();
                             const int status = int(reply.data()["status"].integer(PD::ReadNameInfo::kUnknown));
                             PD::readNameInfo.status = status;
                             if (status != kNotVerified && status != kMinorAsked && status != kAdultAsked)
-                                return AM::realNameCallBack();
+                                return findWay();
+                            hall_.pops.awaitsWay = false;
                             hall_.pops.addPopQueueLayer(Pop::RealName);
                             AM::showNextPop();
                         }));

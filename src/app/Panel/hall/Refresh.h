@@ -15,7 +15,9 @@ public:
 
 private:
     void take(const Json& data);
-    void askAgain(double later);
+    void findWay();
+    void ask(bool shielded);
+    void askAgain(double later, bool shielded);
 
     HallPanel& hall_;
 };

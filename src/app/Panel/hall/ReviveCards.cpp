@@ -40,7 +40,7 @@ void ReviveCards::show(const Json& offers) {
         if (left > 0) cooling.push_back(left);
         else if (offer["type"].integer() == kForAdvert) free = true;
     }
-    hall_.button("btn_reviveCard").setVisible("redpoint", free);
+    hall_.showDot("btn_reviveCard", free);
     if (!cooling.empty()) reviveDownTime(std::move(cooling));
     hall_.bg.setVisible("btn_reviveCard", open && PD::isReviveCard);
     hall_.sortBtns();

@@ -45,14 +45,15 @@ void SkinOnShow::updateLimitSkin() {
                                 PD::clearSkinDatas();
                                 PD::addSkinList(reply.data()["list"], "hall");
                             }
-                            watch();
+                            watch(reply.ok());
                         }));
 }
 
-void SkinOnShow::watch() {
+// Where the list did not come, a skin that is not in the old one may have been won since.
+void SkinOnShow::watch(bool listed) {
     if (PD::getSkinIsLimit(PD::user.skinID) == PD::skinType::permanent) return;  // also as another one has evolved
     auto owned = PD::skinDatas.find(PD::user.skinID);
-    if (owned == PD::skinDatas.end()) return reset();
+    if (owned == PD::skinDatas.end()) return listed ? reset() : void();
     const int64_t left = owned->second.overTimestamp - Clock::seconds();
     if (left <= 0) return reset();
     hall_.cancel(skinAction_);

@@ -11,7 +11,7 @@ public:
 
 private:
     void updateLimitSkin();  // is it still the player's?
-    void watch();
+    void watch(bool listed);
     void reset();
 
     HallPanel& hall_;

@@ -136,7 +136,7 @@ private:
                 TipMg::showTip(reply.message());
             }
         };
-        Machine::requestMsg("snake_feed_endless_reward", {{"type", int(type)}}, answered, {.forceCallBack = true});
+        Machine::requestMsg("snake_feed_endless_reward", {{"type", int(type)}}, answered, {.books = true});
     }
 
     void granted(int64_t multiple, const std::function<bool()>& show) {

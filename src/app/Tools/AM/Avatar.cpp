@@ -175,10 +175,10 @@ void openUserInfoPanel(const std::string& accid, bool showFamilyBtn) {
         if (there(open.panel)) open.panel->remove();
         return true;
     });
-    Ref<BaseGame> panel = Panels::create("UserInfoPanel", {{"accid", who}, {"showFamilyBtn", showFamilyBtn}});
+    BaseGame* panel =
+        Panels::open("UserInfoPanel", {{"accid", who}, {"showFamilyBtn", showFamilyBtn}}, MainScene::root());
     if (!panel) return;
     panel->setName("UserInfoPanel" + who);
-    MainScene::root()->addChild(panel);
-    profiles.push_back({who, Weak<Node>(panel.get())});
+    profiles.push_back({who, Weak<Node>(panel)});
 }
 }  // namespace AM

@@ -83,7 +83,7 @@ void jumpPanel(const Json& type, Node* parentNode) {
     const int target = int(type.integer());
     if (target == ownPage) return openUserInfoPanel("");
     if (target == shop) {
-        if (Ref<BaseGame> panel = parentNode ? Panels::create("ShopPanel") : nullptr) parentNode->addChild(panel);
+        if (parentNode) Panels::open("ShopPanel", {}, parentNode);
         return;
     }
     if (!inHall()) return;

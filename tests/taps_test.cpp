@@ -1,0 +1,88 @@
+// Whatever a player taps, something answers: a window, a match, a page of the phone, or a line that says why not.
+
+#include "driver/Finder.h"
+#include "src/app/Panel/hall/Entrances.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/Family.h"
+#include "src/app/Player/HallState.h"
+#include "tests/logged_in.h"
+
+namespace {
+class TapsTest : public LoggedIn {
+protected:
+    HallPanel& hall() { return *HallPanel::current(); }
+
+    // The hall as it is with nothing over it.
+    void tidy() {
+        driver.wait(1.5);  // what is still on its way
+        house.server([](LocalServer& server) { server.clearScripts(); });
+        if (house.state() != "hall") {
+            EXPECT_TRUE(driver.waitUntil([] { return MainScene::status != MainScene::skip; }));
+            PM.clearFightMode = true;
+            MainScene::gotoScene(MainScene::hall);
+            driver.wait(2);
+        }
+        hall().pops.canDoPopLogic = false;
+        for (Node* place : {Panels::layer(), static_cast<Node*>(MainScene::root())}) {
+            const std::vector<Ref<Node>> open = place->children();
+            for (const Ref<Node>& window : open)
+                if (window.get() != &hall()) window->remove();
+        }
+        for (const auto* rows : {&kEntrances, &kCorners})
+            for (const Entrance& row : *rows) hall().bg.setVisible(row.node, true);
+        hall().sortBtns();
+        driver.wait(1);
+        house.sent();
+    }
+    bool answered() {
+        return house.state() != "hall" || !Panels::layer()->children().empty() || driver.shown("TipPanel") ||
+               driver.shown("DialogPanel") || house.takeSent("phone goToSetting") ||
+               house.takeSent("phone bind_Account") || MainScene::root()->children().size() > 1;
+    }
+};
+
+TEST_F(TapsTest, EverythingInTheHallAnswers) {
+    PD::specialGiftBagData = {{"id", 1}};
+    tidy();
+    std::vector<std::string> names;
+    for (Node* node : Finder::touchables())
+        if (node->isBelow(&hall()) && Finder::spot(*node)) names.push_back(Finder::path(*node));
+    EXPECT_GE(names.size(), 33u);
+    for (const std::string& name : names) {
+        EXPECT_TRUE(driver.tap(name)) << driver.why();
+        EXPECT_TRUE(driver.waitUntil([this] { return answered(); }, 1.5)) << name << " says nothing";
+        tidy();
+    }
+}
+
+TEST_F(TapsTest, WhatIsStillToComeSaysSoAndCallsNobody) {
+    EXPECT_EQ(Panels::open("NeverBuiltPanel"), nullptr);
+    driver.wait(0.1);
+    EXPECT_EQ(driver.text("TipPanel"), "敬请期待");
+    tidy();
+    EXPECT_EQ(Panels::create("NeverBuiltPanel"), nullptr);  // nobody has asked
+    driver.wait(0.1);
+    EXPECT_FALSE(driver.shown("TipPanel"));
+
+    auto lightAll = [&] {
+        for (const auto* rows : {&kEntrances, &kCorners})
+            for (const Entrance& row : *rows) hall().showDot(row.node, true);
+        for (int tag = ButtonBar::family; tag <= ButtonBar::manghe; ++tag)
+            hall().bar.setRBBtnRedPoingVisible(tag, true);
+    };
+    lightAll();
+    int calling = 0;
+    auto check = [&](const Entrance& row, const char* button) {
+        const ByName parts = hall().button(button);
+        for (const char* mark : {"redpoint", "Image_newState", "Image_new"}) {
+            Node* dot = parts.maybe(mark);
+            if (dot && dot->visible()) ++calling;
+            EXPECT_TRUE(!row.panel || Panels::has(row.panel) || !dot || !dot->visible()) << button;
+        }
+    };
+    for (const auto* rows : {&kEntrances, &kCorners})
+        for (const Entrance& row : *rows) check(row, row.node);
+    for (const BarEntrance& row : kBarEntrances) check(row.way, row.name);
+    EXPECT_GE(calling, 3);  // those with a screen do: the mail, the bag, the sign-in
+}
+}  // namespace
