@@ -3,8 +3,10 @@
 // `account pass.look 1` shows the level rewards in their older look.
 
 #include <algorithm>
+#include <span>
 
 #include "server/Dress.h"
+#include "server/Economy.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
@@ -12,44 +14,69 @@ namespace {
 constexpr int kSeasonChanged = -4000, kRefused = 301;
 constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
     kMostLevel = 200, kPoints = 100, kLevelPrice = 100;
-constexpr int kKing = 251, kKingPrice = 68, kKingBefore = 128, kKingLevels = 20, kKingSkin = 16;
+constexpr int kKing = 251, kKingBefore = 128, kKingLevels = 20, kKingSkin = 16;
 constexpr int kCoin = 45015, kPieces = 1000 + kKingSkin;
 constexpr int kNewLook = 2;
 constexpr int kChangeCost = 10, kFinishCost = 20;
 constexpr int64_t kDay = 24 * 3600, kChina = 8 * 3600;
 
-// --- What levels bring, ten at a time; the tenth is an advanced one
+// --- What levels bring: in ten of them what the economy says; the tenth is an advanced one
 
-const Goods kBase[10]{{.gold = 500},    {.props = {{kCoin, 10}}},
-                      {.diamonds = 10}, {.props = {{ItemId::reviveCard, 1}}},
-                      {.gold = 500},    {.props = {{kCoin, 20}}},
-                      {.diamonds = 5},  {.props = {{ItemId::ticket, 1}}},
-                      {.gold = 1000},   {.diamonds = 10, .props = {{kCoin, 20}}}};
-const Goods kRoyal[10]{{.gold = 300, .props = {{kCoin, 20}}},
-                       {.gold = 300, .diamonds = 10},
-                       {.gold = 300, .props = {{kPieces, 1}}},
-                       {.gold = 300, .props = {{kCoin, 20}}},
-                       {.gold = 300, .diamonds = 10},
-                       {.gold = 300, .props = {{kPieces, 1}}},
-                       {.gold = 300, .props = {{ItemId::ticket, 1}}},
-                       {.gold = 300, .props = {{kCoin, 30}}},
-                       {.gold = 300, .diamonds = 20},
-                       {.gold = 300, .props = {{kPieces, 3}}}};
-const Goods& rewardOf(bool royal, int64_t level) { return (royal ? kRoyal : kBase)[(level - 1) % 10]; }
+struct Share {
+    int item;
+    int percent[10];  // at each of ten levels
+};
+constexpr Share kBase[] = {{ItemId::gold, {25, 0, 0, 0, 25, 0, 0, 0, 50, 0}},
+                           {ItemId::diamonds, {0, 0, 40, 0, 0, 0, 20, 0, 0, 40}},
+                           {kCoin, {0, 20, 0, 0, 0, 40, 0, 0, 0, 40}},
+                           {ItemId::reviveCard, {0, 0, 0, 100}},
+                           {ItemId::ticket, {0, 0, 0, 0, 0, 0, 0, 100}}};
+constexpr Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 10, 10, 10, 10, 10, 10, 10}},
+                            {ItemId::diamonds, {0, 25, 0, 0, 25, 0, 0, 0, 50, 0}},
+                            {kCoin, {30, 0, 0, 30, 0, 0, 0, 40, 0, 0}},
+                            {kPieces, {0, 0, 20, 0, 0, 20, 0, 0, 0, 60}},
+                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 100}}};
+
+std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
+    std::vector<Goods> levels(10);
+    for (const Share& share : shares) {
+        int64_t total = share.item == ItemId::gold ? all.gold : share.item == ItemId::diamonds ? all.diamonds : 0;
+        for (const Prop& prop : all.props) total += prop.id == share.item ? prop.num : 0;
+        for (size_t i = 0; i < levels.size(); ++i) {
+            const int64_t part = total * share.percent[i] / 100;
+            if (part == 0) continue;
+            if (share.item == ItemId::gold) levels[i].gold = part;
+            else if (share.item == ItemId::diamonds) levels[i].diamonds = part;
+            else levels[i].props.push_back({share.item, part});
+        }
+    }
+    return levels;
+}
+
+const Goods& rewardOf(bool royal, int64_t level) {
+    static const std::vector<Goods> base = tenLevels(Economy::goods("pass.tenLevels"), kBase);
+    static const std::vector<Goods> king = [] {
+        Goods all = Economy::goods("pass.kingTenLevels");
+        all.props.push_back({kPieces, Economy::amount("pass.legendPieces")});
+        return tenLevels(all, kRoyal);
+    }();
+    return (royal ? king : base)[size_t(level - 1) % 10];
+}
 
 // --- Tasks, which advance by playing
 
 struct Task {
     int id, jump;
     const char *content, *counter;  // a figure of the account
-    int times, quality, points;
+    int times, quality, hardness;   // which of the economy's points it brings
 };
-constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 20},
-                           {2, 6, "在无尽模式玩%M0/5%D局", "endless.played", 5, 3, 40},
-                           {3, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 20},
-                           {4, 6, "在无尽模式玩%M0/8%D局", "endless.played", 8, 4, 50},
-                           {5, 7, "在生存模式玩%M0/6%D局", "survival.played", 6, 5, 80},
-                           {6, 6, "在无尽模式玩%M0/3%D局", "endless.played", 3, 3, 40}};
+int64_t pointsOf(const Task& task) { return Economy::at("pass.taskPoints")[size_t(task.hardness)].integer(); }
+constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 0},
+                           {2, 6, "在无尽模式玩%M0/5%D局", "endless.played", 5, 3, 2},
+                           {3, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 1},
+                           {4, 6, "在无尽模式玩%M0/8%D局", "endless.played", 8, 4, 3},
+                           {5, 7, "在生存模式玩%M0/6%D局", "survival.played", 6, 5, 4},
+                           {6, 6, "在无尽模式玩%M0/3%D局", "endless.played", 3, 3, 2}};
 constexpr int kTasksADay = 5;
 
 int seasonNow(Call& call) {
@@ -186,7 +213,7 @@ Json shown(Call& call, const Json& task) {
                       : done >= kind.times    ? 2
                                               : 0},
             {"quality", kind.quality},
-            {"integral", kind.points},
+            {"integral", pointsOf(kind)},
             {"content", kind.content},
             {"complete", done},
             {"times", kind.times},
@@ -201,7 +228,7 @@ Json tasks(Call& call) {
 
 Json pay(Call& call, Json& task) {
     Json& pass = call.account.put("pass");
-    const int points = kTasks[task["id"].integer() - 1].points * (pass["king"].flag() ? 3 : 2) / 2;
+    const int64_t points = pointsOf(kTasks[task["id"].integer() - 1]) * (pass["king"].flag() ? 3 : 2) / 2;
     task.set("state", 1);
     const int64_t all = pass["points"].integer() + points;
     pass.set("level", std::min<int64_t>(kMostLevel, pass["level"].integer() + all / kPoints))
@@ -301,7 +328,7 @@ HallPart dots("carnivalSeasonTips", [](Call& call) {
 Feature pass("pass", [](Replies& on) {
     sell({.id = kKing,
           .name = "王者通行证",
-          .price = kKingPrice,
+          .price = int(Economy::amount("pass.king")),
           .give =
               [](Call& call) {
                   Json& pass = passOf(call);
@@ -311,8 +338,11 @@ Feature pass("pass", [](Replies& on) {
               },
           .refuse = [](Call& call) { return passOf(call)["king"].flag() ? "你已经是王者啦" : ""; }});
     listGoods(5, [](Call&) {
-        return Json::list({Json{
-            {"id", kKing}, {"name", "王者通行证"}, {"price", kKingPrice}, {"oriPrice", kKingBefore}, {"index", 0}}});
+        return Json::list({Json{{"id", kKing},
+                                {"name", "王者通行证"},
+                                {"price", Economy::amount("pass.king")},
+                                {"oriPrice", kKingBefore},
+                                {"index", 0}}});
     });
     on.link("txz_get_info", [](Call& call) { return ok(config(call)); });
     on.link("txz_levelreward_list", inSeason(levels));

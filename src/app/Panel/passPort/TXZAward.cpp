@@ -1,8 +1,10 @@
 // The level rewards: the snake stands at the player's level, the next advanced level waits beside the track, and at the
 // right the season's own prize.
 
+#include <algorithm>
 #include <cmath>
 
+#include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/HallPanel.h"
@@ -16,7 +18,8 @@
 #include "src/app/Tools/Panels.h"
 
 namespace {
-constexpr double kCell = 136, kSnakeLength = 900, kSkin = 2.3;
+constexpr double kCrawls = 2;  // levels a second, at least
+constexpr double kCell = 136, kSnakeLength = 1100, kSkin = 2.3;
 constexpr double kScoreBeside = 660, kScoreAlone = 800;  // the button to the tasks, beside the one that buys levels
 constexpr double kFloat = 20;
 constexpr int kFruits = 3;
@@ -54,17 +57,33 @@ public:
                        .to = 0,
                        .size = 0.55,
                        .head = 0.5});
+        every(0, [this](double seconds) { crawl(seconds); });
         showPrize();
     }
 
 private:
+    // To a new level, eating the fruit on the way.
+    void crawl(double seconds) {
+        const double level = PD::passCheckConfig.level;
+        if (at_ == level) return;
+        at_ = at_ > level ? level : std::min(level, at_ + std::max(kCrawls, level - at_) * seconds);
+        placeSnake();
+        for (const Ref<TableCell>& cell : table().cells()) {
+            if (Node* fruit = cell->find("fruit")) fruit->setVisible(cell->index() + 1 > at_);
+        }
+    }
+    void placeSnake() {
+        auto leftOf = [this](const char* name) { return node(name)->x() - node(name)->width() / 2; };
+        node("snake")->setX(leftOf("track") - leftOf("line") + table().offset().x + kCell * (at_ - 0.5));
+    }
+
     void showLevel(ListCell& cell, const PassLevel& level) override {
         const bool reached = level.lv <= PD::passCheckConfig.level;
         cell.setPicture("base", level.base.state == PassLevel::claimable ? "pass/base-lit"
                                 : level.base.state == PassLevel::locked  ? "pass/base-locked"
                                                                          : "pass/base");
         cell.setPicture("king", reached ? "pass/king" : "pass/king-locked");
-        cell.setVisible("fruit", !reached);
+        cell.setVisible("fruit", level.lv > at_);
         cell.setPicture("fruit", "pass/fruit-" + std::to_string(1 + level.lv % kFruits));
         showRow(cell, "base", level, baseRow);
         showRow(cell, "king", level, kingRow);
@@ -90,8 +109,7 @@ private:
 
     // The snake at the player's level, and the next advanced one that can still be seen.
     void follow(double left) override {
-        const double track = node("track")->x() - node("track")->width() / 2;
-        node("snake")->setX(track - left + kCell * PD::passCheckConfig.level - kCell / 2);
+        placeSnake();
         const PassLevel* next = nullptr;
         for (const PassLevel& level : levels()) {
             if (!level.advanced) continue;
@@ -153,7 +171,8 @@ private:
         });
     }
 
-    std::string showcased_;  // what the showcase says
+    double at_ = PD::passCheckConfig.level;  // where the snake is
+    std::string showcased_;                  // what the showcase says
 };
 
 Panels::Entry entry("TXZAward", [](const Json&) { return make<TXZAward>(); });

@@ -19,7 +19,7 @@
 
 namespace {
 constexpr int kPage = 1600804, kPrice = 100, kTapped = 999, kTen = 10;
-constexpr double kHead = 59, kBaseHead = 30, kKingHead = 92;  // high, and where they begin
+constexpr double kHead = 59, kHeadMiddle = 37, kBaseHead = 30, kKingHead = 92;  // high, and where they begin
 constexpr int kBehind = -1, kAbove = 1, kBeads = 7;
 
 class TXZBuyLevel : public BaseGame {
@@ -85,9 +85,9 @@ private:
         addCard(king_, "passlevels/king", second);
         const double height = std::max(view->height(), first + second + 2 * kHead);
         view->setInnerSize({view->width(), height});
-        node("baseHead")->setPosition({kBaseHead, height - kHead / 2});
+        node("baseHead")->setPosition({kBaseHead, height - kHeadMiddle});
         base_->setPosition({0, height - kHead - first});
-        node("kingHead")->setPosition({kKingHead, height - first - 1.5 * kHead});
+        node("kingHead")->setPosition({kKingHead, height - first - kHead - kHeadMiddle});
         king_->setPosition({0, height - first - 2 * kHead - second});
         view->setPercent({0, 0});
     }

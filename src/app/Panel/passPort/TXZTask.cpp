@@ -141,7 +141,10 @@ private:
         cell.node("effNode")->removeChildren();
         if (pays) AM::addSpine(cell.node("effNode"), kEffects, {.playName = "renwutiao"});
         cell.setText("Text_jd", row["complete"].text() + "/" + row["times"].text());
-        cell.node<Bar>("taskbar")->setPercent(AM::percent(row["complete"].number(), row["times"].number()));
+        auto bar = cell.node<Bar>("taskbar");
+        const char* filling = open ? "kit/bar-yellow" : "kit/bar-green";
+        bar->setPicture(filling, true);
+        bar->setPercent(AM::percent(row["complete"].number(), row["times"].number()));
         cell.setVisible("gotoBtn", open);
         cell.setVisible("getBtn", pays);
         cell.setVisible("haveGetBtn", task.state == Task::claimed);
