@@ -147,6 +147,20 @@ TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
     expectSame();
 }
 
+TEST_F(PassTest, WhatComesAfterTheWindowHasGoneIsBookedOnce) {
+    open(PassTab::rewards);
+    EXPECT_EQ(play("delay txz_level_reward 1"), "");
+    EXPECT_EQ(play("drag TXZAward/cell_0/base -60 0"), "");  // scrolls, and claims nothing
+    driver.wait(2);
+    EXPECT_EQ(account()["pass"]["base"].size(), 0U);
+    tap("getawardBtn");
+    driver.wait(0.2);
+    MainScene::root()->find("PassPortPanel")->remove();
+    driver.wait(2);
+    EXPECT_EQ(account()["pass"]["base"].size(), 1U);
+    expectSame();
+}
+
 TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
     open(PassTab::rewards);
     const int stage = PD::passCheckConfig.stage;

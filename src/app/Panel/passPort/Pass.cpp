@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
+#include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/passPort/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -18,7 +20,8 @@
 namespace {
 constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
 constexpr int kColumns = 8;
-constexpr double kColumn = 140, kFirst = 80, kRow = 190;
+constexpr double kColumn = 140, kFirst = 80, kRow = 190, kHead = 59, kHeadMiddle = 37;
+constexpr int kAboveCard = 1;
 
 bool isOther(const Json& stage) { return stage.exists() && stage.integer() != PD::passCheckConfig.stage; }
 }  // namespace
@@ -35,7 +38,7 @@ bool accept(const Reply& reply) {
     return false;
 }
 
-PassPortPanel* windowOf(Node* node) {
+Found<PassPortPanel> windowOf(Node* node) {
     for (; node; node = node->parent()) {
         if (auto* window = dynamic_cast<PassPortPanel*>(node)) return window;
     }
@@ -79,16 +82,47 @@ std::vector<AM::Goods> sumUp(const std::vector<Json>& rewards) {
     return all;
 }
 
-double showGrid(Node* grid, Node* sample, const std::vector<AM::Goods>& goods, Node* screen, bool counted) {
-    grid->removeChildren();
+void TwoLots::build(const ByName& in, Node* screen, bool counted) {
+    view_ = in.node<ScrollView>("preview");
+    screen_ = screen;
+    counted_ = counted;
+    if (!view_) return;
+    for (const auto& [head, item, card] :
+         {std::tuple{"baseHead", "item", "passlevels/base"}, {"kingHead", "kingItem", "passlevels/king"}}) {
+        Lot& lot = lots_.emplace_back(in.node(item)->detach(), in.node(head), view_->add<Node>(), card);
+        lot.grid->setAnchor({0, 0});
+        lot.head->moveTo(view_->content());
+        lot.head->setOrder(kAboveCard);
+    }
+}
+
+void TwoLots::show(const std::vector<AM::Goods>& base, const std::vector<AM::Goods>& king) {
+    if (lots_.empty()) return;
+    const double heights[] = {fill(lots_[0], base), fill(lots_[1], king)};
+    double top = std::max(view_->height(), heights[0] + heights[1] + 2 * kHead);
+    view_->setInnerSize({view_->width(), top});
+    for (size_t i = 0; i < lots_.size(); ++i) {
+        lots_[i].head->setY(top - kHeadMiddle);
+        top -= kHead + heights[i];
+        lots_[i].grid->setPosition({0, top});
+    }
+    view_->setPercent({0, 0});
+}
+
+double TwoLots::fill(const Lot& lot, const std::vector<AM::Goods>& goods) {
+    lot.grid->removeChildren();
     const double height = kRow * std::max(1.0, std::ceil(double(goods.size()) / kColumns));
+    auto card = make<Image>(lot.card);
+    card->setSize({view_->width(), height + kHead});
+    card->setPosition({view_->width() / 2, (height + kHead) / 2});
+    lot.grid->addChild(card);
     for (size_t i = 0; i < goods.size(); ++i) {
-        Ref<Node> cell = sample->clone();
+        Ref<Node> cell = lot.sample->clone();
         cell->setPosition({kFirst + double(i % kColumns) * kColumn, height - (double(i / kColumns) + 0.5) * kRow});
-        grid->addChild(cell);
+        lot.grid->addChild(cell);
         const ByName in(cell);
-        AM::showGoods(in.node("cell"), goods[i].id, goods[i].num, screen);
-        in.setVisible("cell/num", counted);
+        AM::showGoods(in.node("cell"), goods[i].id, goods[i].num, screen_);
+        in.setVisible("cell/num", counted_);
         const Item* item = GD::items[goods[i].id];
         in.setText("name", item ? AM::plainName(item->itemName) : "");
     }

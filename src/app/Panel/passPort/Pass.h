@@ -8,6 +8,7 @@
 #include "src/app/Tools/AM/Award.h"
 
 class Reply;
+class ScrollView;
 
 class PassPortPanel : public BaseGame {
 public:
@@ -32,14 +33,32 @@ namespace Pass {
 bool isSound(const Reply& reply);
 bool accept(const Reply& reply);
 
-PassPortPanel* windowOf(Node* node);  // that it stands in
-void showLevel(const ByName& in);     // lvCount, score, lvBar
-void buyLevels(Node* from);           // or the player has them all
+Found<PassPortPanel> windowOf(Node* node);  // that it stands in
+void showLevel(const ByName& in);           // lvCount, score, lvBar
+void buyLevels(Node* from);                 // or the player has them all
 void dot(int page, const std::string& material);
 void levelUp(const Json& reply, int64_t level);  // after a task or a purchase: what was unlocked is shown later
 
 // All that some levels bring, an item once.
 std::vector<AM::Goods> sumUp(const std::vector<Json>& rewards);
-// In rows of eight; returns the height.
-double showGrid(Node* grid, Node* sample, const std::vector<AM::Goods>& goods, Node* screen, bool counted);
+
+// Two lots of goods in rows of eight, each on its card: what a layout has as "preview", with the heads "baseHead" and
+// "kingHead" and the cells "item" and "kingItem".
+class TwoLots {
+public:
+    void build(const ByName& in, Node* screen, bool counted);
+    void show(const std::vector<AM::Goods>& base, const std::vector<AM::Goods>& king);
+
+private:
+    struct Lot {
+        Ref<Node> sample;
+        Node *head, *grid;
+        const char* card;
+    };
+    double fill(const Lot& lot, const std::vector<AM::Goods>& goods);  // gives the height
+    std::vector<Lot> lots_;
+    ScrollView* view_ = nullptr;
+    Node* screen_ = nullptr;
+    bool counted_ = false;
+};
 }  // namespace Pass

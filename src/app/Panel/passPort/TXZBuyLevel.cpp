@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/passPort/Pass.h"
 #include "src/app/Panel/passPort/Texts.h"
@@ -19,8 +18,7 @@
 
 namespace {
 constexpr int kPage = 1600804, kPrice = 100, kTapped = 999, kTen = 10;
-constexpr double kHead = 59, kHeadMiddle = 37, kBaseHead = 30, kKingHead = 92;  // high, and where they begin
-constexpr int kBehind = -1, kAbove = 1, kBeads = 7;
+constexpr int kBeads = 7;
 
 class TXZBuyLevel : public BaseGame {
 public:
@@ -28,16 +26,7 @@ public:
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("passPort/buyLevel.csb");
         AM::nodeAction(node("bg"));
-        sample_ = node("item")->detach();
-        kingSample_ = node("kingItem")->detach();
-        auto view = node<ScrollView>("preview");
-        base_ = view->add<Node>();
-        king_ = view->add<Node>();
-        for (Node* part : {base_, king_}) part->setAnchor({0, 0});
-        for (const char* head : {"baseHead", "kingHead"}) {
-            node(head)->moveTo(view->content());
-            node(head)->setOrder(kAbove);
-        }
+        preview_.build(*this, this, true);
         count_.build({.less = node("btn_less"),
                       .more = node("btn_more"),
                       .number = node("count"),
@@ -71,25 +60,7 @@ private:
         setText("lead", LG::txzData::reaches);
         setText("reached", std::to_string(reached) + LG::txzData::canGet);
         setText("kinds", std::to_string(goods.size()) + LG::txzData::kinds);
-
-        auto view = node<ScrollView>("preview");
-        auto addCard = [view = view.get()](Node* grid, const char* picture, double height) {
-            auto card = make<Image>(picture);
-            card->setSize({view->width(), height + kHead});
-            card->setPosition({view->width() / 2, (height + kHead) / 2});
-            grid->addChild(card, kBehind);
-        };
-        const double first = Pass::showGrid(base_, sample_, goods, this, true),
-                     second = Pass::showGrid(king_, kingSample_, Pass::sumUp(king), this, true);
-        addCard(base_, "passlevels/base", first);
-        addCard(king_, "passlevels/king", second);
-        const double height = std::max(view->height(), first + second + 2 * kHead);
-        view->setInnerSize({view->width(), height});
-        node("baseHead")->setPosition({kBaseHead, height - kHeadMiddle});
-        base_->setPosition({0, height - kHead - first});
-        node("kingHead")->setPosition({kKingHead, height - first - kHead - kHeadMiddle});
-        king_->setPosition({0, height - first - 2 * kHead - second});
-        view->setPercent({0, 0});
+        preview_.show(goods, Pass::sumUp(king));
     }
 
     // His uppermost bead is the level that is reached; he bounces when one more comes.
@@ -132,9 +103,8 @@ private:
     }
 
     CountStepper count_;
-    Ref<Node> sample_, kingSample_;
+    Pass::TwoLots preview_;
     int reached_ = 0;
-    Node *base_ = nullptr, *king_ = nullptr;
 };
 
 Panels::Entry entry("TXZBuyLevel", [](const Json&) { return make<TXZBuyLevel>(); });

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/widgets/Scroll.h"
 #include "src/app/Panel/passPort/Pass.h"
 #include "src/app/Panel/passPort/Texts.h"
 #include "src/app/Player/SeasonPass.h"
@@ -13,7 +12,6 @@
 
 namespace {
 constexpr int kBest = 5, kGood = 3;  // qualities
-constexpr double kHead = 59;
 
 void keep(std::vector<AM::Goods>& goods, int from, int to) {
     std::erase_if(goods, [=](const AM::Goods& one) {
@@ -33,7 +31,7 @@ public:
         onTap("upgradeBtn", [this] { AM::openBuyPassportPanel(this); });
         listen(TM::UPDATE_TXZ_KING, [this] { showUpgrade(); });
         showUpgrade();
-        setText("secondHead",
+        setText("kingHead",
                 LG::txzData::willGet[0] + std::to_string(PD::passCheckConfig.maxLv) + LG::txzData::willGet[1]);
         show();
     }
@@ -52,22 +50,9 @@ private:
         std::vector<AM::Goods> second = Pass::sumUp(royal);
         keep(second, kGood, kBest - 1);
 
-        auto view = node<ScrollView>("preview");
-        const Ref<Node> sample = node("item")->detach();
-        Node *above = view->add<Node>(), *below = view->add<Node>();
-        for (Node* part : {above, below}) part->setAnchor({0, 0});
-        const double high = Pass::showGrid(above, sample, first, this, false),
-                     low = Pass::showGrid(below, sample, second, this, false);
-        const double height = std::max(view->height(), high + low + 2 * kHead), middle = view->width() / 2;
-        view->setInnerSize({view->width(), height});
-        for (const auto& [head, y] :
-             {std::pair{"firstHead", height - kHead / 2}, {"secondHead", height - high - 1.5 * kHead}}) {
-            node(head)->moveTo(view->content());
-            node(head)->setPosition({middle, y});
-        }
-        above->setPosition({0, height - kHead - high});
-        below->setPosition({0, height - high - 2 * kHead - low});
-        view->setPercent({0, 0});
+        Pass::TwoLots prizes;
+        prizes.build(*this, this, false);
+        prizes.show(first, second);
     }
 
     const Json exchange_;
