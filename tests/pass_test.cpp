@@ -72,15 +72,17 @@ TEST_F(PassTest, TheKingPassCountsAlsoWhenItsWindowHasGone) {
 }
 
 TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("endless").add("played", 8); });
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("endless").add("played", 8).add("kills", 12).add("length", 9000);
+    });
     open(PassTab::tasks);
-    for (int i = 0; i < 3; ++i) {  // 20, 40 and 50 points
+    for (int i = 0; i < 4; ++i) {  // 20, 20, 40 and 50 points
         tap("getBtn");
         driver.wait(2);
         while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
     }
     EXPECT_EQ(PD::passCheckConfig.level, 2);
-    EXPECT_EQ(PD::passCheckConfig.integral, 10);
+    EXPECT_EQ(PD::passCheckConfig.integral, 30);
     tap("onewcBtn");
     driver.wait(1);
     tap("Button_confirm");

@@ -128,6 +128,7 @@ Json settle(Call& call) {
     countMatch(call);
     endless.set("played", played);
     endless.add("rewardedToday", 1);
+    endless.add("kills", std::max<int64_t>(0, call.params["kill"].integer())).add("length", length);
     addToDay(call, DayTotal::endlessLength, length);
     const bool further = addToLengthEvent(call, length);
     score(call.account, "endless", length, call.server.now());

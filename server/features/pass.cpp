@@ -71,13 +71,18 @@ struct Task {
     int times, quality, hardness;   // which of the economy's points it brings
 };
 int64_t pointsOf(const Task& task) { return Economy::at("pass.taskPoints")[size_t(task.hardness)].integer(); }
-constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 0},
-                           {2, 6, "在无尽模式玩%M0/5%D局", "endless.played", 5, 3, 2},
-                           {3, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 1},
-                           {4, 6, "在无尽模式玩%M0/8%D局", "endless.played", 8, 4, 3},
-                           {5, 7, "在生存模式玩%M0/6%D局", "survival.played", 6, 5, 4},
-                           {6, 6, "在无尽模式玩%M0/3%D局", "endless.played", 3, 3, 2}};
 constexpr int kTasksADay = 5;
+// Each day one of each hardness, by turns from the first five and the last.
+constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 0},
+                           {2, 6, "在无尽模式击败%M0/5%D条蛇", "endless.kills", 5, 2, 1},
+                           {3, 6, "在无尽模式玩%M0/5%D局", "endless.played", 5, 3, 2},
+                           {4, 6, "无尽模式累计长度%M0/8000%D", "endless.length", 8000, 4, 3},
+                           {5, 6, "在无尽模式击败%M0/20%D条蛇", "endless.kills", 20, 5, 4},
+                           {6, 6, "无尽模式累计长度%M0/1500%D", "endless.length", 1500, 2, 0},
+                           {7, 6, "在无尽模式玩%M0/3%D局", "endless.played", 3, 2, 1},
+                           {8, 6, "在无尽模式击败%M0/10%D条蛇", "endless.kills", 10, 3, 2},
+                           {9, 6, "在无尽模式玩%M0/8%D局", "endless.played", 8, 4, 3},
+                           {10, 6, "无尽模式累计长度%M0/15000%D", "endless.length", 15000, 5, 4}};
 
 int seasonNow(Call& call) {
     return 1 + int(gameDay(call.server.now()) / kSeasonDays - kFirstSeason) +
@@ -102,8 +107,10 @@ Json& passOf(Call& call) {
     const int64_t today = gameDay(call.server.now());
     if (pass["taskDay"].integer() == today) return pass;
     Json tasks = Json::list();
-    for (int i = 0; i < kTasksADay; ++i)
-        tasks.push({{"id", kTasks[i].id}, {"from", call.account.at(kTasks[i].counter).integer()}, {"state", 0}});
+    for (int i = 0; i < kTasksADay; ++i) {
+        const Task& task = kTasks[i + (today + i) % 2 * kTasksADay];
+        tasks.push({{"id", task.id}, {"from", call.account.at(task.counter).integer()}, {"state", 0}});
+    }
     pass.set("taskDay", today).set("tasks", tasks).set("changes", 0);
     return pass;
 }
