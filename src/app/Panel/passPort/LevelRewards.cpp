@@ -27,8 +27,9 @@ void LevelRewards::dot(Dot what) { Pass::dot(kPage, std::to_string(what)); }
 
 void LevelRewards::build(Look look) {
     look_ = std::move(look);
-    levels_.build({.host = node("track"), .layout = look_.layout, .isVertical = false, .silent = true},
-                  [this](ListCell& cell, const PassLevel& level) { showLevel(cell, level); });
+    levels_.build(
+        {.host = node("track"), .layout = look_.layout, .isVertical = false, .first = look_.first, .silent = true},
+        [this](ListCell& cell, const PassLevel& level) { showLevel(cell, level); });
     table().setBounce(false);
 
     setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
@@ -104,8 +105,8 @@ void LevelRewards::show(bool jumps) {
 }
 
 void LevelRewards::jumpToOwnLevel() {
-    const double view = table().width(), all = look_.cell * double(levels().size());
-    const double middle = look_.cell * PD::passCheckConfig.level - look_.cell / 2;
+    const double view = table().width(), all = look_.first + look_.cell * double(levels().size());
+    const double middle = look_.first + look_.cell * PD::passCheckConfig.level - look_.cell / 2;
     table().setOffset({-std::clamp(middle - view / 2, 0.0, std::max(0.0, all - view)), 0});
 }
 

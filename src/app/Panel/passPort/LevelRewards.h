@@ -28,6 +28,7 @@ protected:
     struct Look {
         std::string layout;                             // of a cell
         double cell = 0;                                // its width
+        double first = 0;                               // space before the first: so much of the track is covered
         double claimsAllAt = 0, claimsAllAtKing = 0;    // where the button stands without the king pass, and with it
         std::string shade;                              // over the king pass's row while it is not bought
         std::vector<std::string> baseLocks, kingLocks;  // nodes of a cell at which a lock opens

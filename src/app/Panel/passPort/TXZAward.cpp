@@ -18,7 +18,8 @@
 #include "src/app/Tools/Panels.h"
 
 namespace {
-constexpr double kCrawls = 2;  // levels a second, at least
+constexpr double kCrawls = 2;    // levels a second, at least
+constexpr double kCovered = 24;  // of the track, by the heads of its rows
 constexpr double kCell = 136, kSnakeLength = 1100, kSkin = 2.3;
 constexpr double kScoreBeside = 660, kScoreAlone = 800;  // the button to the tasks, beside the one that buys levels
 constexpr double kFloat = 20;
@@ -44,6 +45,7 @@ public:
         load("passPort/award/award.csb");
         build({.layout = "passPort/award/cell.csb",
                .cell = kCell,
+               .first = kCovered,
                .claimsAllAt = 357,
                .claimsAllAtKing = 500,
                .shade = "Image_shade",
@@ -74,7 +76,7 @@ private:
     }
     void placeSnake() {
         auto leftOf = [this](const char* name) { return node(name)->x() - node(name)->width() / 2; };
-        node("snake")->setX(leftOf("track") - leftOf("line") + table().offset().x + kCell * (at_ - 0.5));
+        node("snake")->setX(leftOf("track") - leftOf("line") + table().offset().x + kCovered + kCell * (at_ - 0.5));
     }
 
     void showLevel(ListCell& cell, const PassLevel& level) override {
