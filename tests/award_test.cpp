@@ -98,7 +98,7 @@ TEST_F(Award, IsBookedOnceAndFollowedToTheEnd) {
     driver.wait(3);
     tap("sureBtn");
     EXPECT_EQ(heard, "level closed ");
-    driver.wait(2);
+    driver.wait(4);  // what new clothes bring stays until it is read
     EXPECT_EQ(heard, "level closed end ");
     EXPECT_EQ(gained(), "");
     EXPECT_EQ(requests("guide_unlock_status"), 1);  // the dress value may have unlocked something
