@@ -20,7 +20,7 @@ protected:
     MatchEntry() {
         PD::init();
         PD::setAccid("me");
-        for (const std::string& key : {TM::UPDATE_TEAM_INFO, TM::UPDATE_FUNC_LOCK_STATE}) {
+        for (const char* key : {TM::UPDATE_TEAM_INFO, TM::UPDATE_FUNC_LOCK_STATE}) {
             Events::listen(root, key, [this](const Event& event) { heard.push_back(event.value.text("-")); });
         }
     }

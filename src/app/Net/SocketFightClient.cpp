@@ -1,12 +1,13 @@
 // The connection to a match's own server, in the room modes.
 
 #include "engine/base/Log.h"
+#include "native/Messages.h"
+#include "native/NativeLayer.h"
 #include "src/app/Net/Connection.h"
 #include "src/app/Net/Handlers.h"
 #include "src/app/Tools/AM/Reports.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/TagMg.h"
 
 namespace {
 Connection wire(Connection::fight,

@@ -162,7 +162,7 @@ void HallPanel::listenMsg() {
     listen(TM::UPDATE_FLYBOX, [this] { flyBox(); });
 
     // Red dots
-    for (const std::string& key : {TM::UPDATE_HAS_NEW_FANS, TM::UPDATE_HAS_SHARE_REWARD})
+    for (const char* key : {TM::UPDATE_HAS_NEW_FANS, TM::UPDATE_HAS_SHARE_REWARD})
         listen(key, [this] { showFriendDot(); });
     for (const std::string& key : {BD::KEY::BAG_ITEM_REFRESH_COUNT, BD::KEY::BAG_ITEM_REFRESH_TIMEOUT})
         listen(key, [this] { showBagDot(); });

@@ -12,7 +12,6 @@
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/TagMg.h"
 
 BaseGame::BaseGame(BackKey backKey) : ByName(this), backKey_(backKey) {
     setAnchor({0, 0});

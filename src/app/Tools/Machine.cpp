@@ -23,6 +23,12 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
+// On the youyi channel: reward links, and the ad placements whose order id they must carry.
+const std::map<std::string, std::vector<std::string>> kYouYi = {{"endlessSettleCurReward", {"vidjsfb"}},
+                                                                {"fight_resurrection", {"vidfh"}},
+                                                                {"snake_feed_endless_reward", {"vidhsjsbj"}},
+                                                                {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
+
 constexpr int kNotSent = -1;  // as the phone says it
 }
 
@@ -164,8 +170,8 @@ void askVip(FlightRef ad, const std::string& envelope) {
 
 // A reward that belongs to an ad carries that ad's order.
 void addOrder(const std::string& link, Json& params) {
-    auto rewarded = TM::YouYi_AD.find(link);
-    if (!PM.onChannel("youyi") || rewarded == TM::YouYi_AD.end()) return;
+    auto rewarded = kYouYi.find(link);
+    if (!PM.onChannel("youyi") || rewarded == kYouYi.end()) return;
     params.set("cp_order_id", "");
     for (const std::string& placement : rewarded->second) {
         auto order = adOrders.find(placement);

@@ -16,7 +16,6 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/TagMg.h"
 
 namespace {
 using Func = PD::funcEnums;

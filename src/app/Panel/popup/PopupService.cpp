@@ -1,12 +1,12 @@
 #include "src/app/Panel/popup/PopupService.h"
 
 #include "engine/scene/Events.h"
+#include "native/Messages.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Tools/Hear.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ModuleMgr.h"
-#include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {

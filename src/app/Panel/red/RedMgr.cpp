@@ -2,11 +2,11 @@
 
 #include <map>
 
+#include "native/Messages.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Hear.h"
 #include "src/app/Tools/MainAssist.h"
-#include "src/app/Tools/TagMg.h"
 
 namespace {
 constexpr int kThird = 30;  // once connected, after the bag and the family
