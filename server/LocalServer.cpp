@@ -17,7 +17,7 @@
 #include "server/WebFiles.h"
 
 namespace {
-constexpr double kSaveDelay = 0.5;  // seconds; what happens together is written once
+constexpr double kSaveDelay = 0.5;           // seconds; what happens together is written once
 constexpr double kMoment = 0.2, kBeat = 10;  // before a resident reacts, between two of their habits
 constexpr const char* kPlans = "plans";      // what residents are going to do
 constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
@@ -78,8 +78,9 @@ struct LocalServer::Body {
         Channel channel;
         Send send;
         std::function<void()> close;
-        FrameReader frames;
-        std::string accid;  // "" before the login
+        std::string peer;
+        FrameReader frames = {};
+        std::string accid = {};  // "" before the login
     };
 
     Body(LocalServer& owner, ServerOptions given)
@@ -99,7 +100,9 @@ struct LocalServer::Body {
                    [this](std::function<void(Json&)> fill) { fresh.push_back(std::move(fill)); },
                    [this](std::function<void(Json&, const Resident&)> fill) { lived.push_back(std::move(fill)); },
                    [this](int id, MessageReply hear) { heard.emplace(id, std::move(hear)); },
-                   [this](double seconds, MessageReply act) { habits.push_back({seconds, std::move(act)}); }};
+                   [this](double seconds, MessageReply act) {
+                       habits.push_back({seconds, std::move(act)});
+                   }};
         for (auto& [name, fill] : features()) fill(on);
         for (auto next = features().begin(); next != features().end(); next = features().upper_bound(next->first))
             if (features().count(next->first) > 1) log("two features are called " + next->first);
@@ -231,12 +234,15 @@ struct LocalServer::Body {
     bool logIn(int connection, const Json& body) {
         Client& client = clients.at(connection);
         Caller caller = callerOfLogin(body);
-        // The fight server is told the account alone, so it trusts the game server, which has seen the token.
-        const bool played = !Resident::byId(caller.accid);
-        bool known = client.channel == Channel::fight ? played && self.online(caller.accid)
-                                                      : accounts.owns(caller.accid, caller.token);
+        // The fight server is told the account alone, so it trusts the game server, which has seen the token of a client
+        // at the same address.
+        const std::vector<int> playing = connectionsOf(Channel::game, caller.accid);
+        const auto beside = [&](int other) { return clients.at(other).peer == client.peer; };
+        const bool known = client.channel == Channel::fight
+                               ? !caller.accid.empty() && std::any_of(playing.begin(), playing.end(), beside)
+                               : accounts.owns(caller.accid, caller.token);
         if (!known) return false;
-        std::vector<int> before = connectionsOf(client.channel, caller.accid);
+        const std::vector<int> before = connectionsOf(client.channel, caller.accid);
         client.accid = caller.accid;
         if (client.channel != Channel::game) return true;
         if (!living) live();
@@ -465,9 +471,9 @@ void LocalServer::web(const std::string& method, const std::string& target, cons
     body_->web(method, target, body, std::move(done));
 }
 
-int LocalServer::open(Channel channel, Send send, std::function<void()> close) {
+int LocalServer::open(Channel channel, Send send, std::function<void()> close, std::string peer) {
     int number = ++body_->lastConnection;
-    body_->clients[number] = {channel, std::move(send), std::move(close), {}, {}};
+    body_->clients[number] = {channel, std::move(send), std::move(close), std::move(peer)};
     return number;
 }
 
@@ -476,9 +482,7 @@ void LocalServer::closed(int connection) { body_->clients.erase(connection); }
 
 Json& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
 
-bool LocalServer::knows(const std::string& accid) const {
-    return Resident::byId(accid) || body_->accounts.has(accid);
-}
+bool LocalServer::knows(const std::string& accid) const { return Resident::byId(accid) || body_->accounts.has(accid); }
 
 void LocalServer::forget(const std::string& accid) { body_->accounts.forget(accid); }
 

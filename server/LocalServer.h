@@ -110,7 +110,8 @@ public:
              std::function<void(WebAnswer)> done);
 
     using Send = std::function<void(std::string bytes)>;
-    int open(Channel channel, Send send, std::function<void()> close);  // a client connected; its number
+    // A client connected from the address `peer`; its number.
+    int open(Channel channel, Send send, std::function<void()> close, std::string peer = {});
     void receive(int connection, std::string_view bytes);               // a stream: frames may come in pieces
     void closed(int connection);
 

@@ -1,21 +1,14 @@
 #include "server/Network.h"
 
-#define ASIO_STANDALONE
-#include <httplib.h>
-
-#include <asio.hpp>
-#include <atomic>
 #include <deque>
 #include <future>
 #include <thread>
 
+#include "server/WebPort.h"
+
 namespace {
 constexpr size_t kPiece = 16 * 1024;
-constexpr size_t kLargestRequest = 16 << 20;
-constexpr size_t kLargestQueue = 8 << 20;           // a client that reads nothing is let go
-constexpr int kWebThreads = 256;                    // a slow request holds one
-constexpr int kLongestSilence = 2;                  // seconds in the midst of a request; then its thread is free again
-constexpr std::chrono::seconds kLongestAnswer{60};  // then a request that is never answered gives its thread back
+constexpr size_t kLargestQueue = 8 << 20;  // a client that reads nothing is let go
 
 using asio::ip::tcp;
 
@@ -33,11 +26,17 @@ public:
             },
             [here] {
                 if (auto session = here.lock()) session->closeWhenSent();
-            });
+            },
+            peer());
         read();
     }
 
 private:
+    std::string peer() const {
+        std::error_code gone;
+        return socket_.remote_endpoint(gone).address().to_string();
+    }
+
     void read() {
         socket_.async_read_some(asio::buffer(piece_), [self = shared_from_this()](std::error_code error, size_t size) {
             if (error) return self->gone();
@@ -91,37 +90,26 @@ private:
 };
 }  // namespace
 
-// Everything that touches the LocalServer runs on one thread. The web library has threads of its own; they hand their
-// requests over and wait for the answer.
+// Everything runs on one thread.
 struct Network::Body {
     explicit Body(ServerOptions options)
         : game(listen(options.host, options.gamePort)),
           chat(listen(options.host, options.chatPort)),
-          fight(listen(options.host, options.fightPort)) {
-        web.new_task_queue = [] { return new httplib::ThreadPool(kWebThreads); };
-        web.set_payload_max_length(kLargestRequest);
-        web.set_read_timeout(kLongestSilence);
-        web.set_keep_alive_max_count(1);  // an idle connection holds a thread, and the end of the program
-        if (options.httpPort == 0) options.httpPort = web.bind_to_any_port(options.host.c_str());
-        else if (!web.bind_to_port(options.host.c_str(), options.httpPort)) options.httpPort = -1;
-        if (options.httpPort < 0) throw std::runtime_error("no port for the web server at " + options.host);
+          fight(listen(options.host, options.fightPort)),
+          web(listen(options.host, options.httpPort), [this](auto& method, auto& target, auto& body, auto done) {
+              server->web(method, target, body, std::move(done));
+          }) {
         options.later = [this](double seconds, std::function<void()> fn) { later(seconds, std::move(fn)); };
         server = std::make_unique<LocalServer>(std::move(options));
 
         accept(game, Channel::game);
         accept(chat, Channel::chat);
         accept(fight, Channel::fight);
-        auto any = [this](const httplib::Request& request, httplib::Response& response) { answer(request, response); };
-        web.Get(".*", any).Post(".*", any);
+        web.accept();
         serving = std::thread([this] { serve(); });
-        webServing = std::thread([this] { web.listen_after_bind(); });
-        while (!web.is_running()) std::this_thread::yield();  // before that, stopping it would go unheard
     }
 
     ~Body() {
-        stopping = true;
-        web.stop();
-        webServing.join();
         context.stop();
         serving.join();
         server.reset();
@@ -156,40 +144,11 @@ struct Network::Body {
             }
     }
 
-    // On a thread of the web library's.
-    void answer(const httplib::Request& request, httplib::Response& response) {
-        auto promise = std::make_shared<std::promise<WebAnswer>>();
-        std::future<WebAnswer> coming = promise->get_future();
-        asio::post(context, [this, promise = std::move(promise), method = request.method, target = request.target,
-                             body = request.body] {
-            server->web(method, target, body, [promise](WebAnswer answer) { promise->set_value(std::move(answer)); });
-        });
-        response.status = 503;
-        if (!waitFor(coming)) return;
-        try {
-            WebAnswer answer = coming.get();
-            response.status = answer.status;
-            response.set_content(answer.body, answer.type);
-        } catch (const std::future_error&) {  // dropped: the client is to find out by itself
-            std::promise<WebAnswer> never;
-            coming = never.get_future();
-            waitFor(coming);
-        }
-    }
-
-    bool waitFor(std::future<WebAnswer>& coming) const {
-        auto end = std::chrono::steady_clock::now() + kLongestAnswer;
-        while (!stopping && std::chrono::steady_clock::now() < end)
-            if (coming.wait_for(std::chrono::milliseconds(50)) == std::future_status::ready) return true;
-        return false;
-    }
-
     asio::io_context context;
     tcp::acceptor game, chat, fight;
-    httplib::Server web;
+    WebPort web;
     std::unique_ptr<LocalServer> server;
-    std::thread serving, webServing;
-    std::atomic<bool> stopping{false};
+    std::thread serving;
 };
 
 Network::Network(ServerOptions options) : body_(std::make_unique<Body>(std::move(options))) {}

@@ -33,7 +33,8 @@ struct Client {
         return frame;
     }
     void logIn(const std::string& accid) {
-        send(Messages::LoginIn, {{"accId", accid}, {"parameter", Json::list({{{"name", "login_token"}, {"info", accid}}})}});
+        send(Messages::LoginIn,
+             {{"accId", accid}, {"parameter", Json::list({{{"name", "login_token"}, {"info", accid}}})}});
         EXPECT_EQ(hear().id, Messages::LoginIn);
     }
 };
@@ -89,11 +90,37 @@ TEST(Network, UnfinishedRequestsKeepNobodyElseWaiting) {
     Network network({});
     const ServerOptions options = network.options();
     std::vector<std::unique_ptr<Client>> slow;
-    for (int i = 0; i < 100; ++i) {
+    for (int i = 0; i < 300; ++i) {
         slow.push_back(std::make_unique<Client>(options.host, options.httpPort));
-        asio::write(slow.back()->socket, asio::buffer(std::string("POST /link/a HTTP/1.1\r\nContent-Length: 9\r\n\r\n{")));
+        asio::write(slow.back()->socket,
+                    asio::buffer(std::string("POST /link/a HTTP/1.1\r\nContent-Length: 9\r\n\r\n{")));
     }
     auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE(httplib::Client(options.host, options.httpPort).Get("/avatar/1.png"));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1500));
+    EXPECT_EQ(slow.front()->hear().id, 0);  // who holds too many has lost the first
+}
+
+TEST(Network, TakesLargeRequestsAndRefusesWhatIsNone) {
+    Network network({});
+    const ServerOptions options = network.options();
+    httplib::Client web(options.host, options.httpPort);
+    const Json large{{"publicParams", {{"ttaccid", "a"}, {"login_token", "a"}}}, {"long", std::string(3 << 20, 'x')}};
+    auto reply = web.Post("/link/any", large.dump(), "application/json");
+    ASSERT_TRUE(reply);
+    EXPECT_EQ(Json::parse(reply->body)["code"], 0);
+    struct Case {
+        const char *request, *status;
+    };
+    for (const Case& c : {Case{"POST /link/a HTTP/1.1\r\nContent-Length: -1\r\n\r\n", "400"},
+                          {"POST /link/a HTTP/1.1\r\ncontent-length: 99999999999\r\n\r\n", "413"},
+                          {"POST /link/a HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n", "411"},
+                          {"\r\n\r\n", "405"}}) {
+        Client client(options.host, options.httpPort);
+        asio::write(client.socket, asio::buffer(std::string(c.request)));
+        char answer[12] = {};
+        std::error_code error;
+        asio::read(client.socket, asio::buffer(answer), error);
+        EXPECT_EQ(std::string(answer + 9, 3), c.status) << c.request;
+    }
 }

@@ -159,17 +159,19 @@ TEST(Server, TheFightPortIsNoWayIntoAnAccount) {
     Ground ground;
     LocalServer server(ground.options());
     link(server, "test_count");
-    Visitor stranger(server, Channel::fight);
+    Visitor stranger(server, Channel::fight, "10.0.0.7");
     auto enters = [&] {
         stranger.heard.clear();
         stranger.send(Messages::CrossLogin, {{"accId", "a"}});
         return stranger.ids().front() == Messages::CrossLogin;
     };
     EXPECT_FALSE(enters());  // the player is not there
-    Visitor player(server, Channel::game);
+    Visitor player(server, Channel::game, "10.0.0.1");
     player.logIn("a");
+    EXPECT_FALSE(enters());  // the player is, but elsewhere
+    Visitor neighbour(server, Channel::game, "10.0.0.7");
+    neighbour.logIn("a");
     EXPECT_TRUE(enters());
-    player.heard.clear();
     stranger.heard.clear();
     stranger.send(kEcho, {{"a", 1}});
     stranger.send(Messages::ChangeUserParams, {{"nickname", "stolen"}});

@@ -22,7 +22,7 @@ struct Visitor {
     std::vector<std::pair<int, Json>> heard;
     FrameReader frames;
 
-    Visitor(LocalServer& to, Channel channel) : server(to) {
+    Visitor(LocalServer& to, Channel channel, const std::string& peer = {}) : server(to) {
         number = server.open(
             channel,
             [this](std::string bytes) {
@@ -30,12 +30,10 @@ struct Visitor {
                 for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
                     heard.emplace_back(frame.id, Json::parse(frame.body));
             },
-            [this] { cut = true; });
+            [this] { cut = true; }, peer);
     }
     ~Visitor() { server.closed(number); }
-    void send(int id, const Json& body = Json::object()) {
-        server.receive(number, writeFrame(id, 0, body.dump()));
-    }
+    void send(int id, const Json& body = Json::object()) { server.receive(number, writeFrame(id, 0, body.dump())); }
     void logIn(const std::string& accid, const std::string& token = {}) {
         Json list = Json::list();
         Json known = identity(accid, token);

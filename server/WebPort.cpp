@@ -1,0 +1,120 @@
+#include "server/WebPort.h"
+
+#include <algorithm>
+#include <charconv>
+#include <sstream>
+
+namespace {
+constexpr size_t kLongestHead = 64 * 1024, kLargestBody = 16 << 20;
+constexpr size_t kOfOneAddress = 64;           // connections at the same time
+constexpr std::chrono::seconds kToArrive{20};  // for a whole request, however lively it trickles in
+constexpr std::chrono::seconds kToBeAnswered{60};
+
+using asio::ip::tcp;
+
+// The value of a header; "" when it isn't there.
+std::string header(const std::string& head, std::string_view name) {
+    std::istringstream lines(head);
+    for (std::string line; std::getline(lines, line);) {
+        const size_t colon = std::min(line.find(':'), line.size());
+        const auto same = [](unsigned char a, unsigned char b) { return std::tolower(a) == b; };
+        if (!std::equal(line.begin(), line.begin() + long(colon), name.begin(), name.end(), same)) continue;
+        const size_t from = line.find_first_not_of(": \t", colon), to = line.find_last_not_of(" \t\r");
+        return from > to ? "" : line.substr(from, to - from + 1);
+    }
+    return {};
+}
+}  // namespace
+
+class WebRequest : public std::enable_shared_from_this<WebRequest> {
+public:
+    WebRequest(tcp::socket socket, const WebPort::Ask& ask)
+        : socket_(std::move(socket)), clock_(socket_.get_executor()), ask_(ask) {}
+
+    void read() {
+        endAfter(kToArrive);
+        asio::async_read_until(socket_, asio::dynamic_buffer(bytes_, kLongestHead), "\r\n\r\n",
+                               [self = shared_from_this()](std::error_code error, size_t head) {
+                                   if (error) self->end();
+                                   else self->readBody(head);
+                               });
+    }
+
+    void end() {
+        std::error_code ignored;
+        socket_.shutdown(tcp::socket::shutdown_both, ignored);
+        socket_.close(ignored);
+        clock_.cancel();
+    }
+
+private:
+    void readBody(size_t headSize) {
+        const std::string head = bytes_.substr(0, headSize), length = header(head, "content-length");
+        size_t size = 0;
+        const auto [end, bad] = std::from_chars(length.data(), length.data() + length.size(), size);
+        if (!length.empty() && (bad != std::errc() || end != length.data() + length.size())) return refuse(400);
+        if (!header(head, "transfer-encoding").empty()) return refuse(411);
+        if (size > kLargestBody) return refuse(413);
+        const size_t whole = headSize + size, missing = whole - std::min(whole, bytes_.size());
+        asio::async_read(socket_, asio::dynamic_buffer(bytes_), asio::transfer_exactly(missing),
+                         [self = shared_from_this(), head, size](std::error_code error, size_t) {
+                             if (error) self->end();
+                             else self->ask(head, self->bytes_.substr(head.size(), size));
+                         });
+    }
+
+    void ask(const std::string& head, const std::string& body) {
+        endAfter(kToBeAnswered);  // a request may be dropped on purpose: its client finds out by itself
+        std::istringstream first(head);
+        std::string method, target;
+        first >> method >> target;
+        if (method != "GET" && method != "POST") return refuse(405);
+        ask_(method, target, body, [self = shared_from_this()](const WebAnswer& answer) { self->answer(answer); });
+    }
+
+    void refuse(int status) { answer({status, "", "text/plain"}); }
+
+    void answer(const WebAnswer& answer) {
+        bytes_ = "HTTP/1.1 " + std::to_string(answer.status) + " \r\nContent-Type: " + answer.type +
+                 "\r\nContent-Length: " + std::to_string(answer.body.size()) + "\r\nConnection: close\r\n\r\n" +
+                 answer.body;
+        asio::async_write(socket_, asio::buffer(bytes_),
+                          [self = shared_from_this()](std::error_code, size_t) { self->end(); });
+    }
+
+    void endAfter(std::chrono::seconds time) {
+        clock_.expires_after(time);
+        clock_.async_wait([self = shared_from_this()](std::error_code stopped) {
+            if (!stopped) self->end();
+        });
+    }
+
+    tcp::socket socket_;
+    asio::steady_timer clock_;
+    const WebPort::Ask& ask_;
+    std::string bytes_;
+};
+
+void WebPort::accept() {
+    acceptor_.async_accept([this](std::error_code error, tcp::socket socket) {
+        if (error == asio::error::operation_aborted) return;
+        if (!error) take(std::move(socket));
+        accept();
+    });
+}
+
+void WebPort::take(tcp::socket socket) {
+    std::error_code gone;
+    const asio::ip::address address = socket.remote_endpoint(gone).address();
+    if (gone) return;
+    for (auto one = open_.begin(); one != open_.end();) {
+        std::erase_if(one->second, [](const auto& request) { return request.expired(); });
+        one = one->second.empty() ? open_.erase(one) : std::next(one);
+    }
+    auto& theirs = open_[address];
+    if (theirs.size() >= kOfOneAddress)
+        if (auto oldest = theirs.front().lock()) oldest->end();
+    auto request = std::make_shared<WebRequest>(std::move(socket), ask_);
+    theirs.push_back(request);
+    request->read();
+}
