@@ -5,6 +5,7 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -14,8 +15,10 @@
 
 namespace {
 constexpr size_t kLongestId = 64;
-constexpr const char* kOwner = "owner";  // the record's field with the digest of its token
-constexpr const char* kShared = "";      // what belongs to nobody stands in the file where no player can
+constexpr size_t kMostGuests = 1000;
+constexpr size_t kSmallJournal = 64 * 1024;  // not worth folding in
+constexpr const char* kOwner = "owner";      // the record's field with the digest of its token
+constexpr const char* kShared = "";          // what belongs to nobody stands in the file where no player can
 
 bool writeAll(int file, std::string_view bytes) {
     while (!bytes.empty()) {
@@ -23,7 +26,7 @@ bool writeAll(int file, std::string_view bytes) {
         if (n <= 0) return false;
         bytes.remove_prefix(size_t(n));
     }
-    return ::fsync(file) == 0;
+    return true;
 }
 }  // namespace
 
@@ -46,7 +49,7 @@ bool writeWhole(const std::string& file, std::string_view bytes) {
     std::string aside = file + ".new";
     int out = ::open(aside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     if (out < 0) return false;
-    bool good = writeAll(out, bytes);
+    bool good = writeAll(out, bytes) && ::fsync(out) == 0;
     good = ::close(out) == 0 && good;
     if (good && ::rename(aside.c_str(), file.c_str()) == 0) return true;
     ::unlink(aside.c_str());
@@ -60,10 +63,12 @@ bool readWhole(const std::string& file, std::string& bytes) {
     return !in.bad();
 }
 
-Accounts::Accounts(std::string file, Log log, std::function<void(Json&)> fill)
-    : file_(std::move(file)), log_(std::move(log)), fill_(std::move(fill)) {}
+Accounts::Accounts(std::string file, Log log, std::function<void(Json&)> fill,
+                   std::function<bool(const std::string&)> online)
+    : file_(std::move(file)), log_(std::move(log)), fill_(std::move(fill)), online_(std::move(online)) {}
 
 Accounts::~Accounts() {
+    if (journal_ >= 0) ::close(journal_);
     if (lock_ >= 0) ::close(lock_);
 }
 
@@ -80,26 +85,52 @@ bool Accounts::lock() {
 
 void Accounts::load() {
     if (!file_.empty() && !lock()) file_.clear();
-    if (file_.empty() || !readWhole(file_, saved_)) return;
-    Json all = Json::parse(saved_);
-    if (!all.isObject()) {
-        std::error_code failed;
-        std::filesystem::rename(file_, file_ + ".broken", failed);
-        log_(file_ + " cannot be read as accounts; it is kept as " + file_ + ".broken");
-        saved_.clear();
-        return;
-    }
-    for (const auto& [accid, saved] : all.members()) {
-        if (!saved.isObject()) continue;
-        if (accid == kShared) {
-            for (const auto& [name, record] : saved.members()) shared_[name] = record;
-            continue;
+    if (file_.empty()) return;
+    std::string text;
+    if (readWhole(file_, text)) {
+        const Json all = Json::parse(text);
+        if (all.isObject()) {
+            take(all);
+            fileSize_ = text.size();
+        } else {
+            std::error_code failed;
+            std::filesystem::rename(file_, file_ + ".broken", failed);
+            log_(file_ + " cannot be read as accounts; it is kept as " + file_ + ".broken");
         }
-        Json& record = records_[accid] = saved;
+    }
+    const std::string journal = file_ + ".journal";
+    std::ifstream lines(journal, std::ios::binary);
+    for (std::string line; std::getline(lines, line);)
+        take(Json::parse(line));  // the last one may have been cut off by a crash, before it was answered
+    journal_ = ::open(journal.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
+    if (const off_t size = ::lseek(journal_, 0, SEEK_END); size > 0) journalSize_ = size_t(size);
+
+    for (auto& [accid, record] : records_) {
         const Json whole = fresh(accid);
         for (const auto& [part, value] : whole.members())
             if (!record.has(part)) record.set(part, value.apart());
         if (Resident::byId(accid)) made_[accid] = whole;
+        else keep(accid);
+    }
+    if (journalSize_ > 0) fold();
+}
+
+// The file, or a line of the journal: records as they were then, null for one that was forgotten.
+void Accounts::take(const Json& saved) {
+    const auto digest = [](const Json& value) { return std::hash<std::string>()(value.dump()); };
+    for (const auto& [accid, record] : saved.members()) {
+        if (accid == kShared) {
+            for (const auto& [name, value] : record.members()) {
+                shared_[name] = value.isNull() ? Json() : value;
+                written_[{kShared, name}] = digest(value);
+            }
+        } else if (record.isObject()) {
+            records_[accid] = record;
+            written_[{accid, ""}] = digest(record);
+        } else {
+            records_.erase(accid);
+            written_.erase({accid, ""});
+        }
     }
 }
 
@@ -111,6 +142,7 @@ Json Accounts::fresh(const std::string& accid) const {
 }
 
 Json& Accounts::get(const std::string& accid) {
+    touch({accid, ""});
     auto found = records_.find(accid);
     if (found != records_.end()) return found->second;
     Json& record = records_[accid] = fresh(accid);
@@ -118,12 +150,28 @@ Json& Accounts::get(const std::string& accid) {
     return record;
 }
 
-// All of a player's record. Of a resident's the parts that have changed; absent when there are none.
-Json Accounts::toKeep(const std::string& accid, const Json& record) const {
-    auto made = made_.find(accid);
-    if (made == made_.end()) return record;
+Json& Accounts::shared(const std::string& name) {
+    touch({kShared, name});
+    return shared_[name];
+}
+
+void Accounts::forget(const std::string& accid) {
+    touch({accid, ""});
+    records_.erase(accid);
+    made_.erase(accid);
+    kept_.erase(accid);
+}
+
+// All of a player's record. Of a resident's the parts that have changed. Absent when nothing is to be kept.
+Json Accounts::toKeep(const Place& place) const {
+    const auto& [accid, name] = place;
+    const auto& from = accid == kShared ? shared_ : records_;
+    const auto found = from.find(accid == kShared ? name : accid);
+    if (found == from.end()) return {};
+    const auto made = made_.find(accid);
+    if (made == made_.end()) return accid == kShared || keeps(accid) ? found->second : Json();
     Json changed;
-    for (const auto& [part, value] : record.members())
+    for (const auto& [part, value] : found->second.members())
         if (!(value == made->second[part])) changed.set(part, value);
     return changed;
 }
@@ -136,6 +184,15 @@ std::vector<std::string> Accounts::ids() const {
 
 bool Accounts::owns(const std::string& accid, const std::string& token) {
     if (accid.empty() || accid.size() > kLongestId || token.empty() || Resident::byId(accid)) return false;
+    if (!has(accid)) {
+        guests_.push_back(accid);
+        if (guests_.size() > kMostGuests) {
+            const std::string first = guests_.front();
+            guests_.pop_front();
+            if (online_(first)) guests_.push_back(first);
+            else if (!keeps(first)) forget(first);
+        }
+    }
     std::string digest = sha256(token);
     Json& record = get(accid);
     if (!record.has(kOwner)) record.set(kOwner, digest);
@@ -150,18 +207,63 @@ std::string Accounts::ownerOf(const std::string& token) const {
     return {};
 }
 
-bool Accounts::save() {
+bool Accounts::book() {
     if (file_.empty()) return true;
-    Json all = Json::object();
-    for (auto& [accid, record] : records_)
-        if (Json kept = toKeep(accid, record); kept.exists()) all.set(accid, std::move(kept));
-    for (auto& [name, record] : shared_) all.put(kShared).set(name, record);
-    std::string text = all.dump(1);
-    if (text == saved_) return true;
-    if (!writeWhole(file_, text)) {
-        log_(file_ + " could not be written; the old file stays");
+    Json changed;
+    std::map<Place, size_t> digests;
+    for (const Place& place : touched_) {
+        const auto& [accid, name] = place;
+        const Json value = toKeep(place);
+        const size_t digest = value.exists() ? std::hash<std::string>()(value.dump()) : 0;
+        const auto before = written_.find(place);
+        if (digest == (before == written_.end() ? 0 : before->second)) continue;
+        digests[place] = digest;
+        const Json kept = value.exists() ? value : Json(nullptr);
+        if (accid == kShared) changed.put(kShared).set(name, kept);
+        else changed.set(accid, kept);
+    }
+    if (changed.exists() && !append("\n" + changed.dump())) {
+        log_(file_ + " could not be written; the old state stays there");
         return false;
     }
-    saved_ = std::move(text);
+    for (const auto& [place, digest] : digests) written_[place] = digest;
+    touched_.clear();
+    if (journalSize_ > (fileSize_ == 0 ? 0 : std::max(kSmallJournal, fileSize_))) fold();
     return true;
+}
+
+// One line for all that changed together: a crash leaves both sides of a gift, or none.
+bool Accounts::append(const std::string& line) {
+    if (!writeAll(journal_, line)) {
+        if (::ftruncate(journal_, off_t(journalSize_)) != 0) log_(file_ + ".journal ends in half a line");
+        return false;
+    }
+    journalSize_ += line.size();
+    return true;
+}
+
+void Accounts::settle() {
+    if (journal_ >= 0) ::fdatasync(journal_);
+}
+
+// The journal is complete here. So a crash after the first step only reads the same again.
+void Accounts::fold() {
+    Json all = Json::object();
+    for (const auto& [accid, record] : records_)
+        if (Json kept = toKeep({accid, ""}); kept.exists()) all.set(accid, std::move(kept));
+    for (const auto& [name, record] : shared_)
+        if (record.exists()) all.put(kShared).set(name, record);
+    const std::string text = all.dump(1);
+    if (!writeWhole(file_, text)) return log_(file_ + " could not be written; its journal grows on");
+    fileSize_ = text.size();
+    if (::ftruncate(journal_, 0) == 0) journalSize_ = 0;
+}
+
+bool Accounts::saveAll() {
+    if (file_.empty()) return true;
+    for (const auto& [accid, record] : records_) touch({accid, ""});
+    for (const auto& [name, record] : shared_) touch({kShared, name});
+    const bool good = book();
+    settle();
+    return good;
 }

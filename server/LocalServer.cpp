@@ -17,7 +17,7 @@
 #include "server/WebFiles.h"
 
 namespace {
-constexpr double kSaveDelay = 0.5;           // seconds; what happens together is written once
+constexpr double kSettleDelay = 0.5;         // seconds; the disk is waited for once for all that happens together
 constexpr double kMoment = 0.2, kBeat = 10;  // before a resident reacts, between two of their habits
 constexpr const char* kPlans = "plans";      // what residents are going to do
 constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
@@ -56,6 +56,7 @@ int doorOf(Channel channel) {
     return 0;
 }
 
+bool isDoor(int id) { return id == Messages::LoginIn || id == Messages::LoginInChat || id == Messages::CrossLogin; }
 bool isHeartbeat(int id) {
     return id == Messages::HeartBeat || id == Messages::HeartBeat2 || id == Messages::ChatHeartbeat;
 }
@@ -93,7 +94,8 @@ struct LocalServer::Body {
                   if (Resident who = Resident::byId(record["accid"].text()))
                       for (auto& fill : lived) fill(record, who);
                   else if (options.veterans) makeVeteran(record);
-              }),
+              },
+              [this](const std::string& accid) { return self.online(accid); }),
           files(options.packFolder, pictureFolder()) {
         Replies on{[this](const std::string& name, LinkReply reply) { take(links, name, std::move(reply)); },
                    [this](int id, MessageReply reply) { take(messages, id, std::move(reply)); },
@@ -278,6 +280,7 @@ struct LocalServer::Body {
     }
 
     void sendBytes(int connection, const std::string& bytes, double delay = 0) {
+        if (calls > 0) return unsent.push_back([=, this] { sendBytes(connection, bytes, delay); });
         later(delay, [this, connection, bytes] {
             auto found = clients.find(connection);
             if (found != clients.end()) found->second.send(bytes);
@@ -363,24 +366,34 @@ struct LocalServer::Body {
 
     // ---- what both share
 
-    // What a feature throws ends this call alone, and leaves the caller's record as it was.
+    // What a feature throws ends this call alone, and leaves the caller's record as it was. What it sends leaves once
+    // the call is booked.
     bool guardedCall(Call& call, const std::string& name, const std::function<void()>& run) {
         Json before = call.account.apart();
-        std::string why;
+        std::string why = "unknown";
+        bool good = false;
+        ++calls;
         try {
             run();
             if (Json items = bagChanges(before, call.account); !items.empty())
                 self.tell(Channel::game, call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", std::move(items)}});
-            saveSoon();
-            return true;
+            good = true;
         } catch (const std::exception& e) {
             why = e.what();
         } catch (...) {
-            why = "unknown";
         }
-        call.account = std::move(before);
-        log(name + " failed: " + why);
-        return false;
+        if (!good) {
+            call.account = std::move(before);
+            log(name + " failed: " + why);
+        } else {
+            if (!accounts.keeps(call.accid) && !isDoor(call.message) && self.online(call.accid) &&
+                !(before == call.account))
+                accounts.keep(call.accid);
+            book();
+        }
+        if (--calls == 0)
+            for (auto& send : std::exchange(unsent, {})) send();
+        return good;
     }
 
     bool takeScript(const std::string& name, Script& script) {
@@ -399,16 +412,14 @@ struct LocalServer::Body {
         log(name + " is answered by no feature yet");
     }
 
-    void saveSoon() {
-        if (saving || options.accountFile.empty()) return;
-        if (!options.later) {
-            accounts.save();
-            return;
-        }
-        saving = true;
-        later(kSaveDelay, [this] {
-            saving = false;
-            accounts.save();
+    void book() {
+        if (options.accountFile.empty()) return;
+        accounts.book();
+        if (settling || !options.later) return;
+        settling = true;
+        later(kSettleDelay, [this] {
+            settling = false;
+            accounts.settle();
         });
     }
 
@@ -454,7 +465,9 @@ struct LocalServer::Body {
     std::map<std::string, std::deque<Script>> scripts;
     std::vector<std::string> unanswered;
     double answerDelay = 0;  // of the scripted message that is being answered
-    bool saving = false;
+    bool settling = false;
+    int calls = 0;  // under way, one in the other
+    std::vector<std::function<void()>> unsent;
     std::shared_ptr<int> life = std::make_shared<int>(0);
 };
 
@@ -493,7 +506,7 @@ std::vector<std::string> LocalServer::players() const {
 }
 std::vector<std::string> LocalServer::met() const { return body_->accounts.ids(); }
 Json& LocalServer::shared(const std::string& name) { return body_->accounts.shared(name); }
-bool LocalServer::save() { return body_->accounts.save(); }
+bool LocalServer::save() { return body_->accounts.saveAll(); }
 
 int64_t LocalServer::now() const {
     if (body_->options.nowMillis) return body_->options.nowMillis();

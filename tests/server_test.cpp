@@ -58,8 +58,7 @@ WebAnswer ask(LocalServer& server, const std::string& method, const std::string&
     return answer;
 }
 
-Json link(LocalServer& server, const std::string& name, Json params = Json::object(),
-             const Json& who = identity("a")) {
+Json link(LocalServer& server, const std::string& name, Json params = Json::object(), const Json& who = identity("a")) {
     params.set("publicParams", who);
     return Json::parse(ask(server, "POST", "/link/" + name, params.dump()).body);
 }
@@ -142,8 +141,7 @@ TEST(Server, AnAccountBelongsToItsToken) {
     Ground ground;
     LocalServer server(ground.options());
     link(server, "test_count");
-    for (const Json& who :
-         {identity("a", "stolen"), Json{{"ttaccid", "a"}}, Json{{"login_token", "x"}}, Json("?")}) {
+    for (const Json& who : {identity("a", "stolen"), Json{{"ttaccid", "a"}}, Json{{"login_token", "x"}}, Json("?")}) {
         Json reply = link(server, "test_count", {}, who);
         EXPECT_EQ(reply["code"], 1);
         EXPECT_EQ(reply["message"], "登录已过期，请重新登录");
@@ -317,6 +315,8 @@ TEST(Server, AccountsSurviveARestart) {
     std::string file = folder.file("accounts.json");
     {
         LocalServer server(ground.options(file));
+        Visitor player(server, Channel::game);
+        player.logIn("a");
         link(server, "test_count");
         ground.pass(1);
         EXPECT_TRUE(std::filesystem::exists(file));
@@ -329,6 +329,82 @@ TEST(Server, AccountsSurviveARestart) {
     LocalServer server(ground.options(file));
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 3);
     EXPECT_EQ(link(server, "test_count", {}, identity("a", "stolen"))["code"], 1);
+}
+
+TEST(Server, AnyNameThatAsksMakesNoAccount) {
+    Ground ground;
+    Folder folder;
+    {
+        LocalServer server(ground.options(folder.file("accounts.json")));
+        Visitor player(server, Channel::game), onlooker(server, Channel::game);
+        player.logIn("player");
+        onlooker.logIn("onlooker");
+        link(server, "test_count", {}, identity("player"));
+        for (int i = 0; i < 1500; ++i) link(server, "test_count", {}, identity("stranger" + std::to_string(i)));
+        EXPECT_LT(server.players().size(), 1100u);  // nor do they fill the memory
+        EXPECT_TRUE(server.knows("onlooker"));
+    }
+    LocalServer server(ground.options(folder.file("accounts.json")));
+    EXPECT_THAT(server.players(), ElementsAre("player"));
+}
+
+TEST(Server, ACrashLosesNothingThatWasAnswered) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.json"), journal = file + ".journal";
+    const std::string left = folder.file("left.json"), leftJournal = left + ".journal";
+    const auto copy = [](const std::string& from, const std::string& to) {
+        std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing);
+    };
+    const auto found = [&](const char* who) {
+        LocalServer server(ground.options(left));
+        return server.account(who)["server_test"]["count"].integer();
+    };
+    LocalServer server(ground.options(file));
+    Visitor a(server, Channel::game), b(server, Channel::game);
+    a.logIn("a");
+    b.logIn("b");
+    link(server, "test_count", {}, identity("b"));
+    server.account("a").set("long", std::string(5000, 'x'));  // so that the journal is folded in several times
+    int folded = 0;
+    for (int i = 1; i <= 40; ++i) {
+        const auto before = std::filesystem::file_size(journal);
+        copy(journal, leftJournal);
+        link(server, "test_count");
+        copy(file, left);
+        if (std::filesystem::file_size(journal) < before) {
+            ++folded;
+            EXPECT_EQ(found("b"), 1);  // a crash between the new file and the new journal
+        }
+        copy(file, left);
+        copy(journal, leftJournal);
+        ASSERT_EQ(found("a"), i);
+    }
+    EXPECT_GT(folded, 0);
+    link(server, "test_count");
+    copy(file, left);
+    copy(journal, leftJournal);
+    const auto size = std::filesystem::file_size(leftJournal);
+    ASSERT_GT(size, 10u);
+    std::filesystem::resize_file(leftJournal, size - 10);  // a crash amid the writing
+    EXPECT_EQ(found("a"), 40);
+}
+
+TEST(Server, SavingCostsWhatHasChanged) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.json");
+    LocalServer server(ground.options(file));
+    for (int i = 0; i < 100; ++i) {
+        const std::string name = "player" + std::to_string(i);
+        Visitor player(server, Channel::game);
+        player.logIn(name);
+        link(server, "test_count", {}, identity(name));
+    }
+    const auto whole = std::filesystem::file_size(file), before = std::filesystem::file_size(file + ".journal");
+    link(server, "test_count", {}, identity("player7"));
+    EXPECT_EQ(std::filesystem::file_size(file), whole);
+    EXPECT_LT(std::filesystem::file_size(file + ".journal") - before, whole / 20);
 }
 
 TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
@@ -357,6 +433,8 @@ TEST(Server, AFullDiskKeepsTheOldFile) {
     Folder folder;
     std::string file = folder.file("accounts.json");
     LocalServer server(ground.options(file));
+    Visitor player(server, Channel::game);
+    player.logIn("a");
     link(server, "test_count");
     ASSERT_TRUE(server.save());
     auto size = std::filesystem::file_size(file);
@@ -398,6 +476,8 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     bomb[18] = bomb[22] = 'e';
     {
         LocalServer server(ground.options(folder.file("accounts.json")));
+        Visitor player(server, Channel::game);
+        player.logIn("a");
         for (const std::string& refused : {std::string("no picture"), std::string("\x89PNG and so on"), bomb})
             EXPECT_NE(Json::parse(ask(server, "POST", "/upload", refused).body)["code"], 0);
         std::string url = Json::parse(ask(server, "POST", "/upload", picture).body)["data"]["url"].text();
@@ -408,7 +488,8 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     moved.httpPort = 1234;
     LocalServer server(moved);
     std::string url =
-        link(server, "test_picture", {{"picture", server.account("a")["server_test"]["picture"]}})["data"]["picture"].text();
+        link(server, "test_picture", {{"picture", server.account("a")["server_test"]["picture"]}})["data"]["picture"]
+            .text();
     EXPECT_THAT(url, HasSubstr("http://127.0.0.1:1234/picture/"));
     EXPECT_EQ(ask(server, "GET", url.substr(url.find("/picture/"))).body, picture);
 }

@@ -105,7 +105,11 @@ TEST_F(World, ResidentsFollowBackAndKeepItOverARestart) {
     file = std::filesystem::temp_directory_path() / ("world" + std::to_string(getpid()) + "/accounts.json");
     server = open();
     const Resident kind = somebody([](const Resident& who) { return who.pick("likes me", 3) != 0; });
-    ask("attentionTarget", {{"oid", kind.accid()}});
+    {
+        Visitor me(*server, Channel::game);
+        me.logIn("me");
+        ask("attentionTarget", {{"oid", kind.accid()}});
+    }
     EXPECT_EQ(ask("friendFansList")["list"].size(), 0u);
     EXPECT_EQ(ask("friendAttentionList")["list"][0]["nickname"], kind.nickname());
     server.reset();
