@@ -31,11 +31,11 @@ struct PhoneAction {
 
 Json result(int code, const std::string& message = {}) { return {{"result", code}, {"message", message}}; }
 
-// A question whose first choice is a yes.
-auto question(std::string title, std::string text, std::vector<std::string> choices) {
+// A question with one choice that is a yes. The first one is what most players want, and stands out.
+auto question(std::string title, std::string text, std::vector<std::string> choices, int yes = 0) {
     return [=](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
         phone.pages.choose(title, text, choices, [=](int choice) {
-            if (choice == 0) succeed();
+            if (choice == yes) succeed();
             else answer(Json::object());
         });
     };
@@ -215,7 +215,7 @@ PhoneAction backKey() {
         answer(Json::object());
         if (phone.self.quit) phone.self.quit();
     };
-    back.ask = question("退出游戏", "真的要离开吗？", {"退出", "再玩一会儿"});
+    back.ask = question("退出游戏", "真的要离开吗？", {"再玩一会儿", "退出"}, 1);
     return back;
 }
 

@@ -20,6 +20,7 @@ constexpr Step kSteps[] = {
     {"gold"},
     {"diamonds"},
     {"fightSkin"},
+    {"expirationTime"},  // of the worn skin
     {"killFightSkin"},
     {"is_new"},
     {"guideRewardSkin"},

@@ -16,7 +16,7 @@ PD::Topic topic([] {
 });
 
 PD::LoginPart parts[] = {
-    {"fightSkin",
+    {"expirationTime",
      [](const Json& data) {
          if (data["fightSkin"].given())
              PD::setSkinDatas(

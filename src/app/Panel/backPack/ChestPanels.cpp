@@ -45,12 +45,6 @@ void showSkin(const ByName& view, int64_t id, double scale) {
                    view.node<Text>("SkinName/name"), id);
 }
 
-std::string plainName(std::string name) {
-    for (const char* tag : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr})
-        name = AM::removePattern(name, tag);
-    return name;
-}
-
 // What both panels have in common: the strip of what is in the chest, the best first.
 class ChestPanel : public BaseGame {
 public:
@@ -221,7 +215,7 @@ void showChoice(Node* screen, Node* card, int64_t itemId, int64_t num, bool owne
         view.setPicture("icon", look->itemBg);
         AM::showItemIcon(view.node<Image>("icon/picture"), *look);
     }
-    view.setText("title", item ? plainName(item->itemName) : "");
+    view.setText("title", item ? AM::plainName(item->itemName) : "");
     view.setVisible("img_has", owned);
     view.setText("numText", "x" + std::to_string(num));
     view.onTap("icon", [screen, itemId] { AM::awardDetails(screen, itemId); });
