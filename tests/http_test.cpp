@@ -1,6 +1,7 @@
 // Plain HTTP against a server on this machine that behaves and misbehaves.
 #include <gtest/gtest.h>
 #include <httplib.h>
+#include <openssl/x509.h>
 
 #include "engine/io/Http.h"
 #include "tests/waiting.h"
@@ -110,6 +111,30 @@ TEST_F(HttpClient, FailsWithStatusZero) {
         EXPECT_EQ(reply.body, "") << request.url;
         EXPECT_FALSE(reply.statusText.empty()) << request.url;
     }
+}
+
+// Somebody in between can pose as a server, but not with a certificate that the machine trusts.
+TEST_F(HttpClient, RefusesACertificateThatNobodyVouchesFor) {
+    const std::unique_ptr<EVP_PKEY, void (*)(EVP_PKEY*)> key(EVP_EC_gen("P-256"), EVP_PKEY_free);
+    const std::unique_ptr<X509, void (*)(X509*)> certificate(X509_new(), X509_free);
+    X509_gmtime_adj(X509_getm_notBefore(certificate.get()), 0);
+    X509_gmtime_adj(X509_getm_notAfter(certificate.get()), 3600);
+    X509_set_pubkey(certificate.get(), key.get());
+    X509_sign(certificate.get(), key.get(), EVP_sha256());
+    httplib::SSLServer server(certificate.get(), key.get());
+    server.Get("/", [](const auto&, auto& reply) { reply.set_content("a pack", "application/zip"); });
+    const int port = server.bind_to_any_port("127.0.0.1");
+    std::thread thread([&] { server.listen_after_bind(); });
+    while (!server.is_running()) std::this_thread::yield();
+
+    httplib::SSLClient careless("127.0.0.1", port);
+    careless.enable_server_certificate_verification(false);
+    EXPECT_TRUE(careless.Get("/"));
+    const HttpReply reply = ask({.url = "https://127.0.0.1:" + std::to_string(port) + "/"});
+    EXPECT_EQ(reply.status, 0);
+    EXPECT_EQ(reply.body, "");
+    server.stop();
+    thread.join();
 }
 
 TEST_F(HttpClient, AnswersManyAtOnceOnceEachAndNeverWhatWasCancelled) {
