@@ -8,14 +8,16 @@
 
 namespace {
 constexpr size_t kPiece = 16 * 1024;
-constexpr size_t kLargestQueue = 8 << 20;  // a client that reads nothing is let go
+constexpr size_t kLargestQueue = 8 << 20;           // a client that reads nothing is let go
+constexpr std::chrono::minutes kLongestSilence{2};  // all games send heartbeats
 
 using asio::ip::tcp;
 
 // One client's socket. Lives until nobody reads or writes it any more.
 class Session : public std::enable_shared_from_this<Session> {
 public:
-    Session(tcp::socket socket, LocalServer& server) : socket_(std::move(socket)), server_(server) {}
+    Session(tcp::socket socket, LocalServer& server)
+        : socket_(std::move(socket)), silence_(socket_.get_executor()), server_(server) {}
 
     void start(Channel channel) {
         std::weak_ptr<Session> here = weak_from_this();
@@ -38,6 +40,10 @@ private:
     }
 
     void read() {
+        silence_.expires_after(kLongestSilence);
+        silence_.async_wait([here = weak_from_this()](std::error_code stopped) {
+            if (auto session = here.lock(); session && !stopped) session->gone();
+        });
         socket_.async_read_some(asio::buffer(piece_), [self = shared_from_this()](std::error_code error, size_t size) {
             if (error) return self->gone();
             self->server_.receive(self->number_, {self->piece_.data(), size});
@@ -77,10 +83,12 @@ private:
     void gone() {
         std::error_code ignored;
         socket_.close(ignored);
+        silence_.cancel();
         server_.closed(number_);
     }
 
     tcp::socket socket_;
+    asio::steady_timer silence_;
     LocalServer& server_;
     int number_ = 0;
     std::array<char, kPiece> piece_{};
@@ -122,10 +130,8 @@ struct Network::Body {
     }
 
     void accept(tcp::acceptor& on, Channel channel) {
-        on.async_accept([this, &on, channel](std::error_code error, tcp::socket socket) {
-            if (error == asio::error::operation_aborted) return;
-            if (!error) std::make_shared<Session>(std::move(socket), *server)->start(channel);
-            accept(on, channel);
+        acceptEach(on, [this, channel](tcp::socket socket) {
+            std::make_shared<Session>(std::move(socket), *server)->start(channel);
         });
     }
 

@@ -9,6 +9,7 @@ constexpr size_t kLongestHead = 64 * 1024, kLargestBody = 16 << 20;
 constexpr size_t kOfOneAddress = 64;           // connections at the same time
 constexpr std::chrono::seconds kToArrive{20};  // for a whole request, however lively it trickles in
 constexpr std::chrono::seconds kToBeAnswered{60};
+constexpr std::chrono::milliseconds kWithoutRoom{100};  // before the next try
 
 using asio::ip::tcp;
 
@@ -25,6 +26,20 @@ std::string header(const std::string& head, std::string_view name) {
     return {};
 }
 }  // namespace
+
+void acceptEach(tcp::acceptor& on, std::function<void(tcp::socket)> take) {
+    on.async_accept([&on, take](std::error_code error, tcp::socket socket) {
+        if (error == asio::error::operation_aborted) return;
+        if (!error) {
+            acceptEach(on, take);
+            return take(std::move(socket));
+        }
+        auto pause = std::make_shared<asio::steady_timer>(on.get_executor(), kWithoutRoom);
+        pause->async_wait([pause, &on, take](std::error_code stopped) {
+            if (!stopped) acceptEach(on, take);
+        });
+    });
+}
 
 class WebRequest : public std::enable_shared_from_this<WebRequest> {
 public:
@@ -94,14 +109,6 @@ private:
     const WebPort::Ask& ask_;
     std::string bytes_;
 };
-
-void WebPort::accept() {
-    acceptor_.async_accept([this](std::error_code error, tcp::socket socket) {
-        if (error == asio::error::operation_aborted) return;
-        if (!error) take(std::move(socket));
-        accept();
-    });
-}
 
 void WebPort::take(tcp::socket socket) {
     std::error_code gone;

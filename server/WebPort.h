@@ -12,6 +12,9 @@
 
 #include "server/LocalServer.h"
 
+// Takes every connection that comes. While there is no room for another, it waits.
+void acceptEach(asio::ip::tcp::acceptor& on, std::function<void(asio::ip::tcp::socket)> take);
+
 class WebRequest;
 
 class WebPort {
@@ -20,7 +23,9 @@ public:
                                    std::function<void(WebAnswer)> done)>;
     // All happens on the acceptor's thread.
     WebPort(asio::ip::tcp::acceptor acceptor, Ask ask) : acceptor_(std::move(acceptor)), ask_(std::move(ask)) {}
-    void accept();
+    void accept() {
+        acceptEach(acceptor_, [this](asio::ip::tcp::socket socket) { take(std::move(socket)); });
+    }
 
 private:
     void take(asio::ip::tcp::socket socket);

@@ -1,5 +1,6 @@
 // The servers alone, so that several players can meet.
 
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -51,6 +52,12 @@ int main(int count, char** words) {
     sigaddset(&ends, SIGINT);
     sigaddset(&ends, SIGTERM);
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
+
+    // Three connections a player soon reach the usual limit.
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
 
     ServerOptions options;
     options.host = given["--host"];

@@ -18,7 +18,11 @@ struct Client {
     tcp::socket socket{context};
     FrameReader frames;
 
-    Client(const std::string& host, int port) { socket.connect({asio::ip::make_address(host), uint16_t(port)}); }
+    Client(const std::string& host, int port, const std::string& from = "127.0.0.1") {
+        socket.open(tcp::v4());
+        socket.bind({asio::ip::make_address(from), 0});
+        socket.connect({asio::ip::make_address(host), uint16_t(port)});
+    }
     void send(int id, const Json& body) { asio::write(socket, asio::buffer(writeFrame(id, 0, body.dump()))); }
     // The next frame; id 0 when the server has closed the connection.
     SocketFrame hear() {
@@ -66,6 +70,19 @@ TEST(Network, SeveralPlayersMeet) {
     again.logIn("a");
     EXPECT_EQ(Json::parse(a.hear().body)["code"], -2);
     EXPECT_EQ(a.hear().id, 0);
+}
+
+TEST(Network, NobodyFightsForAPlayerAtAnotherAddress) {
+    Network network({});
+    const ServerOptions options = network.options();
+    Client game(options.host, options.gamePort);
+    game.logIn("a");
+    const Json login{{"accId", "a"}};
+    Client stranger(options.host, options.fightPort, "127.0.0.2"), player(options.host, options.fightPort);
+    stranger.send(Messages::CrossLogin, login);
+    EXPECT_EQ(stranger.hear().id, Messages::SYSTEM_ERROR);
+    player.send(Messages::CrossLogin, login);
+    EXPECT_EQ(player.hear().id, Messages::CrossLogin);
 }
 
 TEST(Network, ADroppedRequestKeepsNobodyElseWaiting) {
