@@ -41,8 +41,8 @@ public:
     DesktopNative& nativeLayer();
     NativeArena& arena();
 
-    // What a link, a socket message ("#1005") or an action of the phone answers from now on. False: the server is
-    // elsewhere.
+    // What a link, a socket message ("#1005") or an action of the phone answers from now on. False:
+    // the server is elsewhere.
     bool script(const std::string& name, const Script& script);
     void clearScripts();
     // A message from the server by its number, or a notice of the phone by its name.
@@ -51,8 +51,8 @@ public:
     // this player's id.
     bool neighbour(const std::string& id, const Json& body);
 
-    // What left the game since it was last asked, one a line and in order: links with parameters, messages, commands,
-    // dots.
+    // What left the game since it was last asked, one a line and in order: links with parameters,
+    // messages, commands, dots.
     std::vector<std::string> sent();
     bool takeSent(std::string_view pattern);  // the first of them that has the pattern in it; each is taken once
     void note(std::string line);

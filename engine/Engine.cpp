@@ -163,8 +163,8 @@ void Engine::Body::openWindow(const EngineOptions& options) {
                               SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE);
     SDL_StopTextInput();  // until a text field wants it
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
-    // Without a graphics card a driver may play one, with all processors busy. Painting what has changed is much
-    // cheaper.
+    // Without a graphics card a driver may play one, with all processors busy. Painting what has
+    // changed is much cheaper.
     if (renderer && cardIsPlayed()) {
         SDL_DestroyRenderer(renderer);
         renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_SOFTWARE);

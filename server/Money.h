@@ -1,6 +1,6 @@
 #pragma once
-// The one place where a player's record gains and loses things. Nothing falls below zero, and what is refused changes
-// nothing.
+// The one place where a player's record gains and loses things. Nothing falls below zero, and what is
+// refused changes nothing.
 //
 //     Goods price{.diamonds = 60};
 //     if (std::string why = charge(call.account, price); !why.empty()) return refused(402, why);

@@ -128,8 +128,8 @@ PhoneAction tracking() {
     return tracking;
 }
 
-// One of the server's drawings plays the photo: it is uploaded like one, so the address that comes back is really
-// served.
+// One of the server's drawings plays the photo: it is uploaded like one, so the address that
+// comes back is really served.
 void upload(Body& phone, int photo, Answer answer) {
     Json none{{"pictureUrl", ""}};
     Http::send({.url = phone.options.server + "/avatar/" + std::to_string(photo) + ".png"},

@@ -20,8 +20,8 @@ public:
                 std::function<void(int choice)> done);  // up to four; -1: closed without one
     void settings(const Json& now, std::function<void(const Json& changed)> done);
 
-    // An ad inside the game's own screen, which it does not stop. `part`: shares of the screen, counted from its top
-    // left.
+    // An ad inside the game's own screen, which it does not stop. `part`: shares of the screen,
+    // counted from its top left.
     void feedAd(Rect part);
     void hideFeedAd(bool hidden);
     void removeFeedAd();

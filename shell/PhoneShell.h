@@ -1,6 +1,6 @@
 #pragma once
-// The phone shell as the game sees it: every HTTP link and every shell action goes through `postMessage` as one JSON
-// envelope.
+// The phone shell as the game sees it: every HTTP link and every shell action goes through
+// `postMessage` as one JSON envelope.
 
 #include <functional>
 #include <string>

@@ -1,6 +1,6 @@
 #pragma once
-// The calls of a C++ source with the literal texts they are given: enough to see what content the code asks for by
-// name.
+// The calls of a C++ source with the literal texts they are given: enough to see what content
+// the code asks for by name.
 
 #include <string>
 #include <string_view>

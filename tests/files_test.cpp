@@ -1,5 +1,5 @@
-// Files and settings, also when the disk is full, the folder cannot be written or the program is killed while it
-// writes.
+// Files and settings, also when the disk is full, the folder cannot be written or the program is
+// killed while it writes.
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>

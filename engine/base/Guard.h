@@ -5,8 +5,8 @@
 #include <functional>
 #include <string>
 
-// Hears of each failure: the call's kind ("touch", "schedule" ...) and what was thrown. The game reports it to its
-// server.
+// Hears of each failure: the call's kind ("touch", "schedule" ...) and what was thrown. The game
+// reports it to its server.
 void setFailureHandler(std::function<void(const std::string& where, const std::string& what)>);
 void reportFailure(const char* where, const char* what);
 int failures();  // how many since start; the checks ask

@@ -126,8 +126,8 @@ Color Canvas::shade(Color c) const {
     return {times(c.r, alpha), times(c.g, alpha), times(c.b, alpha), additive_ ? uint8_t(0) : alpha};
 }
 
-// `area` in pixels of the texture. The usual road: a rectangle that stays one on the screen is cut without any
-// geometry.
+// `area` in pixels of the texture. The usual road: a rectangle that stays one on the screen is
+// cut without any geometry.
 void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY,
                        bool piece) {
     Batches& b = *batches_;

@@ -1,7 +1,7 @@
 #pragma once
-// Records one frame as textured quads, batched by texture, in drawing order: global order first, then the order of
-// recording. The clip rectangle is applied to each quad as it is recorded, so it also holds for nodes drawn out of tree
-// order.
+// Records one frame as textured quads, batched by texture, in drawing order: global order first, then the
+// order of recording. The clip rectangle is applied to each quad as it is recorded, so it also holds for nodes
+// drawn out of tree order.
 
 #include <memory>
 #include <vector>
@@ -48,8 +48,8 @@ public:
     void clear(Size visible);  // a new frame; the last one's memory is used again
     size_t quadCount() const;  // what is left of them after clipping; triangles in pairs
     size_t batchCount() const;
-    // Hands the batches over: to a graphics card, or painted here into memory where there is none. False: the renderer
-    // cannot.
+    // Hands the batches over: to a graphics card, or painted here into memory where there is none.
+    // False: the renderer cannot.
     bool present(struct SDL_Renderer* to);
     void paint(Pixels& screen);
     void paint(Pixels& screen, const Rect& area);  // no more than this part, in pixels, y down

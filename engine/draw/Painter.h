@@ -1,6 +1,6 @@
 #pragma once
-// Paints textured triangles into memory: what a graphics card would do, for machines without one and for the headless
-// mode.
+// Paints textured triangles into memory: what a graphics card would do, for machines without one
+// and for the headless mode.
 
 #include "engine/draw/Texture.h"
 

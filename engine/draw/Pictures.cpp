@@ -143,8 +143,8 @@ FrameRef raster(const std::string& path, const std::string& name) {
     return Atlas::later(std::move(frame), {wide, high, draw, high, [](const std::string& why) { Log::warn(why); }});
 }
 
-// All that a drawn picture depends on: its line, and those of the pictures inside it. None when a raster file is among
-// them.
+// All that a drawn picture depends on: its line, and those of the pictures inside it. None when a
+// raster file is among them.
 std::string keyOf(const std::string& name, int depth = 0) {
     const Json line = store().book.picture(name);
     std::string key = line.dump();

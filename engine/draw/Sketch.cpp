@@ -62,8 +62,8 @@ struct Paint {
     }
 };
 
-// Rectangles with round corners, up to circles, fill most pictures, so they are drawn here: each pixel as far as it is
-// covered.
+// Rectangles with round corners, up to circles, fill most pictures, so they are drawn here: each pixel
+// as far as it is covered.
 class Round {
 public:
     // In pixels, y down. `border` > 0: only a ring of that width, inside the edge.

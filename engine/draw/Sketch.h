@@ -10,8 +10,8 @@
 
 class Sketch {
 public:
-    // `pieces` in points, y up, for a picture of `size` points. What cannot be drawn is left out and named in
-    // `problems`.
+    // `pieces` in points, y up, for a picture of `size` points. What cannot be drawn is left out
+    // and named in `problems`.
     Sketch(Json pieces, Size size, double pixelsPerPoint, std::vector<std::string>& problems);
 
     int width() const { return width_; }  // in pixels

@@ -227,8 +227,8 @@ void TouchDispatcher::move(Finger& finger, Vec2 point) {
     }
 }
 
-// The main direction of the finger's way is offered first: a sideways strip in an upright list gets the sideways drags
-// only.
+// The main direction of the finger's way is offered first: a sideways strip in an upright list gets
+// the sideways drags only.
 void TouchDispatcher::offerDrag(Finger& finger) {
     Vec2 way = finger.touch.point - finger.touch.start;
     Vec2 across{way.x, 0}, up{0, way.y};
@@ -247,8 +247,8 @@ void TouchDispatcher::offerDrag(Finger& finger) {
     }
 }
 
-// Swallowing widgets above the list and all widgets below it lose the touch; the others go on hearing it, but are not
-// clicked.
+// Swallowing widgets above the list and all widgets below it lose the touch; the others go on hearing
+// it, but are not clicked.
 void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
     DragArea* area = finger.dragging = finger.hearers[index].area;
     Node* list = finger.hearers[index].node.get();

@@ -25,8 +25,8 @@ private:
     }
 };
 
-// Ours writes an empty list as `{}`, which the library takes for an object. In a message, empty and left out are the
-// same.
+// Ours writes an empty list as `{}`, which the library takes for an object. In a message, empty
+// and left out are the same.
 Json withoutEmpty(const Json& value) {
     if (value.size() == 0) return value;
     Json kept = value.isObject() ? Json::object() : Json::list();

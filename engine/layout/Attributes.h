@@ -8,8 +8,8 @@
 
 class Attributes;
 
-// What the places of a layout stand for: what the including element gave, and the number and word of a repeated
-// element.
+// What the places of a layout stand for: what the including element gave, and the number and
+// word of a repeated element.
 struct Scope {
     const LayoutFile* file = nullptr;
     const Attributes* given = nullptr;

@@ -9,8 +9,8 @@
 #include "engine/scene/Node.h"
 
 namespace Layouts {
-// A new tree, its sprite sheets loaded. Null when the file is missing or malformed, which is reported with file and
-// line.
+// A new tree, its sprite sheets loaded. Null when the file is missing or malformed, which is
+// reported with file and line.
 Ref<Node> load(const std::string& name);
 bool exists(const std::string& name);
 // Edge bindings and relative places, rows and columns are applied again below `node`, after its size has changed.

@@ -47,8 +47,8 @@ private:
     Mix_Chunk* chunk_ = nullptr;
 };
 
-// A piece of music. A recording is read while it plays. From notes it takes a moment to make, so that is done on the
-// side.
+// A piece of music. A recording is read while it plays. From notes it takes a moment to make, so
+// that is done on the side.
 class Piece : public std::enable_shared_from_this<Piece> {
 public:
     Piece(std::string name, bool loop, int channel)

@@ -55,8 +55,8 @@ struct Voice {
     std::vector<Note> notes;
     double seconds = 0;
 
-    // "C5/8 E5+G5/4. -/2 | ...": pitches joined by "+" sound together, "-" is a rest; a length holds until the next
-    // one.
+    // "C5/8 E5+G5/4. -/2 | ...": pitches joined by "+" sound together, "-" is a rest; a length
+    // holds until the next one.
     Voice(const std::string& written, double tempo, const std::string& name) {
         std::istringstream words(written);
         double length = 60 / tempo;

@@ -1,7 +1,7 @@
 #pragma once
 // A text written in picture letters: a bitmap font whose letters may stand for art ("x", "p", "z" before a number).
-// The font is a name declared in res/pictures.json under "letters"; one not declared there is written in the game's own
-// font.
+// The font is a name declared in res/pictures.json under "letters"; one not declared there is written
+// in the game's own font.
 
 #include "engine/scene/Node.h"
 

@@ -52,8 +52,8 @@ void Bar::drawPart(Canvas& canvas, double from, double to, const Rect& where) co
     canvas.picture(part, where);
 }
 
-// A fan around the middle: from twelve o'clock by way of the corners that have been passed to the end of the filled
-// part.
+// A fan around the middle: from twelve o'clock by way of the corners that have been passed to the
+// end of the filled part.
 void Bar::drawPie(Canvas& canvas) const {
     if (percent_ >= 100) return canvas.picture(*frame_, {0, 0, width(), height()});
     const Rect& area = frame_->area;

@@ -12,7 +12,7 @@ namespace ScrollPhysics {
 double pulled(const ScrollRange& range, double wanted);
 double wantedAt(const ScrollRange& range, double pulled);  // and back
 
-// One step without a finger: it glides with friction, and past an end it is drawn back softly. False once it is at
-// rest.
+// One step without a finger: it glides with friction, and past an end it is drawn back softly.
+// False once it is at rest.
 bool step(const ScrollRange& range, double seconds, double& at, double& speed);
 }  // namespace ScrollPhysics

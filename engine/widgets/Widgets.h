@@ -154,8 +154,8 @@ private:
     Ref<Action> run_;
 };
 
-// Its length is its width; it may be turned. The thumb is a child and stands with its middle at the percent of the
-// length.
+// Its length is its width; it may be turned. The thumb is a child and stands with its middle at
+// the percent of the length.
 class Slider : public Node {
 public:
     Slider();

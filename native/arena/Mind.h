@@ -1,7 +1,7 @@
 #pragma once
-// Steers one computer snake. It sees what a player would see around its head, decides a few times a second, and has a
-// temper: the timid keeps its distance and runs, the greedy follows food into danger, the hunter crosses in front of
-// others.
+// Steers one computer snake. It sees what a player would see around its head, decides a few times a second,
+// and has a temper: the timid keeps its distance and runs, the greedy follows food into danger, the hunter
+// crosses in front of others.
 
 #include "native/arena/World.h"
 

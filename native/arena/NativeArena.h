@@ -1,6 +1,6 @@
 #pragma once
-// The arena as the native layer's commands reach it: it starts matches, hands on what the game says, and speaks for
-// them.
+// The arena as the native layer's commands reach it: it starts matches, hands on what the game
+// says, and speaks for them.
 
 #include "engine/base/Ref.h"
 #include "engine/io/Json.h"

@@ -1,5 +1,5 @@
-// What a match tells the game at its ends: offers of a revival, the log, the results. The game's screens fix the
-// fields.
+// What a match tells the game at its ends: offers of a revival, the log, the results. The game's
+// screens fix the fields.
 
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"

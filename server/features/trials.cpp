@@ -1,5 +1,5 @@
-// What may be tried out in a match played alone: a skin with two potentials, others of them for a price, or a skin with
-// helpers.
+// What may be tried out in a match played alone: a skin with two potentials, others of them for a price,
+// or a skin with helpers.
 
 #include "server/Money.h"
 #include "server/Requests.h"

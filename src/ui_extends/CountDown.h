@@ -1,6 +1,6 @@
 #pragma once
-// A text that counts down to a moment of the server's clock, once a second. It ends with the text, which has one at
-// most.
+// A text that counts down to a moment of the server's clock, once a second. It ends with the
+// text, which has one at most.
 //
 //     startCountDown(node<Text>("time"), endTime, {.callback = [this] { reload(); }, .strFormat = "(%s)"});
 

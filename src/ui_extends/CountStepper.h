@@ -1,6 +1,6 @@
 #pragma once
-// How many? Minus and plus beside a number, which may be one to type into. A button that is held down goes on by
-// itself.
+// How many? Minus and plus beside a number, which may be one to type into. A button that is held
+// down goes on by itself.
 //
 //     count_.build({.less = node("btn_less"), .more = node("btn_more"), .number = node("count"),
 //                   .changed = [this](int count) { showPrice(count * kPrice); }});

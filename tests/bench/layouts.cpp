@@ -1,5 +1,5 @@
-// Opening a screen from its layout: the largest there is, from file to recorded frame, beside bare nodes of the same
-// number.
+// Opening a screen from its layout: the largest there is, from file to recorded frame, beside bare
+// nodes of the same number.
 
 #include "engine/layout/Layouts.h"
 #include "engine/draw/Canvas.h"

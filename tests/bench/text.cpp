@@ -1,5 +1,5 @@
-// What a screen full of texts costs until its first picture, beside the font library painting the same texts one by
-// one.
+// What a screen full of texts costs until its first picture, beside the font library painting
+// the same texts one by one.
 
 #include <SDL_ttf.h>
 

@@ -1,6 +1,6 @@
 #pragma once
-// BD: the bag's data. Here the kinds of items, as the design data and the servers number them (`itemTpye` of a row of
-// GD::items).
+// BD: the bag's data. Here the kinds of items, as the design data and the servers number them (`itemTpye`
+// of a row of GD::items).
 
 #include <string_view>
 

@@ -90,8 +90,8 @@ void GameGuidePanel::showTip() {
     bubble->setPosition(place(at));
 }
 
-// The head stands at the bubble's upper corner, smaller where room lacks; without a bubble the body comes from below the
-// screen.
+// The head stands at the bubble's upper corner, smaller where room lacks; without a bubble the body
+// comes from below the screen.
 void GameGuidePanel::showSnake() {
     auto bubble = node("guideTipBg"), face = node("face"), hand = node("guideNode");
     bool left = hand->x() > kWrist.x * 2;  // of the hand

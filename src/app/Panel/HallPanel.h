@@ -2,9 +2,9 @@
 // The hall, where the player stands between matches: who one is and what one owns, the ways into each mode, and the
 // entrances to everything else. Each time it is built anew; what must last is the player's data (PD).
 //
-// Its parts stand in src/app/Panel/hall/: rows of entrances and modes, the locks on them, what the server tells, and
-// the windows that open by themselves. Those windows and most features' own stand in the node `popPanel`
-// (Panels::open).
+// Its parts stand in src/app/Panel/hall/: rows of entrances and modes, the locks on them, what the
+// server tells, and the windows that open by themselves. Those windows and most features' own stand in
+// the node `popPanel` (Panels::open).
 
 #include "src/app/Panel/hall/ButtonBar.h"
 #include "src/app/Panel/hall/Locks.h"

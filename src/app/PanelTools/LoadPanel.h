@@ -1,6 +1,6 @@
 #pragma once
-// The two loading overlays: one shared panel each, counted. Each show adds one, each removal takes one away; at none it
-// hides.
+// The two loading overlays: one shared panel each, counted. Each show adds one, each removal takes one
+// away; at none it hides.
 
 #include <optional>
 #include <string>

@@ -1,7 +1,7 @@
 #pragma once
-// The reward popups. A reward row is a kind (TM::HEART_COIN ... TM::FAMILY_COIN) and what belongs to it. They only
-// show: whoever calls has credited the player already. For a reply's reward there is AM::showCommonAward, which does
-// both.
+// The reward popups. A reward row is a kind (TM::HEART_COIN ... TM::FAMILY_COIN) and what belongs to it. They
+// only show: whoever calls has credited the player already. For a reply's reward there is
+// AM::showCommonAward, which does both.
 
 #include <functional>
 #include <optional>

@@ -1,7 +1,7 @@
 #pragma once
-// PD: the function locks. A new player meets the game's features one at a time: locked, waiting for their guide,
-// waiting for the first visit, open for good. The server owns the states; screens move them forward, and the server is
-// told.
+// PD: the function locks. A new player meets the game's features one at a time: locked, waiting for their
+// guide, waiting for the first visit, open for good. The server owns the states; screens move them forward,
+// and the server is told.
 
 #include <optional>
 #include <string>

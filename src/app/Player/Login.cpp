@@ -9,8 +9,8 @@
 namespace {
 constexpr const char* kFirstPage = R"({"page":1,"fans_type":0,"offset":0})";
 
-// The parts in their order. Those with a link are requests: as long as no feature takes them, they are sent all the
-// same.
+// The parts in their order. Those with a link are requests: as long as no feature takes them,
+// they are sent all the same.
 struct Step {
     const char* name;
     const char* link = nullptr;

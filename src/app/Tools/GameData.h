@@ -1,7 +1,7 @@
 #pragma once
-// GD: the tables of the game's design data, one JSON file each under res/tables/, read into typed rows at start. A row
-// is looked up by its id; a missing one is null, and every caller says what it does then. Servers may replace whole
-// tables.
+// GD: the tables of the game's design data, one JSON file each under res/tables/, read into typed rows at
+// start. A row is looked up by its id; a missing one is null, and every caller says what it does then. Servers
+// may replace whole tables.
 //
 //     if (const Item* item = GD::items[id]) name = item->itemName;
 

@@ -85,8 +85,8 @@ inline constexpr Words serverDataLoadFailed = "数据加载失败，请稍后再
 inline constexpr Words resourceIsLoading = "资源加载中，请稍候";
 inline constexpr Words ge = "个";
 
-// What skins add in a match, by id. The kinds of value: 1 as it is, 2 percent, 3 hundredths of a percent, 4
-// milliseconds.
+// What skins add in a match, by id. The kinds of value: 1 as it is, 2 percent, 3 hundredths of a
+// percent, 4 milliseconds.
 struct Attribute {
     int id;
     Words name;

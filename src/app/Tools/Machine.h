@@ -1,6 +1,6 @@
 #pragma once
-// The bridge to the phone shell: every HTTP request and every shell action, by link name; analytics dots; error
-// reports.
+// The bridge to the phone shell: every HTTP request and every shell action, by link name;
+// analytics dots; error reports.
 
 #include <functional>
 #include <string>

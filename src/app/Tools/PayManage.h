@@ -1,6 +1,6 @@
 #pragma once
-// PMG: purchases. The player chooses how to pay, the phone takes the money, and the screen that sold the goods credits
-// them.
+// PMG: purchases. The player chooses how to pay, the phone takes the money, and the screen that sold
+// the goods credits them.
 //
 //     PMG::buy(this, Purchase::of(row), [reward = row](OfferPanel* here) {
 //         AM::showCommonAward(reward, {.hidden = !here});

@@ -1,6 +1,6 @@
 #pragma once
-// SET: what developers change between builds. Secrets and addresses of test environments stand in a local file, not
-// here.
+// SET: what developers change between builds. Secrets and addresses of test environments stand in
+// a local file, not here.
 
 #include <string>
 #include <vector>
@@ -45,8 +45,8 @@ struct TestUser {
 };
 inline TestUser testUserData;
 
-// Sheets that stay loaded for the whole run, those of the hall, and those of a match (with the fight modes that need
-// them).
+// Sheets that stay loaded for the whole run, those of the hall, and those of a match (with the
+// fight modes that need them).
 extern const std::vector<std::string> loadForeverImage, loadHallImage;
 struct FightSheet {
     std::string sheet;

@@ -24,8 +24,8 @@ public:
     void reGetGameData() override;
     void sendNativeGameLog(const std::string& value) override;
 
-    // For the revive offers: revives by advert so far, and when the match and the latest offer began (device clock,
-    // seconds).
+    // For the revive offers: revives by advert so far, and when the match and the latest offer began
+    // (device clock, seconds).
     int adFuhuoTimes = 0;
     int64_t fightTime1 = 0, fightTime2 = 0;
     static FightPanel* current() { return dynamic_cast<FightPanel*>(MainScene::panel(MainScene::fight)); }

@@ -157,8 +157,8 @@ void RevivePanel::refresh() {
     centre("btn_free");
 }
 
-// One turn of the animation is one count, and the lotus loses a petal. While the clock stands, it turns on without
-// counting.
+// One turn of the animation is one count, and the lotus loses a petal. While the clock stands, it
+// turns on without counting.
 void RevivePanel::count() {
     setText("text_countdown", std::to_string(left_));
     setText("text_left", "(" + std::to_string(left_) + ")");

@@ -64,8 +64,8 @@ const std::set<int> kForEverybody{Pop::RealName,    Pop::WujinOpen,   Pop::Zuidu
 const std::set<int> kGuides{Pop::WujinOpen, Pop::ZuiduiOpen, Pop::SurviveOpen, Pop::FoodOpen};
 constexpr double kLooksAgain = 0.5;
 
-// Each tells whether the player sees something now. Then whatever was opened asks for the next; else it follows at
-// once.
+// Each tells whether the player sees something now. Then whatever was opened asks for the next;
+// else it follows at once.
 using Show = bool (*)(HallPanel& hall, const Json& data);
 
 bool open(const char* panel, const Json& para = {}) { return Panels::has(panel) && Panels::open(panel, para); }

@@ -1,5 +1,5 @@
-// The level rewards in their older look, which the server may choose: beads on a string that turns golden up to the
-// player.
+// The level rewards in their older look, which the server may choose: beads on a string that turns
+// golden up to the player.
 
 #include <algorithm>
 

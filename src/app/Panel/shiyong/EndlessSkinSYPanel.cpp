@@ -170,8 +170,8 @@ private:
         if (!AM::moneyNoEnoughTip(this, inGold() ? AM::Money::gold : AM::Money::diamonds, price)) refreshQianNeng();
     }
 
-    // Nothing covers the screen meanwhile: who does not want to wait for it goes into the match. It is paid all the
-    // same.
+    // Nothing covers the screen meanwhile: who does not want to wait for it goes into the match.
+    // It is paid all the same.
     void refreshQianNeng() {
         auto book = [](const Reply& reply) {
             if (!reply.ok()) return;

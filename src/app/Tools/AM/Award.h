@@ -21,8 +21,8 @@ struct AwardPara {
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
 // `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up, and nobody is called.
 bool showCommonAward(const Json& data, AwardPara para = {});
-// Credits it now, and shows it when what it gives is called: after a wheel has stopped, or never, where the screen has
-// gone.
+// Credits it now, and shows it when what it gives is called: after a wheel has stopped, or never,
+// where the screen has gone.
 std::function<bool()> bookCommonAward(const Json& data, AwardPara para = {});
 
 // What a reward record holds, as lists show it: gold, diamonds, then its items.
@@ -32,8 +32,8 @@ struct Goods {
 };
 std::vector<Goods> goodsOf(const Json& reward);
 
-// The usual button that claims: dead until the answer is there. What it brings is credited and shown; a refusal is
-// told.
+// The usual button that claims: dead until the answer is there. What it brings is credited and
+// shown; a refusal is told.
 //
 //     AM::claimAward(node("btn_get"), "task_reward", {{"id", id}}, {.shown = [this] { showTasks(); }});
 struct ClaimAwardPara {

@@ -9,8 +9,8 @@
 #include "engine/scene/Node.h"
 
 namespace AM {
-// As `find` of a node, but asks none of nothing. Panels and cells have `node("...")`, which also reports what is
-// missing.
+// As `find` of a node, but asks none of nothing. Panels and cells have `node("...")`, which also
+// reports what is missing.
 Found<Node> getNode(Node* node, std::string_view name);
 template <class T>
 Found<T> getNode(Node* node, std::string_view name) {

@@ -1,7 +1,7 @@
 #pragma once
-// How data that several screens share comes from the server: at login, and again when a screen opens. With a callback
-// somebody waits: the loading overlay shows, and a failure is told. Callbacks that touch a screen are wrapped in
-// `alive`.
+// How data that several screens share comes from the server: at login, and again when a screen opens. With a
+// callback somebody waits: the loading overlay shows, and a failure is told. Callbacks that touch a screen
+// are wrapped in `alive`.
 
 #include <functional>
 #include <string>
