@@ -45,7 +45,6 @@ Json refresh(Call& call) {
               {"star_status", 0},
               {"skin_lottery", {{"status", 1}, {"show", 0}}},
               {"lengthAct", lengthEvent(call)},
-              {"skinTips", {{"theme", false}, {"skin", false}, {"killSkin", false}, {"pendant", false}}},
               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
               {"fineFoodPopup", 1},
               {"zqAct", {{"switch", false}, {"tips", false}, {"dailyPopup", 1}}},

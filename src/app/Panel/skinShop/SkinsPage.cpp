@@ -1,0 +1,391 @@
+#include "src/app/Panel/skinShop/SkinsPage.h"
+
+#include <memory>
+
+#include "engine/input/Touch.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Panel/skinShop/Texts.h"
+#include "src/app/Panel/UseDiamondDialog.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/Family.h"
+#include "src/app/Player/Fashion.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ScrollGrid.h"
+
+namespace {
+constexpr int kPage = 1200102, kSnakeSkin = 1, kBooths = 4;
+constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kSettles = 0.1, kGuideAfter = 0.5;
+constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30;
+constexpr int64_t kHour = 3600, kDay = 24 * kHour;
+
+std::vector<StripPlace> skinPlaces() {
+    const double gap = AM::getGapSize().width, wide = gap >= kSpread ? std::floor(gap / kSpread) * kSpread : 0;
+    const double x[] = {-25, -15, 75, 215, 435, 655, 795, 885, 895};
+    std::vector<StripPlace> places;
+    for (int i = 0; i < 9; ++i)
+        places.push_back({{x[i] + std::clamp(i - 4, -3, 3) * wide / 3, 0}, std::pow(0.85, std::abs(i - 4))});
+    return places;
+}
+
+std::string timeLeft(int64_t seconds) {
+    auto up = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
+    if (seconds >= kDay) return AM::fill(LG::skinHouse::outTimeDay, {up(kDay)});
+    if (seconds >= kHour) return AM::fill(LG::skinHouse::outTimeHour, {up(kHour)});
+    return AM::fill(LG::skinHouse::outTimeMinute, {up(60)});
+}
+
+void showPieces(const ByName& pill, const HouseSkin& skin) {
+    pill.setPicture("head", "skin_head_" + std::to_string(skin.id) + ".png");
+    pill.setText("count", std::to_string(skin.pieces) + "/" + std::to_string(skin.need));
+    pill.node<Bar>("bar")->setPercent(skin.need > 0 ? 100.0 * double(skin.pieces) / double(skin.need) : 0);
+}
+}  // namespace
+
+HouseSkin::HouseSkin(const Json& row)
+    : id(row["id"].integer()), pieces(row["debris"].integer()), need(row["comdebrisCost"].integer()),
+      dress(row["dressNum"].integer()), diamonds(row["diamonds"].integer()),
+      secondsLeft(row["expirationTime"].integer()), own(row["own"].integer() == 1) {}
+
+SkinStep::SkinStep(const Json& row) : need(row["need"].integer()), state(int(row["actState"].integer())) {
+    for (const Json& one : row["addition"]) {
+        const int id = int(one["id"].integer());
+        brings += AM::getPropAttributeName(id) + AM::getPropAttributeType(id, one["val"]) + " ";
+    }
+}
+
+HouseTheme::HouseTheme(const Json& row) : id(row["id"].integer()), name(row["name"].text()) {
+    for (const Json& skin : row["skinLab"]) skins.emplace_back(skin);
+    for (const Json& step : row["propAdd"]) steps.emplace_back(step);
+}
+int HouseTheme::owned() const { return int(std::ranges::count_if(skins, &HouseSkin::own)); }
+bool HouseTheme::ready() const {
+    return std::ranges::any_of(skins, &HouseSkin::makeable) ||
+           std::ranges::any_of(steps, [](const SkinStep& step) { return step.state == SkinStep::ready; });
+}
+
+void SkinsPage::onEnter() {
+    load("skinshop/csb/skins.csb");
+    AM::fitBg(node("sky"));
+    AM::setPos(node("side"), {-1, 0});
+    AM::setPos(node("corner"), {1, 1});
+    AM::setPos(node("bottom"), {0, -1});
+    skinCell_ = node("skinCell")->detach();
+    themeCell_ = node("themeCell")->detach();
+    headCell_ = node("headCell")->detach();
+    stepCell_ = node("stepCell")->detach();
+    totalCell_ = node("totalCell")->detach();
+    wheel_.build({.host = node("wheel"),
+                  .places = {{{-350, 700}}, {{-350, 700}}, {{60, 590}}, {{115, 485}}, {{160, 375}}, {{115, 265}},
+                             {{60, 160}}, {{-350, 23}}, {{-350, 23}}},
+                  .seconds = kThemeSeconds,
+                  .arrived = [this](int index) { after(kSettles, [this, index] { choose(index, false); }); }});
+    carousel_.build({.host = node("carousel"),
+                     .places = skinPlaces(),
+                     .seconds = kSkinSeconds,
+                     .arrived =
+                         [this](int index) {
+                             AM::playSound("sound/skinChange.mp3");
+                             centre(index);
+                         },
+                     .placed =
+                         [this](int index, double scale) {
+                             auto marks = ByName(cells_[size_t(index)]).node("marks");
+                             marks->setVisible(scale < kCentre);  // those of the middle one stand below it
+                             marks->setScale(1 / scale);
+                         }});
+    node("finger")->listenTouch({.began =
+                                     [this](const Touch& touch) {
+                                         finger_ = touch.point;
+                                         dragged_ = false;
+                                         return shown() && !cells_.empty();
+                                     },
+                                 .moved = [this](const Touch& touch) { drag(touch.point); }});
+    onTap("wear", [this] { wear(); });
+    onTap("make", [this] { unlock(false); });
+    onTap("buy", [this] {
+        const Item* item = GD::items[skin().id];
+        UseDiamond::ask("UseDiamond_skin",
+                        AM::fill(LG::skinHouse::buy, {skin().diamonds, item ? AM::plainName(item->itemName) : ""}),
+                        alive(this, [this, id = skin().id] {
+                            if (skin().id == id) unlock(true);
+                        }),
+                        double(skin().diamonds));
+    });
+    onTap("get", [this] {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "101" + std::to_string(skin().id));
+        AM::jumpSkinDebrisPanel(skin().id);
+    }, 0.5);
+    onTap("activate", [this] {
+        Machine::claim(node("activate"), "activation", {{"themeId", theme().id}},
+                       {.show = [this](const Reply& reply) {
+                           if (!reply.ok()) return TipMg::showTip(reply.message());
+                           request();
+                           requestTotals();
+                       }});
+    });
+    onTap("dressBtn", [this] { Panels::open("FashionPanel", {{"type", 1}}, parent()); }, 0.2);
+    auto showLevel = [this] {
+        setPicture("dressBtn", "fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png");
+        setText("dressLv", "Lv." + std::to_string(PD::user.dressLv));
+    };
+    listen(TM::UPDATE_FASHION_LEVEL, showLevel);
+    listen(TM::UPDATE_THEMELIST, [this] { request(); });
+    showLevel();
+    if (PD::skinThemeData["list"].size() > 0) showThemes();
+    showTotals();
+    request();
+    requestTotals();
+}
+
+void SkinsPage::request() {
+    AM::loadData(
+        "skinThemeList", {},
+        [](const Json& data) {
+            PD::skinThemeData = data;
+            PD::setSkinID(data["fighting"].integer());
+        },
+        alive(this, [this] { showThemes(); }));
+}
+
+void SkinsPage::requestTotals() {
+    AM::loadData("suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; },
+                 alive(this, [this] { showTotals(); }));
+}
+
+void SkinsPage::showThemes() {
+    themes_.clear();
+    for (const Json& row : PD::skinThemeData["list"])
+        if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) themes_.emplace_back(row);
+    if (themes_.empty()) return;
+    PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::ready);
+    if (theme_ < 0) {
+        const int64_t wanted = first_ ? first_ : PD::user.skinID;
+        auto holds = [wanted](const HouseTheme& one) {
+            return std::ranges::find(one.skins, wanted, &HouseSkin::id) != one.skins.end();
+        };
+        const auto found = std::ranges::find_if(themes_, holds);
+        theme_ = found == themes_.end() ? 0 : int(found - themes_.begin());
+    }
+    theme_ = std::min(theme_, int(themes_.size()) - 1);
+    node("wheel")->removeChildren();
+    booths_.clear();
+    for (int i = 0; i < int(themes_.size()); ++i) {
+        Ref<Node> booth = themeCell_->clone();
+        booth->setName("theme_" + std::to_string(i));
+        node("wheel")->addChild(booth);
+        booths_.push_back(booth.get());
+        ByName(booth.get()).onTap("tap", [this, i] {
+            if (!dragged_) wheel_.bring(i);
+        }, 0.2);
+    }
+    wheel_.show(booths_, theme_);
+    choose(theme_, true);
+    Events::dispatch(TM::UPDATE_SKINSHOP);
+}
+
+void SkinsPage::choose(int index, bool again) {
+    theme_ = index;
+    for (size_t i = 0; i < booths_.size(); ++i) {
+        const HouseTheme& one = themes_[i];
+        const ByName booth(booths_[i]);
+        auto picture = booth.node<Image>("booth");
+        picture->setPicture(int(i) == theme_ ? "skinhouse/booth-chosen"
+                                             : "skinhouse/booth-" + std::to_string((one.id - 1) % kBooths + 1));
+        picture->useNaturalSize();
+        booth.setPicture("icon", "sk_themeIcon" + std::to_string((one.id - 1) % kBooths + 1) + ".png");
+        booth.setText("count", std::to_string(one.owned()) + "/" + std::to_string(one.skins.size()));
+        booth.setText("title", one.name);
+        booth.setVisible("dot", one.ready());
+    }
+
+    const auto& skins = theme().skins;
+    auto placeOf = [&](int64_t id) { return int(std::ranges::find(skins, id, &HouseSkin::id) - skins.begin()); };
+    const int count = int(skins.size());
+    int middle = 3;
+    if (again && first_ && placeOf(first_) < count) middle = placeOf(first_);
+    else if (again && !first_ && skin_ >= 0) middle = skin_;
+    else if (placeOf(PD::user.skinID) < count) middle = placeOf(PD::user.skinID);
+    if (again) first_ = 0;
+    if (count <= 4) middle = count <= 2 ? 0 : 1;
+    middle = std::min(middle, count - 1);
+
+    node("carousel")->removeChildren();
+    cells_.clear();
+    for (int i = 0; i < count; ++i) {
+        Ref<Node> cell = skinCell_->clone();
+        cell->setName("skin_" + std::to_string(i));
+        node("carousel")->addChild(cell);
+        cells_.push_back(cell.get());
+        const ByName view(cell.get());
+        view.onTap("tap", [this, i] {
+            if (!dragged_) carousel_.bring(i);
+        }, 0.2);
+        if (i != middle)
+            AM::showSnake({.parent = view.node("skin"), .skinID = skins[size_t(i)].id, .pos = {0, -16}, .scale = kSnake,
+                           .countScale = kLength, .stop = true});
+    }
+    skin_ = -1;
+    carousel_.show(cells_, middle);
+    centre(middle);
+    showCollection();
+    if (guides_) after(kGuideAfter, [this] { guide(); });
+}
+
+void SkinsPage::centre(int index) {
+    auto draw = [this](int which, bool still) {
+        const int64_t id = theme().skins[size_t(which)].id;
+        AM::showSnake({.parent = ByName(cells_[size_t(which)]).node("skin"), .skinID = id, .pos = {0, -16},
+                       .scale = kSnake, .countScale = kLength, .stop = still, .swingStateLoop = true,
+                       .pendantID = id == PD::user.skinID ? PD::user.pendantID : 0});
+    };
+    if (skin_ >= 0 && skin_ != index) draw(skin_, true);
+    skin_ = index;
+    draw(index, false);
+    AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), skin().id);
+    setText("dress", "👗 +" + std::to_string(skin().dress));
+    setVisible("time", skin().own && skin().secondsLeft > 0);
+    setText("time", timeLeft(skin().secondsLeft));
+    showMarks();
+}
+
+void SkinsPage::showMarks() {
+    for (size_t i = 0; i < cells_.size(); ++i) {
+        const HouseSkin& one = theme().skins[i];
+        const ByName cell(cells_[i]);
+        cell.setVisible("worn", one.own && one.id == PD::user.skinID);
+        cell.setVisible("pieces", !one.own);
+        showPieces(ByName(cell.node("pieces")), one);
+    }
+    showButtons();
+}
+
+void SkinsPage::showButtons() {
+    const HouseSkin& one = skin();
+    const bool worn = one.id == PD::user.skinID, sold = one.diamonds > 0;
+    setVisible("inBattle", one.own && worn);
+    setVisible("wear", one.own && !worn);
+    setVisible("make", one.makeable());
+    setVisible("buy", !one.own && !one.makeable() && sold);
+    setVisible("get", !one.own && !one.makeable() && !sold);
+    setText("buy/count", std::to_string(one.diamonds));
+    setVisible("held", !one.own);
+    showPieces(ByName(node("held")), one);
+}
+
+void SkinsPage::showCollection() {
+    std::vector<HouseSkin> skins = theme().skins;
+    std::ranges::stable_partition(skins, &HouseSkin::own);
+    setText("owned", AM::fill(LG::skinHouse::collected, {theme().owned(), int(skins.size())}));
+    fillGrid(node<ScrollView>("heads"), headCell_, int(skins.size()), {.columns = 3, .step = {70, 60}, .left = 40},
+             [&](const ByName& cell, int i) {
+                 const HouseSkin& one = skins[size_t(i)];
+                 cell.setPicture("head", "skin_head_" + std::to_string(one.id) + ".png");
+                 cell.node("head")->setGrey(!one.own);
+             });
+    const auto& steps = theme().steps;
+    fillGrid(node<ScrollView>("steps"), stepCell_, int(steps.size()), {.step = {0, 35}, .left = 12},
+             [&](const ByName& cell, int i) {
+                 const SkinStep& step = steps[size_t(i)];
+                 const bool active = step.state == SkinStep::active;
+                 cell.setPicture("point", active ? "skinhouse/step-on" : "skinhouse/step-off");
+                 cell.setText("step", active ? step.brings + LG::yijihuo
+                                             : AM::fill(LG::collectNCount, {step.need}) + step.brings);
+                 if (active) cell.node<Text>("step")->setColor({31, 181, 112});
+             });
+    setVisible("activate", std::ranges::any_of(steps, [](const SkinStep& s) { return s.state == SkinStep::ready; }));
+}
+
+void SkinsPage::showTotals() {
+    const Json list = PD::tatolAddData["list"];
+    setVisible("sums", list.size() > 0);
+    fillGrid(node<ScrollView>("totals"), totalCell_, int(list.size()), {.step = {0, 30}, .left = 4},
+             [&](const ByName& cell, int i) {
+                 const int id = int(list[size_t(i)]["additionId"].integer());
+                 cell.setText("attribute", AM::getPropAttributeName(id));
+                 cell.setText("sum", AM::getPropAttributeType(id, list[size_t(i)]["totalAdd"]));
+             });
+    bool buff = false;
+    for (const Json& row : list)
+        for (const Json& source : row["suitList"]) buff |= source["isNi"].integer() == 2;
+    setVisible("family", PD::ownFamily());
+    setText("buff", !PD::user.seasonSwitch ? LG::skinHouse::buffWaits
+                    : buff                 ? LG::skinHouse::buffOn
+                                           : LG::skinHouse::buffOff);
+}
+
+// The first visit: the player is shown how to put on the skin that was just won.
+void SkinsPage::guide() {
+    auto button = node("wear");
+    if (!guides_ || !button->shown()) return;
+    guides_ = false;
+    const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
+    AM::createGuide({.parent = parent(),
+                     .pos = middle,
+                     .createWidget = [button] { return button->clone(); },
+                     .tipStr = LG::skinHouse::tryIt,
+                     .tipPos = middle + Vec2{0, 40}});
+}
+
+void SkinsPage::drag(Vec2 to) {
+    const bool steps = finger_.x <= kWheelSide ? wheel_.drag(finger_.y - to.y) : carousel_.drag(to.x - finger_.x);
+    if (!steps) return;
+    finger_ = to;
+    dragged_ = true;
+}
+
+void SkinsPage::wear() {
+    AM::playSound("sound/skinFight.mp3");
+    const int64_t id = skin().id;
+    Machine::claim(node("wear"), "set_skin", {{"skinId", id}, {"type", kSnakeSkin}},
+                   {.book =
+                        [id](const Reply& reply) {
+                            if (!reply.ok()) return;
+                            PD::skinThemeData.set("fighting", id);
+                            PD::setSkinID(id);
+                        },
+                    .show =
+                        [this, id](const Reply& reply) {
+                            TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
+                            if (!reply.ok()) return;
+                            Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
+                            centre(skin_);
+                        }});
+}
+
+void SkinsPage::unlock(bool pay) {
+    const int64_t id = skin().id;
+    auto risen = std::make_shared<std::function<void()>>();
+    Machine::claim(pay ? node("buy") : node("make"), "skinUpgrade", {{"skinId", id}, {"pay", pay}},
+                   {.book =
+                        [risen](const Reply& reply) {
+                            if (!reply.ok()) return;
+                            PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
+                            *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                            PD::requestSkinDatas();
+                        },
+                    .show =
+                        [this, id, pay, risen](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            TipMg::showTip(pay ? LG::buySuccess : LG::conHcSuccess);
+                            AM::showSkinThemeInfo(parent(), id, {.callback = *risen});
+                            request();
+                        }});
+}

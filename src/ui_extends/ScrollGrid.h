@@ -1,0 +1,32 @@
+#pragma once
+// Copies of one node in rows from the top of a scroll view, for short lists that are made afresh at each change.
+//
+//     fillGrid(node<ScrollView>("heads"), headCell_, 7, {.columns = 3, .step = {70, 60}, .left = 30}, fill);
+
+#include <algorithm>
+#include <functional>
+
+#include "engine/widgets/Scroll.h"
+#include "src/ui_extends/ByName.h"
+
+struct GridPara {
+    int columns = 1;
+    Vec2 step;
+    double left = 0;  // where the first column stands
+};
+
+inline void fillGrid(ScrollView* view, const Ref<Node>& sample, int count, const GridPara& para,
+                     const std::function<void(const ByName& cell, int index)>& fill) {
+    if (!view) return;
+    view->removeChildren();
+    const int rows = (count + para.columns - 1) / para.columns;
+    const double high = std::max(view->height(), rows * para.step.y);
+    view->setInnerSize({view->width(), high});
+    for (int i = 0; i < count; ++i) {
+        Ref<Node> cell = sample->clone();
+        cell->setPosition({para.left + i % para.columns * para.step.x, high - (i / para.columns + 0.5) * para.step.y});
+        view->addChild(cell);
+        fill(ByName(cell.get()), i);
+    }
+    view->setPercent({0, 0});
+}
