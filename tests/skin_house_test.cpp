@@ -1,5 +1,6 @@
 // The skin house as a player uses it: turning, buying, putting on, and what each leaves at the server.
 #include "server/Economy.h"
+#include "src/app/Player/Shop.h"
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
 
@@ -71,4 +72,11 @@ TEST_F(SkinHouse, AReachedStepCountsOnceItIsActivated) {
     driver.wait(1);
     EXPECT_FALSE(driver.shown("activate"));
     EXPECT_EQ(driver.text("totals"), "初始长度 +10");
+}
+
+TEST_F(SkinHouse, WithoutSkinsThereIsNothingToTap) {
+    PD::skinThemeData = {};
+    EXPECT_EQ(play(R"(reply skinThemeList {"code":5,"message":"稍后再试"})"), "");
+    open();
+    for (const char* button : {"wear", "make", "buy", "get", "activate"}) EXPECT_FALSE(driver.shown(button)) << button;
 }

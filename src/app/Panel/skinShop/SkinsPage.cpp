@@ -87,6 +87,7 @@ void SkinsPage::onEnter() {
     AM::setPos(node("side"), {-1, 0});
     AM::setPos(node("corner"), {1, 1});
     AM::setPos(node("bottom"), {0, -1});
+    setVisible("bottom", false);  // until there is a skin that its buttons are about
     skinCell_ = node("skinCell")->detach();
     themeCell_ = node("themeCell")->detach();
     headCell_ = node("headCell")->detach();
@@ -96,7 +97,9 @@ void SkinsPage::onEnter() {
                   .places = {{{-350, 700}}, {{-350, 700}}, {{60, 590}}, {{115, 485}}, {{160, 375}}, {{115, 265}},
                              {{60, 160}}, {{-350, 23}}, {{-350, 23}}},
                   .seconds = kThemeSeconds,
-                  .arrived = [this](int index) { after(kSettles, [this, index] { choose(index, false); }); }});
+                  .arrived = [this](int index) { after(kSettles, [this, index] {
+                          if (index < int(themes_.size())) choose(index, false);
+                      }); }});
     carousel_.build({.host = node("carousel"),
                      .places = skinPlaces(),
                      .seconds = kSkinSeconds,
@@ -174,7 +177,12 @@ void SkinsPage::showThemes() {
     themes_.clear();
     for (const Json& row : PD::skinThemeData["list"])
         if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) themes_.emplace_back(row);
-    if (themes_.empty()) return;
+    setVisible("bottom", !themes_.empty());
+    if (themes_.empty()) {
+        cells_.clear();
+        node("carousel")->removeChildren();
+        return;
+    }
     PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::ready);
     if (theme_ < 0) {
         const int64_t wanted = first_ ? first_ : PD::user.skinID;
