@@ -72,6 +72,9 @@ TEST_F(SkinHouse, AReachedStepCountsOnceItIsActivated) {
     driver.wait(1);
     EXPECT_FALSE(driver.shown("activate"));
     EXPECT_EQ(driver.text("totals"), "初始长度 +10");
+    tap("help");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("sources"), "森林派对 +10");
 }
 
 TEST_F(SkinHouse, WithoutSkinsThereIsNothingToTap) {

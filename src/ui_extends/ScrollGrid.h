@@ -7,7 +7,6 @@
 #include <functional>
 
 #include "engine/widgets/Scroll.h"
-#include "src/ui_extends/ByName.h"
 
 struct GridPara {
     int columns = 1;
@@ -16,7 +15,7 @@ struct GridPara {
 };
 
 inline void fillGrid(ScrollView* view, const Ref<Node>& sample, int count, const GridPara& para,
-                     const std::function<void(const ByName& cell, int index)>& fill) {
+                     const std::function<void(Node* cell, int index)>& fill) {
     if (!view) return;
     view->removeChildren();
     const int rows = (count + para.columns - 1) / para.columns;
@@ -26,7 +25,7 @@ inline void fillGrid(ScrollView* view, const Ref<Node>& sample, int count, const
         Ref<Node> cell = sample->clone();
         cell->setPosition({para.left + i % para.columns * para.step.x, high - (i / para.columns + 0.5) * para.step.y});
         view->addChild(cell);
-        fill(ByName(cell.get()), i);
+        fill(cell.get(), i);
     }
     view->setPercent({0, 0});
 }

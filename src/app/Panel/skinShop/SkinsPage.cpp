@@ -144,6 +144,11 @@ void SkinsPage::onEnter() {
                            requestTotals();
                        }});
     });
+    onTap("help", [this] {
+        requestTotals();
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
+        Panels::open("TotalBonuses", {}, parent());
+    }, 0.5);
     onTap("dressBtn", [this] { Panels::open("FashionPanel", {{"type", 1}}, parent()); }, 0.2);
     auto showLevel = [this] {
         setPicture("dressBtn", "fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png");
@@ -303,14 +308,16 @@ void SkinsPage::showCollection() {
     std::ranges::stable_partition(skins, &HouseSkin::own);
     setText("owned", AM::fill(LG::skinHouse::collected, {theme().owned(), int(skins.size())}));
     fillGrid(node<ScrollView>("heads"), headCell_, int(skins.size()), {.columns = 3, .step = {70, 60}, .left = 40},
-             [&](const ByName& cell, int i) {
+             [&](Node* root, int i) {
+                 const ByName cell(root);
                  const HouseSkin& one = skins[size_t(i)];
                  cell.setPicture("head", "skin_head_" + std::to_string(one.id) + ".png");
                  cell.node("head")->setGrey(!one.own);
              });
     const auto& steps = theme().steps;
     fillGrid(node<ScrollView>("steps"), stepCell_, int(steps.size()), {.step = {0, 35}, .left = 12},
-             [&](const ByName& cell, int i) {
+             [&](Node* root, int i) {
+                 const ByName cell(root);
                  const SkinStep& step = steps[size_t(i)];
                  const bool active = step.state == SkinStep::active;
                  cell.setPicture("point", active ? "skinhouse/step-on" : "skinhouse/step-off");
@@ -325,7 +332,8 @@ void SkinsPage::showTotals() {
     const Json list = PD::tatolAddData["list"];
     setVisible("sums", list.size() > 0);
     fillGrid(node<ScrollView>("totals"), totalCell_, int(list.size()), {.step = {0, 30}, .left = 4},
-             [&](const ByName& cell, int i) {
+             [&](Node* root, int i) {
+                 const ByName cell(root);
                  const int id = int(list[size_t(i)]["additionId"].integer());
                  cell.setText("attribute", AM::getPropAttributeName(id));
                  cell.setText("sum", AM::getPropAttributeType(id, list[size_t(i)]["totalAdd"]));
