@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "engine/input/Touch.h"
+#include "engine/scene/Action.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/GameGuidePanel.h"
@@ -34,6 +35,7 @@ namespace {
 constexpr int kPage = 1200102, kSnakeSkin = 1, kBooths = 4;
 constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kSettles = 0.1, kGuideAfter = 0.5;
 constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30;
+constexpr double kFolds = 0.2, kFoldedAway = 250;
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 
 std::vector<StripPlace> skinPlaces() {
@@ -144,6 +146,7 @@ void SkinsPage::onEnter() {
                            requestTotals();
                        }});
     });
+    onTap("fold", [this] { fold(); }, 0.5);
     onTap("help", [this] {
         requestTotals();
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
@@ -151,7 +154,7 @@ void SkinsPage::onEnter() {
     }, 0.5);
     onTap("dressBtn", [this] { Panels::open("FashionPanel", {{"type", 1}}, parent()); }, 0.2);
     auto showLevel = [this] {
-        setPicture("dressBtn", "fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png");
+        node<Button>("dressBtn")->setPicture("fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png");
         setText("dressLv", "Lv." + std::to_string(PD::user.dressLv));
     };
     listen(TM::UPDATE_FASHION_LEVEL, showLevel);
@@ -360,7 +363,16 @@ void SkinsPage::guide() {
                      .tipPos = middle + Vec2{0, 40}});
 }
 
+void SkinsPage::fold() {
+    folded_ = !folded_;
+    const Vec2 by{folded_ ? -kFoldedAway : kFoldedAway, 0};
+    node(folded_ ? "wheel" : "rim")->run(Act::moveBy(kFolds, by));
+    node(folded_ ? "rim" : "wheel")->run(Act::sequence({Act::wait(kFolds), Act::moveBy(kFolds, by)}));
+    node<Button>("fold")->setPicture(folded_ ? "kit/arrow-right" : "kit/arrow-left");
+}
+
 void SkinsPage::drag(Vec2 to) {
+    if (folded_ && finger_.x <= kWheelSide) return;
     const bool steps = finger_.x <= kWheelSide ? wheel_.drag(finger_.y - to.y) : carousel_.drag(to.x - finger_.x);
     if (!steps) return;
     finger_ = to;

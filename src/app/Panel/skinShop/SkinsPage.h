@@ -46,6 +46,7 @@ private:
     void showCollection();
     void showTotals();
     void guide();
+    void fold();  // the wheel away, or back
     void drag(Vec2 to);
     void wear();
     void unlock(bool pay);
@@ -58,6 +59,6 @@ private:
     Ref<Node> skinCell_, themeCell_, headCell_, stepCell_, totalCell_;
     int theme_ = -1, skin_ = -1;
     int64_t first_;  // the skin to begin with
-    bool guides_, dragged_ = false;
+    bool guides_, dragged_ = false, folded_ = false;
     Vec2 finger_;
 };
