@@ -42,6 +42,8 @@ const char* const kNeighbour[] = {
     R"(attentionTarget {"oid":"ME"})",
     R"(cancelAttentionTarget {"oid":"ME"})",
 };
+// The game books these prices by itself: a success that never was can't be told from a true one.
+const std::string_view kTrusted[] = {"colorful_exchange", "txz_purchase_level", "txz_refresh_task", "txz_finish_task"};
 const char* const kConnections[] = {"game", "chat", "fight"};
 }  // namespace
 
@@ -66,7 +68,8 @@ std::string Monkey::anyWidget() {
 std::string Monkey::anyAnswer() {
     if (links_.empty()) return "wait 0.1";
     std::string link = links_[upTo(int(links_.size()) - 1)];
-    switch (upTo(3)) {
+    const bool trusted = std::ranges::count(kTrusted, link) > 0;
+    switch (upTo(trusted ? 1 : 3)) {
         case 0:
             return "fail " + link;
         case 1:

@@ -431,7 +431,14 @@ const Json& Json::at(std::string_view path) const {
 
 Json::Body& Json::own() {
     if (!body_) body_ = std::make_shared<Body>();
-    else if (body_.use_count() > 1) body_ = std::make_shared<Body>(*body_);
+    else if (body_.use_count() > 1) {
+        // A copy is made to be written to: with room for more, its parts stay where they are while some are added.
+        constexpr size_t kRoom = 16;
+        auto copy = std::make_shared<Body>();
+        if (kind_ == Kind::object) copy->members.reserve(body_->members.size() + kRoom);
+        *copy = *body_;
+        body_ = std::move(copy);
+    }
     return *body_;
 }
 

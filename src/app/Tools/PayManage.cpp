@@ -2,6 +2,7 @@
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -44,8 +45,11 @@ Node* beginPayment(Node* screen) {
 
 // The phone's page closes first. A screen that leaves meanwhile takes nothing with it.
 void applyLater(Node* payment, double wait, std::function<void(bool here)> paid) {
-    auto apply = [paid = std::move(paid), login = PD::loginNumber, done = std::make_shared<bool>()](bool here) {
-        if (!std::exchange(*done, true) && login == PD::loginNumber) paid(here);
+    auto apply = [paid = std::move(paid), login = PD::loginNumber, loads = BD::loads(),
+                  done = std::make_shared<bool>()](bool here) {
+        if (std::exchange(*done, true) || login != PD::loginNumber) return;
+        paid(here);
+        if (loads != BD::loads()) BD::loadWhenCalm();  // the bag came meanwhile, and held the goods already
     };
     payment->whenExited([apply] { apply(false); });
     payment->after(wait, [payment, apply] {

@@ -195,6 +195,7 @@ private:
     void scrollTo(int index) { levels_.list()->table().setOffset({-kLevel * std::max(0, index + 1 - kInView), 0}); }
 
     void choose(int index) {
+        if (size_t(index) >= levels_.records().size()) return;  // a reply may bring none
         chosen_ = index;
         levels_.refresh();
         const Level& level = levels_.records()[size_t(index)];
@@ -225,6 +226,7 @@ private:
     }
 
     void claim(int which) {
+        if (size_t(chosen_) >= levels_.records().size()) return;
         const Gift& gift = kGifts[which];
         const int lv = levels_.records()[size_t(chosen_)].lv;
         dot(gift.dot + lv);
