@@ -256,6 +256,28 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     EXPECT_EQ(ended, 1);
 }
 
+TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    house.server([](LocalServer& server) {
+        Json& account = server.account(PD::user.accid);
+        account.put("bag").set("45001", 5);
+        account.set("timedItems",
+                    Json::list({Json{{"id", 45047}, {"num", 1}, {"limit", server.now() / 1000 + 3600}}}));
+    });
+    BD::rquestBackPackData();
+    driver.wait(0.5);
+    PD::user.noAdTime = 0;
+    PD::setReviveCard(5);
+    for (const int left : {5, 4}) {
+        onNativeEvent(TM::NativeEventKey::showFuHuo, Json{{"reviveCount", left - 2}, {"len", 500}}.dump());
+        ASSERT_TRUE(driver.waitFor("btn_card", 5)) << driver.why();
+        playAll({"tap btn_card", "wait 1.5"});
+        EXPECT_EQ(PD::packet.reviveCard, left);
+        EXPECT_EQ(BD::GetBackpackCountByItemId(45001), left);
+    }
+}
+
 // One way back at a time, also where no loading overlay keeps the player's fingers off.
 TEST_F(Match, ARevivalIsPaidForOnce) {
     enter(fightMode_dj);
