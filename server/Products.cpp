@@ -22,10 +22,14 @@ Json contentOf(const Goods& goods) {
     return {{"gold", goods.gold}, {"diamonds", goods.diamonds}, {"prop", itemsOf({.props = goods.props})}};
 }
 
+Prop skinOrPieces(const Json& account, int skin) {
+    return account["skins"]["owned"].holds(skin) ? Prop{kPiecesOf + skin, kSkinPieces} : Prop{skin, 1};
+}
+
 Json handOver(Call& call, Goods goods, int skin) {
     if (!skin) return reward(call.account, call.server.now(), goods);
-    const bool has = call.account["skins"]["owned"].holds(skin);
-    if (!has) giveSkin(call.account, skin);
-    goods.props.insert(goods.props.begin(), has ? Prop{kPiecesOf + skin, kSkinPieces} : Prop{skin, 1});
+    const Prop won = skinOrPieces(call.account, skin);
+    if (won.id == skin) giveSkin(call.account, skin);
+    goods.props.insert(goods.props.begin(), won);
     return reward(call.account, call.server.now(), goods);
 }

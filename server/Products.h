@@ -31,3 +31,4 @@ Json itemsOf(const Goods& goods);
 // value is still to be told (Dress.h): no reply goes with a payment.
 constexpr int kSkinPieces = 30;
 Json handOver(Call& call, Goods goods, int skin = 0);
+Prop skinOrPieces(const Json& account, int skin);  // what of these this player would get

@@ -2,8 +2,10 @@
 // what can be bought follows the player's state.
 #include <cmath>
 
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Switches.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
@@ -109,7 +111,7 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
         PD::user.vipPanelBuyWeekType = one.mode;
         house.server([&](LocalServer& server) {
             Json& vip = server.account(PD::user.accid).put("vip");
-            vip.set("subscribed", one.subscribed ? Json::list({241}) : Json::list());
+            vip.set("subscribed", one.subscribed ? Json::list({241}) : Json::list()).set("until", -1);
         });
         open("VipFreeAdPanel");
         EXPECT_EQ(driver.shown("Button_buy7Day"), one.subscription);
@@ -118,5 +120,100 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
         EXPECT_EQ(driver.shown("Image_day_1/term"), one.channel == std::string("huawei") && one.subscription);
         tap("VipFreeAdPanel/Button_close");
     }
+}
+
+TEST_F(OffersTest, ASubscriptionThatIsOverCanBeBoughtAgain) {
+    PM.phoneType = Parameters::package("vivo");  // sells nothing else
+    for (int time : {1, 2}) {
+        SCOPED_TRACE(time);
+        open("VipFreeAdPanel");
+        tap("Button_buy7Day");
+        driver.wait(3);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        driver.wait(5);
+        if (Node* left = find("VipFreeAdPanel")) left->remove();
+        house.server([](LocalServer& server) {
+            Json& vip = server.account(PD::user.accid).put("vip");
+            EXPECT_GT(vip["until"].integer(), 1);
+            vip.set("until", 1);
+        });
+    }
+}
+
+TEST_F(OffersTest, ALoginTellsThatTheAdFreeTimeEndsOrHasEnded) {
+    struct {
+        const char* what;
+        double hoursLeft;
+        int ends, over;
+    } cases[] = {{"days left", 72, 0, 0}, {"ends today", 5, 1, 0}, {"over since last night", -5, 0, 1}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        house.server([&](LocalServer& server) {
+            server.account(PD::user.accid).put("vip").set("until", server.now() + int64_t(one.hoursLeft * 3600'000));
+        });
+        for (int first : {1, 0}) {  // the next login tells nothing new
+            Json info;
+            Machine::requestMsg("userInfo", {}, [&](const Reply& reply) { info = reply.data(); });
+            driver.wait(1);
+            ASSERT_TRUE(info.exists());
+            EXPECT_EQ(info["vip_popup_type"].integer(), first * one.ends);
+            EXPECT_EQ(info["vip_expire_popup"].integer(), first * one.over);
+        }
+    }
+}
+
+TEST_F(OffersTest, TheFirstRechargeShowsOnlyTheSkinsThatItHas) {
+    house.script("first_rechange",
+                 {.body = Json::parse(
+                      R"({"code":0,"data":{"list":[{"id":201,"price":6,"diamonds":90,"prop":[{"id":99999}]}]}})")});
+    open("FirstRechange");
+    EXPECT_TRUE(driver.shown("skin_1"));
+    EXPECT_EQ(driver.text("skin_1/skin_name2"), "");  // the game does not know it
+    EXPECT_FALSE(driver.shown("skin_2"));
+}
+
+TEST_F(OffersTest, TheFirstRechargeIsPaidOnceAlsoWhileItsThanksAreOnTheWay) {
+    open("FirstRechange");
+    tap("skin_2");
+    tap("btn_cz");
+    driver.wait(2);
+    house.server([](LocalServer& server) { server.script("first_gift_callback", {Script::What::delay, {}, 3, 1}); });
+    house.sent();
+    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(0.5);
+    driver.tap("btn_cz");
+    driver.wait(1);
+    EXPECT_FALSE(house.takeSent("phone pay"));
+}
+
+TEST_F(OffersTest, APackThatWasBoughtStaysSoWhenTheListCannotBeLoadedAgain) {
+    PD::newBagStatusOpen = true;
+    open("NewPeopleRewardPanel");
+    house.server([](LocalServer& server) { server.script("new_user_bag", {Script::What::fail, {}, 0, -1}); });
+    for (const char* nest : {"left_bag", "right_bag"}) {
+        SCOPED_TRACE(nest);
+        tap(nest + std::string("/canBuyBtn"));
+        driver.wait(2);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        driver.wait(6);
+        EXPECT_FALSE(driver.shown(nest + std::string("/canBuyBtn")));
+    }
+    EXPECT_FALSE(PD::newBagStatusOpen);
+}
+
+TEST_F(OffersTest, AClaimBringsNoHiddenEntranceBack) {
+    HallPanel::setEntrance("btn_oneYuan", false, false);
+    open("oneYuanRecharge");
+    tap("btn_lq");
+    driver.wait(2);
+    EXPECT_FALSE(driver.shown("btn_oneYuan"));
+}
+
+TEST_F(OffersTest, AChestThatComesByMailIsNotOpenedFromThePopup) {
+    PM.phoneType = Parameters::package("vivo");
+    open("VipFreeAdPanel");
+    tap("Button_buy30Day");
+    driver.wait(3);
+    EXPECT_TRUE(driver.shown("sureBtn"));
+    EXPECT_FALSE(driver.shown("openBtn"));
 }
 }  // namespace

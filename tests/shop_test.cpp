@@ -175,4 +175,20 @@ TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
     EXPECT_TRUE(shop());
     EXPECT_EQ(bought, 1);
 }
+
+TEST_F(ShopTest, TheQuickPurchaseOffersTheFirstPackThatIsEnoughElseTheLast) {
+    struct {
+        double need;
+        const char* price;
+        bool enough;
+    } cases[] = {{0, "￥6", true}, {61, "￥18", true}, {99999, "￥648", false}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.need);
+        Panels::open("BuyDiamondPanel", {{"need", one.need}});
+        driver.wait(1);
+        EXPECT_EQ(driver.text("sureBtn/money"), one.price);
+        EXPECT_EQ(driver.shown("enough"), one.enough);
+        tap("BuyDiamondPanel/closeBtn");
+    }
+}
 }  // namespace

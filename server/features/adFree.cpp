@@ -1,41 +1,58 @@
 // Days without adverts: 7 or 30, once or by subscription, and the gift of each such day.
 
+#include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
-constexpr int kFirst = 241, kNothingDue = 301, kExtraRevives = 3, kChest = 44101;
+constexpr int kFirst = 241, kNothingDue = 301, kExtraRevives = 3;
+constexpr int64_t kSoon = 24 * 3600;  // seconds
 
 // As the game lists them: what renews itself, then the same to be bought once.
 struct Pack {
+    Pack(const char* title, const Json& row, bool renews)
+        : name(title),
+          price(int(row[renews ? "renewed" : "price"].integer())),
+          before(int(row["before"].integer())),
+          chest(int(row["chest"].integer())),
+          goods(goodsIn(row["goods"].text())),
+          subscribes(renews) {}
     const char* name;
     int price, before;  // yuan
+    int chest;          // comes by mail; 0: none
     Goods goods;
-    bool subscribes, chest = false;  // the chest comes by mail
+    bool subscribes;
 };
-const Goods kWeek{.diamonds = 60, .props = {{ItemId::vipWeek, 1}}};
-const Goods kMonth{.diamonds = 150, .props = {{ItemId::vipMonth, 1}, {ItemId::ticket, 5}}};
-const Pack kPacks[] = {{"7天免广告", 10, 18, kWeek, true},
-                       {"30天免广告", 25, 45, kMonth, true, true},
-                       {"7天免广告", 12, 18, kWeek, false},
-                       {"30天免广告", 30, 45, kMonth, false, true}};
-const Goods kDayGift{.gold = 500, .diamonds = 20};
+const std::vector<Pack>& allPacks() {
+    static const std::vector<Pack> packs = [] {
+        std::vector<Pack> all;
+        for (bool renews : {true, false}) {
+            all.emplace_back("7天免广告", Economy::at("offers.week"), renews);
+            all.emplace_back("30天免广告", Economy::at("offers.month"), renews);
+        }
+        return all;
+    }();
+    return packs;
+}
 
-bool subscribed(const Json& account, int id) { return account["vip"]["subscribed"].holds(id); }
+// For as long as the ad-free time lasts: who lets it run out may buy it again.
+bool subscribed(const Call& call, int id) {
+    return vipSeconds(call.account, call.server.now()) != 0 && call.account["vip"]["subscribed"].holds(id);
+}
 bool claimedToday(Call& call) { return call.account["vip"]["giftDay"].integer() == gameDay(call.server.now()); }
 
 Json packs(Call& call) {
     Json list = Json::list();
-    for (const Pack& pack : kPacks) {
+    for (const Pack& pack : allPacks()) {
         const int id = kFirst + int(list.size());
         Json row = contentOf(pack.goods);
         row.set("id", id).set("name", pack.name).set("price", pack.price).set("oriPrice", pack.before);
-        row.set("subscribeStatus", subscribed(call.account, id) ? 1 : 0);
-        if (pack.chest) row.put("prop").push({{"id", kChest}, {"num", 1}});
+        row.set("subscribeStatus", subscribed(call, id) ? 1 : 0);
+        if (pack.chest) row.put("prop").push({{"id", pack.chest}, {"num", 1}});
         list.push(row);
     }
-    Json all = contentOf(kDayGift);
+    Json all = contentOf(Economy::goods("offers.adFreeDay"));
     all.set("isGetReward", claimedToday(call) ? 1 : 0).set("vip_video_times", kExtraRevives).set("list", list);
     return ok(all);
 }
@@ -44,14 +61,32 @@ Json dailyGift(Call& call) {
     if (vipSeconds(call.account, call.server.now()) == 0) return refused(kNothingDue, "特权已经到期啦");
     if (claimedToday(call)) return refused(kNothingDue, "今天的礼包已经领过啦");
     call.account.put("vip").set("giftDay", gameDay(call.server.now()));
-    return ok(reward(call, kDayGift));
+    return ok(reward(call, Economy::goods("offers.adFreeDay")));
 }
 
 void give(Call& call, const Pack& pack, int id) {
+    if (vipSeconds(call.account, call.server.now()) == 0) call.account.put("vip").set("subscribed", Json::list());
     handOver(call, pack.goods);
     if (pack.subscribes) call.account.put("vip").put("subscribed").push(id);
-    if (pack.chest) sendMail(call, "免广告特权礼物", "谢谢你的支持，选一件喜欢的皮肤吧！", {.props = {{kChest, 1}}});
+    if (pack.chest)
+        sendMail(call, "免广告特权礼物", "谢谢你的支持，选一件喜欢的皮肤吧！", {.props = {{pack.chest, 1}}});
 }
+
+// Each end of the ad-free time is told twice, at a login: when it is near, and when it has come.
+Json tellsOnce(Call& call, const char* told, bool due) {
+    Json& vip = call.account.put("vip");
+    const int64_t until = vip["until"].integer();
+    if (!due || until <= 0 || vip[told].integer() == until) return 0;
+    vip.set(told, until);
+    return 1;
+}
+UserInfoPart ends("vip_popup_type", [](Call& call) {
+    const int64_t left = vipSeconds(call.account, call.server.now());
+    return tellsOnce(call, "toldEnds", left > 0 && left < kSoon);
+});
+UserInfoPart isOver("vip_expire_popup", [](Call& call) {
+    return tellsOnce(call, "toldOver", vipSeconds(call.account, call.server.now()) == 0);
+});
 
 HallPart waits("vipRewardTips", [](Call& call) {
     return Json(vipSeconds(call.account, call.server.now()) != 0 && !claimedToday(call));
@@ -59,10 +94,8 @@ HallPart waits("vipRewardTips", [](Call& call) {
 
 Feature adFree("adFree", [](Replies& on) {
     int id = kFirst;
-    for (const Pack& pack : kPacks) {
-        auto refuse = [&pack, id](Call& call) {
-            return pack.subscribes && subscribed(call.account, id) ? "你已经订阅啦" : "";
-        };
+    for (const Pack& pack : allPacks()) {
+        auto refuse = [&pack, id](Call& call) { return pack.subscribes && subscribed(call, id) ? "你已经订阅啦" : ""; };
         sell({.id = id,
               .name = pack.name,
               .price = pack.price,

@@ -6,6 +6,7 @@
 #include <ctime>
 
 #include "server/Dress.h"
+#include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -18,36 +19,46 @@ constexpr int64_t kDaySeconds = 24 * 3600;
 // --- What is in them
 
 struct Offer {
+    explicit Offer(const Json& row)
+        : price(int(row["price"].integer())),
+          before(int(row["before"].integer())),
+          skin(int(row["skin"].integer())),
+          goods(goodsIn(row["goods"].text())) {}
     int price, before;  // yuan; what it cost once
     int skin;           // 0: none
     Goods goods;
 };
-const Offer kFirst{6, 0, 0, {.gold = 10000, .diamonds = 90}};
-constexpr int kFirstSkins[] = {10, 13};  // one of these comes along
-const Offer kNewcomer[] = {{6, 18, 0, {6000, 60, 0, {{ItemId::reviveCard, 2}, {ItemId::ticket, 2}}}},
-                           {18, 68, 2, {15000, 200, 0, {{ItemId::reviveCard, 5}, {ItemId::ticket, 3}, {54, 2}}}}};
-const Offer kBag{30, 0, 0, {10000, 300, 0, {{ItemId::ticket, 5}, {ItemId::reviveCard, 5}}}};
-constexpr int kBagsAWeek = 2;
-
 struct Day {
     Goods free, paid;
     int skin = 0;  // with the paid ones
 };
-const Day kDays[] = {{{.gold = 500}, {}, 5},
-                     {{.diamonds = 5}, {.diamonds = 30}},
-                     {{.gold = 500}, {.props = {{ItemId::ticket, 1}}}},
-                     {{.props = {{ItemId::reviveCard, 1}}}, {.props = {{ItemId::reviveCard, 3}}}},
-                     {{.gold = 800}, {.diamonds = 50}},
-                     {{.diamonds = 5}, {.props = {{ItemId::ticket, 2}}}},
-                     {{.gold = 1000}, {.diamonds = 50}}};
-constexpr int kDayCount = int(std::size(kDays)), kOneYuan = 1, kOneYuanWorth = 400;
+
+struct Offers {
+    Offers() {
+        for (const Json& skin : Economy::at("offers.first.oneOfSkins")) firstSkins.push_back(int(skin.integer()));
+        for (const Json& row : Economy::at("offers.newcomer")) newcomer.emplace_back(row);
+        for (const Json& row : Economy::at("offers.oneYuan.days"))
+            days.push_back({goodsIn(row["free"].text()), goodsIn(row["paid"].text()), int(row["skin"].integer())});
+    }
+    Offer first{Economy::at("offers.first")}, bag{Economy::at("offers.special")};
+    std::vector<int> firstSkins;  // one of these comes along
+    std::vector<Offer> newcomer;
+    std::vector<Day> days;
+    int64_t bagsAWeek = Economy::amount("offers.special.aWeek");
+    int dayCount() const { return int(days.size()); }
+};
+const Offers& all() {
+    static const Offers offers;
+    return offers;
+}
 
 // As the game lists it, and credits it once it is paid.
-Json listed(int id, const char* name, const Offer& offer) {
+Json listed(const Call& call, int id, const char* name, const Offer& offer) {
     Json row = contentOf(offer.goods);
     row.set("id", id).set("name", name).set("price", offer.price).set("oriPrice", offer.before);
     if (!offer.skin) return row;
-    Json props = Json::list({{{"id", offer.skin}, {"num", 1}}});
+    const Prop skin = skinOrPieces(call.account, offer.skin);
+    Json props = Json::list({{{"id", skin.id}, {"num", skin.num}}});
     for (const Json& prop : row["prop"]) props.push(prop);
     return row.set("prop", props);
 }
@@ -56,8 +67,8 @@ void give(Call& call, const Offer& offer) { handOver(call, offer.goods, offer.sk
 // --- The first recharge
 
 Json firstOffer(Call& call) {
-    Json pack = listed(firstRecharge, "首充礼包", kFirst), skins = Json::list();
-    for (int skin : kFirstSkins) {
+    Json pack = listed(call, firstRecharge, "首充礼包", all().first), skins = Json::list();
+    for (int skin : all().firstSkins) {
         const bool has = call.account["skins"]["owned"].holds(skin);
         skins.push({{"id", skin}, {"debris", has ? kSkinPieces : 0}});
     }
@@ -66,8 +77,8 @@ Json firstOffer(Call& call) {
 
 void giveFirst(Call& call) {
     const int64_t wish = call.params["prop_id"].integer();
-    const auto* skin = std::ranges::find(kFirstSkins, wish);
-    handOver(call, kFirst.goods, skin == std::end(kFirstSkins) ? kFirstSkins[0] : *skin);
+    const auto skin = std::ranges::find(all().firstSkins, wish);
+    handOver(call, all().first.goods, skin == all().firstSkins.end() ? all().firstSkins[0] : *skin);
 }
 UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(timesBought(call.account, firstRecharge) == 0); });
 
@@ -80,9 +91,9 @@ UserInfoPart newcomer("new_bag_status", [](Call& call) {
 
 Json newcomerPacks(Call& call) {
     Json list = Json::list();
-    for (const Offer& offer : kNewcomer) {
+    for (const Offer& offer : all().newcomer) {
         const int id = newcomerPack + int(list.size());
-        list.push(listed(id, "新人礼包", offer).set("canBuy", timesBought(call.account, id) == 0));
+        list.push(listed(call, id, "新人礼包", offer).set("canBuy", timesBought(call.account, id) == 0));
     }
     return ok({{"list", list}});
 }
@@ -113,13 +124,13 @@ bool isFirstDay(Call& call) {
 Json specialOffer(Call& call) {
     const Json& bag = bagOf(call);
     if (isFirstDay(call)) return refused(kNone, "敬请期待");
-    if (bag["buys"].integer() >= kBagsAWeek) return refused(kNone, "本周特惠已售罄");
-    Json goods = listed(specialBag, "专属特惠", kBag);  // all of them as items, as they lie in the sand
-    goods.set("prop", itemsOf(kBag.goods)).set("gold", 0).set("diamonds", 0);
+    if (bag["buys"].integer() >= all().bagsAWeek) return refused(kNone, "本周特惠已售罄");
+    Json goods = listed(call, specialBag, "专属特惠", all().bag);  // all of them as items, as they lie in the sand
+    goods.set("prop", itemsOf(all().bag.goods)).set("gold", 0).set("diamonds", 0);
     return ok({{"promptText", "嘘，只为你落下来"},
                {"startTime", dayText(bag["monday"].integer())},
                {"endTime", dayText(bag["monday"].integer() + 6)},
-               {"canBuys", kBagsAWeek},
+               {"canBuys", all().bagsAWeek},
                {"buys", bag["buys"]},
                {"commodity", goods}});
 }
@@ -133,7 +144,7 @@ struct Track {
         if (!record["start"].exists()) record.set("start", today);
         day = int(today - record["start"].integer()) + 1;
     }
-    int reached() const { return std::min(day, kDayCount); }
+    int reached() const { return std::min(day, all().dayCount()); }
     int64_t claimed(const char* row) const { return record[row].integer(); }  // up to that day
     int status(const char* row, int of) const {
         enum { locked, claimable, taken };
@@ -149,8 +160,8 @@ struct Track {
 Json trackInfo(Call& call) {
     const Track track(call);
     Json rewards = Json::list();
-    for (int day = 1; day <= kDayCount; ++day) {
-        const Day& row = kDays[day - 1];
+    for (int day = 1; day <= all().dayCount(); ++day) {
+        const Day& row = all().days[size_t(day - 1)];
         const Json skin{{"id", row.skin}, {"num", 1}};
         rewards.push({{"free", itemsOf(row.free)[0]},
                       {"reward", row.skin ? skin : itemsOf(row.paid)[0]},
@@ -159,8 +170,10 @@ Json trackInfo(Call& call) {
     }
     return ok({{"day", track.reached()},
                {"isUnlock", track.open},
-               {"goods", Json::list({{{"id", int(oneYuan)}, {"name", "一元特惠"}, {"price", kOneYuan}}})},
-               {"diamondsValue", kOneYuanWorth},
+               {"goods", Json::list({{{"id", int(oneYuan)},
+                                      {"name", "一元特惠"},
+                                      {"price", Economy::amount("offers.oneYuan.price")}}})},
+               {"diamondsValue", Economy::amount("offers.oneYuan.worth")},
                {"rewards", rewards}});
 }
 
@@ -174,12 +187,12 @@ Json claimTrack(Call& call) {
         due.diamonds += goods.diamonds;
         due.props.insert(due.props.end(), goods.props.begin(), goods.props.end());
     };
-    for (int64_t day = track.claimed("free"); day < track.reached(); ++day) take(kDays[day].free);
+    for (int64_t day = track.claimed("free"); day < track.reached(); ++day) take(all().days[size_t(day)].free);
     track.record.set("free", track.reached());
     if (track.open) {
         for (int64_t day = track.claimed("paid"); day < track.reached(); ++day) {
-            take(kDays[day].paid);
-            skin = std::max(skin, kDays[day].skin);
+            take(all().days[size_t(day)].paid);
+            skin = std::max(skin, all().days[size_t(day)].skin);
         }
         track.record.set("paid", track.reached());
     }
@@ -192,11 +205,11 @@ HallPart coinRide("yi_yuan", [](Call& call) {
     const Track track(call);
     const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
     const bool today = call.account["veteran"].flag() || daysOf(call.account) > 1;  // not on anybody's first day
-    return Json{{"status", today && track.day <= kDayCount ? 1 : 0},
+    return Json{{"status", today && track.day <= all().dayCount() ? 1 : 0},
                 {"tips", track.pays() ? 1 : 0},
                 {"popup", false},
                 {"unlock", track.open},
-                {"surplus", (kDayCount - track.day + 1) * kDaySeconds - intoDay}};
+                {"surplus", (all().dayCount() - track.day + 1) * kDaySeconds - intoDay}};
 });
 
 std::function<std::string(Call&)> once(int id) {
@@ -206,22 +219,26 @@ std::function<std::string(Call&)> once(int id) {
 Feature offers("offers", [](Replies& on) {
     sell({.id = firstRecharge,
           .name = "首充礼包",
-          .price = kFirst.price,
+          .price = all().first.price,
           .give = giveFirst,
           .refuse = once(firstRecharge)});
-    for (int i = 0; i < int(std::size(kNewcomer)); ++i) {
-        const Offer& offer = kNewcomer[i];
+    for (int i = 0; i < int(all().newcomer.size()); ++i) {
+        const Offer& offer = all().newcomer[size_t(i)];
         sell({.id = newcomerPack + i,
               .name = "新人礼包",
               .price = offer.price,
               .give = [&offer](Call& call) { give(call, offer); },
               .refuse = once(newcomerPack + i)});
     }
-    sell({.id = specialBag, .name = "专属特惠", .price = kBag.price, .give = [](Call& call) {
+    sell({.id = specialBag, .name = "专属特惠", .price = all().bag.price, .give = [](Call& call) {
               bagOf(call).add("buys", 1);
-              give(call, kBag);
+              give(call, all().bag);
           }});
-    sell({.id = oneYuan, .name = "一元特惠", .price = kOneYuan, .give = [](Call&) {}, .refuse = once(oneYuan)});
+    sell({.id = oneYuan,
+          .name = "一元特惠",
+          .price = int(Economy::amount("offers.oneYuan.price")),
+          .give = [](Call&) {},
+          .refuse = once(oneYuan)});
     on.link("first_rechange", firstOffer);
     on.link("new_user_bag", newcomerPacks);
     on.link("special_gift_bag", specialOffer);

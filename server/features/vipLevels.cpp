@@ -1,24 +1,26 @@
 // The VIP levels, which follow all that was ever paid: what each brings, a gift a day for the player's own level, and
 // one for good for each that was reached.
 
-#include <algorithm>
-
+#include "server/Economy.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
-constexpr int kSteps[] = {6, 30, 68, 100, 198, 328, 648, 998, 1998, 4998};  // yuan, of all that was paid
-constexpr int kLevels = int(std::size(kSteps)), kDailyGold = 200, kNotDue = 301;
+constexpr int kNotDue = 301;
 constexpr int kBonus = 200;                 // in ten-thousandths, a level
 constexpr int kEndless = 1, kSurvival = 2;  // privileges
 enum Status { claimable, claimed, notYet };
 
+int levels() { return int(Economy::at("vip.paid").size()); }
+int64_t needed(int level) { return Economy::at("vip.paid")[level - 1].integer(); }  // yuan, of all that was paid
 int levelOf(const Json& account) {
     const int64_t paid = account["recharge"]["total"].integer();
-    return int(std::ranges::count_if(kSteps, [paid](int needed) { return paid >= needed; }));
+    int level = 0;
+    while (level < levels() && paid >= needed(level + 1)) ++level;
+    return level;
 }
-Goods dailyGift(int level) { return {.gold = kDailyGold * level}; }
-Goods levelGift(int level) { return {.diamonds = kSteps[level - 1]}; }
+Goods dailyGift(int level) { return {.gold = Economy::amount("vip.dailyGold") * level}; }
+Goods levelGift(int level) { return {.diamonds = Economy::amount("vip.onceDiamonds") * needed(level)}; }
 
 Status dailyStatus(const Json& account, int level, int64_t now) {
     if (level != levelOf(account)) return notYet;
@@ -32,7 +34,7 @@ Status levelStatus(const Json& account, int level) {
 Json row(int level) {
     const std::string bonus = std::to_string(kBonus * level / 100);
     return {{"lv", level},
-            {"amount", kSteps[level - 1]},
+            {"amount", needed(level)},
             {"desc", Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式得分加成[" + bonus + "%]",
                                  "每日礼包[1份]", "等级礼包[1份]"})},
             {"privilege", Json::list({{{"type", kEndless}, {"value", kBonus * level}},
@@ -45,7 +47,7 @@ Json vipLevels(const Json& account, int64_t now) {
     const int own = levelOf(account);
     Json config = Json::list(), daily = Json::list(), once = Json::list();
     bool tips = false;
-    for (int level = 1; level <= kLevels; ++level) {
+    for (int level = 1; level <= levels(); ++level) {
         const Status today = dailyStatus(account, level, now), ever = levelStatus(account, level);
         tips |= today == claimable || ever == claimable;
         config.push(row(level));
@@ -54,7 +56,7 @@ Json vipLevels(const Json& account, int64_t now) {
     }
     return {{"lv", own},
             {"amount", account["recharge"]["total"].integer()},
-            {"isMaxLv", own == kLevels},
+            {"isMaxLv", own == levels()},
             {"config", config},
             {"dailyRewardLvs", daily},
             {"lvRewardStatus", once},
@@ -78,7 +80,7 @@ Json claimLevel(Call& call) {
 
 HallPart progress("vvip", [](Call& call) { return vipLevels(call.account, call.server.now()); });
 
-Feature levels("vipLevels", [](Replies& on) {
+Feature feature("vipLevels", [](Replies& on) {
     on.link("vvipInfo", [](Call& call) { return ok(vipLevels(call.account, call.server.now())); });
     on.link("vvipDailyreward", claimDaily);
     on.link("vvipLvreward", claimLevel);

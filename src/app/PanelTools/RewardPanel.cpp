@@ -285,7 +285,7 @@ private:
         onTap("openBtn", [this, scan] { open(scan); });
 
         std::vector<Node*> shown{node("sureBtn"), second};
-        if (scan.chest) shown = {node("backPackBtn"), node("openBtn")};
+        if (scan.chest && !para_.chestsByMail) shown = {node("backPackBtn"), node("openBtn")};
         after(kButtonsWait, [this, shown] {
             for (Node* button : shown) {
                 if (button) fadeIn(button, 0, kButtonsFade);

@@ -34,7 +34,8 @@ struct RewardPara {
     };
     std::optional<Button> addBtnData;
     bool hasChest = false;
-    bool gotoFaimily = false;  // when the player leaves it, the family's screens open
+    bool chestsByMail = false;  // they are opened there, not here
+    bool gotoFaimily = false;   // when the player leaves it, the family's screens open
 };
 
 namespace RewardMg {

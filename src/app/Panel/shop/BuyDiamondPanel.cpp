@@ -49,6 +49,7 @@ private:
         else AM::addSpine(node("iconNode"), "spine/shop/sc_jm_zs", {.playName = clip});
         setText("diamond", Json(pack_->sum()).text() + (PM.isColor ? "cz" : "zs"));
         setText("sureBtn/money", "￥" + pack_->goods.price.text());
+        setVisible("enough", pack_->sum() >= need_);
     }
 
     void buy() {

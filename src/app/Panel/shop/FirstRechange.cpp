@@ -125,8 +125,9 @@ private:
     void showCard(int card, bool chosen) {
         const ByName in = part(card);
         const int64_t id = offer_->skins[size_t(card)].id;
-        const SkinClient* skin = AM::shownSkin(id);
-        const bool facesUs = skin && AM::directionOf(*skin) == kFacesUs;
+        node(nameOf(card))->setVisible(id > 0);
+        const SkinClient *skin = GD::skinClient[id], *shown = AM::shownSkin(id);  // an unknown one has no name
+        const bool facesUs = shown && AM::directionOf(*shown) == kFacesUs;
         AM::showSnake({.parent = in.node("img_skin"),
                        .skinID = id,
                        .pos = {0, facesUs ? kHeadOnPlank : kTailOnPlank},
@@ -174,6 +175,7 @@ private:
     }
 
     void celebrate(const Offer& offer, const Offer::Skin& skin) {
+        node("btn_cz")->setEnabled(false);  // there is no second one
         if (!owned_.contains(skin.id)) TipMg::showTip(LG::buySuccess);
         RewardMg::showReward(
             {Json::list({TM::HEART_DIAMOND, offer.diamonds}), Json::list({TM::HEART_COIN, offer.gold}),

@@ -129,6 +129,8 @@ private:
             };
             AM::showCommonAward(pack, {.callback = alive(here, closed), .hidden = !here});
             if (!here) return;
+            here->packs_.item(index).set("canBuy", false);
+            here->show(index);
             Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
             TipMg::showTip(LG::buySuccess);
         });

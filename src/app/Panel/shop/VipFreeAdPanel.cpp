@@ -398,7 +398,10 @@ private:
                          AM::checkEvaluateSave(position == weeklyOnce ? PD::evaluateType::recharge6
                                                                       : PD::evaluateType::recharge5);
                      Events::dispatch(TM::UPDATE_VIP_GET_AWARD, true);
-                     AM::showCommonAward(pack, {.hidden = !here});
+                     const bool chest = std::ranges::any_of(contentOf(pack), isChest);
+                     AM::showCommonAward(
+                         pack,
+                         {.tipStr = chest ? LG::vipFreeTip::chestInMail : "", .chestsByMail = true, .hidden = !here});
                      Events::dispatch(TM::UPDATE_RECEIVE_BOX_REWARD_ALL);
                      if (here) here->showSold(position);
                      if (revives) Events::dispatch("vipBought");

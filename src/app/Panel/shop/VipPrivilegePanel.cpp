@@ -11,6 +11,7 @@
 #include "src/app/Player/Vip.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
@@ -106,7 +107,7 @@ private:
         levels_.build({.host = node("scroll_vipLev"), .isVertical = false},
                       [this](ListCell& cell, const Level& level) { showLevel(cell, level); });
         levels_.onClick([this](const Level&, int index) {
-            if (index != chosen_) choose(index);
+            if (AM::getButtonState(kLevelGuard) && index != chosen_) choose(index);
         });
         lines_.build({.host = node("scroll_tq"), .silent = true},
                      [](ListCell& cell, const std::string& text) { showLine(cell, text); });
@@ -165,7 +166,7 @@ private:
         setVisible("Node_bartip3", highest);
         node<Bar>("bar")->setPercent(highest ? 100 : AM::percent(paid - from, next.amount - from));
         for (const std::string tip : {"Node_bartip1/", "Node_bartip2/"}) {
-            setText(tip + "moneyCount", Json(next.amount - paid).text() + LG::vipPrivilege::yuan + "，");
+            setText(tip + "moneyCount", Json(next.amount - paid).text() + LG::vipPrivilege::yuan + ",");
             setText(tip + "vipLevel", "VIP" + std::to_string(next.lv));
         }
     }

@@ -44,7 +44,9 @@ struct Day {
 
 void dot(Dot what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
 
-void showHallDot(bool on) { HallPanel::setEntrance("btn_oneYuan", true, on); }
+void showHallDot(bool on) {
+    if (HallPanel* hall = HallPanel::current()) hall->showDot("btn_oneYuan", on);
+}
 
 class OneYuanRecharge : public BaseGame {
 public:

@@ -163,7 +163,8 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
                            .callback = closed,
                            .tipStr = para.tipStr,
                            .addBtnData = para.addBtnData,
-                           .hasChest = hasChest,
+                           .hasChest = hasChest && !para.chestsByMail,
+                           .chestsByMail = para.chestsByMail,
                            .gotoFaimily = data["gotoFaimily"].flag()};
     return [=] { return RewardMg::showReward(rows, popup); };
 }
@@ -228,10 +229,11 @@ bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker) {
     TipMg::showTip(diamonds ? LG::diamondbuzu : LG::coinbuzu);
     if (!parent) return true;
     (asker ? asker : parent)->after(kShopWait, alive(parent, [parent, diamonds] {
-        Ref<BaseGame> shop =
-            diamonds ? Panels::create("ShopPanel") : Panels::create("ActCenterPanel", {{"selType", -1}});
-        if (shop) parent->addChild(shop);
-    }));
+                                        Ref<BaseGame> shop = diamonds
+                                                                 ? Panels::create("ShopPanel")
+                                                                 : Panels::create("ActCenterPanel", {{"selType", -1}});
+                                        if (shop) parent->addChild(shop);
+                                    }));
     return true;
 }
 }  // namespace AM

@@ -16,6 +16,7 @@ struct AwardPara {
     std::string tipStr;              // a line of text in it
     std::optional<RewardPara::Button> addBtnData;
     std::function<void()> allEndCallback;  // the popup of the dress value behind it has closed, too
+    bool chestsByMail = false;             // the chests among it wait there, and not in the bag
     bool hidden = false;                   // credited, but not shown: its screen has gone
 };
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
