@@ -43,6 +43,8 @@ inline constexpr Words inputCodeError = "您输入的邀请码有误，请检查
 inline constexpr Words skinConvertTip = "已经拥有该皮肤,转换为";
 inline constexpr Words collectNCount = "集齐%d个：";
 inline constexpr Words notUnLock = "暂未解锁";
+inline constexpr Words notInRank = "未上榜";
+inline constexpr Words weizhi = "未知";  // no place was told
 inline constexpr Words readNameTip1 =
     "根据国家新闻出版署颁布的《关于防止未成年人沉迷网络游戏工作的通知》，未实名认证的用户不得使用游戏服务。为了您可以获"
     "得正常的游戏体验，请尽快实名认证，";
