@@ -31,7 +31,7 @@ uint32_t added(uint32_t pixel, uint32_t below) {
     return (redBlue & kPair) | (alphaGreen & kPair) << 8;
 }
 
-uint32_t mixed(uint32_t a, uint32_t b, uint32_t share) {  // share of b: 0..256
+[[gnu::always_inline]] inline uint32_t mixed(uint32_t a, uint32_t b, uint32_t share) {  // share of b: 0..256
     uint32_t keep = 256 - share;
     return (((a & kPair) * keep + (b & kPair) * share) >> 8 & kPair) |
            (((a >> 8 & kPair) * keep + (b >> 8 & kPair) * share) & ~kPair);
@@ -66,27 +66,84 @@ struct Ink {
     }
 };
 
-// Nearly all the time goes into this loop, so it is built a second time for processors that take eight pixels at once.
-[[gnu::always_inline]] inline void layRow(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
+// Nearly all the time goes into these three loops.
+[[gnu::always_inline]] inline void lay(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
     for (int i = 0; i < count; ++i) to[i] = over(timesAll(from[i], by), to[i]);
 }
-[[gnu::optimize("O3")]] void layRowPlain(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
-    layRow(to, from, count, by);
+[[gnu::always_inline]] inline void mixRows(uint32_t* __restrict to, const uint32_t* upper, const uint32_t* lower,
+                                           int count, uint32_t share) {
+    for (int i = 0; i < count; ++i) to[i] = mixed(upper[i], lower[i], share);
+}
+// Each pixel lies between `from[places[i]]` and the next one.
+[[gnu::always_inline]] inline void mixNeighbours(uint32_t* __restrict to, const uint32_t* from, const int* places,
+                                                 const uint32_t* shares, int count) {
+    for (int i = 0; i < count; ++i) to[i] = mixed(from[places[i]], from[places[i] + 1], shares[i]);
+}
+
+// So each is built a second time, for processors that take eight pixels at once.
+template <auto loop, class... Args>
+[[gnu::optimize("O3")]] void plain(Args... args) {
+    loop(args...);
 }
 #ifdef __x86_64__
-[[gnu::optimize("O3"), gnu::target("avx2")]] void layRowWide(uint32_t* to, const uint32_t* from, int count,
-                                                             uint32_t by) {
-    layRow(to, from, count, by);
+template <auto loop, class... Args>
+[[gnu::optimize("O3"), gnu::target("avx2")]] void wide(Args... args) {
+    loop(args...);
 }
-const auto layRowHere = __builtin_cpu_supports("avx2") ? layRowWide : layRowPlain;
+const bool eightAtOnce = __builtin_cpu_supports("avx2");
+template <auto loop, class... Args>
+void quick(Args... args) {
+    eightAtOnce ? wide<loop>(args...) : plain<loop>(args...);
+}
 #else
-const auto layRowHere = layRowPlain;
+template <auto loop, class... Args>
+void quick(Args... args) {
+    plain<loop>(args...);
+}
 #endif
 
 void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
-    if (!ink.light && ink.even) return layRowHere(to, from, count, (ink.color & 255) + 1);
+    if (!ink.light && ink.even) return quick<lay>(to, from, count, (ink.color & 255) + 1);
     for (int i = 0; i < count; ++i) ink.put(to + i, from[i]);
 }
+
+// The rows of a picture that is drawn larger or smaller than it is: first two of its rows become one, then neighbours in
+// that one become a pixel. It gives the same as `sample` for each pixel.
+class ScaledRows {
+public:
+    // Places and steps in 65536ths of a pixel.
+    ScaledRows(const Texture& texture, int start, int step, int count) : texture_(texture), row_(size_t(count)) {
+        start -= kOne / 2;
+        const int end = start + step * (count - 1);
+        first_ = std::min(start, end) >> 16;
+        mixed_.resize(size_t((std::max(start, end) >> 16) - first_ + 2));
+        places_.reserve(row_.size()), shares_.reserve(row_.size());
+        for (int i = 0, at = start; i < count; ++i, at += step) {
+            places_.push_back((at >> 16) - first_);
+            shares_.push_back(uint32_t(at >> 8 & 255));
+        }
+    }
+    const uint32_t* at(int v) {
+        v -= kOne / 2;
+        const int y = v >> 16, lastX = texture_.width() - 1, lastY = texture_.height() - 1;
+        const uint32_t* upper = texture_.row(std::clamp(y, 0, lastY));
+        const uint32_t* lower = texture_.row(std::clamp(y + 1, 0, lastY));
+        const uint32_t share = uint32_t(v >> 8 & 255);
+        const int count = int(mixed_.size());
+        const int from = std::clamp(-first_, 0, count), to = std::clamp(lastX + 1 - first_, from, count);
+        quick<mixRows>(mixed_.data() + from, upper + first_ + from, lower + first_ + from, to - from, share);
+        std::fill(mixed_.begin(), mixed_.begin() + from, mixed(upper[0], lower[0], share));
+        std::fill(mixed_.begin() + to, mixed_.end(), mixed(upper[lastX], lower[lastX], share));
+        quick<mixNeighbours>(row_.data(), mixed_.data(), places_.data(), shares_.data(), int(row_.size()));
+        return row_.data();
+    }
+
+private:
+    const Texture& texture_;
+    int first_ = 0;
+    std::vector<int> places_;
+    std::vector<uint32_t> shares_, mixed_, row_;
+};
 
 // The first pixel whose centre lies at or behind `edge`.
 int firstPixel(float edge) { return int(std::ceil(edge - 0.5f)); }
@@ -110,6 +167,11 @@ void paintRectangle(Pixels& screen, const Painter::Part& part, const Texture& te
     bool single = across == 0 && down == 0;
     auto whole = [](double centre) { return std::abs(centre - 0.5 - std::round(centre - 0.5)) < 1e-3; };
     bool copy = std::abs(across - 1) < 1e-6 && std::abs(down - 1) < 1e-6 && whole(u) && whole(v);
+    if (!single && !copy) {
+        ScaledRows rows(texture, fixed(u), fixed(across), x1 - x0);
+        for (int y = y0; y < y1; ++y, v += down) copyRow(screen.row(y) + x0, rows.at(fixed(v)), x1 - x0, ink);
+        return;
+    }
     for (int y = y0; y < y1; ++y, v += down) {
         uint32_t* to = screen.row(y);
         if (single) {
@@ -121,11 +183,8 @@ void paintRectangle(Pixels& screen, const Painter::Part& part, const Texture& te
             } else {
                 for (int x = x0; x < x1; ++x) to[x] = pixel + timesAll(to[x], 256 - alpha);
             }
-        } else if (copy) {
-            copyRow(to + x0, texture.row(int(v)) + int(u), x1 - x0, ink);
         } else {
-            int at = fixed(u), step = fixed(across), line = fixed(v);
-            for (int x = x0; x < x1; ++x, at += step) ink.put(to + x, sample(texture, at, line));
+            copyRow(to + x0, texture.row(int(v)) + int(u), x1 - x0, ink);
         }
     }
 }

@@ -74,6 +74,8 @@ public:
     }
     ~Straight() { SDL_DestroyTexture(texture_); }
     void draw(int frame) {
+        // Small screens shrink the window and all that is in it.
+        const float scale = float(Stage::frame().width / Stage::size().width);
         SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
         SDL_RenderClear(renderer_);
         const SDL_Color half{255, 255, 255, kHalf};
@@ -83,7 +85,8 @@ public:
             for (int corner = 0; corner < 4; ++corner) {
                 float right = corner == 1 || corner == 2, low = corner > 1;
                 vertices_[size_t(i * 4 + corner)] = {
-                    {float(at.x) - kSide / 2 + right * kSide, float(at.y) - kSide / 2 + low * kSide},
+                    {scale * (float(at.x) - kSide / 2 + right * kSide),
+                     scale * (float(at.y) - kSide / 2 + low * kSide)},
                     half,
                     {area.x + right * area.w, area.y + low * area.h}};
             }
