@@ -8,7 +8,7 @@ namespace {
 constexpr int64_t kPerLevel = 100;
 constexpr size_t kNear = 4;  // players that are shown behind the caller
 
-int64_t levelOf(int64_t value) { return std::max<int64_t>(1, value / kPerLevel); }
+int64_t levelOf(int64_t value) { return std::clamp<int64_t>(value / kPerLevel, 1, kTopDressLevel); }
 
 Feature dress("dress", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("dressUntold", 0); });
@@ -38,7 +38,7 @@ Json dressInfo(Call& call, int64_t gained) {
     for (int i = 0; i < int(near.size()); ++i) near.item(i).set("rank", rank + i);
     return {{"add_dress", gained},
             {"dress_val", value},
-            {"upgradeNeed", (value / kPerLevel + 1) * kPerLevel},
+            {"upgradeNeed", levelOf(value) < kTopDressLevel ? (std::max<int64_t>(1, value / kPerLevel) + 1) * kPerLevel : 0},
             {"dress_lv", levelOf(value)},
             {"ori_dress_lv", levelOf(before)},
             {"now_rank", rank},

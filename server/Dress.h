@@ -5,6 +5,8 @@
 
 #include "server/LocalServer.h"
 
+inline constexpr int64_t kTopDressLevel = 300;
+
 void raiseDress(Json& account, int64_t by);
 // What a reply tells of the last `gained` points, as its `dressInfo`.
 Json dressInfo(Call& call, int64_t gained);

@@ -7,9 +7,11 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/Tables.h"
 
 namespace {
 constexpr int64_t kDay = 24 * 3600;
+constexpr int kFirstFrame = 40000;  // what is worn and has a smaller number stands among the skins
 constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
 
 int64_t sum(int64_t have, int64_t more) { return more > kMost - have ? kMost : have + more; }
@@ -51,6 +53,22 @@ int64_t vipTime(int item) {
         default:
             return 0;
     }
+}
+
+// What is worn is owned from now on; an item such as "skin 10 for a day" lends it ("10|1,1440": in minutes).
+void own(Json& account, int64_t now, int item, bool isNew) {
+    if (dressOf(item) <= 0) return;
+    if (item >= kFirstFrame) return isNew ? raiseDress(account, dressOf(item)) : void();
+    const Json& row = table("items")[std::to_string(item)];
+    const std::string lent = row["pram"].text();
+    if (lent.empty()) return giveSkin(account, item);
+    const int64_t skin = std::atoll(lent.c_str()), minutes = std::atoll(lent.c_str() + lent.rfind(',') + 1);
+    const std::string key = std::to_string(skin);
+    Json& skins = account.put("skins");
+    const int64_t until = skins["until"][key].integer();
+    if (skins["owned"].holds(skin) && until == 0) return;
+    if (!skins["owned"].holds(skin)) skins.put("owned").push(skin);
+    skins.put("until").set(key, std::max(until, now) + minutes * 60'000);
 }
 
 // Counts by item and limit, -1 for what stays.
@@ -125,6 +143,7 @@ Json reward(Json& account, int64_t now, const Goods& goods) {
     for (const Prop& prop : won.props) {
         if (int64_t seconds = vipTime(prop.id)) addVip(account, now, seconds < 0 ? -1 : seconds * prop.num);
         else account.put("bag").add(std::to_string(prop.id), prop.num);
+        own(account, now, prop.id, propCount(account, prop.id) == prop.num);
         record.put("prop").push({{"id", prop.id}, {"num", prop.num}});
     }
     return record;

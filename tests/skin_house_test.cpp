@@ -1,16 +1,16 @@
-// The skin house as a player uses it: turning, buying, putting on, and what each leaves at the server.
+// The skin house as a player uses it: turning, making, putting on, and what each leaves at the server.
 #include "server/Economy.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
 
 namespace {
-constexpr int kRabbit = 9, kFox = 8, kTiger = 11;
+constexpr int kFox = 8, kTiger = 11;
 
 class SkinHouse : public LoggedIn {
 protected:
     void open() {
-        tap("btn_change_skin");
+        EXPECT_EQ(play(R"(open SkinShop {"tab": 1})"), "");
         driver.wait(1);
     }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
@@ -22,9 +22,9 @@ protected:
     void change(const std::function<void(Json&)>& how) {
         house.server([&](LocalServer& server) { how(server.account(PD::user.accid)); });
     }
-    bool unlock(int skin, bool pay) {
+    bool upgrade(int skin) {
         bool done = false;
-        Machine::requestMsg("skinUpgrade", {{"skinId", skin}, {"pay", pay}},
+        Machine::requestMsg("skinUpgrade", {{"skinId", skin}},
                             [&](const Reply& reply) { done = reply.ok(); });
         driver.wait(1);
         return done;
@@ -46,23 +46,22 @@ TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
     EXPECT_TRUE(driver.shown("inBattle"));
 }
 
-TEST_F(SkinHouse, ASkinCostsItsPiecesOrItsPriceOnce) {
-    const int64_t price = Economy::ofQuality("price.skin", 3), pieces = Economy::ofQuality("price.pieces", 4);
-    change([&](Json& account) { account.put("wallet").set("diamonds", price - 1); });
-    EXPECT_FALSE(unlock(kRabbit, true));
-    EXPECT_FALSE(unlock(kTiger, true));  // too rare to be sold
-    EXPECT_FALSE(account()["skins"]["owned"].holds(kRabbit));
-    change([&](Json& account) {
-        account.put("wallet").set("diamonds", price + 1);
-        account.put("bag").set("1011", pieces + 2);
-    });
-    for (int skin : {kRabbit, kTiger}) {
-        EXPECT_TRUE(unlock(skin, skin == kRabbit));
-        EXPECT_FALSE(unlock(skin, skin == kRabbit));
-        EXPECT_TRUE(account()["skins"]["owned"].holds(skin));
-    }
-    EXPECT_EQ(account()["wallet"]["diamonds"].integer(), 1);
-    EXPECT_EQ(account()["bag"]["1011"].integer(), 2);
+TEST_F(SkinHouse, ASkinIsMadeOfItsPiecesAndThenEvolvesByThem) {
+    const int64_t pieces = Economy::ofQuality("price.pieces", 4), each = Economy::amount("evolve.pieces");
+    auto hold = [&](int64_t held) { change([&](Json& account) { account.put("bag").set("1011", held); }); };
+    hold(pieces - 1);
+    EXPECT_FALSE(upgrade(kTiger));
+    EXPECT_FALSE(account()["skins"]["owned"].holds(kTiger));
+    hold(pieces + each);
+    EXPECT_TRUE(upgrade(kTiger));
+    EXPECT_TRUE(account()["skins"]["owned"].holds(kTiger));
+    EXPECT_EQ(account()["skins"]["levels"]["11"].integer(), 0);
+    const int64_t gold = account()["wallet"]["gold"].integer();
+    EXPECT_TRUE(upgrade(kTiger));
+    EXPECT_EQ(account()["skins"]["levels"]["11"].integer(), 2);
+    EXPECT_EQ(account()["bag"]["1011"].integer(), 0);
+    EXPECT_EQ(account()["wallet"]["gold"].integer(), gold - Economy::amount("evolve.gold") * 4);
+    EXPECT_FALSE(upgrade(kTiger));
 }
 
 TEST_F(SkinHouse, AReachedStepCountsOnceItIsActivated) {
@@ -81,5 +80,5 @@ TEST_F(SkinHouse, WithoutSkinsThereIsNothingToTap) {
     PD::skinThemeData = {};
     EXPECT_EQ(play(R"(reply skinThemeList {"code":5,"message":"稍后再试"})"), "");
     open();
-    for (const char* button : {"wear", "make", "buy", "get", "activate"}) EXPECT_FALSE(driver.shown(button)) << button;
+    for (const char* button : {"wear", "make", "get", "activate"}) EXPECT_FALSE(driver.shown(button)) << button;
 }

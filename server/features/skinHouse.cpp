@@ -1,69 +1,66 @@
-// The skin house: sets of skins and what a fuller set brings, pieces that become a skin, and skins for diamonds.
+// The skin house: sets of skins and what a fuller set brings, and the red dots of its tabs.
 
 #include <algorithm>
 #include <map>
 
-#include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
-#include "server/LocalServer.h"
 #include "server/Money.h"
+#include "server/Tables.h"
 
 namespace {
-constexpr int kNoSuchTheme = 404, kOwned = 1, kTooFew = 2, kNotSold = 3;
-constexpr int kPiecesOf = 1000;   // pieces of skin 3 are item 1003
-constexpr int kSoldQuality = 3;   // rarer skins are won, not sold
+constexpr int kNoSuchTheme = 404;
+constexpr int kFirstThemed = 10000;  // from there on the names of themed skins
 enum StepState { ahead, active, ready };
 
 struct Bonus {
     int need, attribute, value;
 };
-struct Theme {
-    const char* name;
-    std::vector<int> skins;
-    std::vector<Bonus> bonuses;
-};
-const std::map<int64_t, Theme> kThemes{
-    {1, {"森林派对", {3, 8, 9, 11, 12}, {{2, 1, 10}, {3, 3, 200}, {5, 7, 1000}}}},
-    {2, {"甜品小镇", {2, 5, 13, 14}, {{2, 1, 10}, {3, 4, 200}, {4, 2, 300}}}},
-    {3, {"星际漫游", {10, 15, 17}, {{2, 1, 20}, {3, 5, 500}}}},
-};
+const std::map<int64_t, std::vector<Bonus>> kBonuses{
+    {1, {{2, 1, 10}, {3, 3, 200}, {5, 7, 1000}}}, {2, {{2, 1, 10}, {3, 4, 200}, {4, 2, 300}}},
+    {3, {{2, 1, 20}, {3, 5, 500}}},               {4, {{2, 3, 200}, {3, 1, 20}, {4, 6, 10}}},
+    {5, {{2, 6, 5}, {3, 3, 300}, {4, 9, 1000}}},  {6, {{2, 1, 15}, {3, 8, 500}, {4, 3, 300}}},
+    {7, {{2, 4, 200}, {3, 1, 20}, {4, 5, 500}}},  {8, {{2, 3, 200}, {3, 10, 300}, {4, 1, 30}}},
+    {9, {{2, 7, 500}, {3, 4, 300}, {4, 2, 500}}}, {10, {{2, 1, 20}, {4, 3, 300}, {7, 7, 1000}}}};
 
-int64_t secondsLeft(Call& call, int skin) {  // of one that was lent; 0: for good
-    const int64_t end = call.account["skins"]["until"][std::to_string(skin)].integer();
-    return end ? std::max<int64_t>(-1, (end - call.server.now()) / 1000) : 0;
-}
-bool owns(Call& call, int skin) {
-    return call.account["skins"]["owned"].holds(skin) && secondsLeft(call, skin) >= 0;
-}
-int64_t piecesFor(int skin) { return Economy::ofQuality("price.pieces", qualityOf(skin)); }
-int64_t priceOf(int skin) {  // 0: not for sale
-    return qualityOf(skin) <= kSoldQuality ? Economy::ofQuality("price.skin", qualityOf(skin)) : 0;
-}
-bool inAnyTheme(int skin) {
-    return std::ranges::any_of(kThemes, [skin](const auto& theme) {
-        return std::ranges::find(theme.second.skins, skin) != theme.second.skins.end();
-    });
+struct Theme {
+    std::string name;
+    std::vector<int> skins;
+};
+// As the design data has them: each skin names its theme.
+const std::map<int64_t, Theme>& themes() {
+    static const std::map<int64_t, Theme> all = [] {
+        std::map<int64_t, Theme> found;
+        for (const auto& [id, row] : table("skinTheme").members())
+            if (const int64_t theme = std::stoi(id); theme < kFirstThemed) found[theme].name = row["name"].text();
+        for (int skin : Skins::all(Skins::snake))
+            if (auto theme = found.find(table("items")[std::to_string(skin)]["theme"].integer()); theme != found.end())
+                theme->second.skins.push_back(skin);
+        return found;
+    }();
+    return all;
 }
 
 StepState stateOf(Call& call, int64_t id, const Theme& theme, const Bonus& bonus) {
     if (call.account["skins"]["steps"][std::to_string(id)].holds(bonus.need)) return active;
-    const auto owned = std::ranges::count_if(theme.skins, [&](int skin) { return owns(call, skin); });
+    const auto owned = std::ranges::count_if(theme.skins, [&](int skin) { return Skins::owns(call, skin); });
     return owned >= bonus.need ? ready : ahead;
 }
+
+int64_t piecesFor(int skin) { return Economy::ofQuality("price.pieces", qualityOf(skin)); }
 
 Json rowOf(Call& call, int64_t id, const Theme& theme) {
     Json skins = Json::list(), bonuses = Json::list();
     for (int skin : theme.skins)
         skins.push({{"id", skin},
-                    {"own", int(owns(call, skin))},
-                    {"debris", propCount(call.account, kPiecesOf + skin)},
-                    {"comDebris", kPiecesOf + skin},
+                    {"own", int(Skins::owns(call, skin))},
+                    {"debris", propCount(call.account, Skins::piecesOf(skin))},
+                    {"comDebris", Skins::piecesOf(skin)},
                     {"comdebrisCost", piecesFor(skin)},
                     {"dressNum", dressOf(skin)},
-                    {"diamonds", priceOf(skin)},
-                    {"expirationTime", std::max<int64_t>(0, secondsLeft(call, skin))}});
-    for (const Bonus& bonus : theme.bonuses)
+                    {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))}});
+    for (const Bonus& bonus : kBonuses.at(id))
         bonuses.push({{"need", bonus.need},
                       {"addition", Json::list({{{"id", bonus.attribute}, {"val", bonus.value}}})},
                       {"actState", int(stateOf(call, id, theme, bonus))}});
@@ -71,36 +68,37 @@ Json rowOf(Call& call, int64_t id, const Theme& theme) {
 }
 
 Json themeInfo(Call& call) {
-    auto found = kThemes.find(call.params["themeId"].integer());
-    if (found == kThemes.end()) return refused(kNoSuchTheme, "没有这个主题");
+    auto found = themes().find(call.params["themeId"].integer());
+    if (found == themes().end()) return refused(kNoSuchTheme, "没有这个主题");
     return ok(rowOf(call, found->first, found->second));
 }
 
 Json themeList(Call& call) {
     Json list = Json::list();
-    for (const auto& [id, theme] : kThemes) list.push(rowOf(call, id, theme));
-    return ok({{"fighting", call.account["skins"]["worn"].integer(1)}, {"list", list}});
+    for (const auto& [id, theme] : themes()) list.push(rowOf(call, id, theme));
+    return ok({{"fighting", call.account["skins"]["worn"].integer(Skins::kBase)}, {"list", list}});
 }
 
 // All steps that the player has reached in a theme.
 Json activate(Call& call) {
-    auto found = kThemes.find(call.params["themeId"].integer());
-    if (found == kThemes.end()) return refused(kNoSuchTheme, "没有这个主题");
-    for (const Bonus& bonus : found->second.bonuses)
+    auto found = themes().find(call.params["themeId"].integer());
+    if (found == themes().end()) return refused(kNoSuchTheme, "没有这个主题");
+    for (const Bonus& bonus : kBonuses.at(found->first))
         if (stateOf(call, found->first, found->second, bonus) == ready)
             call.account.put("skins").put("steps").put(std::to_string(found->first)).push(bonus.need);
     return ok();
 }
 
-// What all active steps add up to, and where it comes from.
+// What all of it adds up to, and where it comes from.
 Json totals(Call& call) {
+    std::vector<Skins::Source> sources = Skins::themeSources(call);
+    std::ranges::move(Skins::themedSources(call), std::back_inserter(sources));
     std::map<int, std::pair<int64_t, Json>> sums;
-    for (const auto& [id, theme] : kThemes)
-        for (const Bonus& bonus : theme.bonuses) {
-            if (stateOf(call, id, theme, bonus) != active) continue;
-            auto& [sum, sources] = sums.try_emplace(bonus.attribute, 0, Json::list()).first->second;
-            sum += bonus.value;
-            sources.push({{"name", theme.name}, {"addition", bonus.value}, {"isNi", 0}});
+    for (const Skins::Source& source : sources)
+        for (auto [id, value] : source.adds) {
+            auto& [sum, parts] = sums.try_emplace(id, 0, Json::list()).first->second;
+            sum += value;
+            parts.push({{"name", source.name}, {"addition", value}, {"isNi", int(source.themed)}});
         }
     Json list = Json::list();
     for (const auto& [attribute, sum] : sums)
@@ -108,30 +106,30 @@ Json totals(Call& call) {
     return ok({{"list", list}});
 }
 
-// Made of its pieces, or paid for with diamonds.
-Json unlock(Call& call) {
-    const int skin = int(call.params["skinId"].integer());
-    if (!inAnyTheme(skin)) return refused(kNotSold, "没有找到皮肤");
-    if (owns(call, skin) && secondsLeft(call, skin) == 0) return refused(kOwned, "已拥有该皮肤");
-    Goods price;
-    if (!call.params["pay"].flag()) price.props = {{kPiecesOf + skin, piecesFor(skin)}};
-    else if (priceOf(skin) > 0) price.diamonds = priceOf(skin);
-    else return refused(kNotSold, "该皮肤不出售");
-    if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
-    call.account.put("skins").put("until").set(std::to_string(skin), 0);  // one that was lent stays now
-    giveSkin(call.account, skin);
-    const Json risen = dressGain(call);
-    return ok({{"costDiamonds", price.diamonds}, {"dressInfo", risen.exists() ? risen : Json::object()}});
+bool makeable(Call& call, Skins::Kind kind) {
+    return std::ranges::any_of(Skins::all(kind), [&](int item) {
+        return !Skins::owns(call, item) && propCount(call.account, Skins::piecesOf(item)) >= piecesFor(item);
+    });
+}
+
+bool evolvable(Call& call) {
+    const int most = int(Economy::amount("evolve.levels"));
+    return std::ranges::any_of(Skins::all(Skins::snake), [&](int skin) {
+        const int level = Skins::levelOf(call.account, skin);
+        return Skins::owns(call, skin) && !Skins::secondsLeft(call.account, call.server.now(), skin) && level < most &&
+               propCount(call.account, Skins::piecesOf(skin)) >= Economy::amount("evolve.pieces") * level &&
+               call.account["wallet"]["gold"].integer() >= Economy::amount("evolve.gold") * qualityOf(skin) * level;
+    });
 }
 
 Json tips(Call& call) {
-    bool theme = false;
-    for (const auto& [id, set] : kThemes) {
-        for (int skin : set.skins)
-            theme |= !owns(call, skin) && propCount(call.account, kPiecesOf + skin) >= piecesFor(skin);
-        for (const Bonus& bonus : set.bonuses) theme |= stateOf(call, id, set, bonus) == ready;
-    }
-    return {{"theme", theme}, {"skin", false}, {"killSkin", false}, {"pendant", false}};
+    bool theme = makeable(call, Skins::snake);
+    for (const auto& [id, set] : themes())
+        for (const Bonus& bonus : kBonuses.at(id)) theme |= stateOf(call, id, set, bonus) == ready;
+    return {{"theme", theme},
+            {"skin", evolvable(call)},
+            {"killSkin", makeable(call, Skins::killEffect)},
+            {"pendant", makeable(call, Skins::pendant)}};
 }
 
 HallPart skinTips("skinTips", tips);
@@ -141,7 +139,17 @@ Feature skinHouse("skinHouse", [](Replies& on) {
     on.link("skinThemeList", themeList);
     on.link("activation", activate);
     on.link("suitAddition", totals);
-    on.link("skinUpgrade", unlock);
     on.link("skintips_info", [](Call& call) { return ok(tips(call)); });
 });
 }  // namespace
+
+std::vector<Skins::Source> Skins::themeSources(Call& call) {
+    std::vector<Source> sources;
+    for (const auto& [id, theme] : themes()) {
+        Source source{theme.name};
+        for (const Bonus& bonus : kBonuses.at(id))
+            if (stateOf(call, id, theme, bonus) == active) source.adds.push_back({bonus.attribute, bonus.value});
+        if (!source.adds.empty()) sources.push_back(std::move(source));
+    }
+    return sources;
+}

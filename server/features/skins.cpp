@@ -1,52 +1,153 @@
-// The skins that a player owns, for good or for a time, and which is worn.
+// The skins that a player owns, for good or for a time, which is worn, and how they are made and evolve.
 
+#include <algorithm>
+
+#include "server/Dress.h"
+#include "server/Economy.h"
+#include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
-#include "server/Requests.h"
+#include "server/Tables.h"
 
 namespace {
-constexpr int kNotOwned = 403, kBaseSkin = 1;
-enum SkinKind { snake = 1, kill };
+constexpr int kNotOwned = 403, kNotFound = 404, kOwned = 1, kTooFew = 2, kLent = 3, kGrown = 4;
+constexpr int kSkinPieces = 1000, kOtherPieces = 500;  // pieces of skin 3 are item 1003, those of effect 2003 item 2503
+enum Worn { wornSkin = 1, wornEffect };
 
-// `until` holds the end of those that run out, in milliseconds.
-int64_t secondsLeft(Call& call, int64_t skin) {
-    const int64_t end = call.account["skins"]["until"][std::to_string(skin)].integer();
-    return end == 0 ? 0 : (end - call.server.now()) / 1000;
+const Json& row(int item) { return table("items")[std::to_string(item)]; }
+
+Json listed(const std::vector<Skins::Attribute>& attributes) {
+    Json list = Json::list();
+    for (auto [id, value] : attributes) list.push({{"id", id}, {"addition", value}});
+    return list;
 }
 
-bool owns(Call& call, int64_t skin) {
-    const Json& owned = call.account["skins"]["owned"];
-    return skin == kBaseSkin ||
-           (owned.holds(skin) && secondsLeft(call, skin) >= 0);
+int mostLevels() { return int(Economy::amount("evolve.levels")); }
+
+Goods costOf(int skin, int level) {
+    return {.gold = Economy::amount("evolve.gold") * qualityOf(skin) * level,
+            .props = {{Skins::piecesOf(skin), Economy::amount("evolve.pieces") * level}}};
+}
+
+Json rowOf(Call& call, int skin) {
+    const int level = Skins::levelOf(call.account, skin), pieces = Skins::piecesOf(skin);
+    const bool themed = Skins::kindOf(skin) == Skins::themed, grown = level >= mostLevels();
+    const Goods cost = costOf(skin, level);
+    Json one{{"id", skin},
+             {"lv", level},
+             {"maxLv", mostLevels()},
+             {"curAttr", listed(Skins::attributes(skin, level))},
+             {"nextAttr", listed(Skins::attributes(skin, std::min(level + 1, mostLevels())))},
+             {"upgradeNeed",
+              {{"gold", grown ? 0 : cost.gold}, {"diamonds", 0}, {"debris", cost.props[0].num}, {"debrisId", pieces}}},
+             {"debris", propCount(call.account, pieces)},
+             {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))},
+             {"limitId", 0},
+             {"isNi", int(themed)},
+             {"showId", themed ? Skins::shownForm(call.account, skin) : skin}};
+    Skins::addSlots(call, skin, one);
+    return one;
 }
 
 Json ownedSkins(Call& call) {
     Json list = Json::list();
     for (const Json& id : call.account["skins"]["owned"]) {
-        const int64_t skin = id.isNumber() ? id.integer() : 0;
-        if (owns(call, skin))
-            list.push({{"id", skin}, {"expirationTime", secondsLeft(call, skin)}, {"limitId", 0}});
+        const int skin = int(id.integer());
+        const int kind = Skins::kindOf(skin);
+        if ((kind == Skins::snake || (kind == Skins::themed && Skins::familyOf(skin) == skin)) && Skins::owns(call, skin))
+            list.push(rowOf(call, skin));
     }
     return ok({{"list", list}});
 }
 
 Json wear(Call& call) {
-    const int64_t skin = call.params["skinId"].integer();
-    if (call.params["type"].integer(snake) == kill) {
-        call.account.put("skins").set("killSkin", skin);
-        return ok();
-    }
-    if (!owns(call, skin)) return refused(kNotOwned, "尚未拥有该皮肤");
-    call.account.put("skins").set("worn", skin);
+    const int item = int(call.params["skinId"].integer());
+    const bool effect = call.params["type"].integer(wornSkin) == wornEffect;
+    if (!Skins::owns(call, item) || (Skins::kindOf(item) == Skins::killEffect) != effect || Skins::kindOf(item) == Skins::pendant)
+        return refused(kNotOwned, effect ? "尚未拥有该特效" : "尚未拥有该皮肤");
+    call.account.put("skins").set(effect ? "killSkin" : "worn", item);
     return ok();
 }
 
+// A skin that is there for good evolves; any other is made of its pieces.
+Json upgrade(Call& call) {
+    const int skin = int(call.params["skinId"].integer());
+    if (Skins::kindOf(skin) != Skins::snake || row(skin).has("pram")) return refused(kNotFound, "没有找到皮肤");
+    const bool forGood = Skins::owns(call, skin) && !Skins::secondsLeft(call.account, call.server.now(), skin);
+    return forGood ? Skins::evolve(call, skin) : Skins::makeOfPieces(call, skin);
+}
+
 UserInfoPart timeLeft("expirationTime", [](Call& call) {
-    return Json(secondsLeft(call, call.account["skins"]["worn"].integer(kBaseSkin)));
+    return Json(Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"]["worn"].integer(Skins::kBase))));
 });
 
 Feature skins("skins", [](Replies& on) {
     on.link("fight_list", ownedSkins);
     on.link("set_skin", wear);
+    on.link("skinUpgrade", upgrade);
 });
 }  // namespace
+
+namespace Skins {
+int kindOf(int item) { return int(row(item)["itemTpye"].integer()); }
+
+std::vector<int> all(Kind kind) {
+    std::vector<int> found;
+    for (const auto& [id, item] : table("items").members())
+        if (item["itemTpye"].integer() == kind && !item.has("pram")) found.push_back(std::stoi(id));
+    return found;
+}
+
+int piecesOf(int item) { return item + (item < kSkinPieces ? kSkinPieces : kOtherPieces); }
+
+int64_t secondsLeft(const Json& account, int64_t now, int item) {
+    const int64_t end = account["skins"]["until"][std::to_string(item)].integer();
+    return end == 0 ? 0 : end > now ? std::max<int64_t>(1, (end - now) / 1000) : -1;
+}
+
+bool owns(Call& call, int item) {
+    if (item == kBase || item == kBaseEffect) return true;
+    if (kindOf(item) == themed && familyOf(item) != item)
+        return owns(call, familyOf(item)) && item <= shownForm(call.account, familyOf(item));
+    return call.account["skins"]["owned"].holds(item) && secondsLeft(call.account, call.server.now(), item) >= 0;
+}
+
+int levelOf(const Json& account, int skin) {
+    return int(std::max<int64_t>(1, account["skins"]["levels"][std::to_string(skin)].integer()));
+}
+
+// Rarer skins bring more of it, and more kinds.
+std::vector<Attribute> attributes(int skin, int level) {
+    constexpr int kLength = 1, kGold = 3, kKills = 4, kSafeTime = 7;
+    const int quality = qualityOf(skin);
+    std::vector<Attribute> all{{kLength, 2 * quality + 3 * level}, {kGold, 50 * quality + 30 * level}};
+    if (quality >= 3) all.push_back({kSafeTime, 100 * level});
+    if (quality >= 5) all.push_back({kKills, 40 * level});
+    return all;
+}
+
+int familyOf(int skin) {
+    const int64_t family = row(skin)["nitheme"].integer();
+    return family ? int(family) : skin;
+}
+
+Json evolve(Call& call, int skin) {
+    const int level = levelOf(call.account, skin);
+    if (secondsLeft(call.account, call.server.now(), skin) > 0) return refused(kLent, "体验皮肤不能进化");
+    if (level >= mostLevels()) return refused(kGrown, "已进化到最高级");
+    if (std::string why = charge(call.account, costOf(skin, level)); !why.empty()) return refused(kTooFew, why);
+    call.account.put("skins").put("levels").set(std::to_string(skin), level + 1);
+    raiseDress(call.account, Economy::amount("evolve.dress"));
+    return ok({{"is_new", level + 1 == mostLevels()}});
+}
+
+Json makeOfPieces(Call& call, int item) {
+    if (owns(call, item) && !secondsLeft(call.account, call.server.now(), item)) return refused(kOwned, "已经拥有啦");
+    const Goods price{.props = {{piecesOf(item), Economy::ofQuality("price.pieces", qualityOf(item))}}};
+    if (!charge(call.account, price).empty()) return refused(kTooFew, "碎片不足");
+    call.account.put("skins").put("until").set(std::to_string(item), 0);  // one that was lent stays now
+    giveSkin(call.account, item);
+    const Json risen = dressGain(call);
+    return ok({{"costGold", 0}, {"costDiamonds", 0}, {"dressInfo", risen.exists() ? risen : Json::object()}});
+}
+}  // namespace Skins

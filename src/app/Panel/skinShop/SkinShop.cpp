@@ -1,24 +1,43 @@
 // The skin house: one tab for each thing that a snake can wear.
 
-#include "src/app/Panel/skinShop/SkinsPage.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
-#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr int kPage = 1200102, kTabs = 5, kSkins = 1;
+constexpr int kTabs = 5, kFirstSkin = 1;
+constexpr int kPages[kTabs] = {1200102, 1200103, 1200104, 1200105, 1602300};
+
+// An ordinary skin leads to where it evolves, a themed one to where it advances.
+int tabOfWorn() {
+    const SkinClient* worn = GD::skinClient[PD::user.skinID];
+    return worn && !worn->isNi ? House::evolve : House::themed;
+}
+
+bool nothingToEvolve() {
+    for (const Json& theme : PD::skinThemeData["list"])
+        for (const Json& skin : theme["skinLab"])
+            if (skin["own"].integer() == 1 && skin["id"].integer() != kFirstSkin) return false;
+    return true;
+}
 
 class SkinShop : public BaseGame {
 public:
-    explicit SkinShop(const Json& para) : first_(para["skinId"].integer()) {}
+    explicit SkinShop(const Json& para) : tab_(int(para["tab"].integer())), first_(para["skinId"].integer()) {}
     void onEnter() override {
         using Lock = PD::funcLockStateEnums;
         const bool firstVisit = PD::getFuncState(PD::funcEnums::ActSkinHouse) < Lock::WaitEnd;
@@ -27,19 +46,20 @@ public:
             PD::setFuncState(PD::funcEnums::ActSkinHouse, Lock::End);
         }
         load("skinshop/csb/skinShop.csb");
-        addChild(make<SkinsPage>(first_, firstVisit), -1);
+        pages_[House::skins - 1] = skinsPage(first_, firstVisit);
+        for (const Ref<HousePage>& page : pages_)
+            if (page) addChild(page, -1);
         AM::setPos(node("awning"), {0, 1});
         AM::setPos(node("left"), {-1, 1});
         AM::setPos(node("right"), {1, 1});
         onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            if (tab_ != House::pendants) Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
-        for (int tab = 1; tab <= kTabs; ++tab) {
-            const std::string name = "tab_" + std::to_string(tab);
-            setVisible(name + "/on", tab == kSkins);
-            if (tab != kSkins) onTap(name, [] { TipMg::showTip(LG::willCome); }, 0.2);
-        }
+        for (int tab = 1; tab <= kTabs; ++tab)
+            onTap("tab_" + std::to_string(tab), [this, tab] {
+                if (tab != tab_) choose(tab);
+            }, 0.2);
         onTap("coin", [this] { Panels::open("ActCenterPanel", {{"selType", -1}}, this); }, 0.2);
         onTap("diamond", [this] { Panels::open("ShopPanel", {}, this); }, 0.2);
         auto showMoney = [this] {
@@ -48,13 +68,38 @@ public:
         };
         listen(TM::UPDATE_COIN, showMoney);
         listen(TM::UPDATE_DIAMOND, showMoney);
-        listen(TM::UPDATE_SKINSHOP, [this] { setVisible("tab_1/dot", PD::skinTips.theme); });
+        listen(TM::UPDATE_SKINSHOP, [this] { showDots(); });
+        listen(House::kShowTab, [this](const Event& event) { choose(int(event.value.integer())); });
         showMoney();
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        showDots();
+        show(tab_ >= 1 && tab_ <= kTabs ? tab_ : tabOfWorn());
+        after(0, [] { AM::reqSkintipsInfo(); });
     }
 
 private:
+    void choose(int tab) {
+        if (!pages_[tab - 1]) return TipMg::showTip(LG::willCome);
+        if (tab == House::evolve && nothingToEvolve()) return TipMg::showTip(LG::jinhuapifu);
+        show(tab);
+    }
+    void show(int tab) {
+        if (!pages_[tab - 1]) tab = House::skins;
+        tab_ = tab;
+        for (int i = 1; i <= kTabs; ++i) {
+            setVisible("tab_" + std::to_string(i) + "/on", i == tab);
+            if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
+        }
+        pages_[tab - 1]->chosen();
+    }
+    void showDots() {
+        const bool dots[kTabs] = {PD::skinTips.theme, PD::skinTips.killSkin, PD::skinTips.skin, PD::skinTips.pendant,
+                                  PD::skinTips.niChang};
+        for (int i = 0; i < kTabs; ++i) setVisible("tab_" + std::to_string(i + 1) + "/dot", dots[i]);
+    }
+
+    int tab_;        // 0: as the worn skin says
     int64_t first_;  // the skin to begin with; 0: the worn one
+    Ref<HousePage> pages_[kTabs];
 };
 
 Panels::Entry entry("SkinShop", [](const Json& para) { return make<SkinShop>(para); });

@@ -5,10 +5,11 @@
 #include "engine/input/Touch.h"
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
+#include "engine/widgets/Animation.h"
+#include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/skinShop/Texts.h"
-#include "src/app/Panel/UseDiamondDialog.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/Family.h"
@@ -34,9 +35,10 @@
 namespace {
 constexpr int kPage = 1200102, kSnakeSkin = 1, kBooths = 4;
 constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kSettles = 0.1, kGuideAfter = 0.5;
-constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30;
+constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30, kChosenIcon = 1.2;
 constexpr double kFolds = 0.2, kFoldedAway = 250;
-constexpr int64_t kHour = 3600, kDay = 24 * kHour;
+constexpr double kSwitch = 100;  // where the light of a new skin plays, above its head
+constexpr int kFloating = 0, kParticles = 1;
 
 std::vector<StripPlace> skinPlaces() {
     const double gap = AM::getGapSize().width, wide = gap >= kSpread ? std::floor(gap / kSpread) * kSpread : 0;
@@ -47,24 +49,12 @@ std::vector<StripPlace> skinPlaces() {
     return places;
 }
 
-std::string timeLeft(int64_t seconds) {
-    auto up = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
-    if (seconds >= kDay) return AM::fill(LG::skinHouse::outTimeDay, {up(kDay)});
-    if (seconds >= kHour) return AM::fill(LG::skinHouse::outTimeHour, {up(kHour)});
-    return AM::fill(LG::skinHouse::outTimeMinute, {up(60)});
-}
-
-void showPieces(const ByName& pill, const HouseSkin& skin) {
-    pill.setPicture("head", "skin_head_" + std::to_string(skin.id) + ".png");
-    pill.setText("count", std::to_string(skin.pieces) + "/" + std::to_string(skin.need));
-    pill.node<Bar>("bar")->setPercent(skin.need > 0 ? 100.0 * double(skin.pieces) / double(skin.need) : 0);
-}
 }  // namespace
 
 HouseSkin::HouseSkin(const Json& row)
-    : id(row["id"].integer()), pieces(row["debris"].integer()), need(row["comdebrisCost"].integer()),
-      dress(row["dressNum"].integer()), diamonds(row["diamonds"].integer()),
-      secondsLeft(row["expirationTime"].integer()), own(row["own"].integer() == 1) {}
+    : id(row["id"].integer()), dress(row["dressNum"].integer()), secondsLeft(row["expirationTime"].integer()),
+      pieces{row["comDebris"].integer(), row["debris"].integer(), row["comdebrisCost"].integer()},
+      own(row["own"].integer() == 1) {}
 
 SkinStep::SkinStep(const Json& row) : need(row["need"].integer()), state(int(row["actState"].integer())) {
     for (const Json& one : row["addition"]) {
@@ -99,9 +89,7 @@ void SkinsPage::onEnter() {
                   .places = {{{-350, 700}}, {{-350, 700}}, {{60, 590}}, {{115, 485}}, {{160, 375}}, {{115, 265}},
                              {{60, 160}}, {{-350, 23}}, {{-350, 23}}},
                   .seconds = kThemeSeconds,
-                  .arrived = [this](int index) { after(kSettles, [this, index] {
-                          if (index < int(themes_.size())) choose(index, false);
-                      }); }});
+                  .arrived = [this](int index) { settling_ = after(kSettles, [this, index] { choose(index, false); }); }});
     carousel_.build({.host = node("carousel"),
                      .places = skinPlaces(),
                      .seconds = kSkinSeconds,
@@ -124,16 +112,7 @@ void SkinsPage::onEnter() {
                                      },
                                  .moved = [this](const Touch& touch) { drag(touch.point); }});
     onTap("wear", [this] { wear(); });
-    onTap("make", [this] { unlock(false); });
-    onTap("buy", [this] {
-        const Item* item = GD::items[skin().id];
-        UseDiamond::ask("UseDiamond_skin",
-                        AM::fill(LG::skinHouse::buy, {skin().diamonds, item ? AM::plainName(item->itemName) : ""}),
-                        alive(this, [this, id = skin().id] {
-                            if (skin().id == id) unlock(true);
-                        }),
-                        double(skin().diamonds));
-    });
+    onTap("make", [this] { make(); });
     onTap("get", [this] {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "101" + std::to_string(skin().id));
         AM::jumpSkinDebrisPanel(skin().id);
@@ -152,18 +131,26 @@ void SkinsPage::onEnter() {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
         Panels::open("TotalBonuses", {}, parent());
     }, 0.5);
-    onTap("dressBtn", [this] { Panels::open("FashionPanel", {{"type", 1}}, parent()); }, 0.2);
-    auto showLevel = [this] {
-        node<Button>("dressBtn")->setPicture("fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png");
-        setText("dressLv", "Lv." + std::to_string(PD::user.dressLv));
-    };
-    listen(TM::UPDATE_FASHION_LEVEL, showLevel);
+    onTap("chest", [this] { AM::jumpSkinDebrisPanel(theme().skins.front().id); });
+    House::bindDress(this, ByName(node("corner")), 1);
     listen(TM::UPDATE_THEMELIST, [this] { request(); });
-    showLevel();
+    listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
+    listen(TM::UPDATE_PENDANT, [this] {
+        if (skin_ >= 0 && skin().id == PD::user.skinID) draw(skin_, false);
+    });
+    listen(TM::UPDATE_RECEIVE_BOX_REWARD_ALL, [this] {
+        chests_.clear();
+        if (theme_ >= 0) askForChests();
+    });
     if (PD::skinThemeData["list"].size() > 0) showThemes();
     showTotals();
     request();
     requestTotals();
+}
+
+void SkinsPage::chosen() {
+    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    if (!themes_.empty()) showThemes();
 }
 
 void SkinsPage::request() {
@@ -171,7 +158,7 @@ void SkinsPage::request() {
         "skinThemeList", {},
         [](const Json& data) {
             PD::skinThemeData = data;
-            PD::setSkinID(data["fighting"].integer());
+            if (const int64_t worn = data["fighting"].integer(); worn != PD::user.skinID) PD::setSkinID(worn);
         },
         alive(this, [this] { showThemes(); }));
 }
@@ -186,11 +173,8 @@ void SkinsPage::showThemes() {
     for (const Json& row : PD::skinThemeData["list"])
         if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) themes_.emplace_back(row);
     setVisible("bottom", !themes_.empty());
-    if (themes_.empty()) {
-        cells_.clear();
-        node("carousel")->removeChildren();
-        return;
-    }
+    cancel(settling_);
+    if (themes_.empty()) return;
     PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::ready);
     if (theme_ < 0) {
         const int64_t wanted = first_ ? first_ : PD::user.skinID;
@@ -201,9 +185,8 @@ void SkinsPage::showThemes() {
         theme_ = found == themes_.end() ? 0 : int(found - themes_.begin());
     }
     theme_ = std::min(theme_, int(themes_.size()) - 1);
-    node("wheel")->removeChildren();
-    booths_.clear();
-    for (int i = 0; i < int(themes_.size()); ++i) {
+    for (; booths_.size() > themes_.size(); booths_.pop_back()) booths_.back()->remove();
+    for (int i = int(booths_.size()); i < int(themes_.size()); ++i) {
         Ref<Node> booth = themeCell_->clone();
         booth->setName("theme_" + std::to_string(i));
         node("wheel")->addChild(booth);
@@ -222,11 +205,12 @@ void SkinsPage::choose(int index, bool again) {
     for (size_t i = 0; i < booths_.size(); ++i) {
         const HouseTheme& one = themes_[i];
         const ByName booth(booths_[i]);
+        booth.node("icon")->setScale(int(i) == theme_ ? kChosenIcon : 1);
         auto picture = booth.node<Image>("booth");
         picture->setPicture(int(i) == theme_ ? "skinhouse/booth-chosen"
                                              : "skinhouse/booth-" + std::to_string((one.id - 1) % kBooths + 1));
         picture->useNaturalSize();
-        booth.setPicture("icon", "sk_themeIcon" + std::to_string((one.id - 1) % kBooths + 1) + ".png");
+        booth.setPicture("icon", "sk_themeIcon" + std::to_string(one.id) + ".png");
         booth.setText("count", std::to_string(one.owned()) + "/" + std::to_string(one.skins.size()));
         booth.setText("title", one.name);
         booth.setVisible("dot", one.ready());
@@ -243,42 +227,82 @@ void SkinsPage::choose(int index, bool again) {
     if (count <= 4) middle = count <= 2 ? 0 : 1;
     middle = std::min(middle, count - 1);
 
-    node("carousel")->removeChildren();
-    cells_.clear();
-    for (int i = 0; i < count; ++i) {
+    for (; int(cells_.size()) > count; cells_.pop_back()) cells_.back()->remove();
+    for (int i = int(cells_.size()); i < count; ++i) {
         Ref<Node> cell = skinCell_->clone();
         cell->setName("skin_" + std::to_string(i));
         node("carousel")->addChild(cell);
         cells_.push_back(cell.get());
-        const ByName view(cell.get());
-        view.onTap("tap", [this, i] {
+        ByName(cell.get()).onTap("tap", [this, i] {
             if (!dragged_) carousel_.bring(i);
         }, 0.2);
-        if (i != middle)
-            AM::showSnake({.parent = view.node("skin"), .skinID = skins[size_t(i)].id, .pos = {0, -16}, .scale = kSnake,
-                           .countScale = kLength, .stop = true});
     }
+    for (Node* cell : cells_) ByName(cell).node("skin")->removeChildren();
     skin_ = -1;
     carousel_.show(cells_, middle);
     centre(middle);
+    drawSnakes();
+    dressUp();
     showCollection();
     if (guides_) after(kGuideAfter, [this] { guide(); });
 }
 
+void SkinsPage::dressUp() {
+    const int64_t id = theme().id;
+    setPicture("sky", "themes/sky-" + std::to_string(id));
+    auto air = node("air");
+    air->removeChildren();
+    setVisible("chest", false);
+    const PlainRow* row = GD::skinTheme[id];
+    if (!row) return;
+    const std::string spine = "spine/skinShop/pifu_" + std::to_string(id), particles = "skinshop/skin/sk_lizi" + std::to_string(id);
+    const int64_t action = (*row)["action"].integer(-1);
+    if (action == kFloating && !Animation::file(spine).empty()) AM::addSpine(air, spine);
+    if (action == kParticles && Particles::exists(particles)) air->addChild(Particles::create(particles));
+    askForChests();
+}
+
+// Chests from which a skin of this theme can be chosen, in the player's mail. Asked for once a theme.
+void SkinsPage::askForChests() {
+    const int64_t id = theme().id;
+    const PlainRow* row = GD::skinTheme[id];
+    if (const int64_t chest = row ? (*row)["pram"].integer() : 0; chest > 0 && !chests_.contains(id))
+        Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chest}}, alive(this, [this, id](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                chests_[id] = reply.data()["mail"].size() > 0;
+                                setVisible("chest", chests_[theme().id]);
+                            }),
+                            {.withAnimi = false});
+    setVisible("chest", chests_.contains(id) && chests_[id]);
+}
+
+void SkinsPage::draw(int which, bool still) {
+    const int64_t id = theme().skins[size_t(which)].id;
+    AM::showSnake({.parent = ByName(cells_[size_t(which)]).node("skin"), .skinID = id, .pos = {0, -16}, .scale = kSnake,
+                   .countScale = kLength, .stop = still, .swingStateLoop = true,
+                   .pendantID = id == PD::user.skinID ? PD::user.pendantID : 0});
+}
+
+void SkinsPage::drawSnakes() {
+    cancel(drawing_);
+    if (skin_ < 0) return;
+    draw(skin_, false);
+    showMarks();
+    drawing_ = every(0, [this, next = 0](double) mutable {
+        if (next == skin_) ++next;
+        if (next >= int(cells_.size())) return cancel(drawing_);
+        draw(next++, true);
+    });
+}
+
 void SkinsPage::centre(int index) {
-    auto draw = [this](int which, bool still) {
-        const int64_t id = theme().skins[size_t(which)].id;
-        AM::showSnake({.parent = ByName(cells_[size_t(which)]).node("skin"), .skinID = id, .pos = {0, -16},
-                       .scale = kSnake, .countScale = kLength, .stop = still, .swingStateLoop = true,
-                       .pendantID = id == PD::user.skinID ? PD::user.pendantID : 0});
-    };
     if (skin_ >= 0 && skin_ != index) draw(skin_, true);
+    if (skin_ >= 0) draw(index, false);
     skin_ = index;
-    draw(index, false);
     AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), skin().id);
     setText("dress", "👗 +" + std::to_string(skin().dress));
     setVisible("time", skin().own && skin().secondsLeft > 0);
-    setText("time", timeLeft(skin().secondsLeft));
+    setText("time", House::timeLeft(skin().secondsLeft));
     showMarks();
 }
 
@@ -288,22 +312,20 @@ void SkinsPage::showMarks() {
         const ByName cell(cells_[i]);
         cell.setVisible("worn", one.own && one.id == PD::user.skinID);
         cell.setVisible("pieces", !one.own);
-        showPieces(ByName(cell.node("pieces")), one);
+        House::showPieces(ByName(cell.node("pieces")), one.pieces);
     }
     showButtons();
 }
 
 void SkinsPage::showButtons() {
     const HouseSkin& one = skin();
-    const bool worn = one.id == PD::user.skinID, sold = one.diamonds > 0;
+    const bool worn = one.id == PD::user.skinID;
     setVisible("inBattle", one.own && worn);
     setVisible("wear", one.own && !worn);
     setVisible("make", one.makeable());
-    setVisible("buy", !one.own && !one.makeable() && sold);
-    setVisible("get", !one.own && !one.makeable() && !sold);
-    setText("buy/count", std::to_string(one.diamonds));
+    setVisible("get", !one.own && !one.makeable());
     setVisible("held", !one.own);
-    showPieces(ByName(node("held")), one);
+    House::showPieces(ByName(node("held")), one.pieces);
 }
 
 void SkinsPage::showCollection() {
@@ -314,6 +336,8 @@ void SkinsPage::showCollection() {
              [&](Node* root, int i) {
                  const ByName cell(root);
                  const HouseSkin& one = skins[size_t(i)];
+                 const Item* item = GD::items[one.id];
+                 dynamic_cast<Image*>(root)->setPicture("dayuan" + std::to_string(one.own && item ? item->quality : 1) + ".png");
                  cell.setPicture("head", "skin_head_" + std::to_string(one.id) + ".png");
                  cell.node("head")->setGrey(!one.own);
              });
@@ -353,7 +377,7 @@ void SkinsPage::showTotals() {
 // The first visit: the player is shown how to put on the skin that was just won.
 void SkinsPage::guide() {
     auto button = node("wear");
-    if (!guides_ || !button->shown()) return;
+    if (!guides_ || !shown() || !button->shown()) return;
     guides_ = false;
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     AM::createGuide({.parent = parent(),
@@ -380,40 +404,31 @@ void SkinsPage::drag(Vec2 to) {
 }
 
 void SkinsPage::wear() {
-    AM::playSound("sound/skinFight.mp3");
     const int64_t id = skin().id;
-    Machine::claim(node("wear"), "set_skin", {{"skinId", id}, {"type", kSnakeSkin}},
-                   {.book =
-                        [id](const Reply& reply) {
-                            if (!reply.ok()) return;
-                            PD::skinThemeData.set("fighting", id);
-                            PD::setSkinID(id);
-                        },
-                    .show =
-                        [this, id](const Reply& reply) {
-                            TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
-                            if (!reply.ok()) return;
-                            Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
-                            centre(skin_);
-                        }});
+    House::wear(node("wear"), id, [this, id] {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
+        AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{0, kSwitch}, .loop = false, .autoRemove = true});
+    });
 }
 
-void SkinsPage::unlock(bool pay) {
+void SkinsPage::make() {
     const int64_t id = skin().id;
     auto risen = std::make_shared<std::function<void()>>();
-    Machine::claim(pay ? node("buy") : node("make"), "skinUpgrade", {{"skinId", id}, {"pay", pay}},
+    Machine::claim(node("make"), "skinUpgrade", {{"skinId", id}},
                    {.book =
                         [risen](const Reply& reply) {
                             if (!reply.ok()) return;
-                            PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
                             *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                             PD::requestSkinDatas();
                         },
                     .show =
-                        [this, id, pay, risen](const Reply& reply) {
+                        [this, id, risen](const Reply& reply) {
                             if (!reply.ok()) return TipMg::showTip(reply.message());
-                            TipMg::showTip(pay ? LG::buySuccess : LG::conHcSuccess);
+                            Machine::pageDot(kPage, GPD::TYPE_CLICK, "102" + std::to_string(id));
+                            TipMg::showTip(LG::conHcSuccess);
                             AM::showSkinThemeInfo(parent(), id, {.callback = *risen});
-                            request();
+                            Events::dispatch(TM::UPDATE_THEMELIST, "");
                         }});
 }
+
+Ref<HousePage> skinsPage(int64_t first, bool guides) { return ::make<SkinsPage>(first, guides); }

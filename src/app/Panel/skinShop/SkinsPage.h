@@ -1,16 +1,18 @@
 #pragma once
-// The skins of the skin house: a wheel of themes, and the skins of one on a merry-go-round. There they are put on, made
-// of their pieces or bought.
+// The skins of the skin house: a wheel of themes, and the skins of one on a merry-go-round. There they are put on and made
+// of their pieces.
 
+#include <map>
 #include <vector>
 
-#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Panel/skinShop/House.h"
 #include "src/ui_extends/SlotStrip.h"
 
 struct HouseSkin {
     explicit HouseSkin(const Json& row);
-    bool makeable() const { return !own && need > 0 && pieces >= need; }
-    int64_t id, pieces, need, dress, diamonds, secondsLeft;  // diamonds: its price, 0 where it is not sold
+    bool makeable() const { return !own && pieces.enough(); }
+    int64_t id, dress, secondsLeft;
+    House::Pieces pieces;
     bool own;
 };
 struct SkinStep {  // what so many skins of a theme bring
@@ -30,16 +32,20 @@ struct HouseTheme {
     std::vector<SkinStep> steps;
 };
 
-class SkinsPage : public BaseGame {
+class SkinsPage : public HousePage {
 public:
     SkinsPage(int64_t first, bool guides) : first_(first), guides_(guides) {}
     void onEnter() override;
+    void chosen() override;
 
 private:
     void request();
     void requestTotals();
     void showThemes();
     void choose(int theme, bool again);
+    void dressUp();     // the place, for the theme
+    void drawSnakes();  // one a tick, the middle one first
+    void draw(int skin, bool still);
     void centre(int skin);
     void showMarks();
     void showButtons();
@@ -49,7 +55,8 @@ private:
     void fold();  // the wheel away, or back
     void drag(Vec2 to);
     void wear();
-    void unlock(bool pay);
+    void make();
+    void askForChests();
     const HouseTheme& theme() const { return themes_[size_t(theme_)]; }
     const HouseSkin& skin() const { return theme().skins[size_t(skin_)]; }
 
@@ -57,7 +64,8 @@ private:
     SlotStrip wheel_, carousel_;
     std::vector<Node*> booths_, cells_;
     Ref<Node> skinCell_, themeCell_, headCell_, stepCell_, totalCell_;
-    int theme_ = -1, skin_ = -1;
+    int theme_ = -1, skin_ = -1, settling_ = 0, drawing_ = 0;  // the last two: schedules
+    std::map<int64_t, bool> chests_;                           // by theme: the player's mail has some of it
     int64_t first_;  // the skin to begin with
     bool guides_, dragged_ = false, folded_ = false;
     Vec2 finger_;

@@ -1,0 +1,45 @@
+#pragma once
+// What a player owns to wear. Skins, kill effects and pendants stand in one list, `skins.owned`; some are lent for a
+// time. A skin evolves by its own pieces, and what that brings counts in each match.
+
+#include <cstdint>
+#include <vector>
+
+#include "server/LocalServer.h"
+
+namespace Skins {
+enum Kind { snake = 2, killEffect = 3, pendant = 15, themed = 21 };  // as items number them
+enum : int { kBase = 1, kBaseEffect = 2001 };                        // that everybody has
+
+struct Attribute {  // as the game's texts number them: 1 the first length, 3 gold ...
+    int id = 0;
+    int64_t value = 0;
+};
+
+int kindOf(int item);
+std::vector<int> all(Kind kind);  // without those that are lent as an item of their own
+int piecesOf(int item);           // the item that makes it
+int64_t secondsLeft(const Json& account, int64_t now, int item);  // of one that was lent; 0: for good; below 0: over
+bool owns(Call& call, int item);
+
+int levelOf(const Json& account, int skin);
+std::vector<Attribute> attributes(int skin, int level);
+// The skin that counts as one in the evolve list: of a themed skin its first form.
+int familyOf(int skin);
+// Pays with pieces and evolves by a level. Null: not possible; then the reply says why.
+Json evolve(Call& call, int skin);
+// Made of its pieces, for good.
+Json makeOfPieces(Call& call, int item);
+
+// What a skin's slots for recasting hold (Recasting.cpp), as the evolve list tells it: `holeEntry`, `holeLevel`.
+void addSlots(Call& call, int skin, Json& row);
+// What the player's sets and themed skins add (skinHouse.cpp, themedSkins.cpp).
+struct Source {
+    std::string name;
+    bool themed = false;
+    std::vector<Attribute> adds;
+};
+std::vector<Source> themeSources(Call& call);
+std::vector<Source> themedSources(Call& call);
+int shownForm(const Json& account, int themedSkin);  // that was reached last
+}  // namespace Skins

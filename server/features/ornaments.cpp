@@ -1,0 +1,89 @@
+// Kill effects and pendants: bought for gold or diamonds, or made of their pieces, and worn.
+
+#include "server/Dress.h"
+#include "server/Economy.h"
+#include "server/features/Skins.h"
+#include "server/Money.h"
+#include "server/Tables.h"
+
+namespace {
+constexpr int kNotFound = 404, kOwned = 1, kTooFew = 2, kNotSold = 3, kNotOwned = 403;
+constexpr int kBoughtQuality = 3, kThemes = 10, kPrize = 3012;  // rarer ones are made of pieces; one is only won
+enum Unlock { diamonds = 1, gold, pieces, elsewhere };
+enum Wish { putOn = 1, takeOff };
+
+Unlock unlockOf(int item) {
+    if (item == kPrize) return elsewhere;
+    return qualityOf(item) > kBoughtQuality ? pieces : item % 2 ? gold : diamonds;
+}
+int64_t needOf(int item) {
+    constexpr const char* kLists[] = {"price.effect", "price.effectGold", "price.pieces"};
+    const Unlock unlock = unlockOf(item);
+    return unlock == elsewhere ? 0 : Economy::ofQuality(kLists[unlock - 1], qualityOf(item));
+}
+
+Json rowOf(Call& call, int item) {
+    const int theme = item % kThemes + 1;  // in whose blind box its pieces are
+    return {{"id", item},
+            {"name", table("items")[std::to_string(item)]["itemName"]},
+            {"own", int(Skins::owns(call, item))},
+            {"dressNum", dressOf(item)},
+            {"unlockType", int(unlockOf(item))},
+            {"unlockNeed", needOf(item)},
+            {"debrisOwn", propCount(call.account, Skins::piecesOf(item))},
+            {"debrisId", Skins::piecesOf(item)},
+            {"themeId", theme},
+            {"getWay", unlockOf(item) == elsewhere
+                           ? "限时活动获得"
+                           : "皮肤盲盒“" + table("skinTheme")[std::to_string(theme)]["name"].text() + "”获得"}};
+}
+
+Json effects(Call& call) {
+    Json list = Json::list();
+    for (int item : Skins::all(Skins::killEffect)) list.push(rowOf(call, item));
+    return ok({{"fighting", call.account["skins"]["killSkin"].integer(Skins::kBaseEffect)}, {"list", list}});
+}
+
+Json pendants(Call& call) {
+    Json list = Json::list();
+    for (int item : Skins::all(Skins::pendant)) {
+        const int64_t left = Skins::secondsLeft(call.account, call.server.now(), item);
+        list.push(rowOf(call, item).set("pendant", item).set("surplus_time", std::max<int64_t>(0, left)));
+    }
+    return ok({{"list", list}});
+}
+
+Json obtain(Call& call, Skins::Kind kind) {
+    const int item = int(call.params["skinId"].integer());
+    if (Skins::kindOf(item) != kind) return refused(kNotFound, "没有找到该装扮");
+    const Unlock unlock = unlockOf(item);
+    if (unlock == pieces) return Skins::makeOfPieces(call, item);
+    if (unlock == elsewhere) return refused(kNotSold, "该装扮不出售");
+    if (Skins::owns(call, item)) return refused(kOwned, "已经拥有啦");
+    const Goods price{.gold = unlock == gold ? needOf(item) : 0, .diamonds = unlock == diamonds ? needOf(item) : 0};
+    if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
+    call.account.put("skins").put("until").set(std::to_string(item), 0);
+    giveSkin(call.account, item);
+    const Json risen = dressGain(call);
+    return ok({{"costGold", price.gold},
+               {"costDiamonds", price.diamonds},
+               {"dressInfo", risen.exists() ? risen : Json::object()}});
+}
+
+Json wearPendant(Call& call) {
+    const int item = int(call.params["skinId"].integer());
+    const bool off = call.params["type"].integer() == takeOff;
+    if (!off && (Skins::kindOf(item) != Skins::pendant || !Skins::owns(call, item)))
+        return refused(kNotOwned, "尚未拥有该挂件");
+    call.account.put("skins").set("pendant", off ? 0 : item);
+    return ok();
+}
+
+Feature ornaments("ornaments", [](Replies& on) {
+    on.link("kill_list", effects);
+    on.link("kill_obtain", [](Call& call) { return obtain(call, Skins::killEffect); });
+    on.link("pendant_list", pendants);
+    on.link("pendant_obtain", [](Call& call) { return obtain(call, Skins::pendant); });
+    on.link("set_pendant", wearPendant);
+});
+}  // namespace

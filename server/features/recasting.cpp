@@ -1,0 +1,135 @@
+// Recasting: a skin's slots open as it evolves. Each holds an attribute; a roll offers another one, which counts once it is
+// saved.
+
+#include <algorithm>
+
+#include "server/Dress.h"
+#include "server/Economy.h"
+#include "server/features/Skins.h"
+#include "server/Money.h"
+#include "server/Requests.h"
+#include "server/Tables.h"
+
+namespace {
+constexpr int kClosed = 1, kTooFew = 2, kNothing = 3, kDone = 4;
+constexpr int kStone = 45025, kStonesAnAdvert = 3, kAdvertsADay = 3;
+constexpr int kQualities = 4, kKinds = 5;
+constexpr int kChances[] = {50, 80, 95, 100};  // of the qualities, summed up
+constexpr const char* kWays = "1,3";           // an advert, the revive card shop
+
+const Json& attribute(int64_t id) { return table("skinRecasting")[std::to_string(id)]; }
+
+std::vector<int> numbers(const std::string& text, char between) {
+    std::vector<int> found;
+    for (size_t at = 0; at <= text.size();) {
+        const size_t end = std::min(text.find(between, at), text.size());
+        found.push_back(std::atoi(text.substr(at, end - at).c_str()));
+        at = end + 1;
+    }
+    return found;
+}
+
+// The levels at which its slots open: "1|1;1|3".
+std::vector<int> slotsOf(int skin) {
+    const std::string text = table("items")[std::to_string(skin)]["recasttingNum"].text();
+    std::vector<int> levels;
+    for (size_t at = 0; (at = text.find('|', at)) != text.npos;) levels.push_back(std::atoi(text.c_str() + ++at));
+    return levels;
+}
+
+int between(int64_t id, int64_t share) {  // a value of this attribute; share: 0 to 99
+    const std::vector<int> ends = numbers(attribute(id)["values"].text(), ',');
+    return ends.front() + int((ends.back() - ends.front()) * share / 99);
+}
+
+const Json& entryOf(const Json& account, int skin, const std::string& slot) {
+    return account["skins"]["holes"][std::to_string(skin)][slot];
+}
+
+// Each open slot has an attribute from the start on.
+Json entries(Call& call, int skin) {
+    Json open = Json::object();
+    const std::vector<int> levels = slotsOf(skin);
+    for (size_t i = 0; i < levels.size(); ++i) {
+        if (Skins::levelOf(call.account, skin) < levels[i]) continue;
+        const std::string slot = std::to_string(i + 1);
+        const int first = 101 + int(skin + i) % kKinds;
+        const Json& kept = entryOf(call.account, skin, slot);
+        open.set(slot, kept.isObject() ? kept : Json{{"id", first}, {"picture", between(first, 0)}});
+    }
+    return open;
+}
+
+int64_t sumOf(const Json& open) {
+    int64_t sum = 0;
+    for (const auto& [slot, entry] : open.members()) sum += attribute(entry["id"].integer())["type"].integer();
+    return sum;
+}
+
+struct Asked {
+    int skin;
+    std::string slot;
+    Json entry;  // absent: that slot isn't open
+};
+Asked asked(Call& call) {
+    const int skin = int(call.params["skinId"].integer());
+    const std::string slot = std::to_string(call.params["res"].integer(1));
+    return {skin, slot, Skins::owns(call, skin) ? entries(call, skin)[slot] : Json()};
+}
+void keep(Call& call, const Asked& one, const Json& entry) {
+    call.account.put("skins").put("holes").put(std::to_string(one.skin)).set(one.slot, entry);
+}
+
+Json roll(Call& call) {
+    Asked one = asked(call);
+    if (!one.entry.isObject()) return refused(kClosed, "解锁后才能洗练");
+    const int64_t price = Economy::ofQuality("recast.cost", int(attribute(one.entry["id"].integer())["type"].integer()));
+    if (!charge(call.account, {.props = {{kStone, price}}}).empty()) return refused(kTooFew, "洗练石不足");
+    // Looks like chance, and is the same each time.
+    const int64_t turn = call.account.put("skins").add("rolls", 1)["rolls"].integer(), luck = turn * 37 % 100;
+    const int64_t quality = 1 + (std::ranges::upper_bound(kChances, luck) - std::begin(kChances));
+    const int64_t id = 100 * quality + 1 + (turn * 3 + one.skin) % kKinds;
+    one.entry.set("upgradeId", id).set("upgradePicture", between(id, turn * 61 % 100));
+    keep(call, one, one.entry);
+    return ok(one.entry);
+}
+
+Json save(Call& call) {
+    const Asked one = asked(call);
+    if (!one.entry["upgradeId"].exists()) return refused(kNothing, "没有可以保存的属性");
+    const Json entry{{"id", one.entry["upgradeId"]}, {"picture", one.entry["upgradePicture"]}};
+    auto dress = [](const Json& id) { return attribute(id.integer())["totalDressNum"].integer(); };
+    raiseDress(call.account, std::max<int64_t>(0, dress(entry["id"]) - dress(one.entry["id"])));
+    keep(call, one, entry);
+    const Json risen = dressGain(call);
+    Json told = entry;
+    return ok(told.set("holeLevel", sumOf(entries(call, one.skin))).set("dressInfo", risen.exists() ? risen : Json::object()));
+}
+
+int64_t advertsToday(Call& call) {
+    const Json& recast = call.account["recast"];
+    return recast["day"].integer() == gameDay(call.server.now()) ? recast["adverts"].integer() : 0;
+}
+
+Json ways(Call& call) { return ok({{"type", kWays}, {"watchAd", kAdvertsADay}, {"dailyNum", advertsToday(call)}}); }
+
+Json advert(Call& call) {
+    const int64_t seen = advertsToday(call);
+    if (seen >= kAdvertsADay) return refused(kDone, "今日次数已用完");
+    call.account.set("recast", {{"day", gameDay(call.server.now())}, {"adverts", seen + 1}});
+    return ok(reward(call, {.props = {{kStone, kStonesAnAdvert}}}));
+}
+
+Feature recasting("recasting", [](Replies& on) {
+    on.link("holeConf", ways);
+    on.link("upgradeEntry", roll);
+    on.link("replaceEntry", save);
+    on.link("seeAdExchange", advert);
+});
+}  // namespace
+
+void Skins::addSlots(Call& call, int skin, Json& row) {
+    const Json open = entries(call, skin);
+    row.set("holeEntry", open);
+    row.set("holeLevel", {{"current_level", sumOf(open)}, {"max_level", kQualities * int(slotsOf(skin).size())}});
+}

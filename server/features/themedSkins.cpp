@@ -1,0 +1,163 @@
+// Themed skins: each climbs a ladder of one or three forms. Five advances within a form, then it awakens to the next.
+
+#include <algorithm>
+#include <map>
+
+#include "server/Dress.h"
+#include "server/Economy.h"
+#include "server/features/Skins.h"
+#include "server/Money.h"
+#include "server/Tables.h"
+
+namespace {
+constexpr int kNotFound = 404, kNotOwned = 403, kTop = 1, kTooFew = 2;
+constexpr int kSteps = 6;  // of a form: from the last one it awakens
+constexpr int kStepStone = 45023, kAwakeningStone = 45024;
+constexpr int kSeasonPass = 3, kEvents = 17;  // ways to get its pieces, as the game numbers them
+
+// By the first form, which also names the whole.
+const std::map<int, std::vector<int>>& ladders() {
+    static const std::map<int, std::vector<int>> all = [] {
+        std::map<int, std::vector<int>> found;
+        for (int skin : Skins::all(Skins::themed)) found[Skins::familyOf(skin)].push_back(skin);
+        return found;
+    }();
+    return all;
+}
+
+int stepOf(const Json& account, int theme) {  // from 1
+    return int(std::max<int64_t>(1, account["skins"]["forms"][std::to_string(theme)].integer()));
+}
+int formAt(int theme, int step) { return ladders().at(theme)[size_t(step - 1) / kSteps]; }
+int topOf(int theme) { return int(ladders().at(theme).size()) * kSteps; }
+int64_t dressAt(int theme, int step) {
+    return dressOf(formAt(theme, step)) + Economy::amount("advance.dress") * ((step - 1) % kSteps);
+}
+
+std::vector<Skins::Attribute> addsAt(int step) {
+    return {{1, 10 + 4 * step}, {3, 100 + 30 * step}, {7, 200 + 60 * step}, {4, 80 + 25 * step}};
+}
+Json listed(const std::vector<Skins::Attribute>& attributes) {
+    Json list = Json::list();
+    for (auto [id, value] : attributes) list.push({{"id", id}, {"val", value}});
+    return list;
+}
+
+Goods costOf(int theme, int step) {
+    if (step >= topOf(theme)) return {};
+    if (step % kSteps == 0) return Economy::goods("advance.awaken");
+    const Json& stones = Economy::at("advance.stepStones");
+    return {.gold = Economy::amount("advance.gold"), .props = {{kStepStone, stones[(step - 1) % kSteps].integer()}}};
+}
+int64_t countIn(const Goods& goods, int item) {
+    auto found = std::ranges::find(goods.props, item, &Prop::id);
+    return found == goods.props.end() ? 0 : found->num;
+}
+
+Json stepRecord(int theme, int step) {
+    if (step > topOf(theme)) return Json::object();
+    const int form = formAt(theme, step);
+    const Goods cost = costOf(theme, step);
+    return {{"id", form},
+            {"quality", qualityOf(form)},
+            {"dan_id", step},
+            {"isJueXing", int(step % kSteps == 0)},
+            {"cost_jinjie", countIn(cost, kStepStone)},
+            {"cost_juexing", countIn(cost, kAwakeningStone)},
+            {"cost_gold", cost.gold},
+            {"attr", listed(addsAt(step))},
+            {"dressNum", dressAt(theme, step)}};
+}
+
+Json rowOf(Call& call, int theme) {
+    const int step = stepOf(call.account, theme);
+    const bool own = Skins::owns(call, theme);
+    Json forms = Json::list();
+    for (int form : ladders().at(theme)) {
+        const int best = int(forms.size() + 1) * kSteps;
+        forms.push({{"id", form}, {"quality", qualityOf(form)}, {"dressNum", dressOf(form)}, {"attr", listed(addsAt(best))}});
+    }
+    forms.item(0).set("expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), theme)));
+    return {{"id", theme},
+            {"realId", own ? formAt(theme, step) : theme},
+            {"own", int(own)},
+            {"debris", propCount(call.account, Skins::piecesOf(theme))},
+            {"debrisNeed", Economy::ofQuality("price.pieces", qualityOf(theme))},
+            {"debrisId", Skins::piecesOf(theme)},
+            {"way", theme % 2 ? Json::list({kSeasonPass, kEvents}) : Json::list({kEvents})},
+            {"skinLab", forms},
+            {"current", stepRecord(theme, step)},
+            {"next", stepRecord(theme, step + 1)}};
+}
+
+Json list(Call& call) {
+    Json rows = Json::list(), packet = Json::list();
+    for (const auto& [theme, forms] : ladders()) rows.push(rowOf(call, theme));
+    for (int stone : {kStepStone, kAwakeningStone}) packet.push({{"id", stone}, {"num", propCount(call.account, stone)}});
+    return ok({{"list", rows}, {"fighting", call.account["skins"]["worn"]}, {"packet", packet}});
+}
+
+Json wear(Call& call) {
+    const int skin = int(call.params["skinId"].integer());
+    if (Skins::kindOf(skin) != Skins::themed || !Skins::owns(call, skin)) return refused(kNotOwned, "尚未拥有该霓裳");
+    call.account.put("skins").set("worn", skin);
+    return ok();
+}
+
+// One that is there for good evolves; any other is unlocked with its pieces.
+Json upgrade(Call& call) {
+    const int theme = Skins::familyOf(int(call.params["skinId"].integer()));
+    if (!ladders().contains(theme)) return refused(kNotFound, "没有找到霓裳");
+    if (Skins::owns(call, theme) && !Skins::secondsLeft(call.account, call.server.now(), theme))
+        return Skins::evolve(call, theme);
+    Json reply = Skins::makeOfPieces(call, theme);
+    if (reply["code"].integer() == 0) {
+        const int step = stepOf(call.account, theme);
+        reply.put("data").set("niThemeAttr",
+                              {{"current", stepRecord(theme, step)}, {"next", stepRecord(theme, step + 1)}});
+    }
+    return reply;
+}
+
+Json advance(Call& call) {
+    const int theme = int(call.params["themeId"].integer());
+    if (!ladders().contains(theme) || !Skins::owns(call, theme)) return refused(kNotOwned, "尚未拥有该霓裳");
+    const int step = stepOf(call.account, theme);
+    if (step >= topOf(theme)) return refused(kTop, "已经是最高品质");
+    const Goods cost = costOf(theme, step);
+    if (std::string why = charge(call.account, cost); !why.empty()) return refused(kTooFew, why);
+    call.account.put("skins").put("forms").set(std::to_string(theme), step + 1);
+    raiseDress(call.account, dressAt(theme, step + 1) - dressAt(theme, step));
+    const bool worn = call.account["skins"]["worn"].integer() == formAt(theme, step);
+    const bool awoke = formAt(theme, step + 1) != formAt(theme, step);
+    if (worn && awoke) call.account.put("skins").set("worn", formAt(theme, step + 1));
+    const Json risen = dressGain(call);
+    return ok({{"current", stepRecord(theme, step + 1)},
+               {"next", stepRecord(theme, step + 2)},
+               {"cost_gold", cost.gold},
+               {"cost_jinjie", countIn(cost, kStepStone)},
+               {"cost_juexing", countIn(cost, kAwakeningStone)},
+               {"dressInfo", risen.exists() ? risen : Json::object()},
+               {"isFighting", int(worn && awoke)}});
+}
+
+Feature themedSkins("themedSkins", [](Replies& on) {
+    on.link("ni_theme", list);
+    on.link("set_ni_skin", wear);
+    on.link("ni_skin_upgrade", upgrade);
+    on.link("ni_theme_upgrade", advance);
+});
+}  // namespace
+
+int Skins::shownForm(const Json& account, int themedSkin) {
+    return ladders().contains(themedSkin) ? formAt(themedSkin, stepOf(account, themedSkin)) : themedSkin;
+}
+
+std::vector<Skins::Source> Skins::themedSources(Call& call) {
+    std::vector<Source> sources;
+    for (const auto& [theme, forms] : ladders())
+        if (owns(call, theme))
+            sources.push_back({table("skinTheme")[std::to_string(10000 + theme)]["name"].text(), true,
+                               addsAt(stepOf(call.account, theme))});
+    return sources;
+}
