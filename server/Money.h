@@ -57,3 +57,4 @@ int64_t gameDay(int64_t now);  // counts the days; a new one begins at midnight 
 // The ad-free time: seconds left at `now` (in milliseconds), -1 for ever, 0 none.
 int64_t vipSeconds(const Json& account, int64_t now);
 void addVip(Json& account, int64_t now, int64_t seconds);  // -1: for ever
+int vipLevel(const Json& account);                         // by all that was ever paid; 0: none yet

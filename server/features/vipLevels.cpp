@@ -13,21 +13,15 @@ enum Status { claimable, claimed, notYet };
 
 int levels() { return int(Economy::at("vip.paid").size()); }
 int64_t needed(int level) { return Economy::at("vip.paid")[level - 1].integer(); }  // yuan, of all that was paid
-int levelOf(const Json& account) {
-    const int64_t paid = account["recharge"]["total"].integer();
-    int level = 0;
-    while (level < levels() && paid >= needed(level + 1)) ++level;
-    return level;
-}
 Goods dailyGift(int level) { return {.gold = Economy::amount("vip.dailyGold") * level}; }
 Goods levelGift(int level) { return {.diamonds = Economy::amount("vip.onceDiamonds") * needed(level)}; }
 
 Status dailyStatus(const Json& account, int level, int64_t now) {
-    if (level != levelOf(account)) return notYet;
+    if (level != vipLevel(account)) return notYet;
     return account["vipGifts"]["day"].integer() == gameDay(now) ? claimed : claimable;
 }
 Status levelStatus(const Json& account, int level) {
-    if (level > levelOf(account)) return notYet;
+    if (level > vipLevel(account)) return notYet;
     return account["vipGifts"]["levels"].holds(level) ? claimed : claimable;
 }
 
@@ -44,7 +38,7 @@ Json row(int level) {
 }
 
 Json vipLevels(const Json& account, int64_t now) {
-    const int own = levelOf(account);
+    const int own = vipLevel(account);
     Json config = Json::list(), daily = Json::list(), once = Json::list();
     bool tips = false;
     for (int level = 1; level <= levels(); ++level) {
@@ -86,3 +80,10 @@ Feature feature("vipLevels", [](Replies& on) {
     on.link("vvipLvreward", claimLevel);
 });
 }  // namespace
+
+int vipLevel(const Json& account) {
+    const int64_t paid = account["recharge"]["total"].integer();
+    int level = 0;
+    while (level < levels() && paid >= needed(level + 1)) ++level;
+    return level;
+}

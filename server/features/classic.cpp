@@ -1,0 +1,394 @@
+// The classic mode: stamina, runs and what they lead to, skins of its own, and boards. The rules stand in the tables
+// classicStage, classicChapter, classicConfig and classicSkin. The game tells the score of a run; whether the run was
+// begun, revived and ended as told is judged here.
+
+#include <algorithm>
+
+#include "server/Dress.h"
+#include "server/Economy.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+enum Refusal { closed = 1, tooLittle, noSuchStage, notDue };
+enum Status { locked, open, passed };
+constexpr int64_t kMinute = 60'000;
+constexpr int kFirstSkin = 50001;
+constexpr const char* kFirstSkinName = "经典像素绿";
+constexpr size_t kPlaces = 100;       // that a board has
+constexpr int kResidentsReach = 19;   // nobody has passed the last stage yet
+constexpr double kBestShare = 0.55;   // of the way from the pass score to the top one, for the best of them
+
+const Json& stageRow(int64_t stage) { return table("classicStage")[std::to_string(stage)]; }
+const Json& config(std::string_view field) { return table("classicConfig")[field]; }
+std::vector<int64_t> numbers(const std::string& text) {
+    std::vector<int64_t> all;
+    for (size_t at = 0; at <= text.size();) {
+        const size_t end = std::min(text.find_first_of(",|&", at), text.size());
+        all.push_back(Json(text.substr(at, end - at)).integer());
+        at = end + 1;
+    }
+    return all;
+}
+// Of a list whose last number holds for all above.
+int64_t numberAt(const std::vector<int64_t>& all, int64_t place) {
+    return all[size_t(std::clamp<int64_t>(place, 0, int64_t(all.size()) - 1))];
+}
+
+Json& recordOf(Json& account) { return account.put("classic"); }
+const Json& stageOf(const Json& account, int64_t stage) { return account["classic"]["stages"][std::to_string(stage)]; }
+
+Status statusOf(const Json& account, int64_t stage) {
+    if (stageOf(account, stage)["passed"].flag()) return passed;
+    const int64_t before = stageRow(stage)["unlockType"].integer();
+    return before == 0 || stageOf(account, before)["passed"].flag() ? open : locked;
+}
+
+// --- Stamina. It grows back up to its limit; what is bought or given may go beyond.
+
+int64_t mostPower(const Json& account) {
+    const int level = vipLevel(account);
+    return config("power").integer() + (level ? numberAt(numbers(config("powerAdd").text()), level - 1) : 0);
+}
+
+// Brings the record up to date.
+Json& powerOf(Call& call) {
+    const int64_t now = call.server.now(), most = mostPower(call.account);
+    const auto grows = numbers(config("aotoPram").text());  // each so many minutes, so much
+    Json& power = recordOf(call.account).put("power");
+    if (!power.has("now")) power = {{"now", most}, {"at", now}};
+    const int64_t rounds = std::max<int64_t>(0, now - power["at"].integer()) / (grows[0] * kMinute);
+    if (power["now"].integer() < most) power.set("now", std::min(most, power["now"].integer() + rounds * grows[1]));
+    power.add("at", rounds * grows[0] * kMinute);
+    if (power["now"].integer() >= most) power.set("at", now);
+    return power;
+}
+
+int boughtToday(Call& call) {
+    const Json& bought = call.account["classic"]["bought"];
+    return bought["day"].integer() == gameDay(call.server.now()) ? int(bought["times"].integer()) : 0;
+}
+// "3&20|40,80,160,320": times a day, stamina each, prices.
+int64_t powerPrice(int times) {
+    auto rules = numbers(config("buyPram").text());
+    return numberAt({rules.begin() + 2, rules.end()}, times);
+}
+
+Json nextFree(Call& call) {
+    const auto rules = numbers(config("timingPram").text());  // the hour, and how much
+    const int64_t now = call.server.now(), hour = now / kMinute / 60 + 8;
+    if (hour % 24 > rules[0] || call.account["classic"]["freeDay"].integer(-1) == gameDay(now)) return {};
+    return {{"hour", rules[0]}, {"power", rules[1]}, {"status", int(hour % 24 == rules[0])}};
+}
+
+Json powerInfo(Call& call) {
+    const auto grows = numbers(config("aotoPram").text()), free = numbers(config("timingPram").text()),
+               buy = numbers(config("buyPram").text());
+    const int times = boughtToday(call);
+    Json info{{"power", powerOf(call)["now"]},
+              {"total", mostPower(call.account)},
+              {"autoPram", {{"minute", grows[0]}, {"power", grows[1]}}},
+              {"free", Json::list({Json{{"hour", free[0]}, {"power", free[1]}}})},
+              {"freeStatus", 0},
+              {"buy", {{"times", buy[0]}, {"power", buy[1]}, {"price", powerPrice(times)}}},
+              {"buyTimes", times}};
+    if (Json next = nextFree(call); next.exists()) info.set("freeStatus", 1).set("nextFree", next);
+    return info;
+}
+
+Json claimPower(Call& call) {
+    const Json free = nextFree(call);
+    if (free["status"].integer() != 1) return refused(notDue, "还没到领取的时间");
+    recordOf(call.account).set("freeDay", gameDay(call.server.now()));
+    return ok({{"power", powerOf(call).add("now", free["power"].integer())["now"]}});
+}
+
+Json buyPower(Call& call) {
+    const int times = boughtToday(call);
+    const auto rules = numbers(config("buyPram").text());
+    if (times >= rules[0]) return refused(notDue, "今日次数已用完");
+    if (std::string why = charge(call.account, {.diamonds = powerPrice(times)}); !why.empty()) return refused(tooLittle, why);
+    recordOf(call.account).set("bought", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
+    return ok({{"power", powerOf(call).add("now", rules[1])["now"]},
+               {"next", {{"power", rules[1]}, {"price", powerPrice(times + 1)}, {"buyTimes", times + 1}}}});
+}
+
+// --- Boards. What residents have done follows from who they are.
+
+int64_t reachOf(const Resident& who) {  // few get far
+    return std::min(who.pick("classic.reach", kResidentsReach), who.pick("classic.reach2", kResidentsReach)) + 1;
+}
+int64_t bestOf(const Resident& who, int64_t stage) {
+    if (reachOf(who) < stage) return 0;
+    constexpr int kSteps = 1000;
+    const double skill = double(who.pick("classic." + std::to_string(stage), kSteps)) / kSteps;
+    const int64_t pass = stageRow(stage)["passCondition"].integer(), top = stageRow(stage)["passPoint"].integer();
+    return pass + int64_t(skill * skill * kBestShare * double(top - pass));
+}
+int64_t reachOf(const Json& account) {
+    int64_t stage = 0;
+    while (stageOf(account, stage + 1)["passed"].flag()) ++stage;
+    return stage;
+}
+
+template <class OfResident, class OfPlayer>
+std::vector<Standing> boardOf(LocalServer& server, OfResident ofResident, OfPlayer ofPlayer) {
+    std::vector<Standing> all;
+    auto add = [&](const std::string& accid, int64_t value) {
+        if (value > 0) all.push_back({accid, value});
+    };
+    for (const std::string& accid : server.players()) add(accid, ofPlayer(server.account(accid)));
+    for (Resident who{1}; who.number <= kResidents; ++who.number) add(who.accid(), ofResident(who));
+    std::ranges::stable_sort(all, std::ranges::greater{}, &Standing::value);
+    if (all.size() > kPlaces) all.resize(kPlaces);
+    return all;
+}
+std::vector<Standing> scoresOf(LocalServer& server, int64_t stage) {
+    return boardOf(
+        server, [&](const Resident& who) { return bestOf(who, stage); },
+        [&](const Json& account) { return stageOf(account, stage)["best"].integer(); });
+}
+std::vector<Standing> reaches(LocalServer& server) {
+    return boardOf(
+        server, [](const Resident& who) { return reachOf(who); }, [](const Json& account) { return reachOf(account); });
+}
+
+Json rows(Call& call, const std::vector<Standing>& board, const char* field) {
+    Json list = Json::list();
+    for (const Standing& one : board) list.push(cardOf(call.server, one.accid).set(field, one.value));
+    return list;
+}
+
+// --- Chapters and stages
+
+Json stageRecord(Call& call, int64_t stage) {
+    const Json& row = stageRow(stage);
+    const auto board = scoresOf(call.server, stage);
+    const int64_t place = placeOf(board, call.accid);
+    const bool done = stageOf(call.account, stage)["passed"].flag();
+    Json record{{"id", stage},
+                {"rank", place ? place : -1},
+                {"score", stageOf(call.account, stage)["best"].integer()},
+                {"status", int(statusOf(call.account, stage))},
+                {"rewardStatus", int(done)},
+                {"firstPass", int(done)}};
+    for (const char* field : {"mapCfg", "costPower", "reward", "unlockType", "passCondition", "length", "speed", "addSpeed"})
+        record.set(field, row[field]);
+    if (!board.empty()) record.set("first", cardOf(call.server, board[0].accid).set("score", board[0].value));
+    return record;
+}
+
+const Json& chapterRow(int64_t chapter) { return table("classicChapter")[std::to_string(chapter)]; }
+
+int rewardStatus(const Json& account, int64_t chapter) {
+    enum { ahead, claimable, claimed };
+    if (account["classic"]["chapters"].holds(chapter)) return claimed;
+    const auto stages = numbers(chapterRow(chapter)["stage"].text());
+    return std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; }) ? claimable : ahead;
+}
+
+int64_t wornOf(const Json& account) { return account["classic"]["worn"].integer(kFirstSkin); }
+
+Json index(Call& call) {
+    const int64_t chapter = call.params["chapter"].integer(1);
+    if (!chapterRow(chapter).exists()) return refused(noSuchStage, "没有这一章");
+    const std::string pram = chapterRow(chapter)["chapterPram"].text();  // "1|47531,7;40006,2"
+    Json ids = Json::list(), stages = Json::object();
+    for (int64_t stage : numbers(chapterRow(chapter)["stage"].text())) {
+        ids.push(stage);
+        stages.set(std::to_string(stage), stageRecord(call, stage));
+    }
+    return ok({{"power", powerInfo(call)},
+               {"fighting", wornOf(call.account)},
+               {"chapterReward",
+                {{"status", rewardStatus(call.account, chapter)},
+                 {"video", numbers(pram)[0]},
+                 {"reward", pram.substr(pram.find('|') + 1)}}},
+               {"stageIds", ids},
+               {"stages", stages}});
+}
+
+Json chapterReward(Call& call) {
+    const int64_t chapter = call.params["chapter"].integer();
+    if (!chapterRow(chapter).exists() || rewardStatus(call.account, chapter) != 1) return refused(notDue, "现在还不能领取");
+    const std::string pram = chapterRow(chapter)["chapterPram"].text();
+    recordOf(call.account).put("chapters").push(chapter);
+    return ok(reward(call, goodsIn(pram.substr(pram.find('|') + 1))));
+}
+
+// --- Runs. A revival gives the run a new id; the old one ends.
+
+std::string newRunId(Call& call) {
+    const int64_t number = recordOf(call.account).add("runs", 1)["runs"].integer();
+    return call.accid + "_" + std::to_string(number);
+}
+
+// The run that the request is about; null when it is over.
+Json* runOf(Call& call) {
+    Json& run = recordOf(call.account).put("run");
+    const bool same = run["id"].exists() && run["id"] == call.params["gameId"] && run["stage"] == call.params["stage"];
+    return same ? &run : nullptr;
+}
+Json runIsOver() { return refused(closed, "这一局已经结束"); }
+
+int64_t scoreIn(Call& call, int64_t stage) {
+    return std::clamp<int64_t>(call.params["score"].integer(), 0, stageRow(stage)["passPoint"].integer());
+}
+
+Json& keepScore(Call& call, int64_t stage, int64_t score) {
+    Json& record = recordOf(call.account).put("stages").put(std::to_string(stage));
+    return record.set("best", std::max(record["best"].integer(), score));
+}
+
+int revives(Call& call) { return int(config("Revive").integer() + (vipSeconds(call.account, call.server.now()) ? 1 : 0)); }
+
+Json start(Call& call) {
+    const int64_t stage = call.params["stage"].integer();
+    if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
+    const Status status = statusOf(call.account, stage);
+    if (status == locked) return refused(noSuchStage, "先通过前一关吧");
+    const int64_t cost = numbers(stageRow(stage)["costPower"].text())[status == passed];
+    if (powerOf(call)["now"].integer() < cost) return refused(tooLittle, "体力不足");
+    Json record = stageRecord(call, stage);
+    const std::string id = newRunId(call);
+    recordOf(call.account).set("run", {{"id", id}, {"stage", stage}, {"revived", 0}});
+    const int level = vipLevel(call.account);
+    return ok({{"stage", record},
+               {"curPower", powerOf(call).add("now", -cost)["now"]},
+               {"gameId", id},
+               {"reviveInfo",
+                {{"total", revives(call)},
+                 {"diaPram", numbers(config("diaPram").text())},
+                 {"adPram", config("adPram")},
+                 {"vip", config("reviveAdd1")},
+                 {"vvip", level ? numberAt(numbers(config("reviveAdd2").text()), level - 1) : 0},
+                 {"isVip", int(vipSeconds(call.account, call.server.now()) != 0)}}}});
+}
+
+// Asked again, since the answer was lost, it gives the same answer and takes nothing.
+Json revive(Call& call) {
+    enum { byDiamonds, byAd };
+    const Json& known = call.account["classic"]["run"];
+    if (known["before"].exists() && known["before"] == call.params["gameId"]) return ok({{"gameId", known["id"]}, {"spend", 0}});
+    Json* run = runOf(call);
+    if (!run) return runIsOver();
+    const int64_t used = (*run)["revived"].integer();
+    if (used >= revives(call)) return refused(notDue, "复活次数已用完");
+    const int64_t price = call.params["type"].integer() == byAd ? 0 : numberAt(numbers(config("diaPram").text()), used);
+    if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
+    const std::string id = newRunId(call);
+    recordOf(call.account).put("run").set("before", call.params["gameId"]).set("id", id).set("revived", used + 1);
+    return ok({{"gameId", id}, {"spend", price}});
+}
+
+// What the board says to a player who might go on.
+Json reviveInfo(Call& call) {
+    enum { ownRecord = 1, toBoard, toOvertake, history };
+    const int64_t stage = call.params["stage"].integer();
+    if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
+    const int64_t score = scoreIn(call, stage);
+    std::vector<Standing> others = scoresOf(call.server, stage);
+    std::erase_if(others, [&](const Standing& one) { return one.accid == call.accid; });
+    const int64_t ahead = std::ranges::count_if(others, [&](const Standing& one) { return one.value >= score; });
+    Json desc{{"type", int(ownRecord)}};
+    if (ahead == 0) desc = {{"type", int(history)}};
+    else if (score <= stageOf(call.account, stage)["best"].integer()) return ok({{"descInfo", desc}});
+    else if (size_t(ahead) >= kPlaces - 1) desc = {{"type", int(toBoard)}, {"score", others.back().value - score + 1}};
+    else desc = {{"type", int(toOvertake)}, {"score", others[size_t(ahead) - 1].value - score + 1}, {"before", ahead}};
+    return ok({{"descInfo", desc}});
+}
+
+Json fail(Call& call) {
+    if (!runOf(call)) return runIsOver();
+    recordOf(call.account).erase("run");
+    return ok();
+}
+
+// The first pass pays and opens the next stage. The run may go on for the highest score.
+Json pass(Call& call) {
+    const Json* run = runOf(call);
+    if (!run) return runIsOver();
+    const int64_t stage = (*run)["stage"].integer(), score = scoreIn(call, stage);
+    if (score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "分数还不够");
+    if (statusOf(call.account, stage) == passed) return refused(notDue, "首通奖励已领取");
+    keepScore(call, stage, score).set("passed", true);
+    return ok(reward(call, goodsIn(stageRow(stage)["reward"].text())));
+}
+
+Json settle(Call& call) {
+    const Json* run = runOf(call);
+    if (!run) return runIsOver();
+    const int64_t stage = (*run)["stage"].integer(), score = scoreIn(call, stage);
+    if (statusOf(call.account, stage) != passed) return refused(notDue, "先通过这一关吧");
+    const bool isNew = score > stageOf(call.account, stage)["best"].integer();
+    keepScore(call, stage, score);
+    recordOf(call.account).erase("run");
+    const Json record = stageRecord(call, stage);
+    return ok({{"first", record["first"]}, {"info", {{"isNew", isNew}, {"rank", record["rank"]}, {"score", record["score"]}}}});
+}
+
+// --- Skins. One that is owned lies in the bag, wherever it came from.
+
+bool ownsSkin(const Json& account, int id) { return id == kFirstSkin || propCount(account, id) > 0; }
+
+Json skins(Call& call) {
+    const int64_t worn = wornOf(call.account);
+    Json list = Json::list({Json{{"id", kFirstSkin}, {"skinName", kFirstSkinName}, {"fighting", worn == kFirstSkin}, {"state", 1}}});
+    for (const auto& [key, row] : table("classicSkin").members()) {
+        const int id = int(Json(key).integer());
+        const auto way = numbers(row["unlockWay"].text());  // 1: for diamonds, and how many
+        list.push({{"id", id},
+                   {"skinName", row["skinName"]},
+                   {"fighting", worn == id},
+                   {"state", int(ownsSkin(call.account, id))},
+                   {"buy_type", way[0]},
+                   {"buy_need", way[1]},
+                   {"dressNum", row["dressNum"]}});
+    }
+    return ok({{"list", list}});
+}
+
+Json buySkin(Call& call) {
+    const int id = int(call.params["skinId"].integer());
+    const Json& row = table("classicSkin")[std::to_string(id)];
+    if (!row.exists()) return refused(noSuchStage, "没有找到皮肤");
+    if (ownsSkin(call.account, id)) return refused(notDue, "已拥有该皮肤");
+    if (std::string why = charge(call.account, {.diamonds = numbers(row["unlockWay"].text())[1]}); !why.empty())
+        return refused(tooLittle, why);
+    raiseDress(call.account, row["dressNum"].integer());
+    return ok(reward(call, {.props = {{id, 1}}}));
+}
+
+Json wearSkin(Call& call) {
+    const int id = int(call.params["skinId"].integer());
+    if (!ownsSkin(call.account, id)) return refused(notDue, "尚未拥有该皮肤");
+    recordOf(call.account).set("worn", id);
+    return ok();
+}
+
+Feature classic("classic", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("classic", Json::object()); });
+    on.link("classic_index", index);
+    on.link("classic_start", start);
+    on.link("classic_revive", revive);
+    on.link("classic_revive_info", reviveInfo);
+    on.link("classic_fail", fail);
+    on.link("classic_stage_reward", pass);
+    on.link("classic_settle", settle);
+    on.link("classic_free_power", claimPower);
+    on.link("classic_buy_power", buyPower);
+    on.link("classic_shop_list", skins);
+    on.link("classic_buy", buySkin);
+    on.link("classic_set_skin", wearSkin);
+    on.link("classic_chapter_reward", chapterReward);
+    on.link("classic_rank", [](Call& call) {
+        const int64_t stage = call.params["stage"].integer();
+        if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
+        return ok({{"list", rows(call, scoresOf(call.server, stage), "score")}});
+    });
+    on.link("barrier_rank", [](Call& call) {
+        const auto board = reaches(call.server);
+        return ok({{"list", rows(call, board, "stage")}, {"stage", reachOf(call.account)}, {"rank", placeOf(board, call.accid)}});
+    });
+});
+}  // namespace

@@ -1,0 +1,62 @@
+// What all ten stages of a chapter bring together, once.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/four/Shared.h"
+#include "src/app/Panel/four/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1604001, kTapped = 20001, kClaimed = 20002, kChapter = 1000;
+using Reward = FourPlayer::ChapterReward;
+
+class FourChapterRewardPanel : public BaseGame {
+public:
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDZJJL);
+        load("four/reward/FourReward.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        Four::showRewards(this, reward_.reward);
+        setVisible("btn_qd", reward_.status != Reward::ahead);
+        setVisible("ahead", reward_.status == Reward::ahead);
+        setVisible("btn_qd/red", reward_.status == Reward::claimable);
+        setVisible("btn_qd/ad", reward_.status == Reward::claimable && reward_.video);
+        if (reward_.status == Reward::claimed) setText("btn_qd/msg", LG::four::claimed);
+        node("btn_qd")->onClick([this] {
+            if (reward_.status == Reward::claimable) return claim();
+            AM::playSound(TM::CLICK_BUT);
+            close();
+        });
+    }
+
+private:
+    void claim() {
+        Four::dot(kPage, kTapped + kChapter * chapter_);
+        auto seen = alive(this, [this] {
+            close();
+            Events::dispatch(TM::UPDATE_CHAPTERREWARD);
+        });
+        auto book = [chapter = chapter_, seen](const Reply& reply) mutable {
+            if (!reply.ok()) return;
+            if (FourPlayer::known.id == chapter) FourPlayer::known.reward.status = Reward::claimed;
+            Four::dot(kPage, kClaimed + kChapter * chapter);
+            if (!AM::showCommonAward(reply.data(), {.callback = seen})) seen();  // nothing to look at
+        };
+        auto show = [](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+        };
+        Machine::claim(node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
+                       {.book = book, .show = show, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
+    }
+
+    const Reward reward_ = FourPlayer::known.reward;
+    const int chapter_ = FourPlayer::known.id;  // the one that is shown: a switch to another may have failed
+};
+Panels::Entry entry("FourChapterRewardPanel", [](const Json&) { return make<FourChapterRewardPanel>(); });
+}  // namespace

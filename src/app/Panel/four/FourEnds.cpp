@@ -1,0 +1,124 @@
+// The four ends of a classic run. Each tells the server of the run as soon as it opens: given up or failed, stage passed,
+// a run for the highest score over, and the highest score there is.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/four/FourData.h"
+#include "src/app/Panel/four/MiniPanel.h"
+#include "src/app/Panel/four/Shared.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr int kPage = 1604004;
+constexpr double kBehindScore = 5, kRewardGap = 140;
+enum Dot { limit = 11000, next = 12000, passedBack = 13000, limitOver = 21000, failedBack = 31000, again = 32000, topOver = 41000 };
+
+class FourEnd : public BaseGame {
+protected:
+    void open(const std::string& layout, Dot back) {
+        load(layout);
+        AM::fitBg(node("bgimg"));
+        for (const char* part : {"bgimg", "bg"}) AM::nodeAction(node(part));
+        setText("stage", Four::stageName(FourPlayer::layer));
+        node("btn_back")->onClick([this, back] {
+            dot(back);
+            MiniPanel::gotoScene(MiniPanel::hall);
+        });
+    }
+    void dot(Dot what) { Four::dot(kPage, what + FourPlayer::layer); }
+
+    // The score that passes the stage, and what stands behind it.
+    void showPassScore() {
+        setText("pass", std::to_string(FourPlayer::stage.passCondition));
+        auto number = node("pass"), text = node("pass_text");
+        text->setX(number->box().x + number->width() + kBehindScore);
+    }
+
+    void report(const std::string& link, std::function<void(const Json& data)> then = {}) {
+        auto answered = [then = std::move(then)](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            else if (then) then(reply.data());
+        };
+        Machine::requestMsg(link, FourPlayer::result(), alive(this, answered));
+    }
+};
+
+class FourFailPanel : public FourEnd {  // decides: once more
+public:
+    void onEnter() override {
+        open("four/fail/FourFail.csb", failedBack);
+        report("classic_fail");
+        showPassScore();
+        setText("score", std::to_string(FourPlayer::run.score));
+        const int64_t cost = FourPlayer::stage.startCost();
+        setVisible("btn_again/cost", cost > 0);
+        setText("cost/count", std::to_string(cost));
+        onTap("btn_again", [this, cost] {
+            dot(again);
+            if (cost > FourPlayer::power) Panels::open("FourPowerPanel", {}, this);
+            else FourUtils::requestStart(node("btn_again"), FourPlayer::layer, [this] { decide(true); });
+        });
+    }
+};
+
+class FourSuccessPanel : public FourEnd {  // decides: "next" stage, or "limit": on with the same snake
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        open("four/success/FourSuccess.csb", passedBack);
+        showPassScore();
+        Four::showRewards(this, FourPlayer::stage.reward, {.gap = kRewardGap});
+        auto answered = [panel = Weak<Node>(this)](const Reply& reply) {
+            if (reply.ok()) AM::showCommonAward(reply.data(), {.hidden = !::there(panel)});
+            else TipMg::showTip(reply.message());
+        };
+        Machine::requestMsg("classic_stage_reward", FourPlayer::result(), answered, {.books = true});
+        const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
+        setVisible("btn_next", row && row->nextLevel > 0);
+        onTap("btn_next", [this, row] {
+            dot(next);
+            FourUtils::requestStart(node("btn_next"), row->nextLevel, [this] { decide("next"); });
+        });
+        onTap("btn_limit", [this] {
+            dot(limit);
+            decide("limit");
+        });
+    }
+};
+
+class FourGxtgPanel : public FourEnd {
+public:
+    void onEnter() override {
+        open("four/jxtz/FourGxtg.csb", topOver);
+        report("classic_settle", [this](const Json&) { setText("own", Four::ranked(1, FourPlayer::run.score)); });
+    }
+};
+
+class FourJxtzPanel : public FourEnd {
+public:
+    void onEnter() override {
+        open("four/jxtz/FourJxtz.csb", limitOver);
+        setText("score", std::to_string(FourPlayer::run.score));
+        report("classic_settle", [this](const Json& data) {
+            if (data["first"].has("score")) setText("top", Four::ranked(1, data["first"]["score"].integer()));
+            const Json& own = data["info"];
+            setVisible("new", own["isNew"].flag());
+            if (own.has("score")) setText("own", Four::ranked(own["rank"].integer(-1), own["score"].integer()));
+        });
+    }
+};
+
+template <class Screen>
+Ref<BaseGame> made(const Json&) {
+    return make<Screen>();
+}
+Panels::Entry failed("FourFailPanel", made<FourFailPanel>);
+Panels::Entry passed("FourSuccessPanel", made<FourSuccessPanel>);
+Panels::Entry top("FourGxtgPanel", made<FourGxtgPanel>);
+Panels::Entry limitEnded("FourJxtzPanel", made<FourJxtzPanel>);
+}  // namespace

@@ -1,0 +1,98 @@
+// More stamina for classic runs: some for free at a certain hour, some for diamonds.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/four/Shared.h"
+#include "src/app/Panel/four/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr int kPage = 1604001;
+enum Dot { claimed = 10000, buys, bought };
+
+class FourPowerPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("four/power/FourPower.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        node("btn_free")->onClick([this] { claim(); });
+        node("btn_buy")->onClick([this] { buy(); });
+        updateUI();
+    }
+
+private:
+    void updateUI() {
+        const FourPlayer::PowerInfo& info = FourPlayer::powerDes;
+        const bool some = info.nextFree.has_value(), now = some && info.nextFree->claimable;
+        if (some) {
+            setText("free/power", std::to_string(info.nextFree->power) + LG::four::power);
+            setText("free/time", std::to_string(info.nextFree->hour) + LG::four::powerAt);
+        }
+        setVisible("free/time", some && !now);
+        look("btn_free", now);
+        setVisible("btn_free", now || !some);
+
+        const int left = info.times - info.buyTimes;
+        setText("buy/left", LG::four::buysLeft[0] + std::to_string(std::max(0, left)) + LG::four::buysLeft[1]);
+        setText("buy/power", std::to_string(info.buyPower) + LG::four::power);
+        setText("have/price", std::to_string(info.price));
+        look("btn_buy", left > 0);
+    }
+    void look(const std::string& button, bool on) {
+        setVisible(button + "/have", on);
+        setVisible(button + "/no", !on);
+        node(button)->setTouchEnabled(on);
+        node<Button>(button)->setBright(on);
+    }
+
+    void claim() {
+        ask("btn_free", "classic_free_power", LG::four::powerClaimed, [](const Json& data) {
+            Four::dot(kPage, claimed);
+            FourPlayer::powerDes.nextFree.reset();
+            if (data["nextFree"].has("power")) FourPlayer::powerDes.nextFree.emplace(data["nextFree"]);
+        });
+    }
+
+    void buy() {
+        const int64_t price = FourPlayer::powerDes.price;
+        if (double(price) > PD::user.diamond) {
+            Panels::open("ShopPanel", {}, this);
+            return;
+        }
+        Four::dot(kPage, buys);
+        ask("btn_buy", "classic_buy_power", LG::four::powerBought, [price](const Json& data) {
+            Four::dot(kPage, bought);
+            PD::setDiamond(-double(price), true);
+            FourPlayer::PowerInfo& info = FourPlayer::powerDes;
+            info.buyPower = data["next"]["power"].integer();
+            info.price = data["next"]["price"].integer();
+            info.buyTimes = int(data["next"]["buyTimes"].integer());
+        });
+    }
+
+    // What came is kept for all who show it, also when this window has gone.
+    void ask(const char* button, const char* link, const char* done, std::function<void(const Json&)> book) {
+        Machine::claim(node(button), link, {{"chapter", FourPlayer::chapter}},
+                       {.book =
+                            [book](const Reply& reply) {
+                                // Whether it was done, nobody knows: the server tells how things stand.
+                                if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::chapter);
+                                if (!reply.ok()) return;
+                                book(reply.data());
+                                FourPlayer::setPower(reply.data()["power"].integer());
+                            },
+                        .show =
+                            [this, done](const Reply& reply) {
+                                updateUI();
+                                TipMg::showTip(reply.ok() ? done : reply.message());
+                            },
+                        .others = node("bg")});
+    }
+};
+Panels::Entry entry("FourPowerPanel", [](const Json&) { return make<FourPowerPanel>(); });
+}  // namespace

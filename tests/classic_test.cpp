@@ -1,0 +1,305 @@
+// The classic mode: the board's rules to the tick, all stages steered to their end, and runs as a player has them, with
+// what each leaves at the server.
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/four/FourData.h"
+#include "src/app/Panel/four/FourPlayer.h"
+#include "src/app/Tools/AM/Events.h"
+#include "tests/logged_in.h"
+
+namespace {
+using Dir = FourMap::Dir;
+using Tick = FourBoard::Tick;
+using Press = FourBoard::Press;
+constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
+
+// A plain board of 8 x 6 cells; the snake sets out to the right from the third cell of the third row.
+FourMap plain(const std::string& more = {}) {
+    std::string road;
+    for (int cell = 1; cell <= 48; ++cell) road += (cell > 1 ? ",\"" : "\"") + std::to_string(cell) + "\":1";
+    return FourMap(Json::parse(R"({"width":80,"height":60,"countWidth":8,"countHeight":6,"cellWidth":10,"cellHeight":10,"origin":19,"dir":2,"road":{)" +
+                               road + "}" + more + "}"));
+}
+
+// Steps until something happens; how many ticks that took.
+int ticksUntil(FourBoard& board, Tick event, int most = 1000) {
+    for (int tick = 1; tick <= most; ++tick)
+        if (board.tick(kTick, true) == event) return tick;
+    return -1;
+}
+
+// A way round the whole board that comes back to its beginning. Boards are made of squares of four cells; the way keeps
+// along a tree that joins them. Who follows it fills the board; where the snake is short, it takes short cuts.
+class Steering {
+public:
+    explicit Steering(const FourMap& map) : map_(map), place_(size_t(map.cells()) + 1, -1) {
+        std::vector<int> reached{map.origin};
+        std::vector<bool> known(place_.size());
+        known[size_t(corner(map.origin))] = true;
+        for (size_t i = 0; i < reached.size(); ++i) {
+            for (Dir dir : {Dir::left, Dir::right, Dir::up, Dir::down}) {
+                const int from = corner(reached[i]), inner = map.next(from, dir);
+                const int beyond = inner == 0 ? 0 : dir == Dir::left || dir == Dir::down ? inner : map.next(inner, dir);
+                if (!map.open(beyond) || known[size_t(corner(beyond))]) continue;
+                known[size_t(corner(beyond))] = true;
+                joined_.insert({from, dir});
+                joined_.insert({corner(beyond), Dir(dir % 2 ? dir + 1 : dir - 1)});
+                reached.push_back(beyond);
+            }
+        }
+        for (int cell = map.origin; place_[size_t(cell)] < 0; cell = map.next(cell, along(cell))) place_[size_t(cell)] = length_++;
+    }
+
+    int length() const { return length_; }
+
+    template <class Free>
+    Dir next(int head, int tail, int food, Dir heading, int snake, Free free) const {
+        const int room = head == tail ? length_ : ahead(head, tail) - 3, toFood = ahead(head, food);
+        Dir best = along(head);
+        int most = 1;
+        for (Dir dir : {Dir::left, Dir::right, Dir::up, Dir::down}) {
+            const int to = map_.next(head, dir);
+            if (!free(to) || snake > length_ / 2) continue;
+            const int far = ahead(head, to);
+            if (far > most && far < room && far <= toFood && !FourMap::opposite(dir, heading)) most = far, best = dir;
+        }
+        if (!FourMap::opposite(best, heading) && free(map_.next(head, best))) return best;
+        for (Dir dir : {Dir::up, Dir::down, Dir::left, Dir::right})
+            if (!FourMap::opposite(dir, heading) && free(map_.next(head, dir))) return dir;
+        return heading;
+    }
+
+private:
+    int corner(int cell) const {  // the lower left cell of its square
+        const int column = (cell - 1) % map_.columns, row = (cell - 1) / map_.columns;
+        return (row - row % 2) * map_.columns + column - column % 2 + 1;
+    }
+    Dir along(int cell) const {
+        const int from = corner(cell), at = cell - from;
+        auto turn = [&](Dir out, Dir on) { return joined_.contains({from, out}) ? out : on; };
+        if (at == 0) return turn(Dir::down, Dir::right);
+        if (at == 1) return turn(Dir::right, Dir::up);
+        return at == map_.columns ? turn(Dir::left, Dir::down) : turn(Dir::up, Dir::left);
+    }
+    int ahead(int from, int to) const { return (place_[size_t(to)] - place_[size_t(from)] + length_) % length_; }
+
+    const FourMap map_;
+    std::set<std::pair<int, Dir>> joined_;
+    std::vector<int> place_;
+    int length_ = 0;
+};
+}  // namespace
+
+TEST(ClassicBoard, StepsAreExactToTheTick) {
+    for (const auto& [step, ticks] : std::initializer_list<std::pair<double, int>>{{0.3, 18}, {0.25, 15}, {0.1, 6}}) {
+        FourBoard board(plain(), {.step = step});
+        for (int i = 0; i < 5; ++i) EXPECT_EQ(ticksUntil(board, Tick::moved), ticks) << step;
+    }
+    FourBoard board(plain(), {.step = 0.3});
+    board.tick(0.65, true);  // a long frame: the missed steps follow, one a frame
+    EXPECT_EQ(board.tick(kTick, true), Tick::moved);
+    EXPECT_EQ(ticksUntil(board, Tick::moved), 14);
+    for (int i = 0; i < 100; ++i) EXPECT_EQ(board.tick(kTick, false), Tick::none);  // it stands still and forgets nothing
+}
+
+TEST(ClassicBoard, ABlockedSnakeIsSavedByATurnUpToTheLastTick) {
+    for (bool turns : {false, true}) {
+        FourBoard board(plain(), {.step = 0.1, .deathDelay = 0.3});
+        EXPECT_EQ(ticksUntil(board, Tick::blocked), 6 * 6);  // five steps to the edge, the sixth fails
+        for (int i = 0; i < 17; ++i) EXPECT_NE(board.tick(kTick, false), Tick::died);  // a pause stops it not
+        EXPECT_EQ(board.press(Dir::left), Press::ignored);
+        EXPECT_EQ(board.press(Dir::right), Press::ahead);  // saves nobody
+        if (turns) board.press(Dir::up);
+        EXPECT_EQ(board.tick(kTick, true), turns ? Tick::none : Tick::died);
+        EXPECT_EQ(board.dying(), false);
+    }
+}
+
+TEST(ClassicBoard, TurnsAreJudgedByTheLastStep) {
+    FourBoard board(plain(), {.step = 0.1});
+    ticksUntil(board, Tick::moved);
+    EXPECT_EQ(board.press(Dir::up), Press::turned);
+    EXPECT_EQ(board.press(Dir::left), Press::ignored);  // two quick turns don't lead back
+    EXPECT_EQ(board.press(Dir::up), Press::turned);     // no hurry before the step
+    ticksUntil(board, Tick::moved);
+    EXPECT_EQ(board.press(Dir::up), Press::ahead);
+    EXPECT_EQ(board.press(Dir::down), Press::ignored);
+}
+
+TEST(ClassicBoard, ATapAheadHurriesTheSnakeForOneTick) {
+    FourBoard board(plain(), {.step = 0.3});
+    ticksUntil(board, Tick::moved);
+    for (int i = 0; i < 4; ++i) board.tick(kTick, true);
+    board.press(Dir::right);  // too soon after the step
+    EXPECT_EQ(board.tick(kTick, true), Tick::none);
+    EXPECT_EQ(ticksUntil(board, Tick::moved), 13);
+    for (int i = 0; i < 5; ++i) board.tick(kTick, true);
+    board.press(Dir::right);
+    EXPECT_EQ(board.tick(kTick, true), Tick::moved);
+    EXPECT_EQ(ticksUntil(board, Tick::moved), 18);  // at its usual pace
+}
+
+TEST(ClassicBoard, TheSnakeGrowsFromItsHeadAndDoesNotEnterItsTail) {
+    FourBoard board(plain(R"(,"obstacle":{"24":1,"25":0,"26":2})"), {.step = 0.1, .length = 4});
+    EXPECT_EQ(board.snake().size(), 1u);
+    EXPECT_FALSE(board.free(24));
+    EXPECT_TRUE(board.free(25) && board.free(26));
+    for (Dir dir : {Dir::right, Dir::up, Dir::left}) {
+        board.press(dir);
+        ticksUntil(board, Tick::moved);
+    }
+    EXPECT_EQ(board.snake(), (std::deque<int>{27, 28, 20, 19}));
+    board.press(Dir::down);
+    EXPECT_EQ(ticksUntil(board, Tick::blocked), 6);
+    board.revive();
+    EXPECT_EQ(board.snake(), std::deque<int>{19});
+    EXPECT_EQ(board.heading(), Dir::down);
+    ticksUntil(board, Tick::moved);
+    EXPECT_EQ(board.snake().size(), 2u);
+}
+
+// Not only to the pass score: a patient player reaches the top score of each.
+TEST(ClassicBoard, EveryStageCanBeWon) {
+    Engine engine{{.headless = true, .silent = true}};
+    GD::load();
+    Random::seed(7);
+    EXPECT_EQ(FourData::classicStage.size(), 20u);
+    for (const ClassicStage& stage : FourData::classicStage.rows()) {
+        const FourMap map = FourData::map(stage.id);
+        ASSERT_TRUE(map) << stage.id;
+        for (Dir dir : {Dir::left, Dir::right, Dir::up, Dir::down}) {  // a revived snake leaves the origin in any of them
+            int cell = map.origin;
+            for (int i = 0; i < 3; ++i) cell = cell ? map.next(cell, dir) : 0;
+            EXPECT_TRUE(map.open(cell)) << stage.id << " has no room towards " << dir;
+        }
+        const Steering steering(map);
+        FourBoard board(map, {.step = kTick, .length = 3});
+        int score = 0, steps = 0;
+        while (score < stage.passPoint && ++steps < 400 * map.cells()) {
+            board.press(steering.next(board.snake().front(), board.snake().back(), board.food(), board.tried(), int(board.snake().size()),
+                                      [&](int cell) { return board.free(cell); }));
+            const Tick event = board.tick(kTick, true);
+            ASSERT_NE(event, Tick::died) << "stage " << stage.id << " at " << score;
+            score += event == Tick::ate;
+        }
+        EXPECT_GE(score, stage.passPoint) << stage.id;
+    }
+}
+
+// --- Runs in the game itself
+
+namespace {
+class Classic : public LoggedIn {
+protected:
+    Classic() { AM::saveLocalData("openJdGuide", "false"); }
+    void enter() {
+        play("open Classic");
+        EXPECT_TRUE(reach("mini"));
+        driver.wait(1);
+    }
+    void tap(const std::string& name) { EXPECT_EQ(play("tap " + name), "") << name; }
+    Json account() {
+        Json found;
+        house.server([&](LocalServer& server) { found = server.account(PD::user.accid); });
+        return found["classic"];
+    }
+    void change(const std::function<void(Json&)>& how) {
+        house.server([&](LocalServer& server) { how(server.account(PD::user.accid)); });
+    }
+    void passStages(int upTo) {
+        change([&](Json& account) {
+            for (int i = 1; i <= upTo; ++i) account.put("classic").put("stages").set(std::to_string(i), {{"passed", true}, {"best", 20}});
+        });
+    }
+    // Into a run: from the hall through the stage's own screen.
+    void begin(int stage) {
+        tap("stage_" + std::to_string(stage) + "/touch");
+        driver.wait(0.6);
+        tap("btn_start");
+        EXPECT_TRUE(driver.waitFor("btn_click"));
+        tap("btn_click");
+    }
+    // What stands on the television, cell by cell, as a player sees it.
+    struct Sight {
+        int head = 0, tail = 0, food = 0;
+        std::set<int> body;
+    };
+    Sight look(const FourMap& map) {
+        Sight sight;
+        auto cellAt = [&](const Node& node) {
+            const Vec2 at = node.position() + Vec2{map.size.width / 2, map.size.height / 2};
+            return int(at.y / map.cell.height) * map.columns + int(at.x / map.cell.width) + 1;
+        };
+        for (const Ref<Node>& child : driver.node("map/snake")->children()) {
+            const std::string& picture = dynamic_cast<Image&>(*child).picture();
+            const int cell = cellAt(*child);
+            sight.body.insert(cell);
+            if (picture.ends_with("_1.png")) sight.head = cell;
+            if (picture.ends_with("_4.png")) sight.tail = cell;
+        }
+        if (!sight.tail) sight.tail = sight.head;
+        if (!driver.node("map/food")->children().empty()) sight.food = cellAt(*driver.node("map/food")->children().front());
+        return sight;
+    }
+    // Steers with the arrow keys until something else than the run is on show.
+    void steer(const std::string& until) {
+        const FourMap map = FourData::map(FourPlayer::layer);
+        const Steering steering(map);
+        Dir heading = map.dir;
+        int last = map.origin;
+        for (int tick = 0; tick < 200'000 && !driver.shown(until); ++tick) {
+            driver.wait(kTick);
+            if (driver.shown(until)) return;
+            const Sight sight = look(map);
+            if (sight.head == last && tick > 0) continue;
+            for (Dir dir : {Dir::left, Dir::right, Dir::up, Dir::down})
+                if (map.next(last, dir) == sight.head) heading = dir;
+            last = sight.head;
+            constexpr const char* kKeys[] = {"", "left", "right", "up", "down"};
+            const Dir dir = steering.next(sight.head, sight.tail, sight.food, heading, int(sight.body.size()),
+                                          [&](int cell) { return map.open(cell) && !sight.body.contains(cell); });
+            if (dir != heading) driver.key(kKeys[dir]);
+        }
+        ADD_FAILURE() << until << " did not come; the score is " << FourPlayer::run.score;
+    }
+    void die() {  // straight into the edge
+        EXPECT_EQ(play("wait for FourFuhuoPanel 30"), "");
+    }
+};
+}  // namespace
+
+TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
+    passStages(0);
+    enter();
+    begin(1);
+    EXPECT_EQ(FourPlayer::power, 95);
+    steer("FourSuccessPanel");
+    driver.wait(1);
+    EXPECT_EQ(FourPlayer::run.score, 10);
+    EXPECT_TRUE(account()["stages"]["1"]["passed"].flag());
+    const double coins = PD::user.coin;
+    EXPECT_EQ(coins, 30000);
+    tap("backPackBtn");
+    driver.wait(1);
+    tap("btn_limit");  // on with the same snake: the pass score means nothing any more
+    driver.wait(0.5);
+    tap("btn_click");
+    EXPECT_EQ(FourPlayer::run.score, 10);
+    die();
+    tap("btn_skip");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("FourJxtzPanel"));
+    EXPECT_EQ(PD::user.coin, coins);
+    tap("btn_back");
+    driver.wait(1);
+
+    passStages(10);
+    tap("chapter_2");
+    driver.wait(1);
+    begin(11);
+    steer("FourSuccessPanel");
+    driver.wait(1);
+    EXPECT_EQ(FourPlayer::run.score, 80);
+    EXPECT_TRUE(account()["stages"]["11"]["passed"].flag());
+}
