@@ -6,6 +6,7 @@
 #include "src/app/Panel/four/FourData.h"
 #include "src/app/Panel/four/FourPlayer.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -265,6 +266,21 @@ protected:
     }
     void die() {  // straight into the edge
         EXPECT_EQ(play("wait for FourFuhuoPanel 30"), "");
+        driver.wait(0.6);
+    }
+    int64_t diamonds() {  // as both sides have them
+        driver.wait(1);
+        int64_t kept = 0;
+        house.server([&](LocalServer& server) { kept = server.account(PD::user.accid)["wallet"]["diamonds"].integer(); });
+        EXPECT_EQ(PD::user.diamond, double(kept));
+        return kept;
+    }
+    int sentTimes(const std::string& link) { return sent()["link " + link]; }
+    Json ask(const std::string& link, const Json& params) {
+        Json answer;
+        Machine::requestMsg(link, params, [&](const Reply& reply) { answer = reply.json; });
+        driver.wait(1);
+        return answer;
     }
 };
 }  // namespace
@@ -302,4 +318,128 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     driver.wait(1);
     EXPECT_EQ(FourPlayer::run.score, 80);
     EXPECT_TRUE(account()["stages"]["11"]["passed"].flag());
+}
+
+TEST_F(Classic, ALifeThatEndsBehindThePauseIsOfferedOnce) {
+    enter();
+    begin(1);
+    play("wait for FourFuhuoPanel 0");
+    EXPECT_TRUE(driver.waitUntil([&] {  // at the edge, the last moment runs
+        const FourMap map = FourData::map(1);
+        return !map.open(map.next(look(map).head, Dir::right));
+    }));
+    driver.wait(0.35);
+    tap("btn_set");
+    EXPECT_TRUE(driver.shown("FourPausePanel"));
+    die();
+    EXPECT_FALSE(driver.shown("FourPausePanel"));
+    EXPECT_FALSE(driver.shown("btn_click"));
+    const int64_t before = diamonds();
+    tap("btn_diamond");
+    driver.wait(1);
+    EXPECT_EQ(diamonds(), before - 20);
+    tap("btn_click");
+    driver.wait(0.1);
+    EXPECT_FALSE(driver.shown("btn_click"));
+    EXPECT_EQ(FourPlayer::run.fuhuoCount, 1);
+}
+
+TEST_F(Classic, ARevivalIsPaidOnceHoweverOftenItIsAskedFor) {
+    enter();
+    begin(1);
+    die();
+    const int64_t before = diamonds();
+    const std::string first = FourPlayer::gameId;
+    // Two adverts are seen to their end, since the first one's answer took its time.
+    play("delay AD 12");
+    tap("btn_ad");
+    driver.wait(11);
+    play("try tap btn_ad");
+    driver.wait(14);
+    EXPECT_EQ(sentTimes("classic_revive"), 1);
+    EXPECT_EQ(FourPlayer::run.fuhuoCount, 1);
+    EXPECT_NE(FourPlayer::gameId, first);
+    EXPECT_EQ(diamonds(), before);
+    play("clear");
+    EXPECT_EQ(ask("classic_fail", {{"stage", 1}, {"gameId", first}, {"score", 0}, {"time", 1}})["code"].integer(), 1);
+
+    // The server has taken the price, but its answer was lost: asked again, it takes nothing more.
+    tap("btn_click");
+    die();
+    Json paid = ask("classic_revive", {{"stage", 1}, {"gameId", FourPlayer::gameId}, {"type", 0}});
+    EXPECT_EQ(paid["data"]["spend"].integer(), 40);
+    PD::setDiamond(-40, true);
+    tap("btn_diamond");
+    driver.wait(1);
+    EXPECT_EQ(FourPlayer::gameId, paid["data"]["gameId"].text());
+    EXPECT_EQ(diamonds(), before - 40);
+    EXPECT_EQ(account()["run"]["revived"].integer(), 2);
+}
+
+TEST_F(Classic, StaminaCostsWhatItsWindowSays) {
+    play("clock \"2026-12-22 18:30:00\"");
+    enter();
+    const int64_t before = diamonds();
+    for (int64_t price : {40, 80}) {  // opened again, it knows of the purchase before
+        tap("btn_power");
+        driver.wait(0.6);
+        EXPECT_EQ(driver.text("btn_buy/have"), std::to_string(price) + " 购买");
+        tap("btn_buy");
+        driver.wait(1);
+        tap("FourPowerPanel/btn_close");
+    }
+    EXPECT_EQ(diamonds(), before - 120);
+    EXPECT_EQ(driver.text("btn_power/count"), "140");
+    tap("btn_power");
+    driver.wait(0.6);
+    play("fail classic_free_power");
+    tap("btn_free");
+    driver.wait(1);
+    EXPECT_EQ(FourPlayer::power, 140);
+    play("clear");
+    tap("btn_free");
+    driver.wait(1);
+    EXPECT_EQ(FourPlayer::power, 150);
+    EXPECT_EQ(driver.text("btn_free"), "今日已领完");
+    driver.tap("btn_free");
+    EXPECT_EQ(sentTimes("classic_free_power"), 2);  // the broken answer's and the good one's
+}
+
+TEST_F(Classic, TheChapterThatIsShownPays) {
+    passStages(10);
+    enter();
+    play(R"(reply classic_index {"code":5,"message":"稍后再试"})");
+    tap("chapter_2");  // refused: the first chapter stays on show
+    driver.wait(1);
+    tap("btn_reward");
+    driver.wait(0.6);
+    tap("btn_qd");
+    driver.wait(3);
+    EXPECT_EQ(account()["chapters"], Json::list({1}));
+    tap("sureBtn");
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("FourChapterRewardPanel"));
+    EXPECT_FALSE(driver.shown("btn_reward/dot"));
+}
+
+TEST_F(Classic, TheServerJudgesStagesAndScores) {
+    struct Case {
+        const char* link;
+        Json params;
+        int code;
+    };
+    enter();
+    EXPECT_EQ(ask("classic_start", {{"stage", 2}})["code"].integer(), 3);
+    EXPECT_EQ(ask("classic_start", {{"stage", 21}})["code"].integer(), 3);
+    const Json id = ask("classic_start", {{"stage", 1}})["data"]["gameId"];
+    auto run = [&](int score) { return Json{{"stage", 1}, {"gameId", id}, {"score", score}, {"time", 9}}; };
+    for (const Case& one : std::initializer_list<Case>{{"classic_stage_reward", run(9), 4},
+                                                       {"classic_settle", run(50), 4},  // not before the first pass
+                                                       {"classic_stage_reward", run(10), 0},
+                                                       {"classic_stage_reward", run(10), 4},  // pays once
+                                                       {"classic_settle", run(44), 0},
+                                                       {"classic_settle", run(60), 1}})  // the run is over
+        EXPECT_EQ(ask(one.link, one.params)["code"].integer(), one.code) << one.link << " " << one.params.dump();
+    EXPECT_EQ(account()["stages"]["1"]["best"].integer(), 44);
+    EXPECT_EQ(ask("classic_start", {{"stage", 1}})["data"]["curPower"].integer(), 95);  // free from now on
 }

@@ -1,6 +1,7 @@
 // The four ends of a classic run. Each tells the server of the run as soon as it opens: given up or failed, stage passed,
 // a run for the highest score over, and the highest score there is.
 
+#include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/four/FourData.h"
 #include "src/app/Panel/four/MiniPanel.h"
@@ -16,6 +17,7 @@
 namespace {
 constexpr int kPage = 1604004;
 constexpr double kBehindScore = 5, kRewardGap = 140;
+constexpr double kHeld = 2.6, kThump = 0.16;  // the badge, before it stamps the reward
 enum Dot { limit = 11000, next = 12000, passedBack = 13000, limitOver = 21000, failedBack = 31000, again = 32000, topOver = 41000 };
 
 class FourEnd : public BaseGame {
@@ -74,8 +76,11 @@ public:
         showPassScore();
         Four::showRewards(this, FourPlayer::stage.reward, {.gap = kRewardGap});
         auto answered = [panel = Weak<Node>(this)](const Reply& reply) {
-            if (reply.ok()) AM::showCommonAward(reply.data(), {.hidden = !::there(panel)});
-            else TipMg::showTip(reply.message());
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            auto stamp = [panel] {
+                if (::there(panel)) static_cast<FourSuccessPanel*>(panel.get())->stampReward();
+            };
+            AM::showCommonAward(reply.data(), {.callback = stamp, .hidden = !::there(panel)});
         };
         Machine::requestMsg("classic_stage_reward", FourPlayer::result(), answered, {.books = true});
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
@@ -88,6 +93,13 @@ public:
             dot(limit);
             decide("limit");
         });
+    }
+
+private:
+    void stampReward() {
+        auto badge = node("badge");
+        badge->setScale(kHeld);
+        badge->run(Act::sequence({Act::ease(Ease::in2, Act::scaleTo(kThump, 1)), Act::scaleTo(0.06, 1.12), Act::scaleTo(0.06, 1)}));
     }
 };
 

@@ -25,7 +25,7 @@ constexpr int kPage = 1604001;
 constexpr int kRewardDot = 20000, kChapterDot = 1000, kStageDot = 1000;
 constexpr double kFirst = 120, kBetween = 100, kHigher = 40, kZigzag = 80;  // of the path
 constexpr int kFromStart = 4;  // the path scrolls when the newest open stage is so far on
-constexpr double kScrolls = 0.02;
+constexpr double kScrolls = 0.02, kCrawls = 0.5, kPops = 0.3;
 constexpr double kUpperHead = 0.5, kUpperHeadY = 136, kApple = 80;  // the snake's head on an upper stage; the apple at the end of the way up
 constexpr int kNick = 8;  // its width
 constexpr const char* kGuideWaits = "openJdGuide";
@@ -158,11 +158,26 @@ private:
             path->addChild(cell, i);
             showStage(ByName(cell), stages[size_t(i)], i + 1, newest, upper);
         }
+        if (newest > 0) crawlOn(stages[size_t(newest) - 1].id);
         const double content = 2 * first + step * std::max(0, int(stages.size()) - 1);
         path->setInnerSize({std::max(content, path->width()), high});
         path->setPercent({0, 0});
         if (FourPlayer::layerProgress) path->scrollToPercent({*FourPlayer::layerProgress, 0}, kScrolls);
         else if (newest >= kFromStart) path->scrollToPercent({newest * step / content * 100, 0}, kScrolls);
+    }
+
+    // After a pass the snake has grown to the next stage and looks out there.
+    void crawlOn(int64_t newest) {
+        if (std::exchange(FourPlayer::newestSeen, newest) != newest - 1 || newest == 1) return;
+        if (auto before = node("path")->child("stage_" + std::to_string(newest - 1))) {
+            auto link = before->child("link");
+            link->setOpacity(0);
+            link->run(Act::fadeIn(kCrawls));
+        }
+        auto head = node("stage_" + std::to_string(newest))->child("hero");
+        const double size = head->scaleX();
+        head->setScale(0);
+        head->run(Act::sequence({Act::wait(kCrawls), Act::ease(Ease::backOut, Act::scaleTo(kPops, size))}));
     }
 
     void showStage(const ByName& cell, const FourPlayer::Stage& stage, int place, int newest, bool upper) {

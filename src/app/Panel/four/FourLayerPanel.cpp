@@ -13,6 +13,8 @@
 #include "src/app/Tools/Panels.h"
 
 namespace {
+constexpr double kDrops = 0.1, kDeep = 36;
+
 class FourLayerPanel : public BaseGame {
 public:
     explicit FourLayerPanel(int64_t id) {
@@ -53,6 +55,8 @@ private:
             Panels::open("FourPowerPanel", {}, this);
             return;
         }
+        node("bg")->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDrops, {0, -kDeep})),  // into the slot
+                                       Act::ease(Ease::out2, Act::moveBy(2 * kDrops, {0, kDeep}))}));
         FourUtils::requestStart(node("btn_start"), stage_.id, [] { MiniPanel::gotoScene(MiniPanel::fight); });
     }
 

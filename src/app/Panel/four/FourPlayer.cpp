@@ -65,6 +65,7 @@ void init() {
     known = {};
     run = {};
     layerProgress.reset();
+    newestSeen = 0;
 }
 
 void setSkin(int64_t id) {

@@ -105,6 +105,7 @@ inline PowerInfo powerDes;
 inline Chapter known;
 inline Run run;
 inline std::optional<double> layerProgress;  // where the path of stages was left, in percent
+inline int64_t newestSeen = 0;               // the newest open stage when the path was last on show
 
 void init();
 void setSkin(int64_t id);

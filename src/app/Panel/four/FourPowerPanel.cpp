@@ -40,7 +40,7 @@ private:
         const int left = info.times - info.buyTimes;
         setText("buy/left", LG::four::buysLeft[0] + std::to_string(std::max(0, left)) + LG::four::buysLeft[1]);
         setText("buy/power", std::to_string(info.buyPower) + LG::four::power);
-        setText("have/price", std::to_string(info.price));
+        setText("btn_buy/have/price", std::to_string(info.price));
         look("btn_buy", left > 0);
     }
     void look(const std::string& button, bool on) {

@@ -75,10 +75,10 @@ void showDressBadge(Node* badge, std::optional<int> level) {
     if (!badge) return;
     badge->setVisible(level.has_value());
     if (!level) return;
-    const std::string icon = "fashionIcon" + std::to_string(PD::getFashionIcon(level));
-    if (auto* image = dynamic_cast<Image*>(badge)) image->setPicture(icon + "_2.png");
+    const std::string step = std::to_string(PD::getFashionIcon(level));
+    if (auto* image = dynamic_cast<Image*>(badge)) image->setPicture("fashionIcon" + step + "_2.png");
     write(ByName(badge), "levelText", std::to_string(*level));
-    shine(badge, "spine/rank/icon_" + icon);
+    shine(badge, "spine/rank/icon_fashionIcon_" + step);
 }
 
 void showTier(const ByName& row, const Tier& tier) {
