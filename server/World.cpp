@@ -13,7 +13,8 @@ struct Board {
 };
 constexpr Board kBoards[] = {{"endless", Board::best, "endless", "best"}, {"survival", Board::best, "survival", "best"},
                              {"charm", Board::sum, "user", "charm_value"}, {"guard", Board::sum, "user", "guard_value"},
-                             {"dress", Board::state, "user", "dress_val"}, {"teamStars", Board::state, "rank", "stars"}};
+                             {"dress", Board::state, "user", "dress_val"}, {"teamStars", Board::state, "rank", "stars"},
+                             {"activity", Board::sum, "family", "activity"}};
 constexpr std::pair<Period, const char*> kPeriods[] = {
     {Period::day, "day"}, {Period::week, "week"}, {Period::month, "month"}};
 

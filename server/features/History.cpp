@@ -1,14 +1,28 @@
 #include "server/features/History.h"
 
+#include <vector>
+
 #include "server/Money.h"
 
 namespace {
+std::vector<void (*)(Call&, const MatchCounts&)>& listeners() {
+    static std::vector<void (*)(Call&, const MatchCounts&)> all;
+    return all;
+}
+
 Feature history("history", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("history", {{"matches", 0}, {"days", 0}, {"lastDay", 0}}); });
 });
 }  // namespace
 
-void countMatch(Call& call) { call.account.put("history").add("matches", 1); }
+OnMatch::OnMatch(void (*fn)(Call&, const MatchCounts&)) { listeners().push_back(fn); }
+
+void countMatch(Call& call) {
+    call.account.put("history").add("matches", 1);
+    auto told = [&call](const char* field) { return std::max<int64_t>(0, call.params[field].integer()); };
+    const MatchCounts match{1, call.params.has("addedLen") ? told("addedLen") : told("len"), told("kill")};
+    for (auto fn : listeners()) fn(call, match);
+}
 
 void countLogin(Call& call) {
     Json& history = call.account.put("history");

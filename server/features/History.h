@@ -1,9 +1,21 @@
 #pragma once
 // How long somebody has been playing: the matches of all modes, and the days of login.
 
+#include <string>
+
 #include "server/LocalServer.h"
 
 void countMatch(Call& call);  // one more has been settled
 void countLogin(Call& call);  // the first of a day counts
 int64_t matchesOf(const Json& account);
 int64_t daysOf(const Json& account);
+
+// What a settled match adds to tasks.
+struct MatchCounts {
+    int64_t matches = 0, length = 0, kills = 0;
+    int64_t of(const std::string& what) const { return what == "length" ? length : what == "kills" ? kills : matches; }
+};
+// Runs at each match that is counted.
+struct OnMatch {
+    OnMatch(void (*fn)(Call& call, const MatchCounts& match));
+};

@@ -10,6 +10,10 @@ Parts& hallParts() {
     static Parts all;
     return all;
 }
+std::map<std::string, Json (*)(Call&, const Json&)>& businesses() {
+    static std::map<std::string, Json (*)(Call&, const Json&)> all;
+    return all;
+}
 // A field's name is taken as a feature's is: when two want it, the server says so as it starts.
 void take(Parts& parts, const std::string& reply, const char* field, std::function<Json(Call&)> value) {
     Feature((reply + "." + field).c_str(), [](Replies&) {});
@@ -29,3 +33,9 @@ HallPart::HallPart(const char* field, std::function<Json(Call&)> value) {
     take(hallParts(), "refresh_hall", field, std::move(value));
 }
 void addHallParts(Call& call, Json& data) { add(hallParts(), call, data); }
+
+BusinessPart::BusinessPart(const char* biz, Json (*answer)(Call&, const Json&)) { businesses()[biz] = answer; }
+Json answerBusiness(Call& call, const std::string& biz, const Json& asked) {
+    auto found = businesses().find(biz);
+    return found == businesses().end() ? Json::object() : found->second(call, asked);
+}

@@ -17,3 +17,9 @@ struct HallPart {
     HallPart(const char* field, std::function<Json(Call&)> value);
 };
 void addHallParts(Call& call, Json& data);
+
+// A feature's own messages on the business channel, by their name there. `asked` is the decoded body.
+struct BusinessPart {
+    BusinessPart(const char* biz, Json (*answer)(Call& call, const Json& asked));
+};
+Json answerBusiness(Call& call, const std::string& biz, const Json& asked);  // {} when nobody knows it

@@ -3,6 +3,7 @@
 #include "native/Messages.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Families.h"
 #include "server/features/History.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -130,23 +131,9 @@ Json aiConfig(Call& call) {
                {"configId", "1"}});
 }
 
-Json systemSettings() {
-    Json cost{{"itemId", int(ItemId::diamonds)}, {"itemNum", 300}};
-    return {{"familyConfig",
-             {{"createCost", Json::list({cost})},
-              {"nameLimit", 7},
-              {"noticeLimit", 60},
-              {"quiteTime", 24},
-              {"maxFamilyLevel", 10}}},
-            {"others", Json::list({{{"key", "family_join_clothing_level"}, {"value", "1|5|10|20|50"}},
-                                   {{"key", "family_first_join_reward"}, {"value", "64:20"}},
-                                   {{"key", "family_milestone_refresh_time"}, {"value", "10"}}})},
-            {"itemShopTabs", Json::list()}};
-}
-
-Json playersById(Call& call, const Json& ids) {
+Json playersById(Call& call, const Json& asked) {
     Json users = Json::list();
-    for (const Json& id : ids) {
+    for (const Json& id : asked["userIds"]) {
         const std::string accid = id.text();
         if (!call.server.knows(accid)) continue;
         const Json& user = call.server.account(accid)["user"];
@@ -158,14 +145,13 @@ Json playersById(Call& call, const Json& ids) {
                     {"dressLv", user["dress_lv"].integer()},
                     {"updateTime", call.server.now()}});
     }
-    return users;
+    return {{"userInfos", users}};
 }
+BusinessPart playerCards("common_query_user", playersById);
 
-void business(Call& call) {
-    std::string kind = call.params["biz"].text();
-    Json asked = Json::parse(call.params["body"].text()), answer = Json::object();
-    if (kind == "common_query_user" && asked.isObject()) answer.set("userInfos", playersById(call, asked["userIds"]));
-    call.answer(Messages::RAW_BIZ_REQ, {{"biz", kind}, {"body", answer.dump()}});
+Json business(Call& call) {
+    const std::string kind = call.params["biz"].text();
+    return {{"biz", kind}, {"body", answerBusiness(call, kind, Json::parse(call.params["body"].text())).dump()}};
 }
 
 // Identity numbers carry a birthday and a check digit. Neither the name nor the number is kept.
@@ -215,8 +201,7 @@ Feature login("login", [](Replies& on) {
         return ok({{"status", call.account["identity"]["status"].integer()}});
     });
 
-    on.message(Messages::CONF_SETTING, [](Call& call) { call.answer(Messages::CONF_SETTING, systemSettings()); });
-    on.message(Messages::RAW_BIZ_REQ, business);
+    on.message(Messages::RAW_BIZ_REQ, answering(business));
     on.message(Messages::ChangeUserParams, [](Call& call) {
         Json& user = call.account.put("user");
         if (std::string name = call.params["nickname"].text(); !name.empty()) user.set("nickname", name);

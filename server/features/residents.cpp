@@ -7,7 +7,6 @@
 
 namespace {
 constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20;
-constexpr int kWithoutFamily = 10;  // each tenth
 
 // All that the dress value reaches for, the cheapest first.
 std::vector<int> affordable(int first, int last, int64_t dress) {
@@ -42,8 +41,6 @@ void settle(Json& account, const Resident& who) {
         .set("dress_lv", std::max<int64_t>(1, dress / 100));
     account.put("skins").set("owned", skins).set("worn", worn(skins, who, "skin"));
     account.put("endless").set("played", kFewestMatches + dress / 4);
-    const int families = int(table("residents")["families"].size());
-    if (who.pick("alone", kWithoutFamily)) account.set("familyId", std::to_string(1 + who.pick("family", families)));
 }
 
 Feature residents("residents", [](Replies& on) { on.resident(settle); });

@@ -1,6 +1,7 @@
 // What may be tried out in a match played alone: a skin with two potentials, others of them for a price,
 // or a skin with helpers.
 
+#include "server/features/Families.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
@@ -38,7 +39,8 @@ Json offer(Call& call) {
     addPrice(call.account["trial"], told);
     told.set("matchId", matchId).set("model", call.params["model"].text());
     told.set("skinIds", kSkins).set("attrs", kPotentials).set("skinLv", 1);
-    for (const char* none : {"skinAdd", "themeAdd", "familyAdd"}) told.set(none, Json::list());
+    for (const char* none : {"skinAdd", "themeAdd"}) told.set(none, Json::list());
+    told.set("familyAdd", familyAdds(call));
     return ok(told);
 }
 

@@ -1,15 +1,30 @@
 #include "src/app/Player/Family.h"
 
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/FamilyService.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+
+namespace GD {
+Table<PlainRow> FamilyInfo("FamilyInfo"), Attribute("Attribute");
+}
 
 namespace {
 constexpr double kAskAgain = 120;
+constexpr int kSecond = 20;  // once connected, after the bag
 int poll = 0;
 
 PD::LoginPart part("familyId", [](const Json& data) { PD::setOwnFamilyId(data["familyId"].text()); });
+MainAssist::OnGameConnected connected(kSecond, FM::init);
 
 void askSeason() {
     Machine::requestMsg("familySession", {}, [](const Reply& reply) {
@@ -18,6 +33,21 @@ void askSeason() {
         PD::user.season_startTime = reply.data()["startTime"].integer();
         PD::user.season_endTime = reply.data()["endTime"].integer();
     });
+}
+
+// True: it is locked, and the player has read what unlocks it.
+bool locked() {
+    if (PD::getFuncState(PD::funcEnums::FAMILY) != PD::funcLockStateEnums::Locked) return false;
+    TipMg::showTip(PD::getFuncLockTip(PD::funcEnums::FAMILY));
+    return true;
+}
+
+int typeOf(const Json& type) {
+    const std::string word = type.text();
+    if (word == "ICON") return FM::StyleType::ICON;
+    if (word == "ICON_FRAME") return FM::StyleType::ICON_FRAME;
+    if (word == "BOTTOM_COLOR") return FM::StyleType::BOTTOM_COLOR;
+    return int(type.integer(-1));
 }
 }  // namespace
 
@@ -30,9 +60,80 @@ const std::string& getOwnFamilyId() { return user.familyId; }
 bool ownFamily() { return !user.familyId.empty(); }
 }  // namespace PD
 
-void FM::reqfamilySession(const std::string& familyId) {
+namespace FM {
+StyleIds getFamilyStyleById(const Json& styles) {
+    StyleIds ids{};
+    auto take = [&ids](int type, const Json& id) {
+        if (type >= 0 && type < int(ids.size())) ids[size_t(type)] = int(id.integer());
+    };
+    if (styles.isList()) {
+        for (const Json& one : styles) take(typeOf(one["type"]), one["val"]);
+    } else {
+        for (const auto& [type, id] : styles.members()) take(typeOf(type), id);
+    }
+    return ids;
+}
+
+Style getFamilyStyle(const StyleIds& ids) {
+    auto picture = [&ids](int type) {
+        const PlainRow* row = GD::FamilyInfo[ids[size_t(type)]];
+        return row ? (*row)["matchTime"].text() : "";
+    };
+    return {picture(StyleType::ICON), picture(StyleType::ICON_FRAME), picture(StyleType::BOTTOM_COLOR)};
+}
+
+BaseGame* tryOpenFamily(const OpenPara& para) {
+    using State = PD::funcLockStateEnums;
+    if (locked()) return nullptr;
+    if (PD::getFuncState(PD::funcEnums::FAMILY) == State::FirstIn) PD::setFuncState(PD::funcEnums::FAMILY, State::End);
+    const Json told{{"fromHall", para.fromHall}, {"fromFinishPanel", para.fromFinishPanel}};
+    if (!PD::ownFamily()) return Panels::open("ApplyFamilyPanel", told);
+    if (!Panels::layer()->child("FamilyMainPanel")) return Panels::open("FamilyMainPanel", told);
+    Events::dispatch(CHECK_FAMILY_GUIDE);
+    return nullptr;
+}
+
+void enterZdy(Node* parent) {
+    if (locked()) return;
+    if (!PD::ownFamily()) return TipMg::showTip("请先加入一个家族");
+    const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
+    if (!event.hasQualification) return TipMg::showTip(event.denyMessage);
+    if (const std::string error = MainAssist::getRequestError(Messages::FAMILY_ACTIVITY_INFO); !error.empty())
+        return TipMg::showTip(error);
+    const int64_t left = event.startTime - PD::getServerTime_Sec();
+    if (left > 0) return TipMg::showTip("活动倒计时:" + AM::fromatDDHHMMSS(double(left), true, 2));
+    if (!event.startTime) return;
+    if (!parent) parent = MainScene::panel(MainScene::hall);
+    Panels::open("FamilyZdyMainPanel", {}, parent ? parent : MainScene::root());
+}
+
+bool familyCD() {
+    constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute;
+    const int64_t left = FamilyModel.getNextJoinFamilyCD() - PD::getServerTime();
+    if (left <= 0) return false;
+    const int64_t hours = left / kHour, minutes = left % kHour / kMinute;
+    if (hours > 0) showTips(AM::fill("%s小时%s后可加入新家族", {hours, minutes}));
+    else showTips(AM::fill("%s分后可加入新家族", {std::max<int64_t>(1, minutes)}));
+    return true;
+}
+
+void showTips(const std::string& text) { Panels::open("FamilyTipsPanel", {{"text", text}}); }
+
+void init() {
+    FamilyModel = {};
+    if (PD::ownFamily()) FamilyService::c2sFamilyMyFamily();
+    FamilyService::c2sFamilyActivityInfo();
+}
+
+void clearFamilyCacheData() {
+    FamilyModel.clearMyFamilyVo();
+    PD::setOwnFamilyId("");
+}
+
+void reqfamilySession(const std::string& familyId) {
     Node* root = MainScene::root();
     if (!root) return;
     root->cancel(poll);
     poll = familyId.empty() ? 0 : root->every(kAskAgain, [](double) { askSeason(); });
 }
+}  // namespace FM

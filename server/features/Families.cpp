@@ -1,0 +1,210 @@
+#include "server/features/Families.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "native/Messages.h"
+#include "server/features/FamilyMembers.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+constexpr int kAlone = 10;  // each tenth resident has none
+constexpr int kIcons = 9, kFirstFrame = 10, kFirstColor = 19;
+using namespace FamilyPosition;
+
+const Json& levelOf(const Json& family) { return familyLevels()[familyLevel(family) - 1]; }
+
+// By family, who does most for it first.
+const std::vector<std::vector<std::string>>& firstMembers() {
+    static const auto all = [] {
+        std::vector<std::pair<int64_t, Resident>> order;
+        for (Resident who{1}; who.number <= kResidents; ++who.number) order.emplace_back(who.standing("activity"), who);
+        std::ranges::stable_sort(order, std::ranges::greater{}, &std::pair<int64_t, Resident>::first);
+        std::vector<std::vector<std::string>> homes(table("residents")["families"].size() + 1);
+        for (const auto& [activity, who] : order) homes[size_t(homeOf(who))].push_back(who.accid());
+        return homes;
+    }();
+    return all;
+}
+
+Json settled(int number) {
+    const Json& names = table("residents")["families"][number - 1];
+    const Resident dice{number};
+    Json family = newFamily(names[0].text(), names[1].text(),
+                          Json::list({1 + dice.pick("icon", kIcons), kFirstFrame + dice.pick("frame", kIcons),
+                                      kFirstColor + dice.pick("color", kIcons)}));
+    const std::vector<std::string>& members = firstMembers()[size_t(number)];
+    int level = dice.pick("level", 3);
+    while (level + 1 < int(familyLevels().size()) && familyLevels()[level]["members"].integer() < int64_t(members.size())) ++level;
+    const int64_t from = familyLevels()[level]["needs"].integer(), to = familyLevels()[level + 1]["needs"].integer(from + 1000);
+    family.set("exp", from + (to - from) * dice.pick("exp", 100) / 100);
+    family.set("isAgree", dice.pick("asks", 2) == 1);
+    if (!dice.pick("well dressed", 4)) family.set("dressLv", dice.pick("dress", 3) == 0 ? 30 : 10);
+    const int64_t deputies = 1 + familyLevels()[level]["deputies"].integer(), elders = deputies + familyLevels()[level]["elders"].integer();
+    for (size_t i = 0; i < members.size(); ++i) {
+        const int64_t place = int64_t(i);
+        family.put("members").set(members[i], place == 0 ? leader : place < deputies ? deputy : place < elders ? elder : member);
+    }
+    return family;
+}
+
+Feature residents("residents' families", [](Replies& on) {
+    on.resident([](Json& account, const Resident& who) {
+        if (const int home = homeOf(who)) account.set("familyId", std::to_string(home));
+        account.put("family").set("joined", true);
+    });
+});
+}  // namespace
+
+const Json& familyLevels() { return table("families")["levels"]; }
+int64_t limitOf(const Json& family, const char* what) { return levelOf(family)[what].integer(); }
+
+// Many in a few, a few in many. 0: none.
+int homeOf(const Resident& who) {
+    constexpr int kFineness = 1000;
+    constexpr double kCrowding = 1.4;
+    if (!who.pick("alone", kAlone)) return 0;
+    const double dice = who.pick("family", kFineness) / double(kFineness);
+    return 1 + int(double(table("residents")["families"].size()) * std::pow(dice, kCrowding));
+}
+
+Json newFamily(const std::string& name, const std::string& notice, const Json& styles) {
+    return {{"name", name},
+            {"notice", notice},
+            {"styles", styles},
+            {"isAgree", false},
+            {"approves", {{"2", true}, {"3", true}}},
+            {"dismisses", {{"2", {{"3", false}, {"4", true}}}, {"3", {{"4", false}}}}},
+            {"dressLv", 0},
+            {"exp", 0},
+            {"members", Json::object()},
+            {"requests", Json::list()}};
+}
+
+std::function<void(Call&)> answering(Json (*reply)(Call&)) {
+    return [reply](Call& call) {
+        const Json before = call.account.apart();
+        try {
+            call.answer(call.message, reply(call));
+        } catch (const Refusal& refusal) {
+            call.account = before;
+            call.answer(Messages::SYSTEM_ERROR, {{"code", refusal.code}, {"info", refusal.why}, {"cmdIndex", call.message}});
+        }
+    };
+}
+
+Json& familyRecord(LocalServer& server, const std::string& id) {
+    Json& family = server.shared("family " + id);
+    const int64_t number = Json(id).integer();
+    if (!family.exists()) {
+        if (number >= 1 && number <= int64_t(table("residents")["families"].size())) family = settled(int(number));
+        else family = Json::object();
+    }
+    return family;
+}
+
+std::string familyOf(const Json& account) { return account["familyId"].text(); }
+
+Json& ownFamily(Call& call) {
+    if (familyOf(call.account).empty()) throw Refusal{"你还没有家族", kSilently};
+    return familyRecord(call.server, familyOf(call.account));
+}
+
+std::vector<std::string> allFamilies(LocalServer& server) {
+    const int64_t last = std::max(server.shared("families")["last"].integer(), int64_t(table("residents")["families"].size()));
+    std::vector<std::string> ids;
+    for (int64_t number = 1; number <= last; ++number)
+        if (std::string id = std::to_string(number); !familyRecord(server, id)["members"].empty()) ids.push_back(id);
+    return ids;
+}
+
+int familyLevel(const Json& family) {
+    int level = 1;
+    while (level < int(familyLevels().size()) && family["exp"].integer() >= familyLevels()[level]["needs"].integer()) ++level;
+    return level;
+}
+
+std::map<std::string, int64_t> activityOf(LocalServer& server, Period period) {
+    std::map<std::string, int64_t> by;
+    for (const Standing& one : standings(server, "activity", period)) by[one.accid] = one.value;
+    return by;
+}
+
+std::vector<FamilyPlace> familiesByActivity(LocalServer& server) {
+    const std::map<std::string, int64_t> by = activityOf(server, Period::week);
+    std::vector<FamilyPlace> places;
+    for (const std::string& id : allFamilies(server)) {
+        FamilyPlace place{id};
+        for (const auto& [accid, position] : familyRecord(server, id)["members"].members())
+            if (auto found = by.find(accid); found != by.end()) place.activity += found->second;
+        places.push_back(place);
+    }
+    std::ranges::stable_sort(places, std::ranges::greater{}, &FamilyPlace::activity);
+    return places;
+}
+
+Json familyStyles(const Json& family, const char* const (&types)[3]) {
+    Json styles = Json::list();
+    for (int i = 0; i < 3; ++i) styles.push({{"type", Json(types[i])}, {"val", family["styles"][i].text()}});
+    return styles;
+}
+
+Json familyCard(LocalServer& server, const std::string& id) {
+    const Json& family = familyRecord(server, id);
+    return {{"familyIndex", id}, {"familyName", family["name"]}, {"styles", familyStyles(family, {"ICON", "ICON_FRAME", "BOTTOM_COLOR"})}};
+}
+
+Json familyAdds(Call& call) {
+    constexpr int kStartLength = 1, kHundredths = 100;  // all others are percents
+    Json adds = Json::list();
+    if (familyOf(call.account).empty()) return adds;
+    for (const auto& [id, value] : levelOf(ownFamily(call))["adds"].members())
+        adds.push({{"id", std::stoi(id)}, {"val", value.integer() * (std::stoi(id) == kStartLength ? 1 : kHundredths)}});
+    return adds;
+}
+
+void workFor(Call& call, int64_t work) {
+    score(call.account, "activity", work, call.server.now());
+    ownFamily(call).add("exp", work);
+}
+
+void tellFamily(Call& call, const Json& family, int messageId, const Json& body) {
+    for (const auto& [accid, position] : family["members"].members())
+        if (accid != call.accid && !Resident::byId(accid)) call.push(accid, messageId, body);
+}
+
+Json messageItems(const Goods& goods) {
+    Json items = Json::list();
+    auto add = [&items](int64_t id, int64_t num) {
+        if (num > 0) items.push({{"itemId", id}, {"itemNum", num}});
+    };
+    add(ItemId::gold, goods.gold);
+    add(ItemId::diamonds, goods.diamonds);
+    for (const Prop& prop : goods.props) add(prop.id, prop.num);
+    return items;
+}
+
+void grant(Call& call, const std::string& accid, const Goods& goods) {
+    Json& account = call.server.account(accid);
+    const Json before = account.apart();
+    reward(account, call.server.now(), goods);
+    if (accid == call.accid) return;  // the server tells the caller by itself
+    if (Json items = bagChanges(before, account); !items.empty())
+        call.push(accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", items}});
+}
+
+void showDot(Call& call, const std::string& accid, int anchor, bool on) {
+    enum Visibility { shown = 1, hidden };
+    if (Resident::byId(accid)) return;
+    const int state = on ? shown : hidden;
+    Json& dots = call.server.account(accid).put("redDots");
+    if (dots[std::to_string(anchor)].integer(hidden) == state) return;
+    dots.set(std::to_string(anchor), state);
+    call.push(accid, Messages::GAME_PUSH_RED_DOT, {{"dots", Json::list({{{"anchor", anchor}, {"visibility", state}}})}});
+}
+
+void tellDiamonds(Call& call) {
+    const Json left{{"itemId", int(ItemId::diamonds)}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
+    call.answer(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({left})}});
+}

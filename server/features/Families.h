@@ -1,0 +1,44 @@
+#pragma once
+// Families, as far as other features must know of them. Residents have theirs, too.
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "server/LocalServer.h"
+#include "server/Money.h"
+#include "server/Residents.h"
+
+struct FamilyPlace {
+    std::string id;
+    int64_t activity = 0;  // this week's, of all its members
+};
+std::vector<FamilyPlace> familiesByActivity(LocalServer& server);  // the best first
+Json familyCard(LocalServer& server, const std::string& id);      // familyIndex, familyName, styles
+std::string familyOf(const Json& account);                        // "": none
+Json familyAdds(Call& call);                                      // what it adds in the caller's matches: {id, val}
+
+// --- For the features of families themselves
+
+struct Refusal {  // thrown by what `answering` runs: the player reads why
+    std::string why;
+    int code = 1240;
+};
+inline constexpr int kSilently = 1249;  // a refusal that nobody need read
+// A message that is answered with what `reply` returns.
+std::function<void(Call&)> answering(Json (*reply)(Call&));
+
+Json& familyRecord(LocalServer& server, const std::string& id);
+Json& ownFamily(Call& call);  // refuses those who have none
+std::vector<std::string> allFamilies(LocalServer& server);
+int familyLevel(const Json& family);
+// What everybody has done for their families in this period, by player.
+std::map<std::string, int64_t> activityOf(LocalServer& server, Period period);
+void workFor(Call& call, int64_t work);  // the caller has done something for the family
+void tellFamily(Call& call, const Json& family, int messageId, const Json& body);  // the players who are there
+
+Json messageItems(const Goods& goods);  // as these messages write them: {itemId, itemNum}
+void grant(Call& call, const std::string& accid, const Goods& goods);  // to somebody else, whose game is told
+void showDot(Call& call, const std::string& accid, int anchor, bool on = true);
+void tellDiamonds(Call& call);  // after a price that the game doesn't book by itself

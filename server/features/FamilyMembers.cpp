@@ -1,0 +1,199 @@
+#include "server/features/FamilyMembers.h"
+
+#include <algorithm>
+
+#include "native/Messages.h"
+#include "server/Economy.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+using namespace FamilyPosition;
+
+namespace {
+enum Dot { familyDot = 100301, requestsDot = 100303, tasksDot = 100305 };
+constexpr int64_t kHour = 3600'000, kBetweenFamilies = 2 * kHour;
+
+std::string nameOf(LocalServer& server, const std::string& accid) {
+    const Resident who = Resident::byId(accid);
+    return who ? who.nickname() : server.account(accid)["user"]["nickname"].text();
+}
+
+// For a list of one kind of right.
+Json rightsOf(const Json& rights) {
+    Json list = Json::list();
+    for (const auto& [position, on] : rights.members()) list.push({{"pos", std::stoi(position)}, {"status", int(on.flag())}});
+    return list;
+}
+}  // namespace
+
+// --- Members
+
+int positionOf(const Json& family, const std::string& accid) { return int(family["members"][accid].integer()); }
+std::string leaderOf(const Json& family) {
+    for (const auto& [accid, position] : family["members"].members())
+        if (position == leader) return accid;
+    return {};
+}
+int64_t countOf(const Json& family, int position) { return std::ranges::count(family["members"], Json(position)); }
+bool isFull(const Json& family) { return int64_t(family["members"].size()) >= limitOf(family, "members"); }
+
+bool approves(const Json& family, const std::string& accid) {
+    const int position = positionOf(family, accid);
+    return position == leader || family["approves"][std::to_string(position)].flag();
+}
+bool dismisses(const Json& family, const std::string& accid, const std::string& target) {
+    const int position = positionOf(family, accid);
+    return position == leader || family["dismisses"][std::to_string(position)][std::to_string(positionOf(family, target))].flag();
+}
+void mustLead(Call& call) {
+    if (positionOf(ownFamily(call), call.accid) != leader) throw Refusal{"只有族长可以这样做"};
+}
+
+// All who are there ask for their family again.
+void tellChange(Call& call, const Json& family, const std::string& about) {
+    tellFamily(call, family, Messages::GAME_FAMILY_EVENT_PUSH,
+               {{"event", int(FamilyNews::positionChanged)}, {"memberInfo", {{"accid", about}, {"position", positionOf(family, about)}}}});
+}
+
+void showRequests(Call& call, const Json& family) {
+    for (const auto& [accid, position] : family["members"].members())
+        if (!Resident::byId(accid) && approves(family, accid)) {
+            showDot(call, accid, requestsDot, family["requests"].size() > 0);
+            showDot(call, accid, familyDot, family["requests"].size() > 0);
+        }
+}
+
+void forgetRequest(Json& family, const std::string& accid) {
+    Json& requests = family.put("requests");
+    if (Json* request = requests.find("accid", accid)) requests.erase(request);
+}
+
+void enterFamily(Call& call, const std::string& accid, const std::string& id, bool tells) {
+    Json& account = call.server.account(accid);
+    for (const Json& other : account["family"]["applied"].apart()) forgetRequest(familyRecord(call.server, other.text()), accid);
+    account.set("familyId", id);
+    account.put("family").set("from", account["family"]["activity"].integer()).set("applied", Json::list());
+    Json& family = familyRecord(call.server, id);
+    forgetRequest(family, accid);
+    family.put("members").set(accid, int(member));
+    call.server.tell(Channel::chat, accid, Messages::JoinChatChannel, {{"chatId", "group_" + id}, {"accid", accid}});
+
+    const bool first = !account["family"]["joined"].flag();
+    account.put("family").set("joined", true).set("greeted", false);
+    const Goods gift = first && !Resident::byId(accid) ? Economy::goods("family.firstJoin") : Goods{};
+    if (tells || !gift.props.empty())
+        call.push(accid, Messages::GAME_FAMILY_EVENT_PUSH,
+                  {{"event", int(FamilyNews::letIn)}, {"familyInfo", {{"familyIndex", id}}}, {"firstJoinRewards", messageItems(gift)}});
+    grant(call, accid, gift);
+    showDot(call, accid, tasksDot);
+    tellChange(call, family, accid);
+}
+
+// Whoever leads goes last.
+void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
+    Json& account = call.server.account(accid);
+    const std::string id = familyOf(account);
+    Json& family = familyRecord(call.server, id);
+    family.put("members").erase(accid);
+    account.set("familyId", "");
+    if (!byOthers) account.put("family").set("nextJoin", call.server.now() + kBetweenFamilies);
+    account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
+    for (Dot dot : {familyDot, requestsDot, tasksDot}) showDot(call, accid, dot, false);
+    if (family["members"].empty()) familyRecord(call.server, id) = {{"gone", true}};
+    else tellChange(call, family, accid);
+}
+
+// --- What is told
+
+int64_t dayStart(int64_t day) { return day * 24 * kHour - 8 * kHour; }
+Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank) {
+    const Json& family = familyRecord(call.server, place.id);
+    const int level = familyLevel(family);
+    const int64_t exp = family["exp"].integer(), from = familyLevels()[level - 1]["needs"].integer();
+    const std::string head = leaderOf(family);
+    const bool applied = call.account["family"]["applied"].holds(place.id);
+    Json dismiss = Json::list();
+    for (const auto& [position, rights] : family["dismisses"].members())
+        dismiss.push({{"pos", std::stoi(position)}, {"permission", rightsOf(rights)}});
+    return {{"rankId", rank},
+            {"familyIndex", place.id},
+            {"familyName", family["name"]},
+            {"familyGrade", level},
+            {"styles", familyStyles(family, {"0", "1", "2"})},
+            {"memberNum", family["members"].size()},
+            {"maxMemberNum", limitOf(family, "members")},
+            {"isAgree", family["isAgree"]},
+            {"leaderAccid", head},
+            {"leaderNickname", nameOf(call.server, head)},
+            {"activationWeekly", place.activity},
+            {"status", familyOf(call.account) == place.id ? 2 : applied ? 1 : 0},
+            {"totalExp", exp},
+            {"currExp", exp - from},
+            {"maxExp", level < int(familyLevels().size()) ? familyLevels()[level]["needs"].integer() - from : 0},
+            {"joinPermission", rightsOf(family["approves"])},
+            {"dismissPermission", dismiss},
+            {"dissolution", false},
+            {"deputyNum", countOf(family, deputy)},
+            {"maxDeputyNum", limitOf(family, "deputies")},
+            {"elderNum", countOf(family, elder)},
+            {"maxElderNum", limitOf(family, "elders")},
+            {"notice", family["notice"]},
+            {"dressUpRequired", family["dressLv"]},
+            {"seasonGroupId", family["members"].size() > 0 ? 1 : 0}};
+}
+
+// --- What is asked for
+
+size_t lengthOf(const std::string& text) {
+    return size_t(std::ranges::count_if(text, [](char c) { return (c & 0xC0) != 0x80; }));
+}
+bool hasUnwanted(const std::string& text) {
+    return std::ranges::any_of(table("unwantedWords"), [&](const Json& word) { return text.find(word.text()) != text.npos; });
+}
+
+std::string wrongWithName(Call& call, const std::string& name) {
+    if (name.empty()) return "先给家族起个名字吧";
+    if (lengthOf(name) > kFamilyName) return "名字太长了";
+    if (hasUnwanted(name)) return "内容里有不合适的词，换一个吧";
+    for (const std::string& id : allFamilies(call.server))
+        if (id != familyOf(call.account) && familyRecord(call.server, id)["name"].text() == name) return "这个名字已经有家族在用了";
+    return {};
+}
+
+
+Json chosenStyles(const Json& styles) {
+    Json ids = Json::list({0, 0, 0});
+    for (const Json& one : styles)
+        if (const int64_t type = one["type"].integer(-1); type >= 0 && type < 3) ids.item(int(type)) = one["value"].integer();
+    return ids;
+}
+
+
+// Who gains or loses a right is told so.
+void setRights(Call& call, Json& family) {
+    const Json before = family.apart();
+    const Json& asked = call.params;
+    family.set("isAgree", asked["isAgree"].integer() == 1).set("dressLv", std::max<int64_t>(0, asked["dressLv"].integer()));
+    for (const Json& right : asked["joinPermission"])
+        if (const int64_t pos = right["pos"].integer(); pos == deputy || pos == elder)
+            family.put("approves").set(std::to_string(pos), right["status"].integer() == 1);
+    for (const Json& rights : asked["dismissPermission"]) {
+        const int64_t pos = rights["pos"].integer();
+        if (pos != deputy && pos != elder) continue;
+        for (const Json& right : rights["dismissTargets"])
+            if (const int64_t target = right["pos"].integer(); target > pos && target <= member)
+                family.put("dismisses").put(std::to_string(pos)).set(std::to_string(target), right["status"].integer() == 1);
+    }
+    for (const auto& [accid, position] : family["members"].members()) {
+        const std::string pos = position.text();
+        if (accid == call.accid || position == leader || Resident::byId(accid)) continue;
+        auto tell = [&, to = accid](int event) { call.push(to, Messages::GAME_FAMILY_EVENT_PUSH, {{"event", event}}); };
+        using namespace FamilyNews;
+        if (!(before["approves"][pos] == family["approves"][pos])) tell(family["approves"][pos].flag() ? mayApprove : mayNotApprove);
+        if (!(before["dismisses"][pos] == family["dismisses"][pos])) {
+            const Json& now = family["dismisses"][pos];
+            tell(std::ranges::count(now, Json(true)) > std::ranges::count(before["dismisses"][pos], Json(true)) ? mayDismiss : mayNotDismiss);
+        }
+    }
+}
+

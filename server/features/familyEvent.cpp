@@ -1,0 +1,491 @@
+// The 总动员, the families' event of each week: members accept tasks and play for them, the family climbs its milestones and
+// the board of its group, and with the best places its totem grows.
+
+#include <algorithm>
+
+#include "native/Messages.h"
+#include "server/Economy.h"
+#include "server/features/Families.h"
+#include "server/features/History.h"
+#include "server/features/Mail.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+enum Kind { exclusive = 1, common };
+enum Status { open, accepted };
+enum Reward { notYet, ready, claimed };
+constexpr int64_t kHour = 3600'000, kDay = 24 * kHour;
+constexpr int64_t kStarts = 10 * kHour, kEnds = 6 * kDay + 20 * kHour, kCloses = 6 * kDay + 23 * kHour;
+constexpr int64_t kTimeForTask = 4 * 3600, kNewTaskTakes = 300;  // seconds
+constexpr int kCommonTasks = 5, kOwnTasks = 3, kGroups = 3, kLeastScore = 100;
+constexpr int64_t kUsual = 10000, kLucky = 15000;  // hundredths of a percent of a task's score
+constexpr int64_t kOfActivity = 4;                 // a resident's score is this part of what they do for the family
+
+const Json& rules() { return table("families")["event"]; }
+
+// --- The week
+
+int64_t weekOf(int64_t now) { return periodAt(Period::week, now); }
+int64_t startOf(int64_t now) {
+    int64_t day = gameDay(now);
+    while (weekOf((day - 1) * kDay - 8 * kHour) == weekOf(now)) --day;
+    return day * kDay - 8 * kHour;
+}
+bool runs(int64_t now) {
+    const int64_t since = now - startOf(now);
+    return since >= kStarts && since <= kEnds;
+}
+
+// --- Scores. What residents have follows from the time, so that last week's is still known.
+
+int64_t ownScore(const Json& record, int64_t week) {
+    if (record["week"].integer() == week) return record["score"].integer();
+    return record["lastWeek"].integer() == week ? record["lastScore"].integer() : 0;
+}
+
+struct Place {
+    std::string id;
+    int64_t score = 0;
+};
+std::vector<Place> sorted(std::vector<Place> places) {
+    std::erase_if(places, [](const Place& one) { return one.score <= 0; });
+    std::ranges::stable_sort(places, std::ranges::greater{}, &Place::score);
+    return places;
+}
+
+std::vector<Place> players(LocalServer& server, int64_t at) {
+    std::vector<Place> places;
+    const std::vector<int64_t> lived = residentsOn("activity", Period::week, at);
+    for (Resident who{1}; who.number <= int(lived.size()); ++who.number)
+        places.push_back({who.accid(), lived[size_t(who.number) - 1] / kOfActivity});
+    for (const std::string& accid : server.players())
+        places.push_back({accid, ownScore(server.account(accid)["familyEvent"], weekOf(at))});
+    return sorted(places);
+}
+
+int groupOf(const std::string& id) { return int(Json(id).integer()) % kGroups; }
+
+std::vector<Place> group(LocalServer& server, int number, int64_t at) {
+    const std::vector<int64_t> lived = residentsOn("activity", Period::week, at);
+    std::vector<Place> places;
+    for (const std::string& id : allFamilies(server)) {
+        if (groupOf(id) != number) continue;
+        const Json& family = familyRecord(server, id);
+        Place place{id, ownScore(family["event"], weekOf(at))};
+        for (const auto& [accid, position] : family["members"].members())
+            if (const Resident who = Resident::byId(accid)) place.score += lived[size_t(who.number) - 1] / kOfActivity;
+        places.push_back(place);
+    }
+    return sorted(places);
+}
+int64_t rankIn(const std::vector<Place>& places, const std::string& id) {
+    auto found = std::ranges::find(places, id, &Place::id);
+    return found == places.end() ? 0 : found - places.begin() + 1;
+}
+int64_t scoreIn(const std::vector<Place>& places, const std::string& id) {
+    const int64_t rank = rankIn(places, id);
+    return rank ? places[size_t(rank) - 1].score : 0;
+}
+
+// --- Tasks
+
+Json newTask(LocalServer& server, Kind kind, int64_t from = 0) {
+    const int64_t number = server.shared("families").add("tasks", 1)["tasks"].integer();
+    const Json& all = rules()["tasks"];
+    const Json& row = all[int(number % int64_t(all.size()))];
+    return {{"uniqueId", "t" + std::to_string(number)}, {"row", number % int64_t(all.size())}, {"type", int(kind)},
+            {"status", int(open)}, {"current", 0}, {"score", row["score"]},
+            {"scoreRatio", kind == exclusive && number % 3 == 0 ? kLucky : kUsual}, {"refreshCdTime", from}};
+}
+
+Json told(LocalServer& server, const Json& task) {
+    const Json& row = rules()["tasks"][int(task["row"].integer())];
+    Json record{{"taskId", row["id"]}, {"taskQuality", row["quality"]}, {"taskIcon", "familyevent_" + row["icon"].text()},
+                {"desc", row["text"]}, {"target", row["need"]}, {"taskTime", kTimeForTask}, {"refreshCd", kNewTaskTakes},
+                {"clothingGrade", row["dress"].integer(1)}, {"linkAddress", 6}};
+    for (const char* field : {"uniqueId", "type", "status", "current", "score", "scoreRatio", "refreshCdTime"}) record.set(field, task[field]);
+    if (const std::string who = task["by"].text(); !who.empty()) {
+        const Json card = cardOf(server, who);
+        record.set("acceptor", {{"accid", who}, {"portrait", card["figure_url"]}, {"avatarFrame", card["picFrameId"]}, {"acceptTime", task["at"]}});
+    }
+    return record;
+}
+
+void drop(Json& task) {
+    task.set("status", int(open)).set("current", 0).set("by", "").set("at", 0);
+}
+
+// A list with as many tasks as belong there. Who was too slow has lost theirs.
+void keepUp(LocalServer& server, Json& event, Kind kind) {
+    Json& tasks = event.put("tasks");
+    for (int i = 0; i < int(tasks.size()); ++i)
+        if (tasks[i]["status"] == int(accepted) && tasks[i]["at"].integer() + kTimeForTask * 1000 < server.now()) drop(tasks.item(i));
+    while (int(tasks.size()) < (kind == common ? kCommonTasks : kOwnTasks)) tasks.push(newTask(server, kind));
+}
+
+// --- The records of this week. A new one begins with the rewards of the last.
+
+Json& familyEvent(LocalServer& server, const std::string& id) {
+    Json& event = familyRecord(server, id).put("event");
+    const int64_t week = weekOf(server.now());
+    if (event["week"].integer() != week) {
+        const int64_t last = startOf(server.now()) - 1;
+        int64_t tier = event["tier"].integer(1 + Resident{int(Json(id).integer())}.pick("tier", 3));
+        if (event["week"].integer() == weekOf(last)) {
+            const int64_t rank = rankIn(group(server, groupOf(id), last), id);
+            const Json& tiers = rules()["tiers"];
+            if (rank && rank <= tiers[int(tier) - 1][1].integer()) tier = std::min<int64_t>(tier + 1, int64_t(tiers.size()));
+        }
+        Json& own = familyRecord(server, id).put("event");
+        own = {{"week", week}, {"score", 0}, {"lastWeek", own["week"]}, {"lastScore", own["score"]}, {"tier", tier}, {"tasks", Json::list()}};
+    }
+    Json& now = familyRecord(server, id).put("event");
+    keepUp(server, now, common);
+    return now;
+}
+
+Goods rankReward(const char* board, int64_t rank) {
+    if (rank < 1) return {};
+    for (const auto& [place, goods] : Economy::at("familyEvent")[board].members())
+        if (rank <= std::stoi(place)) return goodsIn(goods.text());
+    return {};
+}
+
+void payLastWeek(Call& call) {
+    const Json& own = call.account["familyEvent"];
+    const int64_t last = startOf(call.server.now()) - 1;
+    if (own["week"].integer() != weekOf(last) || own["score"].integer() < kLeastScore) return;
+    const std::string id = familyOf(call.account);
+    auto write = [&](const char* board, const char* title, int64_t rank) {
+        if (const Goods won = rankReward(board, rank); !messageItems(won).empty())
+            sendMail(call, title, "上期家族总动员第" + std::to_string(rank) + "名，这是你的奖励。", won);
+    };
+    write("player", "总动员个人奖励", rankIn(players(call.server, last), call.accid));
+    if (!id.empty()) write("family", "总动员家族奖励", rankIn(group(call.server, groupOf(id), last), id));
+}
+
+Json& ownEvent(Call& call) {
+    const int64_t week = weekOf(call.server.now());
+    if (call.account["familyEvent"]["week"].integer() != week) {
+        payLastWeek(call);
+        Json& own = call.account.put("familyEvent");
+        own = {{"week", week}, {"score", 0}, {"lastWeek", own["week"]}, {"lastScore", own["score"]}, {"left", own["left"].integer()},
+               {"accepted", 0}, {"bought", 0}, {"renewed", Json::object()}, {"finished", 0}, {"tasks", Json::list()}, {"claimed", Json::list()}};
+    }
+    Json& own = call.account.put("familyEvent");
+    keepUp(call.server, own, exclusive);
+    return own;
+}
+
+// --- What is told
+
+Json tiersOwned(LocalServer& server, const std::string& id) {
+    Json owned = Json::list();
+    for (int64_t tier = 1; tier <= familyEvent(server, id)["tier"].integer(); ++tier) owned.push(tier);
+    return owned;
+}
+
+Json base(Call& call) {
+    const int64_t start = startOf(call.server.now());
+    const std::string id = familyOf(call.account);
+    const bool left = call.account["familyEvent"]["left"].integer() == weekOf(call.server.now());
+    Json reply{{"hasQualification", !id.empty() && !left},
+               {"denyMessage", id.empty() ? "请先加入一个家族" : left ? "本期中途离开过家族，下期再来吧" : ""},
+               {"activateTotems", Json::list()},
+               {"activityInfo", {{"showTime", start}, {"startTime", start + kStarts}, {"endTime", start + kEnds}, {"closeTime", start + kCloses}, {"nextTime", start + 7 * kDay}}}};
+    if (id.empty()) return reply;
+    return reply.set("activateTotems", tiersOwned(call.server, id)).set("familyInfo", familyCard(call.server, id));
+}
+
+Json costs(const char* ladder, int64_t bought) {
+    const Json& prices = Economy::at(ladder);
+    if (bought >= int64_t(prices.size())) return Json::list();
+    return messageItems({.diamonds = prices[int(bought)].integer()});
+}
+int64_t accepts(Call& call) {
+    const int64_t days = (call.server.now() - startOf(call.server.now())) / kDay + 1;
+    return Economy::amount("familyEvent.acceptsADay") * days + ownEvent(call)["bought"].integer();
+}
+int64_t renewed(Call& call, Kind kind) { return ownEvent(call)["renewed"][std::to_string(kind)].integer(); }
+
+Json attributes(const Json& totem) {
+    Json list = Json::list();
+    for (const auto& [id, value] : totem["adds"].members()) list.push({{"id", std::stoi(id)}, {"value", value}});
+    return list;
+}
+
+Json info(Call& call) {
+    const std::string id = familyOf(call.account);
+    if (id.empty()) return Json::object();
+    const int64_t now = call.server.now(), free = Economy::amount("familyEvent.freeRefreshes");
+    const std::vector<Place> families = group(call.server, groupOf(id), now), all = players(call.server, now);
+    Json tasks = Json::list(), mine;
+    const Json own = ownEvent(call), family = familyEvent(call.server, id);
+    for (const Json* event : {&own, &family})
+        for (const Json& task : (*event)["tasks"]) {
+            const Json record = told(call.server, task);
+            if (task["by"].text() == call.accid) mine = record;
+            tasks.push(record);
+        }
+    Json gears = Json::list();
+    for (int i = 0; i < int(rules()["tiers"].size()); ++i)
+        gears.push({{"rank", i + 1}, {"rankName", rules()["tiers"][i][0]}, {"riseCondition", rules()["tiers"][i][1]}, {"isOpen", 1},
+                    {"totem", {{"attributes", attributes(rules()["totems"][i])}}}});
+    Json reply{{"tasks", tasks},
+               {"acceptTimes", own["accepted"]},
+               {"acceptTotalTimes", accepts(call)},
+               {"buyAcceptTimesCosts", costs("familyEvent.accept", own["bought"].integer())},
+               {"freeRefreshTimes", std::min(renewed(call, common), free)},
+               {"freeRefreshTotalTimes", free},
+               {"personalFreeRefreshTimes", std::min(renewed(call, exclusive), free)},
+               {"personalFreeRefreshTotalTimes", free},
+               {"refreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, common) - free))},
+               {"personalRefreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, exclusive) - free))},
+               {"pubRefreshEnabled", ownFamily(call)["members"][call.accid].integer() <= 3},
+               {"familyJf", scoreIn(families, id)},
+               {"familyJfRank", rankIn(families, id)},
+               {"myJf", own["score"]},
+               {"personalJfRank", rankIn(all, call.accid)},
+               {"familyInfo", {{"rank", family["tier"]}}},
+               {"gears", gears}};
+    if (mine.exists()) reply.set("recTask", mine);
+    return reply;
+}
+
+// --- Milestones
+
+Reward stateOf(bool reached, bool had) { return had ? claimed : reached ? ready : notYet; }
+
+Json milestones(Call& call) {
+    const std::string id = familyOf(call.account);
+    if (id.empty()) throw Refusal{"请先加入一个家族", kSilently};
+    const Json own = ownEvent(call);
+    const int64_t score = scoreIn(group(call.server, groupOf(id), call.server.now()), id), mine = own["score"].integer();
+    Json list = Json::list();
+    int64_t level = 0;
+    for (int i = 0; i < int(rules()["milestones"].size()); ++i) {
+        const Json& needs = rules()["milestones"][i];
+        const bool reached = score >= needs[0].integer();
+        if (reached) level = i + 1;
+        auto had = [&](const char* kind) { return own["claimed"].holds(kind + std::to_string(i + 1)); };
+        list.push({{"level", i + 1}, {"familyScore", needs[0]}, {"personalScore", needs[1]},
+                   {"familyStatus", int(stateOf(reached, had("family")))},
+                   {"personalStatus", int(stateOf(reached && mine >= needs[1].integer(), had("player")))},
+                   {"familyRewards", messageItems(goodsIn(Economy::at("familyEvent.milestones")[i].text()))},
+                   {"personalRewards", messageItems(goodsIn(Economy::at("familyEvent.personal")[i].text()))}});
+    }
+    return {{"milestones", list}, {"familyScore", score}, {"personalScore", mine}, {"myLevel", level}};
+}
+
+Json claimMilestone(Call& call) {
+    enum Type { family = 1, player };
+    const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();
+    const Json all = milestones(call)["milestones"];
+    Json won = Json::list();
+    auto take = [&](const Json& one, const char* kind, const char* status, const char* rewards, const char* goods) {
+        if (one[status] != int(ready)) return;
+        ownEvent(call).put("claimed").push(kind + one["level"].text());
+        reward(call, goodsIn(Economy::at(goods)[int(one["level"].integer()) - 1].text()));
+        for (const Json& item : one[rewards]) won.push(item);
+    };
+    for (const Json& one : all) {
+        if (level != -1 && one["level"] != level) continue;
+        if (level == -1 || type == family) take(one, "family", "familyStatus", "familyRewards", "familyEvent.milestones");
+        if (level == -1 || type == player) take(one, "player", "personalStatus", "personalRewards", "familyEvent.personal");
+    }
+    if (won.empty()) throw Refusal{"无可领取的奖励"};
+    return {{"rewards", won}};
+}
+
+// --- What players do with tasks
+
+Json* taskIn(Json& event, const Json& uniqueId) { return event.put("tasks").find("uniqueId", uniqueId); }
+
+// The player's own ones, then those of the family.
+Json& taskOf(Call& call, const Json& uniqueId) {
+    if (!runs(call.server.now())) throw Refusal{"活动已结束"};
+    if (familyOf(call.account).empty()) throw Refusal{"请先加入一个家族"};
+    if (Json* task = taskIn(ownEvent(call), uniqueId)) return *task;
+    if (Json* task = taskIn(familyEvent(call.server, familyOf(call.account)), uniqueId)) return *task;
+    throw Refusal{"这个任务已经不在了"};
+}
+
+Json* busyWith(Call& call) {
+    if (familyOf(call.account).empty()) return nullptr;
+    if (Json* task = ownEvent(call).put("tasks").find("by", call.accid)) return task;
+    return familyEvent(call.server, familyOf(call.account)).put("tasks").find("by", call.accid);
+}
+
+// The others see at once who has taken it, or given it back.
+void tellTask(Call& call, const Json& task) {
+    if (task["type"] == int(common)) tellFamily(call, ownFamily(call), Messages::GAME_PUSH_FAMILY_TASK_FAIL, told(call.server, task));
+}
+
+Json accept(Call& call) {
+    if (busyWith(call)) throw Refusal{"已有进行中的任务"};
+    Json& task = taskOf(call, call.params["uniqueId"]);
+    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) throw Refusal{"这个任务已经有人在做了"};
+    if (rules()["tasks"][int(task["row"].integer())]["dress"].integer(1) > call.account["user"]["dress_lv"].integer()) throw Refusal{"装扮等级不足"};
+    if (ownEvent(call)["accepted"].integer() >= accepts(call)) throw Refusal{"次数已用尽"};
+    call.account.put("familyEvent").add("accepted", 1);
+    Json& taken = taskOf(call, call.params["uniqueId"]);
+    taken.set("status", int(accepted)).set("by", call.accid).set("at", call.server.now()).set("current", 0);
+    tellTask(call, taken);
+    return {{"task", told(call.server, taken)}};
+}
+
+Json abandon(Call& call) {
+    Json& task = taskOf(call, call.params["uniqueId"]);
+    if (task["by"].text() != call.accid) throw Refusal{"这不是你的任务"};
+    drop(task);
+    tellTask(call, task);
+    return {{"task", told(call.server, task)}};
+}
+
+Json renew(Call& call) {
+    const Json old = call.params["uniqueId"], task = taskOf(call, old);
+    const Kind kind = task["type"] == int(exclusive) ? exclusive : common;
+    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) throw Refusal{"这个任务现在不能更新"};
+    const int64_t times = renewed(call, kind), free = Economy::amount("familyEvent.freeRefreshes");
+    if (times >= free) {
+        const Json& prices = Economy::at("familyEvent.refresh");
+        if (times - free >= int64_t(prices.size())) throw Refusal{"刷新次数已用尽"};
+        if (std::string why = charge(call.account, {.diamonds = prices[int(times - free)].integer()}); !why.empty()) throw Refusal{why};
+    }
+    call.account.put("familyEvent").put("renewed").set(std::to_string(kind), times + 1);
+    const Json next = newTask(call.server, kind, call.server.now() + kNewTaskTakes * 1000);
+    taskOf(call, old) = next;
+    return {{"oldUniqueId", old}, {"task", told(call.server, next)}};
+}
+
+Json buyAccept(Call& call) {
+    const int64_t bought = ownEvent(call)["bought"].integer();
+    const Json& prices = Economy::at("familyEvent.accept");
+    if (!runs(call.server.now())) throw Refusal{"活动已结束"};
+    if (bought >= int64_t(prices.size())) throw Refusal{"次数已用尽"};
+    if (std::string why = charge(call.account, {.diamonds = prices[int(bought)].integer()}); !why.empty()) throw Refusal{why};
+    ownEvent(call).set("bought", bought + 1);
+    return {{"acceptTimes", ownEvent(call)["accepted"]}, {"acceptTotalTimes", accepts(call)}, {"buyAcceptTimesCosts", costs("familyEvent.accept", bought + 1)}};
+}
+
+// True: with that it is done, and counts for the family.
+bool advance(Call& call, Json& task, int64_t by) {
+    const int64_t target = rules()["tasks"][int(task["row"].integer())]["need"].integer();
+    task.set("current", std::min(target, task["current"].integer() + by));
+    if (task["current"].integer() < target) {
+        call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_CHANGED, told(call.server, task));
+        return false;
+    }
+    const int64_t score = task["score"].integer() * task["scoreRatio"].integer() / kUsual;
+    const Json done = told(call.server, task);
+    const Kind kind = task["type"] == int(exclusive) ? exclusive : common;
+    task = newTask(call.server, kind, call.server.now() + kNewTaskTakes * 1000);
+    familyEvent(call.server, familyOf(call.account)).add("score", score);
+    if (!Resident::byId(call.accid)) ownEvent(call).add("score", score).add("finished", 1);
+    call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_FINISHED, done);
+    if (kind == common) tellTask(call, task);
+    return true;
+}
+
+OnMatch played([](Call& call, const MatchCounts& match) {
+    if (!runs(call.server.now())) return;
+    Json* task = busyWith(call);
+    if (!task) return;
+    const std::string counts = rules()["tasks"][int((*task)["row"].integer())]["counts"].text();
+    if (const int64_t more = match.of(counts)) advance(call, *task, more);
+});
+
+// Residents share the work with the players of their family, and leave them some.
+void helpOut(Call& call) {
+    constexpr int kLeft = 3, kSteps = 4;
+    if (familyOf(call.account).empty() || !runs(call.server.now())) return;
+    const Json& family = ownFamily(call);
+    if (std::ranges::none_of(family["members"].members(), [](const auto& one) { return !Resident::byId(one.first); })) return;
+    Json& tasks = familyEvent(call.server, familyOf(call.account)).put("tasks");
+    if (Json* mine = tasks.find("by", call.accid)) {
+        const int64_t need = rules()["tasks"][int((*mine)["row"].integer())]["need"].integer();
+        advance(call, *mine, std::max<int64_t>(1, need / kSteps));
+        return;
+    }
+    if (std::ranges::count_if(tasks, [](const Json& one) { return one["status"] == int(open); }) <= kLeft) return;
+    Json* task = tasks.find("status", int(open));
+    if ((*task)["refreshCdTime"].integer() > call.server.now()) return;
+    task->set("status", int(accepted)).set("by", call.accid).set("at", call.server.now()).set("current", 0);
+    tellTask(call, *task);
+}
+
+// --- Boards and totems
+
+constexpr size_t kShown = 100;
+
+Json familyBoard(Call& call) {
+    enum Season { current = 1, previous };
+    const std::string id = familyOf(call.account);
+    const int64_t at = call.params["season"].integer() == previous ? startOf(call.server.now()) - 1 : call.server.now();
+    Json list = Json::list();
+    for (const Place& one : group(call.server, groupOf(id), at))
+        list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, one.id)}, {"val", one.score}});
+    return {{"list", list}};
+}
+
+Json playerBoard(Call& call) {
+    Json list = Json::list();
+    for (const Place& one : players(call.server, call.server.now())) {
+        if (list.size() >= kShown) break;
+        const Json card = cardOf(call.server, one.id);
+        const int64_t finished = Resident::byId(one.id) ? one.score / 100 : call.server.account(one.id)["familyEvent"]["finished"].integer();
+        list.push({{"rank", list.size() + 1}, {"score", one.score}, {"finishedCnt", finished}, {"totalCnt", finished + 1},
+                   {"baseInfo", {{"roleId", one.id}, {"nickname", card["nickname"]}, {"figureUrl", card["figure_url"]}, {"picFrameId", card["picFrameId"]}}}});
+    }
+    return {{"list", list}};
+}
+
+Json rankRewards(Call& call) {
+    const char* board = call.params["type"].integer() == 1 ? "player" : "family";
+    Json list = Json::list();
+    int from = 1;
+    for (const auto& [place, goods] : Economy::at("familyEvent")[board].members()) {
+        list.push({{"from", std::stoi(place)}, {"to", from}, {"rewards", messageItems(goodsIn(goods.text()))}, {"score", kLeastScore}});
+        from = std::stoi(place) + 1;
+    }
+    return {{"list", list}};
+}
+
+// A group for each tier; the totem grows up in it.
+Json totems(Call& call) {
+    enum Valid { whileOwned = 1 };
+    const std::string id = familyOf(call.account);
+    const int64_t tier = id.empty() ? 0 : familyEvent(call.server, id)["tier"].integer();
+    Json groups = Json::list();
+    const Json& all = rules()["totems"];
+    for (int i = 0; i < int(all.size()); ++i) {
+        const Json& totem = all[i];
+        groups.push({{"type", i + 1}, {"totems", Json::list({{{"name", totem["name"]}, {"title", totem["title"]}, {"desc", totem["text"]},
+                                                            {"status", i < tier ? 1 : 0}, {"validType", int(whileOwned)}, {"attributes", attributes(totem)}}})}});
+    }
+    return {{"totemGroups", groups}};
+}
+
+// The game books no price of the event by itself.
+std::function<void(Call&)> paid(Json (*reply)(Call&)) {
+    return [answer = answering(reply)](Call& call) {
+        const Json before = call.account["wallet"]["diamonds"];
+        answer(call);
+        if (!(before == call.account["wallet"]["diamonds"])) tellDiamonds(call);
+    };
+}
+
+Feature event("familyEvent", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("familyEvent", {{"week", 0}, {"score", 0}}); });
+    on.habit(40, helpOut);
+    using namespace Messages;
+    const std::pair<int, Json (*)(Call&)> replies[] = {
+        {FAMILY_ACTIVITY_BASE_INFO, base}, {FAMILY_ACTIVITY_INFO, info}, {FAMILY_MILESTONE, milestones}, {FAMILY_MILESTONE_RECV, claimMilestone},
+        {FAMILY_TASK_ACCEPTED, accept}, {FAMILY_TASK_ABANDON, abandon}, {FAMILY_ACTIVITY_PERSONAL_RANK, playerBoard},
+        {FAMILY_ACTIVITY_PUBLIC_RANK, familyBoard}, {FAMILY_RANK_REWARD_CONF, rankRewards}, {FAMILY_TOTEM_LIST, totems}};
+    for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+    on.message(FAMILY_TASK_REFRESH, paid(renew));
+    on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, paid(buyAccept));
+});
+}  // namespace

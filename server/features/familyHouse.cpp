@@ -1,0 +1,334 @@
+// What members see of their family, and what they may do in it.
+
+#include <algorithm>
+
+#include "native/Messages.h"
+#include "server/Economy.h"
+#include "server/features/FamilyMembers.h"
+#include "server/features/History.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+using namespace FamilyPosition;
+constexpr const char* kDressLevels = "0|5|10|30|60";
+
+int64_t nextWeek(int64_t now) {
+    int64_t day = gameDay(now);
+    while (periodAt(Period::week, dayStart(day)) == periodAt(Period::week, now)) ++day;
+    return dayStart(day);
+}
+
+// The best of last week have a buff for this one. Until somebody looks, a family's place is where it is now.
+Json seasonBuff(Json& family, int64_t place, int64_t now) {
+    constexpr int64_t kBest = 10;
+    const int64_t week = periodAt(Period::week, now);
+    Json& known = family.put("places");
+    if (known["week"].integer() != week) known = {{"week", week}, {"last", known["now"].integer(place)}};
+    known.set("now", place);
+    if (known["last"].integer() > kBest) return {};
+    return {{"seasonId", week},
+            {"describe", "上周家族榜第" + known["last"].text() + "名"},
+            {"icon", "buff_gold"},
+            {"buffs", Json::list({{{"id", 3}, {"value", 5}}})},
+            {"expireTime", nextWeek(now)}};
+}
+
+Json levelInfo(int level) {
+    if (level < 1 || level > int(familyLevels().size())) return {};
+    const Json& row = familyLevels()[level - 1];
+    Json adds = Json::list();
+    for (const auto& [id, value] : row["adds"].members()) adds.push({{"id", std::stoi(id)}, {"value", value}});
+    return {{"level", level},           {"needExp", row["needs"]},     {"deputyNum", row["deputies"]},
+            {"elderNum", row["elders"]}, {"allMember", row["members"]}, {"buffAdd", adds}};
+}
+
+
+// --- One's own
+
+Goods renamePrice(const Json& family) {
+    const Json& prices = Economy::at("family.rename");
+    return {.diamonds = prices[std::min(int(family["renames"].integer()), int(prices.size()) - 1)].integer()};
+}
+
+Json levelConfig(Call& call) {
+    const int level = int(call.params["level"].integer());
+    Json reply = Json::object();
+    if (Json now = levelInfo(level); now.exists()) reply.set("current", now);
+    if (Json next = levelInfo(level + 1); next.exists()) reply.set("next", next);
+    return reply;
+}
+
+// The week's boxes, which open by what all have done. Who has done nothing for this family finds them locked.
+Json boxesOf(Call& call, int64_t activity) {
+    enum State { closed, locked, open, claimed };
+    const Json& own = call.account["family"];
+    const bool helped = own["activity"].integer() > own["from"].integer();
+    const Json& taken = own["boxes"];
+    const bool thisWeek = taken["week"].integer() == periodAt(Period::week, call.server.now());
+    Json boxes = Json::list();
+    const Json& targets = table("families")["boxes"];
+    for (int i = 0; i < int(targets.size()); ++i) {
+        const bool had = thisWeek && taken["claimed"].holds(i + 1);
+        const State state = had ? claimed : activity < targets[i].integer() ? closed : helped ? open : locked;
+        boxes.push({{"idx", i + 1}, {"target", targets[i]}, {"status", int(state)},
+                    {"items", messageItems(goodsIn(Economy::at("family.boxes")[i].text()))}});
+    }
+    return boxes;
+}
+
+Json membersOf(Call& call, const Json& family) {
+    const auto week = activityOf(call.server, Period::week), today = activityOf(call.server, Period::day);
+    auto done = [](const std::map<std::string, int64_t>& by, const std::string& accid) {
+        auto found = by.find(accid);
+        return found == by.end() ? 0 : found->second;
+    };
+    std::vector<std::pair<int64_t, std::string>> order;
+    for (const auto& [accid, position] : family["members"].members()) order.emplace_back(-done(week, accid), accid);
+    std::ranges::sort(order);
+    Json rows = Json::list();
+    for (const auto& [activity, accid] : order) {
+        const Json card = cardOf(call.server, accid);
+        rows.push({{"rankId", rows.size() + 1},
+                   {"accid", accid},
+                   {"nickname", card["nickname"]},
+                   {"portrait", card["figure_url"]},
+                   {"avatarFrame", card["picFrameId"].text()},
+                   {"dressLv", card["dress_lv"]},
+                   {"activationDaily", done(today, accid)},
+                   {"activationWeekly", -activity},
+                   {"position", family["members"][accid]},
+                   {"isOnline", call.server.online(accid)}});
+    }
+    return rows;
+}
+
+// Its place on the board, from 1, and what it has done.
+std::pair<int64_t, FamilyPlace> standingOf(Call& call) {
+    const std::vector<FamilyPlace> all = familiesByActivity(call.server);
+    const auto found = std::ranges::find(all, familyOf(call.account), &FamilyPlace::id);
+    if (found == all.end()) throw Refusal{"你还没有家族", kSilently};
+    return {found - all.begin() + 1, *found};
+}
+
+Json mine(Call& call) {
+    Json& family = ownFamily(call);
+    const auto [rank, place] = standingOf(call);
+    Json info = familyInfo(call, place, rank);
+    if (Json buff = seasonBuff(family, rank, call.server.now()); buff.exists()) info.set("seasonBuff", buff);
+    const Json members = membersOf(call, family);
+    Json self;
+    for (const Json& one : members)
+        if (one["accid"].text() == call.accid) self = one;
+    const bool greeted = std::exchange(call.account.put("family").put("greeted"), Json(true)).flag();
+    const Goods price = renamePrice(family);
+    return {{"myInfo", self},
+            {"familyInfo", info},
+            {"activations", boxesOf(call, place.activity)},
+            {"renameCost", price.diamonds ? messageItems(price) : Json::list()},
+            {"renameTimes", family["renames"].integer()},
+            {"members", members},
+            {"firstAccessTips", greeted ? "" : "欢迎来到" + family["name"].text() + "！"}};
+}
+
+Json boxStates(Call& call) {
+    const int64_t activity = standingOf(call).second.activity;
+    return {{"activations", boxesOf(call, activity)}, {"activationWeekly", activity}};
+}
+
+Json openBox(Call& call) {
+    enum State { locked = 1, open };
+    const int64_t box = call.params["boxIdx"].integer();
+    const Json boxes = boxesOf(call, standingOf(call).second.activity);
+    if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != open) throw Refusal{"宝箱还不能领取"};
+    const int64_t week = periodAt(Period::week, call.server.now());
+    Json& taken = call.account.put("family").put("boxes");
+    if (taken["week"].integer() != week) taken = {{"week", week}, {"claimed", Json::list()}};
+    taken.put("claimed").push(box);
+    const Goods won = goodsIn(Economy::at("family.boxes")[int(box) - 1].text());
+    reward(call, won);
+    return {{"items", messageItems(won)}};
+}
+
+Json rename(Call& call) {
+    mustLead(call);
+    const std::string name = call.params["familyName"].text();
+    if (std::string why = wrongWithName(call, name); !why.empty()) throw Refusal{why};
+    const Goods price = renamePrice(ownFamily(call));
+    if (std::string why = charge(call.account, price); !why.empty()) throw Refusal{why};
+    ownFamily(call).set("name", name).add("renames", 1);
+    tellChange(call, ownFamily(call), call.accid);
+    return {{"currCost", price.diamonds ? messageItems(price) : Json::list()}};
+}
+
+Json restyle(Call& call) {
+    mustLead(call);
+    ownFamily(call).set("styles", chosenStyles(call.params["styles"]));
+    tellChange(call, ownFamily(call), call.accid);
+    return Json::object();
+}
+
+Json writeNotice(Call& call) {
+    mustLead(call);
+    const std::string notice = call.params["content"].text();
+    if (lengthOf(notice) > kFamilyNotice) throw Refusal{"公告太长了"};
+    if (hasUnwanted(notice)) throw Refusal{"内容里有不合适的词，换一个吧"};
+    ownFamily(call).set("notice", notice);
+    tellChange(call, ownFamily(call), call.accid);
+    return Json::object();
+}
+
+Json permit(Call& call) {
+    mustLead(call);
+    setRights(call, ownFamily(call));
+    tellChange(call, ownFamily(call), call.accid);
+    return Json::object();
+}
+
+// --- Requests to join
+
+Json requests(Call& call) {
+    const Json& family = ownFamily(call);
+    if (!approves(family, call.accid)) throw Refusal{"无权限审批"};
+    Json rows = Json::list();
+    for (const Json& request : family["requests"]) {
+        const std::string accid = request["accid"].text();
+        const Json& account = call.server.account(accid);
+        const Json card = cardOf(call.server, accid);
+        rows.push({{"joinRequestId", request["id"]},
+                   {"invite_code", accid},
+                   {"accid", accid},
+                   {"nickName", card["nickname"]},
+                   {"headPic", card["figure_url"]},
+                   {"dressUpLv", card["dress_lv"]},
+                   {"endLessNum", account["endless"]["played"]},
+                   {"survivalNum", account["survival"]["played"]},
+                   {"matchRank", account["rank"]["id"].integer()},
+                   {"blackHoleRank", account["devour"]["rank"].integer(1)}});
+    }
+    return {{"joinRequestInfos", rows}};
+}
+
+Json decide(Call& call) {
+    const std::string id = familyOf(call.account), target = call.params["targetAccid"].text();
+    const bool allow = call.params["allow"].flag();
+    if (!approves(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
+    const Json waiting = ownFamily(call)["requests"].apart();
+    for (const Json& request : waiting) {
+        const std::string accid = request["accid"].text();
+        if (!target.empty() && accid != target) continue;
+        if (allow && isFull(ownFamily(call))) throw Refusal{"家族已经满员"};
+        if (allow) enterFamily(call, accid, id, true);
+        forgetRequest(ownFamily(call), accid);
+        Json left = Json::list();
+        for (const Json& one : call.server.account(accid)["family"]["applied"])
+            if (one.text() != id) left.push(one);
+        call.server.account(accid).put("family").set("applied", left);
+    }
+    showRequests(call, ownFamily(call));
+    return {{"allow", allow}, {"targetAccid", target}};
+}
+
+// --- Positions
+
+Json appoint(Call& call) {
+    mustLead(call);
+    Json& family = ownFamily(call);
+    const std::string target = call.params["targetAccid"].text();
+    const int64_t position = call.params["targetPos"].integer();
+    if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
+    if (position < deputy || position > member) throw Refusal{"没有这个职位"};
+    if (position == deputy && countOf(family, deputy) >= limitOf(family, "deputies")) throw Refusal{"副族长已经满员"};
+    if (position == elder && countOf(family, elder) >= limitOf(family, "elders")) throw Refusal{"长老已经满员"};
+    family.put("members").set(target, position);
+    tellChange(call, family, target);
+    return Json::object();
+}
+
+Json abdicate(Call& call) {
+    mustLead(call);
+    Json& family = ownFamily(call);
+    const std::string target = call.params["targetAccid"].text();
+    if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
+    family.put("members").set(target, int(leader)).set(call.accid, int(member));
+    tellChange(call, family, target);
+    return Json::object();
+}
+
+Json dismiss(Call& call) {
+    const std::string target = call.params["targetAccid"].text();
+    const Json& family = ownFamily(call);
+    if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
+    if (!dismisses(family, call.accid, target)) throw Refusal{"没有请离的权限"};
+    leaveFamily(call, target, true);
+    call.push(target, Messages::GAME_FAMILY_EVENT_PUSH, {{"event", int(FamilyNews::kickedOut)}});
+    return Json::object();
+}
+
+Json quit(Call& call) {
+    const Json& family = ownFamily(call);
+    if (positionOf(family, call.accid) == leader) throw Refusal{"族长要先转让家族才能离开"};
+    leaveFamily(call, call.accid, false);
+    return Json::object();
+}
+
+Json dissolve(Call& call) {
+    mustLead(call);
+    if (ownFamily(call)["members"].size() > 1) throw Refusal{"家族里还有成员，不能解散"};
+    leaveFamily(call, call.accid, false);
+    return Json::object();
+}
+
+// --- What players do for theirs
+
+OnMatch work([](Call& call, const MatchCounts& match) {
+    if (familyOf(call.account).empty()) return;
+    Json& own = call.account.put("family");
+    const int64_t today = gameDay(call.server.now());
+    if (own["day"].integer() != today) own.set("day", today).set("matchesToday", 0);
+    if (own.add("matchesToday", match.matches)["matchesToday"].integer() > Economy::amount("family.work.paidADay")) return;
+    workFor(call, Economy::amount("family.work.match"));
+});
+
+// --- The system's settings, most of which are about families
+
+Json settings(Call&) {
+    auto setting = [](const char* key, const std::string& value) { return Json{{"key", key}, {"value", value}}; };
+    const Goods gift = Economy::goods("family.firstJoin");
+    Json shops = Json::list();
+    for (const Json& shop : table("families")["shops"])
+        shops.push({{"tagName", shop["name"]}, {"shopType", shop["type"]}, {"coinTypes", Json::list({64})}});
+    return {{"familyConfig",
+             {{"createCost", messageItems({.diamonds = Economy::amount("family.found")})},
+              {"nameLimit", kFamilyName},
+              {"noticeLimit", kFamilyNotice},
+              {"maxFamilyLevel", familyLevels().size()}}},
+            {"others", Json::list({setting("family_join_clothing_level", kDressLevels),
+                                   setting("family_first_join_reward", std::to_string(gift.props[0].id) + ":" + std::to_string(gift.props[0].num)),
+                                   setting("family_milestone_refresh_time", "10")})},
+            {"itemShopTabs", shops}};
+}
+
+// A family season is a month.
+Json season(Call& call) {
+    const int64_t now = call.server.now();
+    int64_t first = gameDay(now), last = first;
+    while (periodAt(Period::month, dayStart(first - 1)) == periodAt(Period::month, now)) --first;
+    while (periodAt(Period::month, dayStart(last)) == periodAt(Period::month, now)) ++last;
+    return ok({{"switch", true}, {"startTime", dayStart(first) / 1000}, {"endTime", dayStart(last) / 1000}});
+}
+
+Feature house("families", [](Replies& on) {
+    on.newAccount([](Json& account) {
+        account.set("familyId", "").set("family", {{"activity", 0}, {"from", 0}, {"applied", Json::list()}, {"joined", false}});
+    });
+    on.link("familySession", season);
+    using namespace Messages;
+    const std::pair<int, Json (*)(Call&)> replies[] = {
+        {CONF_SETTING, settings}, {FAMILY_MY_FAMILY_INFO, mine}, {FAMILY_LEVEL_CONFIG, levelConfig}, {FAMILY_ACT_BOX_STATUS, boxStates},
+        {FAMILY_ACT_BOX_RECV, openBox}, {FAMILY_RENAME, rename}, {FAMILY_STYLE_SETTING, restyle}, {FAMILY_NOTICE, writeNotice},
+        {FAMILY_PERMISSION_SETTING, permit}, {FAMILY_JOIN_LIST, requests}, {FAMILY_JOIN_REPLY, decide}, {FAMILY_POSITION_SETTING, appoint},
+        {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss}, {FAMILY_QUIT, quit}, {FAMILY_DISSOLVE, dissolve}};
+    for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+});
+}  // namespace

@@ -1,0 +1,258 @@
+// How one gets into a family: looking for one, knocking, founding one's own, being invited.
+
+#include <algorithm>
+
+#include "native/Messages.h"
+#include "server/Economy.h"
+#include "server/features/FamilyMembers.h"
+#include "server/features/UserInfo.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+using namespace FamilyPosition;
+enum Reply { inReview, access };
+constexpr int64_t kMinute = 60'000, kBetweenFastApplies = 10 * kMinute, kBetweenInvitations = 30 * kMinute;
+constexpr int kFastApplies = 5, kGuests = 10, kGuestPages = 3, kRestless = 6;
+
+// --- Finding one
+
+Json firstJoinGoods(Call& call) {
+    const bool newcomer = !call.account["family"]["joined"].flag();
+    return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
+}
+
+bool takes(Call& call, const std::string& id) {
+    const Json& family = familyRecord(call.server, id);
+    return !isFull(family) && family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
+           !call.account["family"]["applied"].holds(id);
+}
+
+Json list(Call& call) {
+    const int64_t size = std::clamp<int64_t>(call.params["pageSize"].integer(20), 1, 50);
+    const int64_t page = std::max<int64_t>(1, call.params["pageNum"].integer(1));
+    const std::vector<FamilyPlace> all = familiesByActivity(call.server);
+    Json rows = Json::list();
+    for (int64_t i = (page - 1) * size; i < std::min(page * size, int64_t(all.size())); ++i)
+        rows.push(familyInfo(call, all[size_t(i)], i + 1));
+    Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(all.size()) + size - 1) / size}}},
+               {"families", rows},
+               {"nextFamilyJoinEnableTime", call.account["family"]["nextJoin"].integer()}};
+    if (page > 1) return reply;
+    const bool some = std::ranges::any_of(all, [&](const FamilyPlace& one) { return takes(call, one.id); });
+    return reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
+                                   {"nextAvailableTs", call.account["family"]["nextFastApply"].integer()},
+                                   {"fastJoinText", "第一次加入家族，送你见面礼！"},
+                                   {"firstTimeRewards", firstJoinGoods(call)}});
+}
+
+Json search(Call& call) {
+    const std::string words = call.params["keywords"].text(), id = call.params["familyIndex"].text();
+    const std::vector<FamilyPlace> all = familiesByActivity(call.server);
+    Json found = Json::list();
+    for (size_t i = 0; i < all.size(); ++i) {
+        const std::string name = familyRecord(call.server, all[i].id)["name"].text();
+        if (id.empty() ? all[i].id == words || name.find(words) != name.npos : all[i].id == id)
+            found.push(familyInfo(call, all[i], int64_t(i) + 1));
+    }
+    return {{"families", found}};
+}
+
+// Somebody of the family thinks about it for a moment. A player's family waits for its players.
+void askResidents(Call& call, const std::string& id) {
+    const Json& family = familyRecord(call.server, id);
+    if (!Resident::byId(leaderOf(family))) return;
+    const Resident head = Resident::byId(leaderOf(family));
+    call.server.act(head.accid(), 4 + head.pick("reads " + call.accid, 8), "#" + std::to_string(Messages::FAMILY_JOIN_REPLY),
+                    {{"allow", head.pick("likes " + call.accid, 8) > 0}, {"targetAccid", call.accid}});
+}
+
+int apply(Call& call, const std::string& id) {
+    Json& family = familyRecord(call.server, id);
+    if (family["members"].empty()) throw Refusal{"这个家族已经解散了"};
+    if (!familyOf(call.account).empty()) throw Refusal{"你已经有家族了"};
+    if (call.account["family"]["nextJoin"].integer() > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再加入吧"};
+    if (isFull(family)) throw Refusal{"家族已经满员"};
+    if (family["dressLv"].integer() > call.account["user"]["dress_lv"].integer()) throw Refusal{"装扮等级不足"};
+    if (!family["isAgree"].flag()) {
+        enterFamily(call, call.accid, id, false);
+        return access;
+    }
+    if (!family.put("requests").find("accid", call.accid)) {
+        const int64_t number = call.server.shared("families").add("requests", 1)["requests"].integer();
+        family.put("requests").push({{"id", number}, {"accid", call.accid}});
+        call.account.put("family").put("applied").push(id);
+        showRequests(call, family);
+        askResidents(call, id);
+    }
+    return inReview;
+}
+
+Json join(Call& call) {
+    const std::string id = call.params["familyIndex"].text();
+    return {{"status", apply(call, id)}, {"familyIndex", id}};
+}
+
+// To some that ask before they let anybody in, so that the player can still choose.
+Json fastApply(Call& call) {
+    Json& own = call.account.put("family");
+    if (own["nextFastApply"].integer() > call.server.now()) throw Refusal{"一键申请冷却中"};
+    int sent = 0;
+    for (const FamilyPlace& one : familiesByActivity(call.server)) {
+        if (sent >= kFastApplies) break;
+        if (familyRecord(call.server, one.id)["isAgree"].flag() && takes(call, one.id)) apply(call, one.id), ++sent;
+    }
+    const int64_t next = call.server.now() + kBetweenFastApplies;
+    call.account.put("family").set("nextFastApply", next);
+    return {{"nextAvailableTs", next}};
+}
+
+// --- Founding one
+
+Json precheck(Call& call) {
+    const std::string why = wrongWithName(call, call.params["familyName"].text());
+    return {{"validated", why.empty()}, {"reason", why}};
+}
+
+Json create(Call& call) {
+    const std::string name = call.params["familyName"].text();
+    if (!familyOf(call.account).empty()) throw Refusal{"你已经有家族了"};
+    if (call.account["family"]["nextJoin"].integer() > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再创建吧"};
+    if (std::string why = wrongWithName(call, name); !why.empty()) throw Refusal{why};
+    const Goods price{.diamonds = Economy::amount("family.found")};
+    if (std::string why = charge(call.account, price); !why.empty()) throw Refusal{why};
+    Json& all = call.server.shared("families");
+    const int64_t number = std::max<int64_t>(all["last"].integer(), int64_t(table("residents")["families"].size())) + 1;
+    all.set("last", number);
+    const std::string id = std::to_string(number);
+    Json& family = familyRecord(call.server, id);
+    family = newFamily(name, "新家开张，进来坐坐！", chosenStyles(call.params["styles"]));
+    setRights(call, family);
+    enterFamily(call, call.accid, id, false);
+    familyRecord(call.server, id).put("members").set(call.accid, int(leader));
+    return {{"familyIndex", id}, {"createCost", messageItems(price)}};
+}
+
+// --- Invitations
+
+bool mayCome(Call& call, const Resident& who) {
+    return familyOf(call.server.account(who.accid())).empty() || who.pick("restless", kRestless) == 0;
+}
+
+// Three pages; who stands last on one opens the next, as happens while people come and go.
+Json guests(Call& call, const Json& asked) {
+    const int64_t page = asked["batchNo"].text().empty() ? 0 : asked["batchNo"].integer();
+    std::vector<std::string> free;
+    for (const std::string& accid : call.server.players())
+        if (accid != call.accid && call.server.online(accid) && familyOf(call.server.account(accid)).empty()) free.push_back(accid);
+    for (Resident who{1}; who.number <= kResidents && int(free.size()) < kGuests * kGuestPages; ++who.number)
+        if ((!homeOf(who) || who.pick("restless", kRestless) == 0) && mayCome(call, who) && familyOf(call.server.account(who.accid())) != familyOf(call.account))
+            free.push_back(who.accid());
+    Json users = Json::list();
+    const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuests;
+    for (size_t i = from ? from - 1 : 0; i < std::min(free.size(), from + kGuests); ++i) {
+        const Json card = cardOf(call.server, free[i]);
+        users.push({{"accid", free[i]},
+                    {"nickname", card["nickname"]},
+                    {"figureUrl", card["figure_url"]},
+                    {"pic", card["picFrameId"]},
+                    {"dressUpLv", card["dress_lv"]},
+                    {"inviteStatus", call.account["family"]["invited"].holds(free[i]) ? "1" : "0"},
+                    {"onlineStatus", call.server.online(free[i]) ? "1" : "0"}});
+    }
+    if (users.size() == 1 && from) users = Json::list();
+    return {{"users", users},
+            {"batchNo", std::to_string(page + 1)},
+            {"familyInviteAllTs", ownFamily(call)["nextInviteAll"].integer()},
+            {"serverInviteCosts", messageItems({.diamonds = Economy::amount("family.inviteAll")})}};
+}
+
+// A letter in the chat; residents make up their mind, and knock.
+void inviteOne(Call& call, const std::string& accid) {
+    const std::string id = familyOf(call.account);
+    const Json& family = ownFamily(call);
+    if (const Resident who = Resident::byId(accid)) {
+        if (who.pick("comes to " + id, 3)) call.server.act(accid, 5 + who.pick("packs for " + id, 20), "#" + std::to_string(Messages::FAMILY_JOIN), {{"familyIndex", id}, {"invited", true}});
+        return;
+    }
+    constexpr int kInvitation = 1010;
+    auto person = [&](const std::string& who) {
+        const Json card = cardOf(call.server, who);
+        return Json{{"accid", who}, {"nickname", card["nickname"]}, {"headUrl", card["figure_url"]}, {"headFrame", card["picFrameId"]}, {"dressLv", card["dress_lv"]}};
+    };
+    Json styles = Json::object();
+    for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
+    call.server.tell(Channel::chat, accid, Messages::GetChatMsg,
+                     {{"chatId", "friend_0"}, {"msgId", kInvitation}, {"time", call.server.now()}, {"sendUser", person(call.accid)}, {"receiveUser", person(accid)},
+                      {"content", Json::list({family["name"].text(), "来我们家族一起玩吧！", styles.dump(), id, family["name"].text()})}});
+}
+
+Json invite(Call& call, const Json& asked) {
+    enum Kind { everybody = 1, some };
+    Json& family = ownFamily(call);
+    if (asked["type"].integer() == some) {
+        for (const Json& one : asked["userIds"]) {
+            call.account.put("family").put("invited").push(one.text());
+            inviteOne(call, one.text());
+        }
+        return Json::object();
+    }
+    if (family["nextInviteAll"].integer() > call.server.now()) throw Refusal{"功能冷却中"};
+    if (std::string why = charge(call.account, {.diamonds = Economy::amount("family.inviteAll")}); !why.empty()) throw Refusal{why};
+    const int64_t next = call.server.now() + kBetweenInvitations;
+    family.set("nextInviteAll", next);
+    constexpr int kCurious = 4;
+    int called = 0;
+    for (Resident who{1}; who.number <= kResidents && called < kCurious; ++who.number)
+        if (!homeOf(who) && who.online(call.server.now()) && mayCome(call, who)) inviteOne(call, who.accid()), ++called;
+    return {{"inviteAllNextTs", next}};
+}
+
+BusinessPart parts[] = {{"family_invite_list", guests}, {"family_invite", invite}};
+
+// --- What residents do
+
+// A player's family that has room: one that is there now.
+std::string playersFamily(Call& call) {
+    for (const std::string& accid : call.server.players()) {
+        const std::string id = familyOf(call.server.account(accid));
+        if (!id.empty() && call.server.online(accid) && !isFull(familyRecord(call.server, id))) return id;
+    }
+    return {};
+}
+
+void moveIn(Call& call) {
+    const std::string id = playersFamily(call);
+    if (id.empty() || familyOf(call.account) == id) return;
+    const Resident who = Resident::byId(call.accid);
+    if (!familyOf(call.account).empty()) {
+        if (who.pick("restless", kRestless) || positionOf(ownFamily(call), call.accid) != member) return;
+        leaveFamily(call, call.accid, false);
+        call.account.put("family").set("nextJoin", 0);
+    }
+    try {
+        apply(call, id);
+    } catch (const Refusal&) {  // another time
+    }
+}
+
+void moveOut(Call& call) {
+    if (familyOf(call.account).empty() || positionOf(ownFamily(call), call.accid) != member) return;
+    if (Resident::byId(call.accid).pick("stays " + std::to_string(gameDay(call.server.now())), 5)) return;
+    leaveFamily(call, call.accid, false);
+}
+
+void playForIt(Call& call) {
+    if (!familyOf(call.account).empty()) ownFamily(call).add("exp", Economy::amount("family.work.match"));
+}
+
+Feature joining("familyJoining", [](Replies& on) {
+    on.habit(45, moveIn);
+    on.habit(1200, moveOut);
+    on.habit(20, playForIt);
+    using namespace Messages;
+    const std::pair<int, Json (*)(Call&)> replies[] = {{FAMILY_LIST, list}, {FAMILY_SEARCH, search}, {FAMILY_JOIN, join}, {FAMILY_FAST_APPLY, fastApply},
+                                                       {FAMILY_NAME_PRECHECK, precheck}, {FAMILY_CREATE, create}};
+    for (const auto& [message, reply] : replies) on.message(message, answering(reply));
+});
+}  // namespace

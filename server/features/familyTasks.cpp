@@ -1,0 +1,100 @@
+// What members of families do each day, each week, and once: tasks that matches fulfil, with a reward and one more for an
+// advert.
+
+#include "native/Messages.h"
+#include "server/Economy.h"
+#include "server/features/Families.h"
+#include "server/features/History.h"
+#include "server/Tables.h"
+
+namespace {
+enum Status { unfinished = 1, finished, rewarded };
+enum Advert { adOpen, adTaken };
+constexpr int kFirstDot = 100308, kAllTasks = 100305, kPlay = 6;
+constexpr const char* kKinds[] = {"day", "week", "achievement"};
+
+// What was counted, and which tasks were paid; both begin anew with each day and week.
+Json& progress(Call& call, const std::string& kind) {
+    const int64_t now = call.server.now();
+    const int64_t period = kind == "day" ? periodAt(Period::day, now) : kind == "week" ? periodAt(Period::week, now) : 1;
+    Json& of = call.account.put("familyTasks").put(kind);
+    if (of["period"].integer() != period) of = {{"period", period}, {"paid", Json::list()}, {"adverts", Json::list()}};
+    return of;
+}
+
+Status statusOf(const Json& task, const Json& done) {
+    if (done["paid"].holds(task["id"])) return rewarded;
+    return done[task["counts"].text()].integer() >= task["need"].integer() ? finished : unfinished;
+}
+
+Goods goodsOf(const Json& task, const char* what) { return Economy::goods("family." + std::string(what) + "." + task["kind"].text()); }
+
+void showDots(Call& call) {
+    bool any = false;
+    for (int i = 0; i < int(std::size(kKinds)); ++i) {
+        bool ready = false;
+        for (const Json& task : table("families")["tasks"])
+            ready |= task["kind"].text() == kKinds[i] && statusOf(task, progress(call, kKinds[i])) == finished;
+        showDot(call, call.accid, kFirstDot + i, ready);
+        any |= ready;
+    }
+    showDot(call, call.accid, kAllTasks, any);
+}
+
+Json told(Call& call, const Json& task) {
+    const std::string kind = task["kind"].text();
+    const Json& done = progress(call, kind);
+    const int type = kind == "day" ? 1 : kind == "week" ? 2 : 3;
+    return {{"taskId", task["id"]},
+            {"type", 0},
+            {"taskType", type},
+            {"desc", task["text"]},
+            {"status", int(statusOf(task, done))},
+            {"linkType", task["way"].integer(kPlay)},
+            {"current", std::min(done[task["counts"].text()].integer(), task["need"].integer())},
+            {"target", task["need"]},
+            {"rewards", messageItems(goodsOf(task, "task"))},
+            {"advertisementRewards", messageItems(goodsOf(task, "advert"))},
+            {"advancedRecvStatus", int(done["adverts"].holds(task["id"]) ? adTaken : adOpen)}};
+}
+
+Json list(Call& call) {
+    ownFamily(call);
+    const int64_t type = std::clamp<int64_t>(call.params["taskType"].integer(1), 1, int64_t(std::size(kKinds)));
+    Json tasks = Json::list();
+    for (const Json& task : table("families")["tasks"])
+        if (task["kind"].text() == kKinds[type - 1]) tasks.push(told(call, task));
+    showDots(call);
+    return {{"tasks", tasks}, {"showId", 1}, {"taskType", type}, {"type", 0}};
+}
+
+Json claim(Call& call) {
+    ownFamily(call);
+    const bool advert = call.params["recvType"].integer() == 1;
+    for (const Json& task : table("families")["tasks"]) {
+        if (task["id"] != call.params["taskId"].integer()) continue;
+        Json& done = progress(call, task["kind"].text());
+        const Status status = statusOf(task, done);
+        if (status == unfinished || (advert ? done["adverts"].holds(task["id"]) : status == rewarded)) throw Refusal{"奖励已领取"};
+        done.put(advert ? "adverts" : "paid").push(task["id"]);
+        reward(call, goodsOf(task, advert ? "advert" : "task"));
+        if (!advert) workFor(call, Economy::amount("family.work.task"));
+        showDots(call);
+        return {{"recvType", int(advert)}, {"tasks", told(call, task)}};
+    }
+    throw Refusal{"没有这个任务"};
+}
+
+OnMatch played([](Call& call, const MatchCounts& match) {
+    if (familyOf(call.account).empty()) return;
+    for (const char* kind : kKinds)
+        progress(call, kind).add("matches", match.matches).add("length", match.length).add("kills", match.kills);
+    showDots(call);
+});
+
+Feature tasks("familyTasks", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("familyTasks", Json::object()); });
+    on.message(Messages::TASK_LIST, answering(list));
+    on.message(Messages::TASK_RECEIVE_REWARDS, answering(claim));
+});
+}  // namespace

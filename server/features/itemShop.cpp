@@ -1,0 +1,85 @@
+// The shops where family coins are spent. One has new goods each day, the other each month.
+
+#include "native/Messages.h"
+#include "server/Economy.h"
+#include "server/features/Families.h"
+#include "server/Tables.h"
+
+namespace {
+enum State { onSale = 1, soldOut, had };
+enum ItemKind { skin = 2, effect = 3 };
+constexpr int kFamilyCoin = 64, kDaily = 1;
+constexpr int64_t kDay = 24 * 3600'000;
+
+Period periodOf(int64_t shop) { return shop == kDaily ? Period::day : Period::month; }
+
+int64_t nextGoods(int64_t shop, int64_t now) {
+    int64_t day = gameDay(now);
+    auto start = [](int64_t number) { return number * kDay - kDay / 3; };  // midnight in China
+    while (periodAt(periodOf(shop), start(day)) == periodAt(periodOf(shop), now)) ++day;
+    return start(day);
+}
+
+Json& bought(Call& call, int64_t shop) {
+    Json& of = call.account.put("itemShop").put(std::to_string(shop));
+    const int64_t period = periodAt(periodOf(shop), call.server.now());
+    if (of["period"].integer() != period) of = {{"period", period}};
+    return of;
+}
+
+const Json& shopOf(Call& call) {
+    for (const Json& shop : table("families")["shops"])
+        if (shop["type"] == call.params["shopType"].integer()) return shop;
+    throw Refusal{"没有这个商店"};
+}
+
+int kindOf(int64_t item) { return int(table("items")[std::to_string(item)]["itemTpye"].integer()); }
+int64_t priceOf(const Json& goods) { return goods["price"].integer() * goods["discount"].integer(100) / 100; }
+bool owned(Call& call, const Json& goods) {
+    const int64_t id = goods["id"].integer();
+    return kindOf(id) == skin ? call.account["skins"]["owned"].holds(id) : kindOf(id) == effect && propCount(call.account, int(id)) > 0;
+}
+
+Json list(Call& call) {
+    const Json& shop = shopOf(call);
+    const int64_t type = shop["type"].integer();
+    Json commodities = Json::list();
+    for (const Json& goods : shop["goods"]) {
+        const Json item{{"itemId", goods["id"]}, {"itemType", kindOf(goods["id"].integer())}, {"itemNum", goods["num"].integer(1)}, {"debrisNeed", 10}};
+        auto coins = [](int64_t num) { return Json::list({{{"itemId", kFamilyCoin}, {"itemType", "FAMILY_ITEM"}, {"itemNum", num}}}); };
+        commodities.push({{"index", commodities.size() + 1},
+                          {"uniqueId", std::to_string(type) + "_" + goods["id"].text()},
+                          {"items", Json::list({item})},
+                          {"itemDetails", Json::list({item})},
+                          {"cost", coins(goods["price"].integer())},
+                          {"discountCost", coins(priceOf(goods))},
+                          {"discount", goods["discount"].integer(100)},
+                          {"status", int(owned(call, goods) ? had : onSale)},
+                          {"limitType", goods.has("limit") ? 1 : 0},
+                          {"total", goods["limit"].integer()},
+                          {"frequency", bought(call, type)[goods["id"].text()].integer()}});
+    }
+    return {{"shopType", type}, {"refreshTime", nextGoods(type, call.server.now())}, {"commodities", commodities}};
+}
+
+Json buy(Call& call) {
+    const Json& shop = shopOf(call);
+    const Json& goods = shop["goods"][int(call.params["index"].integer()) - 1];
+    if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + goods["id"].text()) throw Refusal{"商品已经换了，再看看吧"};
+    Json& had = bought(call, shop["type"].integer());
+    const std::string id = goods["id"].text();
+    if (owned(call, goods) || (goods.has("limit") && had[id].integer() >= goods["limit"].integer())) throw Refusal{"已达上限"};
+    if (std::string why = charge(call.account, {.props = {{kFamilyCoin, priceOf(goods)}}}); !why.empty()) throw Refusal{why};
+    had.add(id, 1);
+    const Goods won{.props = {{int(goods["id"].integer()), goods["num"].integer(1)}}};
+    if (kindOf(goods["id"].integer()) == skin) giveSkin(call.account, int(goods["id"].integer()));
+    else reward(call, won);
+    return {{"universalRewards", {{"items", messageItems(won)}}}};
+}
+
+Feature shop("itemShop", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("itemShop", Json::object()); });
+    on.message(Messages::ITEM_SHOP_LIST, answering(list));
+    on.message(Messages::ITEM_SHOP_BUY, answering(buy));
+});
+}  // namespace

@@ -1,0 +1,194 @@
+#include "src/app/Player/FamilyModel.h"
+
+#include <algorithm>
+
+#include "engine/io/Storage.h"
+#include "engine/scene/Events.h"
+#include "src/app/Net/SystemService.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr const char* kInvited = "1";
+constexpr const char* kOffline = "0";
+
+std::string guideKey() { return "has_familyGuide_" + PD::user.accid; }
+
+// Over everything, like a toast.
+void popUp(const char* panel, const Json& para = {}) {
+    if (Ref<BaseGame> popup = Panels::create(panel, para)) MainScene::root()->addChild(popup, TM::tier::tip);
+}
+}  // namespace
+
+FamilyGuest::FamilyGuest(const Json& record)
+    : accid(record["accid"].text()), nickname(record["nickname"].text("未知")), figureUrl(record["figureUrl"].text()),
+      pic(record["pic"].integer()), dressUpLv(int(record["dressUpLv"].integer(1))),
+      invited(record["inviteStatus"].text() == kInvited), offline(record["onlineStatus"].text() == kOffline) {
+    if (figureUrl.empty()) figureUrl = record["defaultHeadId"].text();
+}
+
+namespace FM {
+FastApply::FastApply(const Json& record)
+    : fastApplyStatus(int(record["fastApplyStatus"].integer(nobody))),
+      nextAvailableTs(record["nextAvailableTs"].integer()), fastJoinText(record["fastJoinText"].text()),
+      firstTimeRewards(ItemVO::decodeList(record["firstTimeRewards"])) {}
+
+// --- Families to choose from
+
+void Model::decodeFamilyListResp(const Json& reply) {
+    page_ = int(reply["pageResp"]["pageNum"].integer());
+    pages_ = int(reply["pageResp"]["pages"].integer());
+    if (page_ == 1) {
+        families_.clear();
+        fastApply.reset();
+        if (reply["fastApply"].given()) fastApply.emplace(reply["fastApply"]);
+    }
+    for (FamilyInfoVO& one : decodeAll<FamilyInfoVO>(reply["families"])) families_.push_back(std::move(one));
+    nextJoin_ = reply["nextFamilyJoinEnableTime"].integer(nextJoin_);
+    Events::dispatch(CHECKFAMILYLISTCHANGE, "");
+}
+
+void Model::decodeCheckFamily(const Json& families) {
+    families_ = decodeAll<FamilyInfoVO>(families);
+    Events::dispatch(CHECKFAMILYLISTCHANGE, "");
+}
+
+void Model::updateFamilyStatus(const std::string& familyIndex, int joinReplyStatus) {
+    auto found = std::ranges::find(families_, familyIndex, &FamilyInfoVO::familyIndex);
+    if (found == families_.end()) return;
+    found->updateFamilyStatus(joinReplyStatus);
+    Events::dispatch(APPLY_FAMILY_CHANGE, familyIndex);
+}
+
+std::optional<int> Model::nextPage() const {
+    if (page_ < 1 || page_ >= pages_) return {};
+    return page_ + 1;
+}
+
+void Model::onFastJoin(const Json& reply) {
+    if (fastApply) fastApply->nextAvailableTs = reply["nextAvailableTs"].integer();
+    Events::dispatch(FAST_JOIN_SUCCESS);
+}
+
+int64_t Model::createCost() {
+    const std::vector<ItemVO>& cost = SystemService::model.getFamilyCreateCostItemVo();
+    return cost.empty() ? 0 : cost.front().itemNum;
+}
+
+// --- The player's own
+
+void Model::decodeMyFamily(const Json& reply) {
+    if (!own_) own_.emplace();
+    own_->decode(reply);
+    Events::dispatch(MMFAMILY_UPDATE, "");
+}
+
+void Model::clearMyFamilyVo() {
+    own_.reset();
+    letIn_ = false;
+}
+
+int Model::getMyFamilyPos() const {
+    const FamilyMemberVO* self = own_ ? own_->self() : nullptr;
+    return self ? self->position : int(Position::_UNKNOWN);
+}
+
+const FamilyLevelConfigVO* Model::getFamilyLevelConfig(int level) {
+    auto found = levels_.find(level);
+    return found == levels_.end() ? nullptr : &found->second;
+}
+void Model::decodeFamilyLevelConfig(const Json& record) {
+    if (auto level = FamilyLevelConfigVO::decode(record)) levels_[level->level] = *level;
+}
+
+// --- Its event
+
+void Model::onTaskFinished(const Json& task) {
+    finished_.push_back(task);
+    showTaskFinished();
+}
+
+void Model::showTaskFinished() {
+    Node* hall = MainScene::panel(MainScene::hall);
+    if (!hall) return;
+    int place = 0;
+    for (const Json& task : std::exchange(finished_, {}))
+        hall->after(++place, [task] { popUp("FamilyZdyTaskFinishedTips", task); });
+}
+
+// --- The player was let in
+
+void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
+    letIn_ = true;
+    firstJoinRewards_ = firstJoinRewards.exists() ? firstJoinRewards : Json::list();
+    if (firstJoinRewards_.size() > 0) Storage::setFlag(guideKey(), true);
+}
+
+void Model::showApplySuccess() {
+    if (!letIn_ || !own_ || !MainScene::panel(MainScene::hall)) return;
+    letIn_ = false;
+    popUp("ApplyFamilySuccess");
+}
+
+bool Model::hasFirstJoinRewards() { return Storage::flag(guideKey()); }
+void Model::endFirstJoinGuide() { Storage::setFlag(guideKey(), false); }
+
+// --- Invitations
+
+void Model::resetInviteData() {
+    friendList.clear();
+    batchNo_next.reset();
+    familyInviteAllTs = 0;
+    familyInviteAllCosts.clear();
+    firstInvitePage_ = true;
+}
+
+void Model::requestInviteList(const std::string& batchNo) {
+    SystemService::c2sSendCommonMsg(SystemService::BizId::FAMILY_INVITE_LIST, Json{{"batchNo", batchNo}}.dump());
+}
+
+void Model::requestInvite(const std::string& accid) {
+    beingInvited_ = {accid};
+    inviteCost_.clear();
+    SystemService::c2sSendCommonMsg(SystemService::BizId::FAMILY_INVITE,
+                                    Json{{"type", 2}, {"userIds", Json::list({accid})}}.dump());
+}
+
+void Model::inviteAll() {
+    beingInvited_.clear();
+    inviteCost_ = familyInviteAllCosts;
+    if (inviteCost_.size() > 1) inviteCost_.resize(1);
+    SystemService::c2sSendCommonMsg(SystemService::BizId::FAMILY_INVITE, Json{{"type", 1}}.dump());
+}
+
+void Model::onGetFriendData(const Json& body) {
+    if (!body.exists()) return;
+    batchNo_next.reset();
+    if (body.has("familyInviteAllTs")) familyInviteAllTs = body["familyInviteAllTs"].integer() / 1000;
+    if (body.has("serverInviteCosts")) familyInviteAllCosts = ItemVO::decodeList(body["serverInviteCosts"]);
+    const Json& users = body["users"];
+    if (users.size() > 0) batchNo_next = body["batchNo"].text();
+    for (const Json& user : users) {
+        std::erase_if(friendList, [&](const FamilyGuest& one) { return one.accid == user["accid"].text(); });
+        friendList.emplace_back(user);
+    }
+    if (std::exchange(firstInvitePage_, false) || users.size() > 0) Events::dispatch(FAMILY_INVITE_LIST_CHANGED);
+}
+
+void Model::onFamilyInviteSuccess(const Json& body) {
+    if (!body.exists()) return;
+    bookCost(std::exchange(inviteCost_, {}));
+    if (body.has("inviteAllNextTs")) familyInviteAllTs = body["inviteAllNextTs"].integer() / 1000;
+    for (FamilyGuest& one : friendList) one.invited |= beingInvited_.contains(one.accid);
+    Events::dispatch(FAMILY_INVITE_SUCCESS);
+}
+
+void bookCost(const std::vector<ItemVO>& cost) {
+    for (const ItemVO& one : cost) {
+        if (one.itemId == TM::ID_DIAMOND) PD::setDiamond(-double(one.itemNum), true);
+        if (one.itemId == TM::ID_GOLD) PD::setCoin(-double(one.itemNum), true);
+    }
+}
+}  // namespace FM
