@@ -138,7 +138,7 @@ TEST_F(HallTest, SomeEntrancesGoTheirOwnWay) {
         EXPECT_TRUE(house.takeSent(counted)) << counted;
         driver.wait(kGuard);
     }
-    EXPECT_EQ(opened(), "Family");
+    EXPECT_EQ(opened(), "ApplyFamilyPanel");
 
     // An offer that has run out takes its entrance along.
     PD::specialGiftBagData = {};

@@ -104,8 +104,11 @@ TEST_F(RewardTest, AfterAnEndlessMatchTheFamilyInvites) {
     para.settleData = Json::parse(R"({"family_rewards": {"joined": false, "joined_reward": "4:10"}})");
     show(coins(1), para);
     EXPECT_EQ(driver.text("prizeNum"), "x10");
-    tap("btnJoin");  // nobody has family screens here, so the player goes on at once
+    PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::Locked, {.tip = "再玩几局"});
+    tap("btnJoin");  // it opens later, so the player goes on at once
+    EXPECT_EQ(driver.text("TipPanel"), "再玩几局");
     EXPECT_EQ(heard, "0");
+    PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::End);
     para.settleData = Json::parse(R"({"family_rewards": {"joined": true, "joined_reward": "4:10"}})");
     show(coins(1), para);
     EXPECT_FALSE(driver.shown("btnJoin"));

@@ -35,7 +35,7 @@ Json settled(int number) {
                           Json::list({1 + dice.pick("icon", kIcons), kFirstFrame + dice.pick("frame", kIcons),
                                       kFirstColor + dice.pick("color", kIcons)}));
     const std::vector<std::string>& members = firstMembers()[size_t(number)];
-    int level = dice.pick("level", 3);
+    int level = 1 + dice.pick("level", 4);
     while (level + 1 < int(familyLevels().size()) && familyLevels()[level]["members"].integer() < int64_t(members.size())) ++level;
     const int64_t from = familyLevels()[level]["needs"].integer(), to = familyLevels()[level + 1]["needs"].integer(from + 1000);
     family.set("exp", from + (to - from) * dice.pick("exp", 100) / 100);

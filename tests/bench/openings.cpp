@@ -41,7 +41,7 @@ void firstOpening(benchmark::State& state, const char* layout, int wide, int hig
 }
 
 const bool registered = [] {
-    for (const char* layout : {"family/hub", "hall/hall", "finish/finish2/finish2", "shiyong/shiyongPanel"}) {
+    for (const char* layout : {"family/familyMain", "hall/hall", "finish/finish2/finish2", "shiyong/shiyongPanel"}) {
         for (auto [wide, high] : {std::pair{1334, 750}, std::pair{1920, 1080}}) {
             std::string name = std::string("first opening of ") + layout + ", " + std::to_string(high) + " pixels high";
             benchmark::RegisterBenchmark(name.c_str(), firstOpening, layout, wide, high)

@@ -11,6 +11,7 @@
 #include "src/app/PanelTools/RewardGrid.h"
 #include "src/app/PanelTools/RewardSnake.h"
 #include "src/app/PanelTools/Texts.h"
+#include "src/app/Player/Family.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Events.h"
@@ -34,9 +35,8 @@ constexpr int kContent = 2, kBehind = -1;
 constexpr Color kButtonInk{158, 73, 4};
 constexpr int64_t kFamilyText = 10041;
 
-// `closed` runs when the player leaves the screen, or at once when it does not open.
-void openScreen(const char* name, const Json& para, const std::function<void()>& closed = {}) {
-    BaseGame* screen = Panels::open(name, para);
+// `closed` runs when the player leaves the screen, or at once when none has opened.
+void whenLeft(BaseGame* screen, const std::function<void()>& closed) {
     if (!closed) return;
     if (!screen) return closed();
     screen->whenExited([closed, state = MainScene::status] {
@@ -54,7 +54,7 @@ protected:
     void leave() { leaveAfter({}); }
     void leaveAfter(const std::function<void()>& fn) {
         closeAfter(fn);
-        if (para_.gotoFaimily) openScreen("Family", {{"fromHall", true}});
+        if (para_.gotoFaimily) FM::tryOpenFamily({.fromHall = true});
     }
     void leaveAndCallBack() {
         leave();
@@ -245,7 +245,7 @@ private:
         if (icon) AM::setItemIcon({.imageView = icon, .itemId = part(0), .defaultScale = icon->scaleX()});
         onTap("btnJoin", [this] {
             close();
-            openScreen("Family", {{"fromFinishPanel", true}}, para_.callback);
+            whenLeft(FM::tryOpenFamily({.fromFinishPanel = true}), para_.callback);
         });
     }
 
@@ -315,7 +315,7 @@ private:
         leave();
         const Item* chest = GD::items[scan.chest];
         if (chest && chest->itemTpye == BD::SELF_SELECTED_BOX)  // the player says what comes out
-            return openScreen("CommonChestPanel", {{"chest", scan.chest}}, para_.callback);
+            return whenLeft(Panels::open("CommonChestPanel", {{"chest", scan.chest}}), para_.callback);
         BD::reqOpenBox(scan.chest, scan.chestCount, Json::object(),
                        [callback = para_.callback, state = MainScene::status](const Reply& reply) {
                            const bool here = MainScene::status == state;

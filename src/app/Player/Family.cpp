@@ -21,6 +21,7 @@ Table<PlainRow> FamilyInfo("FamilyInfo"), Attribute("Attribute");
 namespace {
 constexpr double kAskAgain = 120;
 constexpr int kSecond = 20;  // once connected, after the bag
+constexpr const char* kHouse = "FamilyMainPanel";
 int poll = 0;
 
 PD::LoginPart part("familyId", [](const Json& data) { PD::setOwnFamilyId(data["familyId"].text()); });
@@ -88,7 +89,7 @@ BaseGame* tryOpenFamily(const OpenPara& para) {
     if (PD::getFuncState(PD::funcEnums::FAMILY) == State::FirstIn) PD::setFuncState(PD::funcEnums::FAMILY, State::End);
     const Json told{{"fromHall", para.fromHall}, {"fromFinishPanel", para.fromFinishPanel}};
     if (!PD::ownFamily()) return Panels::open("ApplyFamilyPanel", told);
-    if (!Panels::layer()->child("FamilyMainPanel")) return Panels::open("FamilyMainPanel", told);
+    if (!Panels::layer()->child(kHouse)) return Panels::open(kHouse, told);
     Events::dispatch(CHECK_FAMILY_GUIDE);
     return nullptr;
 }

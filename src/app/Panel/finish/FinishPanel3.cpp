@@ -10,6 +10,7 @@
 #include "src/app/Panel/popup/PopupService.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/Player/Evaluate.h"
+#include "src/app/Player/Family.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/MatchStart.h"
@@ -67,7 +68,7 @@ public:
     explicit FinishPanel3(const Json& finish)
         : ResultsPanel(kEndless, finish), addedLen_(lengthened(finish["len"].number())) {
         setModuleId(ModuleId::EndlessResultPanel);
-        listen("createFamily", [this] { setVisible("node_join", false); });
+        listen(FM::CREATEFAMILY, [this] { setVisible("node_join", false); });
     }
 
     void onExit() override {
@@ -196,7 +197,7 @@ private:
         setVisible("node_join", !joined);
         setVisible("text_joined", joined);
         onTap("family/node_join/btn_join", [this] {
-            BaseGame* screens = Panels::open("FamilyListPanel", {{"fromFinishPanel", true}}, this);
+            BaseGame* screens = FM::tryOpenFamily({.fromFinishPanel = true});
             if (!screens) return;
             setHideFeedAd(true);
             screens->whenExited(alive(this, [this] { setHideFeedAd(false); }));

@@ -68,7 +68,7 @@ void openFamily(HallPanel& hall) {
     Machine::pageDot(kFamilyPage, GPD::TYPE_CLICK, locked ? "2" : "1");
     if (locked) return;
     if (Node* mark = hall.bar.getRBBtnBytag(ButtonBar::family)->find("Image_new")) mark->setVisible(false);
-    Panels::open("Family", {{"fromHall", true}});
+    FM::tryOpenFamily({.fromHall = true});
 }
 }  // namespace
 
@@ -160,7 +160,7 @@ const std::vector<Entrance> kCorners{
 };
 
 const std::vector<BarEntrance> kBarEntrances{
-    {ButtonBar::family, "btn_family", "家族", "spine/hall/icon_jiazu", {.panel = "Family", .open = openFamily}},
+    {ButtonBar::family, "btn_family", "家族", "spine/hall/icon_jiazu", {.panel = "ApplyFamilyPanel", .open = openFamily}},
     {ButtonBar::socialContact, "btn_social", "社交", "spine/hall/icon_shejiao", {.panel = "SocialContactPanel"}},
     {ButtonBar::soulSnake,
      "btn_soulSnake",

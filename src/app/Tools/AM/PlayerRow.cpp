@@ -67,7 +67,7 @@ void showPlayer(const ByName& row, const PlayerCard& player, int nameWidth) {
 
 void showHead(Node* holder, const PlayerCard& player) {
     if (!holder) return;
-    addHead(holder, player.headUrl, {.isClip = true, .clipSize = holder->width(), .accid = player.accid});
+    addHead(holder, player.headUrl, {.isClip = true, .clipSize = holder->width(), .accid = player.accid, .showFamilyBtn = player.showFamilyBtn});
     addHeadBox(holder, player.picFrameId, holder->width());
 }
 

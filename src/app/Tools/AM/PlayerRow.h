@@ -34,6 +34,7 @@ struct PlayerCard {
     std::optional<int> dressLv;  // absent: no badge
     int sex = 0;                 // 1 male, 2 female
     Tier tier;
+    bool showFamilyBtn = false;  // the profile lets one dismiss them from the family
 };
 
 void showPlayer(const ByName& row, const PlayerCard& player, int nameWidth = 12);  // a Chinese character counts 2

@@ -1,0 +1,220 @@
+// The families to choose from, page by page: each is a house in the lane. One knocks, or walks in where nobody asks.
+
+#include "engine/base/Clock.h"
+#include "engine/text/TextField.h"
+#include "src/app/Panel/family/FamilyIcon.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/FamilyService.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountDown.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+using namespace FamilyService;
+using FM::FamilyModel;
+constexpr int kPage = 1630002;
+enum Dot { knocks = 1, asks, founds, searches = 5, fast };
+constexpr int64_t kToldAgain = 3;  // seconds between two words about the list's end
+constexpr double kSettles = 0.3, kPull = 40;
+constexpr Color kTooFew{255, 120, 110};
+constexpr int kHouses = 5, kWindows = 5, kFirstColor = 19;
+constexpr const char* kGuide = "familyGuide_1_";
+enum Words { fullWord = 10013, appliedWord = 10014, emptyWord = 10036 };
+
+void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+
+class ApplyFamilyPanel : public BaseGame {
+public:
+    explicit ApplyFamilyPanel(const Json& para)
+        : staysAfterwards_(para["fromFinishPanel"].flag()), invitation_(para["chatData"]), invited_(para["fromChat"].flag()) {}
+
+    void onEnter() override {
+        load("family/applyFamily1.csb");
+        AM::nodeAction(node("bg"));
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        AM::setPos(node("btn_close"), {1, 1});
+        rows_.build({.host = node("list"), .layout = "family/applyFamilyTemplate1.csb", .gap = {0, 4}, .last = 90, .silent = true,
+                     .empty = node("Text_empty"), .pastEnd = [this] { reachEnd(); }},
+                    [this](ListCell& cell, const FamilyInfoVO& family) { showHouse(cell, family); });
+        hearPulls();
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        onTap("btn_search", [this] { search(); });
+        onTap("btn_create", [this] {
+            dot(founds);
+            if (!FM::familyCD()) Panels::open("CreateFamilyPanel", {}, this);
+        });
+        onTap("btn_fast", [this] { applyFast(); });
+        onTap("btn_cooling", [] { TipMg::showTip("一键申请冷却中"); });
+        auto input = node<TextField>("input");
+        node("btn_search")->setEnabled(false);
+        input->onEvent([this](TextField::Event event) {
+            if (event != TextField::Event::ended) return;
+            const bool some = !node<TextField>("input")->text().empty();
+            node("btn_search")->setEnabled(some);
+            if (some) search();
+        });
+
+        listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });
+        listen(FM::APPLY_FAMILY_CHANGE, [this] {
+            rows_.records() = FamilyModel.getCheckFamilyDic();
+            rows_.refresh();
+        });
+        listen(FM::FAST_JOIN_SUCCESS, [] {
+            FM::showTips("一键申请成功");
+            c2sFamilyList(1, false);
+        });
+        listen(FM::FAMILY_SEARCH_OK, [this] { searched_ = true; });
+        listen(FM::CREATEFAMILY, [this] { joined(); });
+        listen(TM::UPDATE_DIAMOND, [this] { showCost(); });
+        showCost();
+        if (invited_) c2sFamilySearch(invitation_["familyName"].text(), invitation_["familyIdx"].text());
+        else c2sFamilyList(1, true);
+        showFastApply();
+    }
+
+private:
+    void showCost() {
+        const int64_t cost = FM::Model::createCost();
+        setText("cost", std::to_string(cost));
+        node<Text>("cost")->setColor(double(cost) > PD::user.diamond ? kTooFew : Color{});
+    }
+
+    // --- The list
+
+    void showList() {
+        awaited_ = false;
+        shownAt_ = Clock::running();
+        rows_.show(FamilyModel.getCheckFamilyDic());
+        showFastApply();
+    }
+
+    // Only what a finger does asks for more.
+    void reachEnd() {
+        if ((invited_ && !searched_) || awaited_ || Clock::running() < shownAt_ + kSettles) return;
+        awaited_ = tryRequestNextPage();
+        const int64_t now = PD::getServerTime_Sec();
+        if (awaited_ || now - toldAt_ <= kToldAgain) return;
+        toldAt_ = now;
+        TipMg::showTip("没有数据了");
+    }
+
+    void hearPulls() {  // where there are no rows to pull
+        node("list")->listenTouch({.began =
+                                       [this](const Touch& touch) {
+                                           pulledFrom_ = touch.point.y;
+                                           return rows_.records().empty() && node("list")->covers(touch.point);
+                                       },
+                                   .ended =
+                                       [this](const Touch& touch) {
+                                           if (touch.point.y - pulledFrom_ > kPull) reachEnd();
+                                       }});
+    }
+
+    void showHouse(ListCell& cell, const FamilyInfoVO& family) {
+        const int color = std::max(0, family.styles[FM::StyleType::BOTTOM_COLOR] - kFirstColor);
+        cell.setPicture("house", "findfamily/house-" + std::to_string(color % kHouses + 1));
+        cell.setVisible("glow", invited_ && !searched_ && family.familyIndex == invitation_["familyIdx"].text());
+        AM::showPlace(ByName(cell.node("place")), family.rankId);
+        showFamilyIcon(cell.node("familyIcon"), FM::getFamilyStyle(family.styles));
+        cell.setText("name", family.familyName);
+        cell.setText("leader", family.leaderNickname);
+        cell.setText("level", "Lv." + std::to_string(family.familyGrade));
+        cell.setText("active", std::to_string(family.activationWeekly));
+        cell.setText("members", std::to_string(family.memberNum) + "/" + std::to_string(family.maxMemberNum));
+        cell.setVisible("event", family.seasonGroupId > 0);
+        for (int i = 1; i <= kWindows; ++i)
+            cell.setVisible("lit_" + std::to_string(i), family.memberNum * kWindows >= i * family.maxMemberNum || (i == 1 && family.memberNum > 0));
+
+        const bool free = family.status == FamilyInfoVO::none, applied = family.status == FamilyInfoVO::applied;
+        const bool tooPlain = family.dressUpRequired > PD::user.dressLv;
+        cell.setVisible("dressText", tooPlain);
+        cell.setText("dressText", "装扮等级>=" + std::to_string(family.dressUpRequired));
+        cell.setVisible("applyText", free && !family.isAgree && !tooPlain);
+        cell.setVisible("btn_apply", free && family.isAgree);
+        cell.setVisible("btn_join", free && !family.isAgree);
+        cell.setVisible("marker", applied);
+        cell.setText("markerText", AM::setLanguage(appliedWord));
+        cell.setVisible("full", family.full() && !applied);
+        cell.setText("fullText", AM::setLanguage(fullWord));
+        for (const char* button : {"btn_apply", "btn_join"}) cell.onTap(button, [family] { apply(family); });
+    }
+
+    static void apply(const FamilyInfoVO& family) {
+        if (FM::familyCD()) return;
+        if (family.dressUpRequired > PD::user.dressLv) return TipMg::showTip("装扮等级不足");
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE, std::to_string(family.isAgree ? asks : knocks));
+        c2sJoinFamily(family.familyIndex);
+    }
+
+    void search() {
+        const std::string words = node<TextField>("input")->text();
+        node("btn_search")->setEnabled(!words.empty());
+        if (words.empty()) return FM::showTips(AM::setLanguage(emptyWord));
+        dot(searches);
+        c2sFamilySearch(words);
+    }
+
+    // --- Many at once, and the first family's gift
+
+    void showFastApply() {
+        const auto& fast = FamilyModel.fastApply;
+        const int64_t next = fast ? fast->nextAvailableTs / 1000 : 0;
+        const bool cools = next > PD::getServerTime_Sec();
+        setVisible("btn_fast", fast && !cools && !invited_);
+        setVisible("btn_cooling", cools);
+        if (cools)
+            startCountDown(node<Text>("Text_cd"), next, {.callback = [this] { showFastApply(); }, .strFormat = "(%s)", .formatType = 2});
+        const bool gift = fast && !fast->firstTimeRewards.empty() && !invited_;
+        setVisible("Node_first", gift);
+        if (!gift) return;
+        const ItemVO& first = fast->firstTimeRewards.front();
+        AM::updateCommonItem(node("Node_first/item"), {.itemId = first.itemId, .num = first.itemNum, .showInfo = true});
+        if (!fast->fastJoinText.empty()) setText("Node_first/desc", fast->fastJoinText);
+        after(kSettles, [this] { guide(); });
+    }
+
+    void applyFast() {
+        const auto& fast = FamilyModel.fastApply;
+        if (!fast || fast->fastApplyStatus == FM::FastApply::nobody) return TipMg::showTip("当前无可申请家族");
+        dot(Dot::fast);
+        c2sFastApplyFamily();
+    }
+
+    void guide() {
+        auto button = node("btn_fast");
+        if (!familyGuideDue(kGuide) || !button->visible() || !FamilyModel.fastApply) return;
+        GuidePara para = pointingAt(button, false, {0, 40});
+        showFamilyGuide(this, {.key = kGuide, .text = FamilyModel.fastApply->fastJoinText, .voice = "family_join_guide1", .ended = [] { finishGuide(1); }}, std::move(para));
+    }
+
+    // However the player has found a family.
+    void joined() {
+        if (staysAfterwards_) TipMg::showTip("成功");
+        else FM::tryOpenFamily();
+        close();
+    }
+
+    ListOf<FamilyInfoVO> rows_;
+    bool staysAfterwards_;
+    Json invitation_;  // from the chat
+    bool invited_, searched_ = false, awaited_ = false;
+    double shownAt_ = 0, pulledFrom_ = 0;
+    int64_t toldAt_ = 0;
+};
+
+Panels::Entry entry("ApplyFamilyPanel", [](const Json& para) { return make<ApplyFamilyPanel>(para); });
+}  // namespace

@@ -1,0 +1,64 @@
+// The family has let the player in: a welcome, and the gift for the first family of all.
+
+#include "src/app/Panel/family/FamilyIcon.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr int kPage = 1630029;
+
+class ApplyFamilySuccess : public BaseGame {
+public:
+    void onEnter() override {
+        load("family/applyFamilySuccess.csb");
+        AM::nodeAction(node("bg"));
+        AM::playSound("sound/family_join_success.mp3");
+        AM::addSpine(node("welcome"), "spine/family/Eff_welcome");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        if (const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo()) {
+            setText("familyName", own->family.familyName);
+            showFamilyIcon(node("familyIcon"), FM::getFamilyStyle(own->family.styles));
+        }
+        setVisible("reward", rewards_.size() > 0);
+        if (rewards_.size() > 0) {
+            const int64_t id = rewards_[0]["itemId"].integer();
+            AM::updateCommonItem(node("item"), {.itemId = id, .num = rewards_[0]["itemNum"]});
+            if (const auto icon = AM::getItemIcon(id)) setText("rewardName", AM::plainName(icon->item->itemName));
+        }
+        for (const char* way : {"btn_ok", "btn_close", "touch"}) onTap(way, [this] { leave(); });
+    }
+
+private:
+    void leave() {
+        close();
+        AM::showCommonAward2(rewards_, {}, true);
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+    }
+
+    const Json rewards_ = FM::FamilyModel.getFirstJoinRewards();  // the model may be another one when the player leaves
+};
+
+Panels::Entry entry("ApplyFamilySuccess", [](const Json&) { return make<ApplyFamilySuccess>(); });
+
+// A line in the middle of the screen, for a moment.
+class FamilyTipsPanel : public BaseGame {
+public:
+    explicit FamilyTipsPanel(std::string text) : text_(std::move(text)) {}
+    void onEnter() override {
+        constexpr double kStays = 1;
+        load("family/familyMiddleTips.csb");
+        AM::nodeAction(node("bg"));
+        setText("txtTips", text_);
+        after(kStays, [this] { remove(); });
+    }
+
+private:
+    std::string text_;
+};
+Panels::Entry tips("FamilyTipsPanel", [](const Json& para) { return make<FamilyTipsPanel>(para["text"].text()); });
+}  // namespace

@@ -1,0 +1,56 @@
+#include "src/app/Panel/family/FamilyIcon.h"
+
+#include "engine/io/Storage.h"
+#include "engine/layout/Layouts.h"
+#include "engine/sound/Sound.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+
+namespace {
+constexpr const char* kBadge = "familyIconTemplate";
+constexpr const char* kOverlay = "FirstInGuidePanel";
+
+std::string ofAccount(const std::string& key) { return key + PD::user.accid; }
+}  // namespace
+
+void showFamilyIcon(Node* holder, const FM::Style& style) {
+    if (!holder) return;
+    Node* badge = holder->child(kBadge);
+    if (!badge) {
+        Ref<Node> made = Layouts::load("family/familyIcon1.csb");
+        if (!made) return;
+        made->setName(kBadge);
+        made->setAnchor({0.5, 0.5});
+        made->setPosition({holder->width() / 2, holder->height() / 2});
+        holder->addChild(made);
+        badge = made.get();
+    }
+    const ByName layers(badge);
+    for (const auto& [layer, picture] : {std::pair{"icon", style.icon}, {"frame", style.frame}, {"color", style.color}}) {
+        layers.setVisible(layer, !picture.empty());
+        if (!picture.empty()) layers.setPicture(layer, picture + ".png");
+    }
+}
+
+bool familyGuideDue(const std::string& key) { return Storage::flag(ofAccount(key), true); }
+void endFamilyGuide(const std::string& key) { Storage::setFlag(ofAccount(key), false); }
+
+void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
+    if (Node* earlier = screen->child(kOverlay)) earlier->remove();
+    Sound::stopEffects();
+    AM::playSound("sound/" + step.voice + ".mp3");
+    para.parent = screen;
+    (para.createWidget ? para.tipStr : para.noTargetTipStr) = step.text;
+    para.closeCallback = alive(screen, [key = step.key, ended = std::move(step.ended)](bool) {
+        endFamilyGuide(key);
+        if (ended) ended();
+    });
+    if (GameGuidePanel* guide = AM::createGuide(std::move(para))) guide->setName(kOverlay);
+}
+
+GuidePara pointingAt(Node* button, bool forced, Vec2 tip) {
+    const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
+    GuidePara para{.forceGuide = forced, .pos = middle, .tipPos = {middle.x + tip.x, middle.y + tip.y}};
+    para.createWidget = [button = Weak<Node>(button), forced] { return there(button) ? button->clone(forced) : make<Node>(); };
+    return para;
+}

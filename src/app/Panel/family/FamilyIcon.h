@@ -1,0 +1,24 @@
+#pragma once
+// What the family's screens draw and do alike.
+
+#include <functional>
+#include <string>
+
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Player/Family.h"
+
+// The badge, in the middle of `holder`. Again for another one.
+void showFamilyIcon(Node* holder, const FM::Style& style);
+
+// A step of a guide that an account sees once. A further call takes the place of what is still shown.
+struct FamilyGuide {
+    std::string key;  // in the device's storage, without the account
+    std::string text;
+    std::string voice;
+    std::function<void()> ended;  // after the step has been stored as done
+};
+bool familyGuideDue(const std::string& key);
+void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para = {});
+void endFamilyGuide(const std::string& key);
+// Points at a button: forced, only its copy can be tapped, which does what the button does.
+GuidePara pointingAt(Node* button, bool forced, Vec2 tip);
