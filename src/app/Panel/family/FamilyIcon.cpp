@@ -32,6 +32,12 @@ void showFamilyIcon(Node* holder, const FM::Style& style) {
     }
 }
 
+void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at) {
+    constexpr const char* kClips[] = {"animation1", "animation2", "animation3", "animation4", "animation5"};
+    const char* clip = kClips[std::clamp(tier, 1, int(std::size(kClips))) - 1];
+    if (Skeleton* badge = AM::addSpine(holder, "spine/family/icon_jiazuxunzhang1_5", {.playName = clip, .pos = at})) badge->setScale(scale);
+}
+
 bool familyGuideDue(const std::string& key) { return Storage::flag(ofAccount(key), true); }
 void endFamilyGuide(const std::string& key) { Storage::setFlag(ofAccount(key), false); }
 

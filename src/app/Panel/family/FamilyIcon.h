@@ -2,6 +2,7 @@
 // What the family's screens draw and do alike.
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "src/app/Panel/GameGuidePanel.h"
@@ -9,6 +10,9 @@
 
 // The badge, in the middle of `holder`. Again for another one.
 void showFamilyIcon(Node* holder, const FM::Style& style);
+
+// The badge of a tier of the event, from 1; totems wear them, too. Without a place: in the middle.
+void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at = {});
 
 // A step of a guide that an account sees once. A further call takes the place of what is still shown.
 struct FamilyGuide {

@@ -1,7 +1,6 @@
 // The family's house: who is in it and at home, what all have done this week, and the doors to everything else of families.
 
 #include "engine/layout/Layouts.h"
-#include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Net/SystemService.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
@@ -347,8 +346,7 @@ private:
         auto holder = node("Image_totem/eff");
         holder->removeChildren();
         for (int i = 1; i <= count; ++i)
-            if (Skeleton* badge = AM::addSpine(holder, "spine/family/icon_jiazuxunzhang1_5", {.playName = "animation" + std::to_string(i), .pos = Vec2{kTotemStep * i, 0}}))
-                badge->setScale(kTotemScale);
+            showTierBadge(holder, i, kTotemScale, Vec2{kTotemStep * i, 0});
         strip->setSize({kTotemWide + kTotemStep * (count - 1), strip->height()});
         Layouts::refresh(*strip);
     }
