@@ -74,8 +74,7 @@ void clearTeamReadyState() {
 bool tryGetHeroIsExistTeam(const std::string& accid) { return member(accid) != teamInfo.users.end(); }
 
 std::string getSelfExtraInfo() {
-    Json info = {{"picFrameId", user.picFrameId}, {"totalMatchTimes", user.teamTotalMatchTimes}};
-    if (user.pendantID) info.set("pendant_id", user.pendantID);
-    return info.dump();
+    return Json{{"picFrameId", user.picFrameId}, {"totalMatchTimes", user.teamTotalMatchTimes}, {"pendant_id", user.pendantID}}
+        .dump();
 }
 }  // namespace PD

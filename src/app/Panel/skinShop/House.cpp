@@ -3,10 +3,15 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/Fashion.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Loading.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
@@ -17,9 +22,14 @@
 namespace {
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 constexpr int kSnakeSkin = 1, kDressPage = 1200901;
+PD::Topic topic([] { House::themedData = {}; });
 }  // namespace
 
 namespace House {
+void stretch(Node* list) {
+    if (list) list->setSize({list->width(), list->height() + 2 * AM::getGapSize().height});
+}
+
 std::string timeLeft(int64_t seconds) {
     auto up = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
     if (seconds >= kDay) return AM::fill(LG::skinHouse::outTimeDay, {up(kDay)});
@@ -52,6 +62,58 @@ void showPieces(const ByName& pill, const Pieces& pieces) {
     if (item) pill.setPicture("head", item->icon + ".png");
     pill.setText("count", std::to_string(pieces.held) + "/" + std::to_string(pieces.need));
     pill.node<Bar>("bar")->setPercent(pieces.need > 0 ? AM::percent(double(pieces.held), double(pieces.need)) : 0);
+}
+
+Ornament::Ornament(const Json& row)
+    : id(row["id"].integer()), worn(row["pendant"].integer(id)), name(AM::plainName(row["name"].text())),
+      from(row["getWay"].text()), dress(row["dressNum"].integer()), price(row["unlockNeed"].integer()),
+      secondsLeft(row["surplus_time"].integer()), theme(row["themeId"].integer()), unlock(int(row["unlockType"].integer())),
+      pieces{row["debrisId"].integer(), row["debrisOwn"].integer(), row["unlockNeed"].integer()},
+      own(row["own"].integer() == 1) {}
+
+void showActions(const ByName& cell, const Ornament& one, bool worn) {
+    const bool sold = !one.own && (one.unlock == Ornament::byDiamonds || one.unlock == Ornament::byGold);
+    cell.setVisible("btn_use", one.own && !worn);
+    cell.setVisible("btn_worn", one.own && worn);
+    cell.setVisible("btn_buy", sold);
+    cell.setVisible("btn_make", one.makeable());
+    cell.setVisible("btn_pieces", one.lacks());
+    cell.setVisible("btn_source", !one.own && one.unlock == Ornament::elsewhere);
+    cell.setPicture("btn_buy/icon", one.unlock == Ornament::byGold ? "kit/icon-coin" : "kit/icon-diamond");
+    cell.setText("btn_buy/count", std::to_string(one.price));
+    showPieces(ByName(cell.node("btn_pieces/pill")), one.pieces);
+}
+
+void obtain(Node* button, Node* list, const char* link, const Ornament& one, int rewardKind, std::function<void()> got) {
+    if (one.unlock != Ornament::byPieces &&
+        AM::moneyNoEnoughTip(nullptr, one.unlock == Ornament::byGold ? AM::Money::gold : AM::Money::diamonds, double(one.price), button))
+        return;
+    auto risen = std::make_shared<std::function<void()>>();
+    Machine::claim(button, link, {{"skinId", one.id}},
+                   {.book =
+                        [risen](const Reply& reply) {
+                            if (!reply.ok()) return;
+                            PD::setCoin(-reply.data()["costGold"].number(), true);
+                            PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
+                            *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                        },
+                    .show =
+                        [risen, row = Json::list({rewardKind, one.worn}), got = std::move(got)](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            RewardMg::showReward({row}, {.callback = *risen});
+                            got();
+                        },
+                    .others = list});
+}
+
+void loadThemed(Node* page, std::function<void()> loaded) {
+    AM::loadData(
+        "ni_theme", {},
+        [](const Json& data) {
+            themedData = data;
+            PD::setPacket(data["packet"]);
+        },
+        alive(page, std::move(loaded)));
 }
 
 void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link) {

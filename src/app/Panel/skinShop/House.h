@@ -10,13 +10,17 @@
 
 class HousePage : public BaseGame {
 public:
-    virtual void chosen() {}   // the player has come to this tab
+    virtual void chosen() {}  // the player has come to this tab
+    virtual void forget() {}  // ... or to another one where skins are chosen: what was tried on here is over
 };
 Ref<HousePage> skinsPage(int64_t first, bool guides);  // the skin to begin with, and whether it is the first visit
+Ref<HousePage> effectsPage();
+Ref<HousePage> pendantsPage();
 
 namespace House {
 enum Tab { skins = 1, effects, evolve, pendants, themed };
 
+void stretch(Node* list);  // on a higher screen: from its lower edge to the awning
 std::string timeLeft(int64_t seconds);  // of a skin that was lent
 std::string dressBadge();               // the picture of the player's dress level
 // The badge with its level; a tap opens the dress value's page.
@@ -28,6 +32,29 @@ struct Pieces {
     bool enough() const { return need > 0 && held >= need; }
 };
 void showPieces(const ByName& pill, const Pieces& pieces);
+
+// A kill effect or a pendant, and how the player gets it.
+struct Ornament {
+    enum Unlock { byDiamonds = 1, byGold, byPieces, elsewhere };
+    Ornament() = default;
+    explicit Ornament(const Json& row);
+    int64_t id = 0, worn = 0;  // worn: the number under which it is worn
+    std::string name, from;
+    int64_t dress = 0, price = 0, secondsLeft = 0, theme = 0;
+    int unlock = 0;
+    Pieces pieces;
+    bool own = false;
+    bool makeable() const { return !own && unlock == byPieces && pieces.enough(); }
+    bool lacks() const { return !own && unlock == byPieces && !pieces.enough(); }
+};
+// Of the buttons in such a cell (layout skinshop/csb/actions) those that fit.
+void showActions(const ByName& cell, const Ornament& one, bool worn);
+// Buys it or makes it of its pieces. `button` stands in a row of `list`, which is dead meanwhile; `got` runs while it is there.
+void obtain(Node* button, Node* list, const char* link, const Ornament& one, int rewardKind, std::function<void()> got);
+
+// The player's themed skins as last loaded, "list" and "fighting". `loaded` runs while the page is there.
+inline Json themedData;
+void loadThemed(Node* page, std::function<void()> loaded);
 
 // Puts a skin on. Whoever shows the worn one hears of it by TM::UPDATE_SKIN, also when the house has closed meanwhile.
 void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link = "set_skin");

@@ -47,6 +47,8 @@ public:
         }
         load("skinshop/csb/skinShop.csb");
         pages_[House::skins - 1] = skinsPage(first_, firstVisit);
+        pages_[House::effects - 1] = effectsPage();
+        pages_[House::pendants - 1] = pendantsPage();
         for (const Ref<HousePage>& page : pages_)
             if (page) addChild(page, -1);
         AM::setPos(node("awning"), {0, 1});
@@ -89,6 +91,7 @@ private:
             setVisible("tab_" + std::to_string(i) + "/on", i == tab);
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
+        if (tab == House::skins || tab == House::themed) pages_[House::pendants - 1]->forget();
         pages_[tab - 1]->chosen();
     }
     void showDots() {

@@ -5,6 +5,10 @@
 
 namespace LG {
 inline constexpr Words conHcSuccess = "合成成功", yijihuo = " 已激活";
+inline constexpr Words conJsSuccess = "解锁成功", xiugaiTXK = "修改展示信息";
+namespace userinfoTime {
+inline constexpr Words tian = "天", xiaoshi = "小时", fenzhong = "分钟";
+}
 inline constexpr Words jinhuapifu = "还没有可以进化的皮肤";
 namespace skinHouse {
 inline constexpr Words collected = "已收集 %d/%d", tryIt = "点这里，穿上你的新皮肤！";

@@ -121,7 +121,7 @@ void addPendant(const AM::SnakePara& para, const Shape& shape, int order) {
     auto holder = make<Node>();
     holder->setName(kHolder);
     holder->setPosition(shape.head);
-    holder->setScale(para.scale * kHolderScale);
+    holder->setScale(para.scale * kHolderScale * para.pendantScale);
     para.parent->addChild(holder, order);
     AM::showPendant(para.parent, para.pendantID, shape.direction);
 }

@@ -23,6 +23,7 @@ struct SnakePara {
     bool stop = false;            // a still picture
     bool swingStateLoop = false;  // animated segments change their clip every two seconds
     int64_t pendantID = 0;        // 0: none
+    double pendantScale = 1;
 };
 enum class Preview { none, still, animated };
 Preview showSnake(const SnakePara& para);

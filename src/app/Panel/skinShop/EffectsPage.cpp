@@ -1,0 +1,181 @@
+// Kill effects: what blooms when the player beats somebody. The worn one is always on show.
+
+#include <numbers>
+
+#include "engine/scene/Action.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Effects.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kPage = 1200103, kKillEffect = 2, kFirstEffect = 2001;
+constexpr int kInner = 12, kOuter = 14;
+constexpr double kInnerRing = 152, kOuterRing = 206, kOpens = 0.45, kStays = 4.5, kSinks = 1.2;
+constexpr int kBody = 8;
+constexpr double kBodyGap = 50, kBodySize = 1.05, kHeadSize = 1.5;
+
+class EffectsPage : public HousePage {
+public:
+    void onEnter() override {
+        load("skinshop/csb/kill.csb");
+        AM::fitBg(node("sky"));
+        AM::setPos(node("left"), {-1, -1});
+        AM::setPos(node("counter"), {-1, 1});
+        AM::setPos(node("list"), {1, 0});
+        House::stretch(node("list"));
+        effects_.build({.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = 3, .silent = true},
+                       [this](ListCell& cell, const House::Ornament& one) { fill(cell, one); });
+        effects_.onClick([this](const House::Ornament& one, int) {
+            if (one.lacks()) tellSource(one);
+        });
+        listen(TM::UPDATE_SKIN, [this] { showWinner(); });
+        showWinner();
+    }
+    void chosen() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        request();
+    }
+
+private:
+    void request() {
+        Machine::requestMsg("kill_list", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                take(reply.data());
+                            }));
+    }
+    // The first effect, which everybody has, is listed only while it is worn.
+    void take(const Json& data) {
+        worn_ = data["fighting"].integer();
+        std::vector<House::Ornament> all;
+        for (const Json& row : data["list"])
+            if (const int64_t id = row["id"].integer(); GD::deathEnergy[id] && (id != kFirstEffect || worn_ == id))
+                all.emplace_back(row);
+        setText("owned", std::to_string(std::ranges::count_if(all, &House::Ornament::own)));
+        setText("all", "/" + std::to_string(all.size()));
+        PD::skinTips.killSkin = std::ranges::any_of(all, &House::Ornament::makeable);
+        effects_.show(std::move(all));
+        Events::dispatch(TM::UPDATE_SKINSHOP);
+        fire();
+    }
+
+    void fill(ListCell& cell, const House::Ornament& one) {
+        const bool worn = one.id == worn_;
+        cell.setPicture("card", worn ? "fair/card-worn" : "fair/card");
+        cell.setText("title", one.name);
+        cell.setPicture("icon", AM::killSkinPicture(one.id) + ".png");
+        cell.setVisible("dress", one.dress > 0);
+        cell.setText("dress/num", "👗 " + std::to_string(one.dress));
+        House::showActions(cell, one, worn);
+        cell.onTap("btn_use", [this, id = one.id, button = cell.node("btn_use")] { wear(button, id); }, 0.5);
+        for (const char* button : {"btn_buy", "btn_make"})
+            cell.onTap(button, [this, one, button = cell.node(button)] {
+                House::obtain(button, node("list"), "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one] {
+                    if (one.unlock == House::Ornament::byPieces) dot("102", one.id);
+                    request();
+                });
+            }, 0.5);
+        cell.onTap("btn_pieces", [this, one] { tellSource(one); }, 0.5);
+        cell.onTap("btn_source", [this, one] { tellSource(one); }, 0.5);
+    }
+    static void dot(const char* what, int64_t id) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
+    }
+
+    void tellSource(const House::Ornament& one) {
+        dot("101", one.id);
+        AM::propGetway({.name = one.name, .wayStr = one.from, .icon = AM::killSkinPicture(one.id) + ".png"});
+    }
+
+    void wear(Node* button, int64_t id) {
+        Machine::claim(button, "set_skin", {{"skinId", id}, {"type", kKillEffect}},
+                       {.book =
+                            [id](const Reply& reply) {
+                                if (reply.ok()) PD::setFightSkinId(id);
+                            },
+                        .show =
+                            [this, id](const Reply& reply) {
+                                TipMg::showTip(reply.ok() ? LG::setBattleSuccess : reply.message());
+                                if (!reply.ok()) return;
+                                dot("100", id);
+                                changePlaces(id);
+                            },
+                        .others = node("list")});
+    }
+    // The worn one stays where the worn one was.
+    void changePlaces(int64_t id) {
+        auto& all = effects_.records();
+        const auto now = std::ranges::find(all, id, &House::Ornament::id), before = std::ranges::find(all, worn_, &House::Ornament::id);
+        worn_ = id;
+        if (now == all.end() || before == all.end()) return request();
+        std::swap(*now, *before);
+        effects_.refresh();
+        fire();
+    }
+
+    // A streak from the ground, the head pops, and two rings open and sink.
+    void fire() {
+        const Item* item = GD::items[worn_];
+        setText("worn", item ? AM::plainName(item->itemName) : "");
+        auto petals = node("petals");
+        petals->removeChildren();
+        petals->stopActions();
+        std::string sign = AM::killSkinPicture(worn_);
+        sign = "effect_sign_" + sign.substr(sign.rfind('_') + 1);
+        for (int i = 0; i < kInner + kOuter; ++i) {
+            const bool inner = i < kInner;
+            const double angle = 2 * std::numbers::pi * (inner ? double(i) / kInner : (i + 0.5) / kOuter);
+            const Vec2 to = Vec2{std::cos(angle), std::sin(angle)} * (inner ? kInnerRing : kOuterRing);
+            auto* petal = petals->add<Image>(sign);
+            petal->setScale(0.01);
+            const double size = (inner ? 0.95 : 0.6) * (i % 2 ? 0.8 : 1);
+            petal->run(Act::sequence({Act::wait(inner ? 0.1 : 0.25),
+                                      Act::together({Act::ease(Ease::backOut, Act::moveTo(kOpens, to)), Act::scaleTo(kOpens, size)}),
+                                      Act::wait(kStays),
+                                      Act::together({Act::moveBy(kSinks, {0, -40}), Act::fadeOut(kSinks)})}));
+        }
+        petals->run(Act::sequence({Act::wait(kOpens + kStays + 2 * kSinks), Act::call([this] { fire(); })}));
+        for (const char* part : {"burst", "beaten"}) {
+            node(part)->stopActions();
+            node(part)->setScale(0.4);
+            node(part)->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, 1)));
+        }
+    }
+
+    // The player's own snake crawls away and does not look back.
+    void showWinner() {
+        auto place = node("winner");
+        place->removeChildren();
+        for (int i = kBody; i >= 1; --i) {
+            Ref<Node> part = AM::skinSegment(PD::user.skinID, i, i == kBody);
+            part->setPosition({i == 1 ? 0 : (i - 1) * kBodyGap + 14, i == 1 ? 8 : 10 * std::sin(i * 0.9) - 14});
+            part->setRotation(i == 1 ? 84 : 180 + 8 * std::cos(i * 0.9));
+            part->setScale(i == 1 ? kHeadSize : kBodySize);
+            place->addChild(part);
+        }
+        auto* shades = place->add<Image>("fair/shades");
+        shades->setPosition({0, 8});
+        shades->setRotation(-6);
+        shades->setScale(kHeadSize);
+    }
+
+    ListOf<House::Ornament> effects_;
+    int64_t worn_ = 0;
+};
+}  // namespace
+
+Ref<HousePage> effectsPage() { return make<EffectsPage>(); }

@@ -1,0 +1,327 @@
+// Pendants: a stall full of them at the left, and at the right a snake that tries them on, in any skin.
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Effects.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Loading.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/ScrollGrid.h"
+
+namespace {
+constexpr int kPage = 1200105, kThemedNames = 10000;
+constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 1.15, kTile = 0.78, kThemeStep = 70;
+constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
+enum Wish { putOn = 1, takeOff };
+
+// Rounds down, but for the last minute.
+std::string timeLeft(int64_t seconds) {
+    using namespace LG::userinfoTime;
+    if (seconds >= kDay) return std::to_string(seconds / kDay) + tian + std::to_string(seconds % kDay / kHour) + xiaoshi;
+    if (seconds >= kHour) return std::to_string(seconds / kHour) + xiaoshi;
+    return std::to_string(std::max<int64_t>(1, seconds / kMinute)) + fenzhong;
+}
+
+// One skin that can be tried here, or all forms of a themed one.
+struct Clothes {
+    int64_t id;
+    bool own, themed;
+    House::Pieces pieces;
+};
+struct Set {
+    std::string name, sky;
+    std::vector<Clothes> skins;
+    bool themed = false;
+};
+std::vector<Set> allSets() {
+    std::vector<Set> sets;
+    for (const Json& theme : PD::skinThemeData["list"]) {
+        if (!GD::skinTheme[theme["id"].integer()]) continue;
+        Set set{theme["name"].text(), "themes/sky-" + theme["id"].text()};
+        for (const Json& skin : theme["skinLab"])
+            set.skins.push_back({skin["id"].integer(), skin["own"].integer() == 1, false,
+                                 {skin["comDebris"].integer(), skin["debris"].integer(), skin["comdebrisCost"].integer()}});
+        if (!set.skins.empty()) sets.push_back(std::move(set));
+    }
+    for (const Json& theme : House::themedData["list"]) {
+        const PlainRow* names = GD::skinTheme[kThemedNames + theme["id"].integer()];
+        const bool own = theme["own"].integer() == 1;
+        sets.push_back({names ? (*names)["name"].text() : "", "fair/afternoon",
+                        {{(own ? theme["realId"] : theme["id"]).integer(), own, true,
+                          {theme["debrisId"].integer(), theme["debris"].integer(), theme["debrisNeed"].integer()}}},
+                        true});
+    }
+    return sets;
+}
+
+class PendantsPage : public HousePage {
+public:
+    void onEnter() override {
+        load("skinshop/csb/pendant.csb");
+        AM::fitBg(node("sky"));
+        AM::setPos(node("tree"), {1, -1});
+        node("tree")->setScale(AM::getDisplaySize().height / node("tree")->height());
+        AM::setPos(node("left"), {-1, 0});
+        AM::setPos(node("right"), {0.5, -1});
+        AM::setPos(node("corner"), {1, 1});
+        node("stall")->setScale(1, AM::getDisplaySize().height / node("stall")->height());
+        House::stretch(node("list"));
+        House::bindDress(this, ByName(node("corner")), 2);
+        themeRow_ = node("themeRow")->detach();
+        for (const Ref<Node>& charm : node("charms")->children()) swing(charm.get());
+
+        pendants_.build({.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .silent = true},
+                        [this](ListCell& cell, const House::Ornament& one) { fill(cell, one); });
+        pendants_.onClick([this](const House::Ornament& one, int) { tryOn(one.worn); });
+        onTap("btn_theme", [this] { showThemes(!node("themeList")->visible()); });
+        node("themeList")->onClick([this] { showThemes(false); });
+        onTap("btn_view", [this] {
+            if (!sets_.empty()) Panels::open("PendantPreview", {{"skin", clothes().id}, {"pendant", shown_}}, parent());
+        });
+        onTap("setplayBtn", [this] {
+            House::wear(node("setplayBtn"), clothes().id, [this] {
+                AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+            }, clothes().themed ? "set_ni_skin" : "set_skin");
+        }, 0.5);
+        onTap("hqBtn", [this] { AM::jumpSkinDebrisPanel(clothes().id); }, 0.5);
+        onTap("hcBtn", [this] { make(); }, 0.5);
+        listen(TM::UPDATE_SKIN, [this] { showSkin(); });
+        onForeground([this](int64_t) {
+            if (shown()) request();
+        });
+        showSkin();
+    }
+    void chosen() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        showThemes(false);
+        request();
+        requestSkins();
+    }
+    void forget() override { set_ = -1; }
+
+private:
+    static void swing(Node* charm) {  // one after the other, as the gust comes along
+        const double x = charm->x() / 1334;
+        charm->run(Act::sequence({Act::wait(3 * x), Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(1.1, 9)),
+                                                                                Act::ease(Ease::sineInOut, Act::rotateTo(1.1, -9))}))}));
+    }
+    static void dot(const char* what, int64_t id) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
+    }
+
+    void request() {
+        Machine::requestMsg("pendant_list", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                take(reply.data()["list"]);
+                            }));
+    }
+    void take(const Json& list) {
+        std::vector<House::Ornament> all;
+        for (const Json& row : list) all.emplace_back(row);
+        PD::skinTips.pendant = std::ranges::any_of(all, &House::Ornament::makeable);
+        // One that has run out is no longer worn.
+        const bool worn = std::ranges::any_of(all, [](const auto& one) { return one.own && one.worn == PD::user.pendantID; });
+        if (PD::user.pendantID && !worn) tellWorn(0);
+        shown_ = PD::user.pendantID;
+        cancel(over_);
+        int64_t next = 0;
+        for (const auto& one : all)
+            if (one.own && one.secondsLeft > 0) next = next ? std::min(next, one.secondsLeft) : one.secondsLeft;
+        if (next) over_ = after(double(next) + 1, [this] { request(); });
+        pendants_.show(std::move(all));
+        showPendant();
+        Events::dispatch(TM::UPDATE_SKINSHOP);
+    }
+
+    void fill(ListCell& cell, const House::Ornament& one) {
+        const bool worn = one.own && one.worn == PD::user.pendantID;
+        cell.setPicture("card", one.worn == shown_ ? "fair/charm-chosen" : "fair/charm");
+        cell.setText("title", one.name);
+        const Item* item = GD::items[one.id];
+        if (!item) item = GD::items[GD::setting["pendantDefault"].integer()];
+        if (item) cell.setPicture("icon", item->icon + ".png");
+        cell.setText("dress", "+" + std::to_string(one.dress));
+        cell.setVisible("time", one.own && one.secondsLeft > 0);
+        cell.setText("time/num", timeLeft(one.secondsLeft));
+        cell.setVisible("ticked", worn);
+        House::showActions(cell, one, worn);
+        cell.onTap("btn_use", [this, one, button = cell.node("btn_use")] { wear(button, one, true); }, 0.5);
+        cell.onTap("btn_worn", [this, one, button = cell.node("btn_worn")] { wear(button, one, false); }, 0.5);
+        for (const char* button : {"btn_buy", "btn_make"})
+            cell.onTap(button, [this, one, button = cell.node(button)] {
+                dot(one.unlock == House::Ornament::byPieces ? "102" : one.unlock == House::Ornament::byGold ? "104" : "103", one.id);
+                House::obtain(button, node("list"), "pendant_obtain", one, TM::PENDANT_TYPE, [this] {
+                    pendants_.list()->jumpTo(0, 0.2);
+                    request();
+                });
+            }, 0.5);
+        for (const char* button : {"btn_pieces", "btn_source"})
+            cell.onTap(button, [this, one] {
+                tryOn(one.worn);
+                dot("101", one.id);
+                const Item* item = GD::items[one.id];
+                AM::propGetway({.name = one.name, .wayStr = one.from, .dressNum = one.dress, .icon = item ? item->icon + ".png" : ""});
+            }, 0.5);
+    }
+
+    void tryOn(int64_t pendant) {
+        shown_ = pendant;
+        pendants_.refresh();
+        showPendant();
+    }
+    void showPendant() {
+        AM::showPendant(node("skin"), shown_, sets_.empty() ? std::optional<int>() : AM::directionOf(*AM::shownSkin(clothes().id)));
+        setVisible("scz", shown_ && shown_ != PD::user.pendantID);
+    }
+
+    static void tellWorn(int64_t pendant) {
+        PD::setPendantID(pendant);
+        SocketClient::sendData({.key = Messages::ChangeUserParams,
+                                .value = {{"extraInfo", PD::getSelfExtraInfo()}},
+                                .tip = LG::xiugaiTXK,
+                                .noLoad = true});
+    }
+    void wear(Node* button, const House::Ornament& one, bool on) {
+        Machine::claim(button, "set_pendant", {{"skinId", one.id}, {"type", int(on ? putOn : takeOff)}},
+                       {.book =
+                            [one, on](const Reply& reply) {
+                                if (reply.ok()) tellWorn(on ? one.worn : 0);
+                            },
+                        .show =
+                            [this, one, on](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                if (on) dot("100", one.id);
+                                tryOn(on ? one.worn : 0);
+                            },
+                        .others = node("list")});
+    }
+
+    // --- The skin that it is tried on
+    void requestSkins() {
+        AM::loadData("skinThemeList", {}, [](const Json& data) { PD::skinThemeData = data; },
+                     alive(this, [this] { House::loadThemed(this, [this] { takeSkins(); }); }));
+    }
+    void takeSkins() {
+        sets_ = allSets();
+        if (sets_.empty()) return;
+        if (set_ < 0) findWorn();
+        set_ = std::min(set_, int(sets_.size()) - 1);
+        showSet(set_, skin_);
+    }
+    void findWorn() {
+        set_ = skin_ = 0;
+        for (int i = 0; i < int(sets_.size()); ++i)
+            for (int k = 0; k < int(sets_[size_t(i)].skins.size()); ++k)
+                if (sets_[size_t(i)].skins[size_t(k)].id == PD::user.skinID) set_ = i, skin_ = k;
+    }
+    const Clothes& clothes() const { return sets_[size_t(set_)].skins[size_t(skin_)]; }
+
+    void showSet(int which, int skin) {
+        set_ = which;
+        const Set& set = sets_[size_t(which)];
+        skin_ = std::clamp(skin, 0, int(set.skins.size()) - 1);
+        setText("btn_theme/name", set.name);
+        setPicture("sky", set.sky);
+        auto tiles = node("skins");
+        tiles->removeChildren();
+        for (int i = 0; !set.themed && i < int(set.skins.size()); ++i) {
+            Ref<Node> tile = Layouts::load("skinshop/csb/jh_unlockCell.csb");
+            if (!tile) return;
+            const ByName view(tile.get());
+            const Item* item = GD::items[set.skins[size_t(i)].id];
+            for (const char* none : {"level", "pool", "validTime", "redPoint"}) view.setVisible(none, false);
+            view.setPicture("frame", "fang" + std::to_string(item ? item->quality : 1) + ".png");
+            view.setPicture("tou", "skin_head_" + std::to_string(set.skins[size_t(i)].id) + ".png");
+            view.setVisible("chosen", i == skin_);
+            tile->setScale(set.skins.size() > 5 ? kTile * 5 / double(set.skins.size()) : kTile);
+            tile->onClick([this, i] {
+                if (i != skin_) after(0, [this, i] { showSet(set_, i); });
+            });
+            tiles->addChild(tile);
+        }
+        showSkin();
+    }
+    void showSkin() {
+        const int64_t id = sets_.empty() || set_ < 0 ? PD::user.skinID : clothes().id;
+        AM::showSnake({.parent = node("skin"), .skinID = id, .scale = kSnake, .countScale = kLength, .headScale = kHead,
+                       .swingStateLoop = true, .pendantID = shown_, .pendantScale = kPendant});
+        setVisible("scz", shown_ && shown_ != PD::user.pendantID);
+        AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
+        const bool known = !sets_.empty() && set_ >= 0, own = known && clothes().own;
+        setVisible("playingBtn", own && id == PD::user.skinID);
+        setVisible("setplayBtn", own && id != PD::user.skinID);
+        setVisible("xbg", known && !own);
+        if (!known || own) return;
+        House::showPieces(ByName(node("xbg/pieces")), clothes().pieces);
+        setVisible("hcBtn", clothes().pieces.enough());
+        setVisible("hqBtn", !clothes().pieces.enough());
+    }
+
+    void showThemes(bool on) {
+        setVisible("themeList", on);
+        if (!on) return;
+        fillGrid(node<ScrollView>("themes"), themeRow_, int(sets_.size()), {.step = {0, kThemeStep}, .left = 115}, [this](Node* row, int i) {
+            auto button = dynamic_cast<Button*>(row);
+            button->setTitle(sets_[size_t(i)].name);
+            if (i == set_) button->setPicture("kit/button-yellow");
+            button->onClick([this, i] {
+                showThemes(false);
+                if (i != set_) showSet(i, 0);
+            });
+        });
+    }
+
+    void make() {
+        const Clothes made = clothes();
+        auto risen = std::make_shared<std::function<void()>>();
+        Machine::claim(node("hcBtn"), made.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", made.id}},
+                       {.book =
+                            [risen](const Reply& reply) {
+                                if (!reply.ok()) return;
+                                *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                                PD::requestSkinDatas();
+                            },
+                        .show =
+                            [this, made, risen](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                TipMg::showTip(made.themed ? LG::conJsSuccess : LG::conHcSuccess);
+                                AM::showSkinThemeInfo(parent(), made.id, {.callback = *risen});
+                                requestSkins();
+                                Events::dispatch(TM::UPDATE_THEMELIST, "");
+                            }});
+    }
+
+    ListOf<House::Ornament> pendants_;
+    int64_t shown_ = 0;  // the pendant that the snake tries on
+    std::vector<Set> sets_;
+    int set_ = -1, skin_ = 0;  // -1: that of the worn skin
+    int over_ = 0;             // a schedule: the next one runs out
+    Ref<Node> themeRow_;
+};
+}  // namespace
+
+Ref<HousePage> pendantsPage() { return make<PendantsPage>(); }
