@@ -131,7 +131,8 @@ Json& familyEvent(LocalServer& server, const std::string& id) {
     const int64_t week = weekOf(server.now());
     if (event["week"].integer() != week) {
         const int64_t last = startOf(server.now()) - 1;
-        int64_t tier = event["tier"].integer(1 + Resident{int(Json(id).integer())}.pick("tier", 3));
+        const bool old = Json(id).integer() <= int64_t(table("residents")["families"].size());  // it has been there for some weeks
+        int64_t tier = event["tier"].integer(old ? 1 + Resident{int(Json(id).integer())}.pick("tier", 3) : 1);
         if (event["week"].integer() == weekOf(last)) {
             const int64_t rank = rankIn(group(server, groupOf(id), last), id);
             const Json& tiers = rules()["tiers"];

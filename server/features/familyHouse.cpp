@@ -11,6 +11,7 @@
 
 namespace {
 using namespace FamilyPosition;
+constexpr int kFirstHoleTier = 30101;
 constexpr const char* kDressLevels = "0|5|10|30|60";
 
 int64_t nextWeek(int64_t now) {
@@ -204,7 +205,7 @@ Json requests(Call& call) {
                    {"endLessNum", account["endless"]["played"]},
                    {"survivalNum", account["survival"]["played"]},
                    {"matchRank", account["rank"]["id"].integer()},
-                   {"blackHoleRank", account["devour"]["rank"].integer(1)}});
+                   {"blackHoleRank", account["devour"]["rank"].integer(kFirstHoleTier)}});
     }
     return {{"joinRequestInfos", rows}};
 }

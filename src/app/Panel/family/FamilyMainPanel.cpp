@@ -33,6 +33,7 @@ using Pos = FM::Position;
 constexpr int kPage = 1630005, kSidePage = 1630031, kBuffPage = 1630015, kSeasonPage = 1630013;
 constexpr double kAskAgain = 60, kGuideAfter = 0.5;
 constexpr int kBoxes = 5, kFullest = 98, kEventShown = 6, kBoxClaimed = 10;
+constexpr double kNotice = 252, kNoticeBeside = 166;  // its width, alone and beside a button
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWide = 130;
 enum Words { rules = 10001, topLevel = 10025, handedOver = 10019, quitDone = 10020, dissolved = 10021, dismissed = 10022, noticeDone = 10023, rightsDone = 10024 };
 constexpr Color kDark{107, 58, 34}, kSoft{122, 69, 38}, kMoonlit{255, 255, 255}, kMoonlitSoft{227, 220, 255};
@@ -191,6 +192,7 @@ private:
         c2sFamilyLevelConfig(family.familyGrade);
         setText("bg/name", family.familyName);
         setText("bg/level", "Lv." + std::to_string(family.familyGrade));
+        node("notice")->setSize({node("descBtn")->visible() ? kNoticeBeside : kNotice, node("notice")->height()});
         setText("notice", family.notice);
         showFamilyIcon(node("familyIcon"), FM::getFamilyStyle(family.styles));
         showExperience(family);

@@ -1,0 +1,103 @@
+// Who knocks at the family's door. What is decided here shows when the server has sent the list again.
+
+#include "engine/scene/Events.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/FamilyService.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+using namespace FamilyService;
+using Pos = FM::Position;
+constexpr int kPage = 1630011;
+constexpr double kRightsArrive = 0.5;
+enum Words { refreshed = 10010, allTaken = 10015, allIgnored = 10016, oneDone = 10017 };
+
+class FamilyApplyForList : public BaseGame {
+public:
+    void onEnter() override {
+        load("family/familyApplyForList.csb");
+        AM::nodeAction(node("bg"));
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        rows_.build({.host = node("tabViewNode"), .layout = "family/familyApplyForListTemplate.csb", .gap = {0, 8}, .silent = true, .empty = node("nullText")},
+                    [](ListCell& cell, const FamilyJoinVO& request) { showRow(cell, request); });
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        onTap("btn_ignore", [] { answerAll(false); });
+        onTap("btn_agree", [] { answerAll(true); });
+        onTap("btn_refresh", [] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
+            c2sFamilyJoinList();
+            TipMg::showTip(AM::setLanguage(refreshed));
+        });
+        listen(TM::getID(Messages::FAMILY_JOIN_LIST), [this](const Event& event) { show(Json::parse(event.value.text())); });
+        listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [](const Event& event) {
+            const Json reply = Json::parse(event.value.text());
+            const bool all = reply.has("targetAccid") && reply["targetAccid"].text().empty();
+            TipMg::showTip(AM::setLanguage(!all ? oneDone : reply["allow"].flag() ? allTaken : allIgnored));
+            c2sFamilyMyFamily();
+            c2sFamilyJoinList();
+        });
+        listen(FM::FAMILY_UPDATE_OPERATING, [this] { after(kRightsArrive, [this] { checkRights(); }); });
+        setVisible("nullText", false);
+        c2sFamilyJoinList();
+    }
+
+private:
+    static void answerAll(bool allow) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, allow ? "4" : "3");
+        c2sFamilyReplyReq(allow, "");
+    }
+
+    void show(const Json& reply) {
+        const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
+        const bool asks = own && own->family.isAgree;
+        setText("nullText/text", std::exchange(shown_, true) ? "暂无加入家族的申请"
+                                 : asks                     ? "当前加入家族的玩家需要审批\n可在家族设置中进行修改"
+                                                            : "当前加入家族的玩家无需审批\n可在家族设置中进行修改");
+        const auto requests = decodeAll<FamilyJoinVO>(reply["joinRequestInfos"]);
+        for (const char* button : {"btn_ignore", "btn_agree"}) node(button)->setEnabled(!requests.empty());
+        node("btn_refresh")->setEnabled(asks);
+        rows_.show(requests);
+    }
+
+    static void showRow(ListCell& cell, const FamilyJoinVO& request) {
+        AM::PlayerCard card;
+        card.accid = request.accid;
+        card.nickname = request.nickName;
+        card.headUrl = request.headPic;
+        card.dressLv = request.dressUpLv;
+        card.tier = AM::Tier(request.matchRank, "");
+        AM::showPlayer(cell, card);
+        cell.setText("text5", std::to_string(request.endLessNum));
+        if (const PlainRow* rank = GD::hd_rank[request.blackHoleRank]) {
+            cell.setPicture("img_dw_dev", "dw_" + (*rank)["icon"].text() + ".png");
+            cell.setText("txt_dw_dev", (*rank)["name"].text());
+        }
+        for (const auto& [button, allow] : {std::pair{"okBtn", true}, {"ignoreBtn", false}})
+            cell.node(button)->onClick([accid = request.accid, allow = allow] { c2sFamilyReplyReq(allow, accid); });
+    }
+
+    // Deputies and elders may lose the right to decide while they are here.
+    void checkRights() {
+        const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
+        const FamilyMemberVO* self = own ? own->self() : nullptr;
+        if (!self || (self->position != Pos::DEPUTY && self->position != Pos::ELDER)) return;
+        if (!own->family.isAgree || !own->family.getFamilyJoinPermission(self->position)) close();
+    }
+
+    ListOf<FamilyJoinVO> rows_;
+    bool shown_ = false;
+};
+
+Panels::Entry entry("FamilyApplyForList", [](const Json&) { return make<FamilyApplyForList>(); });
+}  // namespace
