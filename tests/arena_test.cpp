@@ -122,7 +122,7 @@ const Road kRoads[] = {
        R"({"success":false,"difficulty":2,"roomId":44,"kill":0,"sustain":[0,0,0,0,0,0,0,0]})"}}},
     {"Domination",
      R"({"fightModel":8,"fuhuoTimes":3,"baping_mode":1})",
-     {{"die", {1}, R"({"reviveCount":3,"area":2})"}, {"UPDATE_FINISH", {5, 2}, R"({"success":false,"area":2})"}}},
+     {{"die", {1}, R"({"reviveCount":3,"area":0})"}, {"UPDATE_FINISH", {5, 2}, R"({"success":false,"area":0})"}}},
     {"Team",
      R"({"fightModel":1,"roomId":5,"reConnect":false})",
      {{"wait 0", {12}},
@@ -364,6 +364,64 @@ TEST(ArenaWorld, WhoAppearsInsideAnotherIsSafeUntilItIsOut) {
     for (int tick = 0; tick < 5 * arena::kTicksPerSecond; ++tick) world.tick();
     EXPECT_TRUE(small.alive);
     EXPECT_EQ(small.safeTicks, 0);
+}
+
+// Heads burn, bodies don't; whose fire it is stays unharmed and gets the kill. Walls count as the border.
+TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
+    arena::World world({.food = 0}, 1);
+    for (const Vec2 at : {Vec2{0, 0}, Vec2{0, 30}, Vec2{700, 0}}) {
+        arena::Snake& snake = world.add("", 1);
+        world.place(snake, at, 0);
+        snake.safeTicks = 0;
+    }
+    world.strike({0, 0}, 200, 0.1, false, 1);
+    int burnt = 0;
+    for (int tick = 0; tick < 8; ++tick) {
+        world.tick();
+        for (const arena::Death& death : world.deaths) {
+            ++burnt;
+            EXPECT_EQ(death.snake, 0);
+            EXPECT_EQ(death.killer, 1);
+        }
+    }
+    EXPECT_EQ(burnt, 1);
+    const arena::Snake& last = world.snakes()[2];
+    world.build({last.head + Vec2{60, -20}, last.head + Vec2{60, 0}, last.head + Vec2{60, 20}});
+    for (int tick = 0; tick < 40 && last.alive; ++tick) world.tick();
+    ASSERT_FALSE(last.alive);
+    EXPECT_EQ(world.deaths.front().killer, arena::kNobody);
+}
+
+// Each of these matches can be won by somebody who plays well enough, and asks for what its mode is about.
+TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
+    std::vector<int> told;
+    arena::Game game{[&](int key, const Json&) { told.push_back(key); }, [](int) { return 0; },
+                     [](int, const std::string&) { return std::string("x"); }};
+    const Json start{{"fuhuoTimes", 1000}, {"winTarget", 1}};
+    arena::Match land(*arena::Mode::of(arena::domination, 1), start, {{1, 2}, {"a"}, {}}, game, 4);
+    arena::Mind mind(arena::Temper::timid, 1);
+    for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) {
+        arena::Snake me = land.player();
+        if (tick % (7 * arena::kTicksPerSecond) == 0) mind.circle(me, true);
+        mind.steer(land.world(), me);
+        land.steer(me.wanted, false);
+        land.tick();
+        if (land.phase() == arena::Match::Phase::offered) land.revive();
+    }
+    EXPECT_GT(land.scoreOf(land.player()), 0);
+
+    arena::Match brawl(*arena::Mode::of(arena::melee), start, {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = brawl.world();
+    arena::Snake* other = nullptr;
+    for (arena::Snake& snake : world.snakes()) {
+        if (snake.id != brawl.player().id) other = &snake;
+    }
+    other->safeTicks = other->armour = 0;
+    world.kill(*other, brawl.player().id);
+    brawl.tick();
+    EXPECT_GT(brawl.player().furyTicks, 0);
+    EXPECT_EQ(brawl.phase(), arena::Match::Phase::over) << "one kill was the goal";
+    EXPECT_EQ(told.back(), arena::showFinish);
 }
 
 // ARENA_SEEDS=100 plays a hundred of them.

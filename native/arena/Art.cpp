@@ -86,6 +86,16 @@ int Art::look(const Food& food) {
     return skin.sweets[size_t(food.look) % skin.sweets.size()];
 }
 
+Color Art::color(int skin) {
+    SkinLook& look = find(skin);
+    if (!look.color) {
+        Color color = Pictures::average(look.body.front());
+        const double light = 235.0 / std::max({1, int(color.r), int(color.g), int(color.b)});
+        look.color = Color{uint8_t(color.r * light), uint8_t(color.g * light), uint8_t(color.b * light)};
+    }
+    return *look.color;
+}
+
 const SkinLook& Art::skin(int id) { return find(id); }
 
 SkinLook& Art::find(int id) {

@@ -22,6 +22,7 @@ struct SkinLook {
     FrameRef end;
     const FrameRef& part(int index, bool last) const;  // from 1, behind the head
     std::vector<int> sweets;                           // looks of food in the colours of its body
+    std::optional<Color> color;                        // of its body
 };
 
 class Art {
@@ -30,6 +31,7 @@ public:
 
     const SkinLook& skin(int id);
     int look(const Food& food);  // one of `food`
+    Color color(int skin);       // of its body, bright
     static Color colorOf(int look);
     static std::vector<int> skins();  // that the table of skins knows
 

@@ -2,8 +2,7 @@
 
 namespace arena {
 namespace {
-constexpr int kReturnTicks = 2 * kTicksPerSecond;
-constexpr double kOutOfSight = 1250, kAwayAtFirst = 800;  // from the player, when one appears
+constexpr double kAwayAtFirst = 800;  // from the player
 constexpr double kHuntersSight = 640;
 constexpr double kShortest = 60, kLongestAtFirst = 500;  // of new snakes
 constexpr double kRival = 1.2;                           // the longest new one, against the player
@@ -41,7 +40,7 @@ Snake& Crowd::join(Temper temper, double length, Vec2 head, double heading) {
 
 Temper Crowd::newTemper() {
     const double dice = chance_.unit();
-    return dice < 0.35 ? Temper::timid : dice < 0.75 ? Temper::greedy : Temper::hunter;
+    return dice < rules_.timid ? Temper::timid : dice < rules_.timid + rules_.greedy ? Temper::greedy : Temper::hunter;
 }
 
 CrowdRules::Face Crowd::newFace() {
@@ -55,7 +54,7 @@ void Crowd::tick() {
     for (Member& member : members_) {
         Snake& snake = world_.snakes()[size_t(member.snake)];
         if (snake.alive) member.mind.steer(world_, snake);
-        else if (rules_.returns && ++member.goneTicks > kReturnTicks) comeBack(member);
+        else if (++member.goneTicks > rules_.goneTicks) comeBack(member);
     }
     if (world_.ticks() >= nextHunt_) sendHunter();
 }
@@ -74,13 +73,13 @@ void Crowd::comeBack(Member& member) {
     } else {
         snake.length = std::max(kRoomLength, snake.length * kKeptInRoom);
     }
-    world_.place(snake, world_.freeSpot(player.head, kOutOfSight), chance_.between(-kPi, kPi));
+    world_.place(snake, world_.freeSpot(player.head, rules_.away), chance_.between(-kPi, kPi));
     member = {snake.id, Mind(newTemper(), chance_.next())};
 }
 
 double Crowd::newLength() {
     const double player = world_.snakes()[size_t(player_)].length;
-    const double most = std::clamp(player * kRival, kLongestAtFirst, rules_.longest);
+    const double most = std::min(std::max(player * kRival, kLongestAtFirst), rules_.longest);
     return kShortest + (most - kShortest) * std::pow(chance_.unit(), kMostlyShort);
 }
 
@@ -109,13 +108,14 @@ void Crowd::hunt(int hunter, int prey, double seconds) {
     }
 }
 
+void Crowd::circle(int snake) {
+    for (Member& member : members_) {
+        if (member.snake == snake) member.mind.circle(world_.snakes()[size_t(snake)], chance_.happens(0.5));
+    }
+}
+
 bool Crowd::hunts(int snake, int prey) const {
     return std::any_of(members_.begin(), members_.end(),
                        [&](const Member& m) { return m.snake == snake && m.mind.prey() == prey; });
-}
-
-int Crowd::alive() const {
-    return int(std::count_if(members_.begin(), members_.end(),
-                             [&](const Member& m) { return world_.snakes()[size_t(m.snake)].alive; }));
 }
 }  // namespace arena

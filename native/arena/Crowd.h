@@ -8,9 +8,11 @@
 namespace arena {
 struct CrowdRules {
     int snakes = 30;
-    bool returns = true;    // a dead one is replaced after a while
     double calm = 60;       // seconds until the first of them may hunt the player
     double longest = 2600;  // of those that are there from the start
+    double timid = 0.35, greedy = 0.4;  // shares; the others are hunters
+    int goneTicks = 2 * kTicksPerSecond;  // until a dead one is replaced
+    double away = 1250;                   // from the player, when it appears
     std::vector<int> skins{1};
     std::vector<std::string> names;
     // Those of a room: known players, who come back as themselves. There are as many snakes as these, then.
@@ -27,10 +29,10 @@ public:
 
     void tick();  // before the world's
     bool hunts(int snake, int prey) const;
-    int alive() const;
     // One more, with a task of its own.
     Snake& join(Temper temper, double length, Vec2 head, double heading);
     void hunt(int hunter, int prey, double seconds);
+    void circle(int snake);
 
 private:
     struct Member {

@@ -5,6 +5,7 @@
 #include "engine/scene/Action.h"
 #include "engine/sound/Sound.h"
 #include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
 #include "native/arena/Texts.h"
 
 namespace arena {
@@ -14,6 +15,7 @@ constexpr int kRows = 6;
 constexpr size_t kMostNames = 14;
 constexpr double kSayAt = 0.83, kSayRises = 22;  // a share of the height; points
 constexpr double kPraiseAfter = 15;              // seconds: before that a rank means little
+constexpr double kNewsStay = 1.6;                // seconds
 constexpr double kUntilOffer = 0.4;              // seconds: then the game offers a revival in the same place
 constexpr double kJump = 1.15, kHighJump = 1.9;  // times as large
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
@@ -27,9 +29,10 @@ constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E),
 // The whole world in a small disc: the border, the others, who leads, the player.
 class Map : public Node {
 public:
-    Map(Match& match, const Scenery& scenery)
+    Map(Match& match, const Look& look)
         : match_(match),
-          scenery_(scenery),
+          scenery_(look.scenery()),
+          marks_(look.marks()),
           disc_(Pictures::find("arena/disc")),
           crown_(Pictures::find("arena/crown")) {}
 
@@ -38,6 +41,7 @@ public:
         const double scale = width() / 2 / match_.mode().radius;
         sprite(canvas, disc_, middle, width() + 10, kPlate);
         sprite(canvas, scenery_.map, middle, 2 * match_.world().radius() * scale);
+        marks_.onMap(canvas, middle, scale);
         const Snake &player = match_.player(), &leader = *match_.ranking().front();
         for (const Snake& snake : match_.world().snakes()) {
             if (!snake.alive || &snake == &player || &snake == &leader) continue;
@@ -53,6 +57,7 @@ public:
 private:
     Match& match_;
     const Scenery& scenery_;
+    const Marks& marks_;
     FrameRef disc_, crown_;
 };
 
@@ -78,15 +83,17 @@ void Hud::onEnter() {
 
     const bool guided = match_.guided();
     find("figures")->setVisible(!guided);
-    find("clock")->setVisible(match_.mode().seconds > 0);
+    find("clock")->setVisible(match_.mode().seconds > 0 || match_.mode().showsTime);
     find("btn_skip")->setVisible(match_.skippable());
     find("btn_leave")->setVisible(match_.leavable());
     find("btn_skip")->onClick([this] { match_.skipGuide(); });
     find("btn_leave")->onClick([this] { match_.leave(); });
+    find("ranking")->setVisible(!guided && !match_.mode().winding);
     text("score_name")->setText(texts::scoreName(match_.mode().score));
+    showGoal();
     text("say")->setOpacity(0);
     auto place = find("map");
-    Node* map = place->add<Map>(match_, look_.scenery());
+    Node* map = place->add<Map>(match_, look_);
     map->setSize(place->size());
     map->setPosition({place->width() / 2, place->height() / 2});
     length_ = int(match_.player().length);
@@ -118,11 +125,42 @@ void Hud::count() {
     kills_ = player.kills;
     score->setColor(player.boosting ? kSpends : Color());
     score->setText(byKills ? std::to_string(length_) : match_.scoreText(player));
-    kills->setText(std::to_string(kills_) + (byKills ? "/" + std::to_string(match_.target()) : ""));
+    kills->setText(std::to_string(kills_));
+}
+
+// So many kills, in less time than ever before.
+void Hud::showGoal() {
+    const Json& start = match_.start();
+    if (match_.mode().score != Score::kills) return;
+    auto plate = [&](const char* name, const std::string& title, const std::string& value) {
+        text((std::string(name) + "_name").c_str())->setText(title);
+        text(name)->setText(value);
+        find((std::string(name) + "_plate").c_str())->setVisible(!value.empty());
+    };
+    text("kill_name")->setText(start["dld_t1"].text(texts::kKills));
+    plate("goal", start["dld_t2"].text(texts::kGoal), std::to_string(match_.target()));
+    const double best = Json(start["bestScore"].text()).number();
+    plate("best", start["dld_t3"].text(texts::kRecord), best > 0 ? clock(best) : "");
+}
+
+// A word of the comic, where somebody was knocked out.
+void Hud::burst(const Death& death) {
+    const std::string word = match_.streak() % 2 ? texts::kBang : texts::kBoom;
+    Ref<Image> star = make<Image>("places/burst");
+    Text* inside = star->add<Text>(word, 34);
+    inside->setColor(Color::hex(0xE8175D));
+    inside->setOutline(Color::hex(0xFFFFFF), 4);
+    inside->setPosition({star->width() / 2, star->height() / 2});
+    star->setPosition(look_.camera().toScreen(death.at));
+    star->setScale(0.3);
+    star->setRotation(match_.streak() % 2 ? -8 : 10);
+    star->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(0.18, 1)), Act::wait(0.5), Act::fadeOut(0.2),
+                             Act::removeSelf()}));
+    addChild(star);
 }
 
 void Hud::write() {
-    if (match_.mode().seconds > 0) text("time")->setText(clock(match_.secondsLeft()));
+    text("time")->setText(clock(match_.mode().showsTime ? match_.played() : match_.secondsLeft()));
     writeRanking();
     if (match_.phase() == Match::Phase::playing && !match_.guided()) praise();
 }
@@ -132,7 +170,7 @@ void Hud::praise() {
     const double length = match_.player().length;
     const int rank = match_.rank();
     std::string words;
-    if (rank <= place_ && match_.played() > kPraiseAfter) {
+    if (rank <= place_ && match_.played() > kPraiseAfter && !match_.mode().winding) {
         words = rank == 1 ? texts::kFirst : texts::kAmong + std::to_string(rank <= 3 ? 3 : 10) + texts::kPlaces;
         while (rank <= place_) place_ = place_ > 3 ? 3 : place_ > 1 ? 1 : 0;
     }
@@ -191,6 +229,7 @@ void Hud::writeNames() {
 
 void Hud::tellNews() {
     if (match_.paused()) return;
+    for (const std::string& words : match_.news) say(words, {}, kNewsStay);
     for (const int snake : match_.world().spared) {
         if (snake != match_.player().id) continue;
         const bool atBorder = match_.player().head.length() > match_.world().radius() - 2 * match_.player().radius();
@@ -198,10 +237,14 @@ void Hud::tellNews() {
     }
     for (const Death& death : match_.world().deaths) {
         if (death.snake == match_.player().id) {
+            const auto& landed = match_.world().landed;
+            const bool burnt = std::ranges::any_of(
+                landed, [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; });
             const bool atBorder = death.killer == kNobody;
-            say(atBorder ? texts::kHitBorder : texts::kHit + match_.nameOf(death.killer), kBad, kUntilOffer);
+            say(burnt ? texts::kBurnt : atBorder ? texts::kHitBorder : texts::kHit + match_.nameOf(death.killer), kBad, kUntilOffer);
         }
         if (death.killer != match_.player().id) continue;
+        if (match_.mode().score == Score::kills) burst(death);
         std::string words = texts::kBeat + match_.nameOf(death.snake);
         if (match_.streak() > 1) words = std::to_string(match_.streak()) + texts::kInARow + "  " + words;
         if (death.absorbed >= 1)

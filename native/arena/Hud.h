@@ -19,6 +19,8 @@ private:
     void praise();
     void writeRanking();
     void writeNames();
+    void showGoal();
+    void burst(const Death& death);
     void tellNews();
     void say(const std::string& text, Color color = {}, double seconds = 1.1);
     Text* text(const char* name) const;

@@ -14,6 +14,8 @@ constexpr double kLeans = 25 * kPi / 180;             // at most: a face stays a
 constexpr double kJumps = 0.3;                        // seconds until food lies still
 constexpr double kFoodSize = 2.5;                     // of a picture with its light, for a ball of that width
 constexpr int kShownBubble = 30;                      // ticks before its end it begins to blink
+constexpr Color kFury = Color::hex(0xFF7A2E);
+constexpr double kBurns = 0.7;  // radii that the glow is wider for each second of fury left
 constexpr Color kBoostGlow = Color::hex(0xFFF0B8), kBlame = Color::hex(0xFF5A6E), kRipple{0xBF, 0xE2, 0xFF, 90};
 constexpr double kNameHigh = 30;
 constexpr double kOutline = 4;  // points of white around the player's body, to find it at a glance
@@ -23,7 +25,7 @@ constexpr double kArrowAway = 3.4, kArrowSize = 26;   // radii from the head's m
 }  // namespace
 
 Look::Look(Match& match, Art& art, Effects& effects, Size screen)
-    : match_(match), art_(art), effects_(effects), camera_(match, screen), scenery_(match.mode().place) {}
+    : match_(match), art_(art), effects_(effects), camera_(match, screen), scenery_(match.mode().place), marks_(match, art) {}
 
 void Look::tick() {
     age_ += kTick;
@@ -45,11 +47,13 @@ void Look::draw(Canvas& canvas) {
     state.toWorld = whole.toWorld * camera_.transform();
     canvas.setState(state);
     scenery_.draw(canvas, camera_, match_.player(), match_.world().radius(), age_);
+    marks_.onGround(canvas, camera_, age_);
     food(canvas);
     sparks(canvas, true);
     snakes(canvas);
     fallen(canvas);
     sparks(canvas, false);
+    marks_.inTheSky(canvas, camera_);
     canvas.setState(whole);
     scenery_.dusk(canvas, camera_);
 }
@@ -90,7 +94,7 @@ void Look::findBody(const Snake& snake) {
 void Look::snakes(Canvas& canvas) {
     const Snake* leader = match_.ranking().front();
     for (const Snake* one : shown_) snake(canvas, *one);
-    for (const Snake* one : shown_) marks(canvas, *one, one == leader);
+    for (const Snake* one : shown_) signs(canvas, *one, one == leader);
 }
 
 void Look::snake(Canvas& canvas, const Snake& snake) {
@@ -118,11 +122,13 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
         }
     }
     // Waves of light that run down the body.
-    if (culprit || snake.boosting) {
+    const double fury = snake.furyTicks / double(kTicksPerSecond);
+    if (culprit || snake.boosting || fury > 0) {
         for (const Part& part : body_) {
             if (part.index % 2) continue;
             const double wave = 0.55 + 0.25 * std::sin(part.index * kWaveLength - age_ * kWaveSpeed);
-            sprite(canvas, art_.glow, part.at, radius * 5.4, faded(culprit ? kBlame : kBoostGlow, wave));
+            const Color color = culprit ? kBlame : fury > 0 ? kFury : kBoostGlow;
+            sprite(canvas, art_.glow, part.at, radius * (5.4 + kBurns * fury), faded(color, wave));
         }
     }
     if (own) {
@@ -149,7 +155,7 @@ void Look::head(Canvas& canvas, const Snake& snake, Color color) {
            kArrowSize / camera_.zoom(), snake.heading, color);
 }
 
-void Look::marks(Canvas& canvas, const Snake& snake, bool leads) {
+void Look::signs(Canvas& canvas, const Snake& snake, bool leads) {
     const double radius = snake.radius();
     if (!camera_.sees(snake.head, radius * 6)) return;
     if (snake.safeTicks > 0 && (snake.safeTicks > kShownBubble || snake.safeTicks / 5 % 2)) {

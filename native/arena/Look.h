@@ -2,6 +2,7 @@
 // Draws a match as the camera sees it: the place, food, snakes and effects.
 
 #include "native/arena/Effects.h"
+#include "native/arena/Marks.h"
 #include "native/arena/Scenery.h"
 
 namespace arena {
@@ -13,6 +14,7 @@ public:
     void draw(Canvas& canvas);
     const Camera& camera() const { return camera_; }
     const Scenery& scenery() const { return scenery_; }
+    const Marks& marks() const { return marks_; }
 
 private:
     void food(Canvas& canvas);
@@ -20,7 +22,7 @@ private:
     void findBody(const Snake& snake);
     void snake(Canvas& canvas, const Snake& snake);
     void head(Canvas& canvas, const Snake& snake, Color color);
-    void marks(Canvas& canvas, const Snake& snake, bool leads);
+    void signs(Canvas& canvas, const Snake& snake, bool leads);
     void fallen(Canvas& canvas);
     void sparks(Canvas& canvas, bool below);  // the snakes, or above them
 
@@ -29,6 +31,7 @@ private:
     Effects& effects_;
     Camera camera_;
     Scenery scenery_;
+    Marks marks_;
     double age_ = 0;
     std::vector<const Snake*> shown_;  // the longest first, the player last
 

@@ -1,5 +1,8 @@
 #include "native/arena/Match.h"
 
+#include <array>
+#include <sstream>
+
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
 #include "native/arena/Guide.h"
@@ -13,9 +16,6 @@ constexpr double kPercent = 100, kWhole = 10000;
 constexpr double kRespectAtFirst = 1.2, kRespectLater = 0.4,
                  kRespectFades = 0.005;  // seconds before the head; a second
 constexpr double kUnbreakableSeconds = 15, kFirstHelmetSeconds = 40, kLongestSafe = 10;
-constexpr int kStreakTicks = 10 * kTicksPerSecond;  // the next kill comes within them
-constexpr int kAlone = 1;                           // who is left when a match without returns is won
-constexpr double kFullShare = 4000;                 // the length that covers all
 constexpr double kGramsPerLength = 10;
 constexpr int kDefaultTarget = 10;
 constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
@@ -38,7 +38,9 @@ Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, u
     const bool newPlayer = mode.id == endless && start["newPlayer"].flag();
     const double turning = start["wjSpecial_turnspeed"].number(start["turnspeed"].number(kUsualTurning));
     world_ = std::make_unique<World>(
-        WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1}, chance_.next());
+        WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1, mode.food},
+        chance_.next());
+    if (!newPlayer) challenge_ = Challenge::of(*this, chance_.next());
     enterPlayer(newPlayer);
     enterOthers(cast, newPlayer || devourGuide_);
 
@@ -61,14 +63,20 @@ void Match::enterPlayer(bool inTheMiddle) {
     for (const char* rows : {"gamePotentialAdd", "gameThemeAdd", "gameSkinAdd"}) addBonus(start_[rows]);
     me.bonus = startBonus_;
     me.armour = int(start_["helmetNum"].integer()) + 1;
-    appear(inTheMiddle ? Vec2{} : world_->freeSpot());
+    appear(inTheMiddle ? std::optional(Vec2{}) : std::nullopt);
     const double notDead = std::clamp(start_["wjSpecial_notDead"].number(), 0.0, kLongestSafe);
     me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond));
     firstLength_ = me.length;
 }
 
 void Match::enterOthers(const Cast& cast, bool few) {
-    CrowdRules rules{.snakes = mode_.snakes, .returns = mode_.returns, .skins = cast.skins, .names = cast.names};
+    CrowdRules rules{.snakes = mode_.snakes, .skins = cast.skins, .names = cast.names};
+    rules.goneTicks = int(mode_.gone * kTicksPerSecond);
+    rules.away = mode_.away;
+    rules.longest = mode_.longest;
+    rules.timid = mode_.timid;
+    rules.greedy = mode_.greedy;
+    addTempers(rules);
     if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.calm = 1e9;
     if (rules.skins.size() > 1) std::erase(rules.skins, player().skin);  // nobody else looks like the player
     if (mode_.contest) seat(rules, cast.room);
@@ -76,6 +84,19 @@ void Match::enterOthers(const Cast& cast, bool few) {
 }
 
 Match::~Match() = default;
+
+// Who is how dangerous, where the game says so: "1,30;2,70" are 30 % timid and 70 % greedy ones; 3 hunts.
+void Match::addTempers(CrowdRules& crowd) const {
+    std::array<double, 4> shares{};
+    std::istringstream rows(start_["levelConfig"].text());
+    for (std::string row; std::getline(rows, row, ';');) {
+        int temper = 0;
+        double percent = 0;
+        if (std::sscanf(row.c_str(), "%d,%lf", &temper, &percent) == 2 && temper > 0 && temper < 4)
+            shares[size_t(temper)] = std::max(0.0, percent / kPercent);
+    }
+    if (shares != std::array<double, 4>{}) crowd.timid = shares[1], crowd.greedy = shares[2];
+}
 
 void Match::addBonus(const Json& rows) {
     for (const Json& row : rows) {
@@ -139,16 +160,14 @@ bool Match::paused() const {
 }
 
 void Match::tick() {
+    news.clear();
     if (paused()) return;
     ++playedTicks_;
     if (autopilot_ && player().alive) autopilot_->steer(*world_, own());
     crowd_->tick();
     if (guide_) guide_->tick();
     world_->tick();
-    if (mode_.closesTo > 0) {
-        const double share = std::min(1.0, played() / mode_.seconds);
-        world_->setRadius(mode_.radius + (mode_.closesTo - mode_.radius) * share);
-    }
+    if (challenge_) challenge_->tick();
     ease();
     if (streak_ > 0 && --streakTicks_ == 0) endStreak();
     for (const Death& death : std::vector(world_->deaths)) {
@@ -192,18 +211,7 @@ int Match::target() const {
     return target > 0 ? target : kDefaultTarget;
 }
 
-bool Match::won() const {
-    switch (mode_.id) {
-        case melee:
-            return player().kills >= target();
-        case domination:
-            return scoreOf(player()) >= kPercent;
-        case survival:
-            return player().alive && crowd_->alive() < kAlone;
-        default:
-            return false;
-    }
-}
+bool Match::won() const { return challenge_ && challenge_->won(); }
 
 bool Match::decided() const { return !guide_ && (won() || (mode_.seconds > 0 && secondsLeft() <= 0)); }
 
@@ -211,8 +219,9 @@ bool Match::decided() const { return !guide_ && (won() || (mode_.seconds > 0 && 
 
 void Match::killed(const Death& death) {
     ++streak_;
-    streakTicks_ = kStreakTicks;
+    streakTicks_ = mode_.streakSeconds * kTicksPerSecond;
     game_.notify(VibratorOneShot, "30");
+    if (challenge_) challenge_->killed(death);
     if (mode_.id != melee) return;
     const Json& ids = start_["aiIds"];
     const int place = death.snake - player_ - 1;
@@ -243,12 +252,18 @@ void Match::comeBack(double keptLength) {
     Snake& me = own();
     me.length = std::max(kFirstLength, me.length * keptLength);
     me.safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
-    appear(world_->freeSpot());
+    appear();
     phase_ = Phase::playing;
+    if (challenge_) challenge_->back();
 }
 
 // Off into the field, never towards the border.
-void Match::appear(Vec2 middle) { world_->place(own(), middle, headingOf(-middle)); }
+void Match::appear(std::optional<Vec2> middle) {
+    const auto spot = challenge_ ? challenge_->spot() : std::nullopt;
+    if (!middle && spot) return world_->place(own(), spot->at, spot->heading);
+    const Vec2 at = middle.value_or(world_->freeSpot());
+    world_->place(own(), at, headingOf(-at));
+}
 
 // --- The game's word
 
@@ -385,7 +400,7 @@ double Match::scoreOf(const Snake& snake) const {
         case Score::kills:
             return snake.kills;
         case Score::share:
-            return std::min(kPercent, std::floor(snake.length / kFullShare * kPercent));
+            return challenge_ ? challenge_->share(snake) : 0;
         case Score::weight:
             return std::floor(snake.length * kGramsPerLength);
         default:

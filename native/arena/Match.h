@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "engine/io/Json.h"
+#include "native/arena/Challenge.h"
 #include "native/arena/Crowd.h"
 #include "native/arena/Mode.h"
 
@@ -97,6 +98,8 @@ public:
     const World& world() const { return *world_; }
     const Snake& player() const { return world_->snakes()[size_t(player_)]; }
     const Crowd& crowd() const { return *crowd_; }
+    const Challenge* challenge() const { return challenge_.get(); }  // null: the mode has none
+    std::vector<std::string> news;                                   // what the player should read, of the last tick
     bool guided() const { return guide_ != nullptr; }
     bool skippable() const { return devourGuide_ && phase_ == Phase::playing; }
     bool leavable() const { return !guide_ && !devourGuide_ && mode_.id != team; }
@@ -114,11 +117,12 @@ public:
 
 private:
     friend class Guide;
+    friend class Challenge;
     Snake& own() { return world_->snakes()[size_t(player_)]; }
     void died(const Death& death);
     void killed(const Death& death);
     void endStreak();
-    void appear(Vec2 middle);
+    void appear(std::optional<Vec2> middle = {});  // none: where the mode wants it, or anywhere
     void comeBack(double keptLength);
     double keptShare(int type) const;
     void report();
@@ -127,6 +131,7 @@ private:
     void enterPlayer(bool inTheMiddle);
     void enterOthers(const Cast& cast, bool few);
     void addBonus(const Json& rows);
+    void addTempers(CrowdRules& crowd) const;
     void ease();
     void seat(CrowdRules& crowd, const Json& room);
     void addStars(Json& own, int place) const;
@@ -143,6 +148,7 @@ private:
     Game game_;
     Chance chance_;
     std::unique_ptr<World> world_;
+    std::unique_ptr<Challenge> challenge_;
     std::unique_ptr<Crowd> crowd_;
     std::unique_ptr<Guide> guide_;
     std::unique_ptr<Mind> autopilot_;

@@ -24,6 +24,9 @@ constexpr double kCrossAhead = 70;
 constexpr double kPoliteRoom = 24;           // points more that it keeps from a head it respects
 constexpr int kSoonSolid = kTicksPerSecond;  // what can be passed through for longer than this is no obstacle
 constexpr double kBodyShare = 0.55;          // of the own radius that may not touch anything
+constexpr double kHoleRoom = 70, kFallRoom = 12;  // points that it keeps from the hole, and from what falls
+constexpr double kCircle = 0.8, kWidestCircle = 260;  // of its length; points
+constexpr int kLooksWhileCircling = 8;                // ticks between two looks
 }  // namespace
 
 Mind::Mind(Temper temper, uint64_t seed)
@@ -34,8 +37,27 @@ void Mind::hunt(int prey, double seconds) {
     huntTicks_ = int(seconds * kTicksPerSecond);
 }
 
+void Mind::circle(const Snake& self, bool left) {
+    const double radius = std::min(kWidestCircle, self.bodyLength() * kCircle / (2 * kPi));
+    bend_ = (left ? 1 : -1) * self.speed / radius / kTicksPerSecond;
+    circleTicks_ = int(2 * kPi / std::abs(bend_) * 1.3);
+}
+
+// As long as nothing is in the way.
+bool Mind::circling(const World& world, Snake& self) {
+    if (circleTicks_ <= 0) return false;
+    if (--circleTicks_ % kLooksWhileCircling == 0) {
+        look(world, self);
+        if (danger(self, wrapped(self.heading + bend_ * kLooksWhileCircling)) >= kCrash) circleTicks_ = 0;
+    }
+    self.wanted = wrapped(self.heading + bend_);
+    self.wantsBoost = false;
+    return circleTicks_ > 0;
+}
+
 void Mind::steer(const World& world, Snake& self) {
     if (prey_ != kNobody && --huntTicks_ <= 0) prey_ = kNobody;
+    if (circling(world, self)) return;
     if (--pause_ > 0) return;
     pause_ = kManners[int(temper_)].pause + chance_.below(4);
 
@@ -56,7 +78,14 @@ void Mind::steer(const World& world, Snake& self) {
 
 void Mind::look(const World& world, const Snake& self) {
     obstacles_.clear();
+    falling_.clear();
     border_ = world.radius();
+    hole_ = world.hole.radius > 0 ? world.hole.radius + kHoleRoom : 0;
+    for (const Strike& strike : world.strikes()) {
+        if ((strike.at - self.head).length() < kSight + strike.radius && strike.by != self.id)
+            falling_.push_back(
+                {strike.at, strike.radius + kFallRoom, double(strike.lands - world.ticks()) / kTicksPerSecond});
+    }
     const double own = self.radius() * kBodyShare;
     auto harmless = [&](const Snake& other) {
         return other.id == self.id || other.safeTicks > kSoonSolid || (self.team && self.team == other.team);
@@ -86,7 +115,10 @@ double Mind::danger(const Snake& self, double heading) const {
         at += towards(now + turned / 2) * (self.speed * kStep);
         now += turned;
         const double early = 1 - double(step) / manners.steps;
-        bool crash = at.length() > margin;
+        bool crash = at.length() > margin || at.length() < hole_;
+        for (const Falling& thing : falling_) {
+            crash |= std::abs(thing.in - (step + 1) * kStep) < kStep && (thing.at - at).length() < thing.radius;
+        }
         for (const Obstacle& thing : obstacles_) {
             const Vec2 way = thing.at - at;
             const double reach = thing.radius + manners.distance, square = way.x * way.x + way.y * way.y;

@@ -14,6 +14,7 @@ public:
 
     void steer(const World& world, Snake& self);
     void hunt(int prey, double seconds);
+    void circle(const Snake& self, bool left);  // once, so that it touches its own end
     int prey() const { return prey_; }  // whom it hunts; kNobody: nobody
     Temper temper() const { return temper_; }
 
@@ -22,6 +23,11 @@ private:
         Vec2 at;
         double radius;
     };
+    struct Falling {
+        Vec2 at;
+        double radius, in;  // seconds
+    };
+    bool circling(const World& world, Snake& self);
     void look(const World& world, const Snake& self);
     double danger(const Snake& self, double heading) const;
     Vec2 goal(const World& world, const Snake& self);
@@ -35,7 +41,10 @@ private:
     int prey_ = kNobody;
     int huntTicks_ = 0;
     bool hurry_ = false;  // the goal is worth a boost
+    int circleTicks_ = 0;
+    double bend_ = 0;  // of the circle, each tick
     std::vector<Obstacle> obstacles_;
-    double border_ = 0;
+    std::vector<Falling> falling_;
+    double border_ = 0, hole_ = 0;
 };
 }  // namespace arena

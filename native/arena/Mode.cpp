@@ -10,13 +10,41 @@ constexpr Mode kModes[] = {
     {.id = survival,
      .revival = Revival::any,
      .score = Score::length,
-     .snakes = 49,
-     .returns = false,
-     .radius = 2700,
-     .closesTo = 500,
-     .seconds = 300},
-    {.id = melee, .revival = Revival::counted, .score = Score::kills, .radius = 1900},
-    {.id = domination, .revival = Revival::counted, .score = Score::share, .snakes = 18, .radius = 1700},
+     .snakes = 19,
+     .radius = 1700,
+     .food = 0.3,
+     .showsTime = true,
+     .timid = 0.5,
+     .greedy = 0.35,
+     .place = "lava"},
+    {.id = melee,
+     .revival = Revival::counted,
+     .score = Score::kills,
+     .snakes = 24,
+     .radius = 900,
+     .showsTime = true,
+     .streakSeconds = 4,
+     .gone = 1,
+     .away = 500,
+     .longest = 300,
+     .place = "comic"},
+    {.id = domination,
+     .revival = Revival::counted,
+     .score = Score::share,
+     .snakes = 8,
+     .radius = 800,
+     .away = 500,
+     .place = "paper"},
+    {.id = domination,
+     .revival = Revival::counted,
+     .score = Score::share,
+     .snakes = 24,
+     .radius = 1900,
+     .food = 0.3,
+     .winding = true,
+     .longest = 300,
+     .timid = 0.6,
+     .place = "steel"},
     {.id = team,
      .revival = Revival::told,
      .score = Score::length,
@@ -31,13 +59,16 @@ constexpr Mode kModes[] = {
      .contest = true,
      .snakes = 11,
      .radius = 1700,
-     .seconds = 180},
+     .seconds = 180,
+     .place = "space"},
 };
+constexpr int kPipe = 2;
 }  // namespace
 
-const Mode* Mode::of(int id) {
-    const auto found =
-        std::find_if(std::begin(kModes), std::end(kModes), [&](const Mode& mode) { return mode.id == id; });
+const Mode* Mode::of(int id, int variant) {
+    const auto found = std::find_if(std::begin(kModes), std::end(kModes), [&](const Mode& mode) {
+        return mode.id == id && mode.winding == (id == domination && variant == kPipe);
+    });
     return found == std::end(kModes) ? nullptr : found;
 }
 }  // namespace arena

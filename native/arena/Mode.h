@@ -23,12 +23,17 @@ struct Mode {
     bool contest = false;  // among the players of a room, after the dress contest
     int snakes = 30;       // computer snakes
     int teams = 0;
-    bool returns = true;  // dead computer snakes are replaced
     double radius = 2300;
-    double closesTo = 0;         // the border closes in to this radius; 0: it stays
-    int seconds = 0;             // a match lasts; 0: until the end of the player's snake
+    double food = 1;      // how much lies about, against the endless mode
+    int seconds = 0;         // a match lasts; 0: until the end of the player's snake
+    bool showsTime = false;  // that has been played
+    int streakSeconds = 10;  // the next kill of a row comes within them
+    bool winding = false;    // the variant in which the way leads through a pipe
+    // The computer snakes that come in the place of the dead: how soon, how far from the player, how long at most; and
+    // which share of all is timid and greedy.
+    double gone = 2, away = 1250, longest = 2600, timid = 0.35, greedy = 0.4;
     const char* place = "pond";  // where it takes place: a row of res/tables/places.json
 
-    static const Mode* of(int id);  // null: no such mode
+    static const Mode* of(int id, int variant = 0);  // null: no such mode
 };
 }  // namespace arena

@@ -23,7 +23,7 @@ bool standing(const Weak<ArenaView>& view) { return view && view->there(); }
 arena::Match* NativeArena::match() const { return standing(view_) ? &view_->match() : nullptr; }
 
 void NativeArena::enterFight(const Json& start) {
-    const arena::Mode* mode = arena::Mode::of(int(start["fightModel"].integer()));
+    const arena::Mode* mode = arena::Mode::of(int(start["fightModel"].integer()), int(start["baping_mode"].integer()));
     Node* panel = Stage::scene() ? Stage::scene()->find(kPanel) : nullptr;
     if (!mode || !panel) {
         return Log::warn(mode ? "the arena finds no FightPanel to stand in"

@@ -12,6 +12,11 @@ inline const std::string kBeat = "击败 ", kInARow = "连杀!", kAbsorbed = "�
 inline const std::string kReached = "长度突破 ", kBest = "超越今日最佳!", kFirst = "登上第一名!", kAmong = "进入前 ",
                          kPlaces = " 名";
 
+inline const std::string kLeaveRing = "离开红圈", kStormComes = "火球风暴要来了!", kFeastComes = "糖果雨要来了!",
+                         kHelmet = "拿到头盔,能多挡一次!", kBurnt = "你被火球砸中了";
+inline const std::string kKills = "击杀", kGoal = "目标", kRecord = "最佳", kBang = "啪!", kBoom = "砰!";
+inline const std::string kTook = "圈地 +", kHave = "已经占下 ", kCame = "前进到 ";
+
 inline const char* scoreName(Score score) {
     switch (score) {
         case Score::weight:

@@ -32,7 +32,9 @@ constexpr double kTightestCoil = 1.3, kCoilGap = 2.15;  // a new snake lies coil
 constexpr double kRoomWhenSolid = 25;
 constexpr int kSafeAtStart = 2 * kTicksPerSecond, kSafeWhenSpared = 3 * kTicksPerSecond;
 
-bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless; }
+constexpr double kWallLength = 175;  // of the snake that is the wall: so it is 18 points thick
+
+bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless || snake.furyTicks > 0; }
 }  // namespace
 
 double wrapped(double angle) { return std::remainder(angle, 2 * kPi); }
@@ -73,6 +75,7 @@ void World::tick() {
         if (snake.alive) eat(snake);
     }
     swallow();
+    land();
     for (Snake& snake : snakes_) {
         if (snake.alive) collide(snake);
     }
@@ -94,6 +97,47 @@ void World::tick() {
         die({id, killer, snake.head, snake.length, 0});
     }
     if (hungry()) growFood();
+}
+
+void World::setFood(double share, double worth) {
+    rules_.food = share;
+    worth_ = worth;
+}
+
+// --- What falls from the sky
+
+void World::strike(Vec2 at, double radius, double seconds, bool bomb, int by) {
+    strikes_.push_back({at, radius, ticks_, ticks_ + int64_t(seconds * kTicksPerSecond), bomb, by});
+}
+
+void World::clearStrikes(Vec2 around, double distance) {
+    std::erase_if(strikes_, [&](const Strike& strike) { return (strike.at - around).length() < distance; });
+}
+
+void World::land() {
+    landed.clear();
+    std::erase_if(strikes_, [&](const Strike& strike) {
+        if (strike.lands > ticks_) return false;
+        landed.push_back(strike);
+        return true;
+    });
+    for (const Strike& strike : landed) {
+        for (Snake& snake : snakes_) {
+            if (snake.alive && !cannotDie(snake) && snake.id != strike.by &&
+                (snake.head - strike.at).length() < strike.radius)
+                kill(snake, strike.by);
+        }
+    }
+}
+
+void World::build(const std::vector<Vec2>& wall) {
+    Snake& all = add("", 1);
+    all.length = kWallLength;
+    wall_ = all.id;
+    for (const Vec2 at : wall) {
+        all.trail_.push_back(at);
+        parts_.add(at, {at, all.id});
+    }
 }
 
 // --- Snakes
@@ -135,6 +179,7 @@ void World::place(Snake& snake, Vec2 middle, double heading) {
 
 void World::move(Snake& snake) {
     // It becomes solid only where it can go on.
+    if (snake.furyTicks > 0) --snake.furyTicks;
     if (snake.safeTicks > 1 || (snake.safeTicks == 1 && !hitBy(snake, kRoomWhenSolid))) --snake.safeTicks;
     const double turn = snake.turnSpeed() * rules_.turning * kTick;
     snake.heading = wrapped(snake.heading + std::clamp(wrapped(snake.wanted - snake.heading), -turn, turn));
@@ -152,6 +197,10 @@ void World::move(Snake& snake) {
         }
     }
     snake.head += towards(snake.heading) * (snake.speed * kTick);
+    if (hole.radius > 0) {
+        const double away = snake.head.length(), near = 1 - (away - hole.radius) / hole.reach;
+        if (near > 0) snake.head = snake.head * (1 - std::min(1.0, near) * hole.pull * kTick / std::max(1.0, away));
+    }
     const double most = radius_ - snake.radius(), out = snake.head.length();
     if (cannotDie(snake) && out > most) snake.head = snake.head * (most / out);  // it slides along the border
     follow(snake);
@@ -186,7 +235,8 @@ void World::letGo(Snake& snake) {
 void World::collide(Snake& snake) {
     if (cannotDie(snake)) return;
     if (snake.head.length() > radius_ - snake.radius() * kHeadTouch) return kill(snake);
-    if (const auto other = hitBy(snake)) kill(snake, *other);
+    if (snake.head.length() < hole.radius) return kill(snake);
+    if (const auto other = hitBy(snake)) kill(snake, *other == wall_ ? kNobody : *other);
 }
 
 std::optional<int> World::hitBy(const Snake& snake, double room) const {
@@ -247,26 +297,14 @@ Food& World::addFood(Vec2 at, Vec2 from, double value, bool rich) {
     return food_[size_t(index)];
 }
 
-void World::setRadius(double radius) {
-    radius_ = radius;
-    for (int index = 0; index < int(food_.size()); ++index) {
-        Food& food = food_[size_t(index)];
-        if (food.value <= 0 || food.eater != kNobody || food.at.length() < radius) continue;
-        lying_.remove(food.at, index);
-        --lyingCount_;
-        food.value = 0;
-        freeFood_.push_back(index);
-    }
-}
-
 // There is less food than should lie about.
-bool World::hungry() const { return lyingCount_ < kFoodDensity * radius_ * radius_; }
+bool World::hungry() const { return lyingCount_ < rules_.food * kFoodDensity * radius_ * radius_; }
 
 // Single pieces, and rows that are a pleasure to follow.
 void World::growFood() {
     Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(chance_.unit()) * radius_ * 0.97);
     double heading = chance_.between(-kPi, kPi);
-    const double bend = chance_.between(-0.3, 0.3), value = chance_.between(kFoodLow, kFoodHigh);
+    const double bend = chance_.between(-0.3, 0.3), value = chance_.between(kFoodLow, kFoodHigh) * worth_;
     const int look = chance_.below(kLooks);
     for (int left = chance_.happens(0.12) ? kGarland : 1; left > 0 && at.length() < radius_ * 0.97; --left) {
         addFood(at, at, value, false).look = look;

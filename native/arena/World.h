@@ -38,6 +38,7 @@ public:
     int safeTicks = 0;       // it can neither die nor kill
     int armour = 0;          // so many deaths it survives
     bool deathless = false;  // nothing harms it
+    int furyTicks = 0;       // as long as they last, too
     double respect = 0;      // seconds before its head that computer snakes keep free, unless they hunt it
     Bonus bonus;
 
@@ -80,14 +81,30 @@ struct Bite {
     Food food;
 };
 struct Death {
-    int snake, killer;  // kNobody: it ran into the border
+    int snake, killer;  // kNobody: it ran into the border or a wall, or something fell on it
     Vec2 at;
     double length, absorbed;  // what the killer got of it at once
+};
+
+// What falls from the sky. Its place can be seen before: whoever has the head there as it lands, dies.
+struct Strike {
+    Vec2 at;
+    double radius;
+    int64_t born, lands;  // ticks
+    bool bomb;
+    int by;  // whose it is: it does not harm that snake, which gets the kill; kNobody: nobody's
+};
+
+// In the middle of the world. Whoever has the head in it dies, and it pulls at those who come near.
+struct Hole {
+    double radius = 0;  // 0: there is none
+    double reach = 0, pull = 0;  // from its rim; points a second there
 };
 
 struct WorldRules {
     double radius = 2300;
     double turning = 1;  // how fast snakes turn, against the usual
+    double food = 1;     // how much lies about, too
 };
 
 class World {
@@ -97,7 +114,13 @@ public:
     void tick();
     int64_t ticks() const { return ticks_; }
     double radius() const { return radius_; }
-    void setRadius(double radius);  // what lies beyond it is lost
+    void setFood(double share, double worth = 1);  // how much lies about, and the worth of a piece, against the usual
+
+    void strike(Vec2 at, double radius, double seconds, bool bomb = false, int by = kNobody);
+    void clearStrikes(Vec2 around, double distance);
+    const std::vector<Strike>& strikes() const { return strikes_; }
+    Hole hole;
+    void build(const std::vector<Vec2>& wall);  // points along it, near enough to each other that no head fits between
 
     // A snake is never taken out of the list: its place is used again.
     Snake& add(std::string name, int skin);
@@ -129,6 +152,7 @@ public:
     std::vector<Bite> bites;
     std::vector<Death> deaths;
     std::vector<int> spared;  // snakes that their armour has saved
+    std::vector<Strike> landed;
 
 private:
     void move(Snake& snake);
@@ -136,6 +160,7 @@ private:
     void dropTrail(Snake& snake);
     void eat(Snake& snake);
     void swallow();
+    void land();
     void collide(Snake& snake);
     std::optional<int> hitBy(const Snake& snake, double room = 0) const;  // or as near as that
     void die(const Death& death);
@@ -145,7 +170,9 @@ private:
     void growFood();
 
     WorldRules rules_;
-    double radius_;
+    double radius_, worth_ = 1;
+    int wall_ = kNobody;  // the place in the list of a snake that never moves: its body is the wall
+    std::vector<Strike> strikes_;
     Chance chance_;
     int64_t ticks_ = 0;
     std::deque<Snake> snakes_;

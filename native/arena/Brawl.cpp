@@ -1,0 +1,24 @@
+#include "native/arena/Challenges.h"
+#include "native/arena/Match.h"
+
+namespace arena {
+namespace {
+constexpr int kFuryTicks = 4 * kTicksPerSecond;
+constexpr double kShortest = 60, kLongest = 300, kAway = 500;
+}  // namespace
+
+// The server may send more snakes into the crowd after so many kills: "25,4".
+void Brawl::tick() {
+    const std::string& more = match_.start()["aiAutoAddConf"].text();
+    int after = 0, count = 0;
+    if (added_ > 0 || std::sscanf(more.c_str(), "%d,%d", &after, &count) != 2 || player().kills < after) return;
+    for (added_ = std::clamp(count, 1, 20), count = 0; count < added_; ++count) {
+        crowd().join(Temper::hunter, chance_.between(kShortest, kLongest), world().freeSpot(player().head, kAway),
+                     chance_.between(-kPi, kPi));
+    }
+}
+
+void Brawl::killed(const Death&) { player().furyTicks = kFuryTicks; }
+
+bool Brawl::won() const { return match_.player().kills >= match_.target(); }
+}  // namespace arena

@@ -1,0 +1,72 @@
+#pragma once
+// What a mode asks of the player beside growing: to dodge, to hunt, to circle land. It moves on with the match, after the
+// world, and holds what the view draws of it.
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "native/arena/World.h"
+
+namespace arena {
+class Match;
+class Crowd;
+
+// A helmet that floats down; whoever takes it survives one more blow.
+struct Gift {
+    Vec2 at;
+    int64_t born, lands;  // ticks
+};
+
+// Ground in squares, each of them somebody's.
+struct Land {
+    static constexpr double kSquare = 30;
+    enum : int { nobodys = -1, outside = -2 };
+    int side = 0;  // so many squares
+    std::vector<int> owner;  // row by row, from the bottom; a snake, or one of the above
+    Vec2 middle(int column, int row) const {
+        return {(column + 0.5 - side / 2.0) * kSquare, (row + 0.5 - side / 2.0) * kSquare};
+    }
+};
+
+// A winding way to the middle. Angles count all its turns.
+struct Winding {
+    static constexpr double kTurn = 300;  // points from one turn to the next
+    double outer, inner, reached;         // angles: where it begins and ends, and how far the player has come
+    static Vec2 wall(double angle) { return towards(angle) * (kTurn * angle / (2 * kPi)); }
+    static Vec2 middle(double angle) { return towards(angle) * (kTurn * angle / (2 * kPi) - kTurn / 2); }
+};
+
+class Challenge {
+public:
+    Challenge(Match& match, uint64_t seed) : match_(match), chance_(seed) {}
+    static std::unique_ptr<Challenge> of(Match& match, uint64_t seed);  // null: the mode has none
+    virtual ~Challenge() = default;
+
+    virtual void tick() = 0;
+    virtual void killed(const Death&) {}               // by the player
+    virtual void back() {}                             // the player's snake lives again
+    virtual double share(const Snake&) const { return 0; }  // percent, where the mode counts it
+    virtual bool won() const { return false; }
+    struct Spot {
+        Vec2 at;
+        double heading;
+    };
+    virtual std::optional<Spot> spot() const { return {}; }  // where the player appears; none: anywhere
+
+    std::vector<Gift> gifts;
+    std::optional<Land> land;
+    std::optional<Winding> winding;
+
+protected:
+    Snake& player();
+    World& world();
+    Crowd& crowd();
+    double seconds() const;  // since the match began, without the time that was spent dead
+    void say(const std::string& words);
+
+    Match& match_;
+    Chance chance_;
+};
+}  // namespace arena

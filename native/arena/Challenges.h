@@ -1,0 +1,74 @@
+#pragma once
+// The challenges of the single modes.
+
+#include "native/arena/Challenge.h"
+
+namespace arena {
+class FireRain : public Challenge {
+public:
+    FireRain(Match& match, uint64_t seed);
+    void tick() override;
+    void back() override;
+
+private:
+    enum class Weather : uint8_t { none, rain, storm, feast };
+    void guide();
+    void rain(double now);
+    void fall(bool onTheWay, bool mayBeBomb);
+    void dropGift();
+    void takeGifts();
+    void answer();
+
+    const bool guided_;
+    int fire_, bombs_;  // the player's own, still unused
+    Weather weather_ = Weather::none;
+    int fallen_ = 0;
+    double due_ = 1, giftDue_, answerDue_ = 0;  // seconds
+};
+
+// Melee: each kill makes furious for a moment. The match is won with so many kills.
+class Brawl : public Challenge {
+public:
+    using Challenge::Challenge;
+    void tick() override;
+    void killed(const Death& death) override;
+    bool won() const override;
+
+private:
+    int added_ = 0;  // more snakes, that came later
+};
+
+// Screen domination: who touches the own body has circled a piece of land.
+class Conquest : public Challenge {
+public:
+    Conquest(Match& match, uint64_t seed);
+    void tick() override;
+    double share(const Snake& snake) const override;
+    bool won() const override { return flood_ > 1; }
+
+private:
+    void fallen(const Death& death);
+    void touches(Snake& snake);
+    void take(const Snake& snake, double along);
+    void flood();
+
+    int squares_ = 0;  // inside the border
+    std::vector<int> pauses_;  // ticks, by snake, until it can close the next circle
+    std::vector<int> circles_;  // ticks, by snake, until a rival draws one
+    double flood_ = 0;  // 0..1: how far the rest has taken the player's colour; above: all
+};
+
+// Pipe: a winding way between walls, to its heart.
+class Pipe : public Challenge {
+public:
+    Pipe(Match& match, uint64_t seed);
+    void tick() override;
+    double share(const Snake& snake) const override;
+    bool won() const override;
+    std::optional<Spot> spot() const override;
+
+private:
+    double angleOf(Vec2 at) const;  // with all its turns
+    int told_ = 0;
+};
+}  // namespace arena

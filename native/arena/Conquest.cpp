@@ -1,0 +1,110 @@
+#include "native/arena/Challenges.h"
+#include "native/arena/Match.h"
+#include "native/arena/Texts.h"
+
+namespace arena {
+namespace {
+constexpr double kUsed = 0.85;                 // of the world's radius is land
+constexpr double kAllShare = 0.6;              // who has so much of it has won
+constexpr double kTouch = 1.2, kNeck = 130;    // radii; points behind the head that do not count
+constexpr int kPauseTicks = kTicksPerSecond / 2, kLookTicks = 3;
+constexpr double kCircleEach[] = {8, 16};      // seconds between two circles of a rival
+constexpr double kFloods = 1.0 / (1.6 * kTicksPerSecond);
+constexpr double kStep = 20;                   // points between two corners of a circle
+constexpr int kMoments[] = {50, 90};           // percent
+}  // namespace
+
+Conquest::Conquest(Match& match, uint64_t seed) : Challenge(match, seed) {
+    const double radius = match.mode().radius * kUsed;
+    land.emplace();
+    land->side = 2 * int(std::ceil(radius / Land::kSquare));
+    for (int row = 0; row < land->side; ++row) {
+        for (int column = 0; column < land->side; ++column) {
+            const bool inside = land->middle(column, row).length() < radius;
+            land->owner.push_back(inside ? Land::nobodys : Land::outside);
+            squares_ += inside;
+        }
+    }
+}
+
+void Conquest::tick() {
+    for (const Death& death : world().deaths) fallen(death);
+    if (flood_ > 0) return flood();
+    pauses_.resize(world().snakes().size());
+    circles_.resize(world().snakes().size());
+    for (Snake& snake : world().snakes()) {
+        if (!snake.alive) continue;
+        int &pause = pauses_[size_t(snake.id)], &circle = circles_[size_t(snake.id)];
+        if (snake.id != player().id && --circle <= 0) {
+            if (circle == 0) crowd().circle(snake.id);
+            circle = int(chance_.between(kCircleEach[0], kCircleEach[1]) * kTicksPerSecond);
+        }
+        if (pause > 0) --pause;
+        else if ((world().ticks() + snake.id) % kLookTicks == 0) touches(snake);
+    }
+    if (share(player()) >= 100) flood_ = kFloods;
+}
+
+// Whoever knocks out a rival gets its land. The player's waits for the player.
+void Conquest::fallen(const Death& death) {
+    if (death.snake == player().id) return;
+    const int heir = death.killer == kNobody ? int(Land::nobodys) : death.killer;
+    std::replace(land->owner.begin(), land->owner.end(), death.snake, heir);
+}
+
+void Conquest::touches(Snake& snake) {
+    const double near = snake.radius() * kTouch, body = snake.bodyLength();
+    for (double along = kNeck; along < body; along += near) {
+        if ((snake.along(along) - snake.head).length() >= near) continue;
+        pauses_[size_t(snake.id)] = kPauseTicks;
+        return take(snake, along);
+    }
+}
+
+// The squares whose middle lies in the circle that the body makes up to there.
+void Conquest::take(const Snake& snake, double along) {
+    std::vector<Vec2> corners;
+    for (double at = 0; at < along; at += kStep) corners.push_back(snake.along(at));
+    const int before = int(share(player()));
+    for (int row = 0; row < land->side; ++row) {
+        const double y = land->middle(0, row).y;
+        std::vector<double> crossings;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            const Vec2 a = corners[i], b = corners[(i + 1) % corners.size()];
+            if ((a.y > y) != (b.y > y)) crossings.push_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
+        }
+        std::sort(crossings.begin(), crossings.end());
+        for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
+            for (int column = 0; column < land->side; ++column) {
+                const double x = land->middle(column, row).x;
+                int& owner = land->owner[size_t(row * land->side + column)];
+                if (x > crossings[i] && x < crossings[i + 1] && owner != Land::outside) owner = snake.id;
+            }
+        }
+    }
+    if (snake.id != player().id) return;
+    const int now = int(share(player()));
+    if (now > before) say(texts::kTook + std::to_string(now - before) + "%");
+    for (const int moment : kMoments) {
+        if (before < moment && now >= moment) say(texts::kHave + std::to_string(moment) + "%!");
+    }
+}
+
+double Conquest::share(const Snake& snake) const {
+    const double owned = double(std::count(land->owner.begin(), land->owner.end(), snake.id));
+    return std::min(100.0, std::floor(owned / (squares_ * kAllShare) * 100));
+}
+
+// The rest takes the player's colour, from the head on.
+void Conquest::flood() {
+    flood_ += kFloods;
+    const double reach = flood_ * 2 * match_.mode().radius;
+    for (int row = 0; row < land->side; ++row) {
+        for (int column = 0; column < land->side; ++column) {
+            int& owner = land->owner[size_t(row * land->side + column)];
+            if (owner != Land::outside && (land->middle(column, row) - player().head).length() < reach)
+                owner = player().id;
+        }
+    }
+}
+}  // namespace arena

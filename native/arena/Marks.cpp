@@ -1,0 +1,120 @@
+#include "native/arena/Marks.h"
+
+#include "engine/draw/Canvas.h"
+
+namespace arena {
+namespace {
+constexpr double kRingWide = 2.12;          // of a ring's picture, for a strike of radius 1
+constexpr double kFallsFrom = 900, kFallsFor = 0.45;  // points above its place; seconds
+constexpr double kComesAslant = 0.5;        // points aside for each point above
+constexpr double kLandAlpha = 0.62, kMapAlpha = 0.9;
+constexpr double kWallWide = 48, kWallEach = 24;
+constexpr double kBendStep = 0.09;          // of a turn's angle that is drawn straight
+constexpr double kFloats = 240;             // points above its place, when a helmet appears
+
+FrameRef own(const char* name) { return Pictures::find(std::string("places/") + name); }
+}  // namespace
+
+Marks::Marks(const Match& match, Art& art)
+    : match_(match),
+      art_(art),
+      ring_(own("ring")),
+      ownRing_(own("ring-own")),
+      fireball_(own("fireball")),
+      bomb_(own("bomb")),
+      helmet_(own("helmet")),
+      parachute_(own("parachute")),
+      wall_(own("wall")) {}
+
+void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
+    const Challenge* challenge = match_.challenge();
+    if (challenge && challenge->land) land(canvas, {}, 1, kLandAlpha);
+    if (challenge && challenge->winding) {
+        winding(canvas, {}, 1, kLandAlpha);
+        walls(canvas, camera);
+    }
+    rings(canvas, camera, age);
+    if (!challenge) return;
+    for (const Gift& gift : challenge->gifts) {
+        if (ticks() >= double(gift.lands)) sprite(canvas, helmet_, gift.at + Vec2{0, 4 * std::sin(age * 4)}, 74);
+    }
+}
+
+void Marks::onMap(Canvas& canvas, Vec2 middle, double scale) const {
+    const Challenge* challenge = match_.challenge();
+    if (challenge && challenge->land) land(canvas, middle, scale, kMapAlpha);
+    if (challenge && challenge->winding) winding(canvas, middle, scale, kMapAlpha);
+}
+
+// In its owner's colour, as many squares of a row at a time as belong to one snake.
+void Marks::land(Canvas& canvas, Vec2 middle, double scale, double alpha) const {
+    const Land& land = *match_.challenge()->land;
+    const double square = Land::kSquare * scale;
+    for (int row = 0; row < land.side; ++row) {
+        for (int from = 0, to; from < land.side; from = to) {
+            const int owner = land.owner[size_t(row * land.side + from)];
+            for (to = from + 1; to < land.side && land.owner[size_t(row * land.side + to)] == owner;) ++to;
+            if (owner < 0) continue;
+            const Vec2 corner = middle + (land.middle(from, row) - Vec2{Land::kSquare / 2, Land::kSquare / 2}) * scale;
+            canvas.fill({corner.x, corner.y, (to - from) * square, square},
+                        faded(art_.color(match_.world().snakes()[size_t(owner)].skin), alpha));
+        }
+    }
+}
+
+// The floor behind the player.
+void Marks::winding(Canvas& canvas, Vec2 middle, double scale, double alpha) const {
+    const Winding& way = *match_.challenge()->winding;
+    const Color color = faded(art_.color(match_.player().skin), alpha);
+    std::vector<Corner> corners;
+    std::vector<int> indices;
+    for (double angle = way.reached; angle < way.outer + kBendStep; angle += kBendStep) {
+        const double now = std::min(angle, way.outer);
+        const int at = int(corners.size());
+        if (at > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
+        corners.push_back({middle + Winding::wall(now) * scale, {}, color});
+        corners.push_back({middle + (Winding::wall(now) - towards(now) * Winding::kTurn) * scale, {}, color});
+    }
+    canvas.triangles(nullptr, corners, indices);
+}
+
+void Marks::walls(Canvas& canvas, const Camera& camera) const {
+    const double outer = match_.mode().radius / Winding::kTurn * 2 * kPi;
+    for (double angle = match_.challenge()->winding->inner; angle < outer;) {
+        const Vec2 at = Winding::wall(angle);
+        const double away = camera.outside(at) - kWallWide;
+        if (away < 0) sprite(canvas, wall_, at, kWallWide);
+        angle += std::max(kWallEach, away) / at.length();
+    }
+}
+
+// A ring fills up until its strike lands.
+void Marks::rings(Canvas& canvas, const Camera& camera, double age) const {
+    for (const Strike& strike : match_.world().strikes()) {
+        if (!camera.sees(strike.at, strike.radius)) continue;
+        const double share = (ticks() - double(strike.born)) / double(strike.lands - strike.born);
+        const double wide = strike.radius * kRingWide;
+        const bool blue = strike.by == match_.player().id;
+        turned(canvas, blue ? ownRing_ : ring_, strike.at, wide, age, faded({}, 0.55 + 0.45 * share));
+        sprite(canvas, art_.disc, strike.at, wide * share, blue ? Color{0x5F, 0xD0, 0xFF, 70} : Color{0xFF, 0x50, 0x40, 90});
+        if (strike.bomb) sprite(canvas, bomb_, strike.at, 92 * (1 + 0.12 * std::sin(age * (8 + 22 * share))));
+    }
+}
+
+void Marks::inTheSky(Canvas& canvas, const Camera& camera) const {
+    for (const Strike& strike : match_.world().strikes()) {
+        const double left = (double(strike.lands) - ticks()) / kTicksPerSecond;
+        if (strike.bomb || left > kFallsFor || !camera.sees(strike.at, kFallsFrom)) continue;
+        const double high = kFallsFrom * left / kFallsFor;
+        turned(canvas, fireball_, strike.at + Vec2{high * kComesAslant, high}, strike.radius * 2.4,
+               std::atan2(1, kComesAslant));
+    }
+    if (!match_.challenge()) return;
+    for (const Gift& gift : match_.challenge()->gifts) {
+        const double left = (double(gift.lands) - ticks()) / double(gift.lands - gift.born);
+        if (left > 0)
+            sprite(canvas, parachute_, gift.at + Vec2{14 * std::sin(left * 9), 60 + kFloats * left}, 130,
+                   faded({}, std::min(1.0, 4 * (1 - left))));
+    }
+}
+}  // namespace arena

@@ -1,0 +1,26 @@
+#pragma once
+// What a mode lays on the ground, and what falls from the sky.
+
+#include "native/arena/Art.h"
+#include "native/arena/Camera.h"
+
+namespace arena {
+class Marks {
+public:
+    Marks(const Match& match, Art& art);
+    void onGround(Canvas& canvas, const Camera& camera, double age) const;  // below the snakes
+    void inTheSky(Canvas& canvas, const Camera& camera) const;
+    void onMap(Canvas& canvas, Vec2 middle, double scale) const;
+
+private:
+    void land(Canvas& canvas, Vec2 middle, double scale, double alpha) const;
+    void winding(Canvas& canvas, Vec2 middle, double scale, double alpha) const;
+    void walls(Canvas& canvas, const Camera& camera) const;
+    void rings(Canvas& canvas, const Camera& camera, double age) const;
+    double ticks() const { return double(match_.world().ticks()); }
+
+    const Match& match_;
+    Art& art_;
+    FrameRef ring_, ownRing_, fireball_, bomb_, helmet_, parachute_, wall_;
+};
+}  // namespace arena

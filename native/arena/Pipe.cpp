@@ -1,0 +1,51 @@
+#include "native/arena/Challenges.h"
+#include "native/arena/Match.h"
+#include "native/arena/Texts.h"
+
+namespace arena {
+namespace {
+constexpr double kTurnAround = 2 * kPi;
+constexpr double kInnerTurns = 0.9, kWallStep = 24;
+constexpr double kMouth = 0.06;  // turns before the outer end, where the player begins
+constexpr double kDone = 98;     // percent that count as all
+constexpr int kMoments[] = {25, 50, 75, 90};
+}  // namespace
+
+Pipe::Pipe(Match& match, uint64_t seed) : Challenge(match, seed) {
+    const double outer = match.mode().radius / Winding::kTurn * kTurnAround;
+    winding = Winding{outer - kMouth * kTurnAround, kInnerTurns * kTurnAround, outer - kMouth * kTurnAround};
+    std::vector<Vec2> wall;
+    for (double angle = winding->inner; angle < outer; angle += kWallStep / Winding::wall(angle).length())
+        wall.push_back(Winding::wall(angle));
+    match.world().build(wall);
+}
+
+// Between the walls of two turns there is one angle for each direction.
+double Pipe::angleOf(Vec2 at) const {
+    const double turns = headingOf(at) / kTurnAround;
+    return (turns + std::max(1.0, std::ceil(at.length() / Winding::kTurn - turns))) * kTurnAround;
+}
+
+void Pipe::tick() {
+    if (!player().alive) return;
+    winding->reached = std::min(winding->reached, angleOf(player().head));
+    const int now = int(share(player()));
+    for (const int moment : kMoments) {
+        if (told_ < moment && now >= moment) say(texts::kCame + std::to_string(told_ = moment) + "%");
+    }
+}
+
+double Pipe::share(const Snake& snake) const {
+    if (snake.id != match_.player().id) return 0;
+    const double way = Winding::middle(winding->reached).length() / Winding::middle(winding->outer).length();
+    const double percent = std::clamp(100 * (1 - way * way), 0.0, 100.0);
+    return percent >= kDone ? 100 : std::floor(percent);
+}
+
+bool Pipe::won() const { return share(match_.player()) >= 100; }
+
+// Where the player has come to, heading in.
+std::optional<Challenge::Spot> Pipe::spot() const {
+    return Spot{Winding::middle(winding->reached), winding->reached - kPi / 2};
+}
+}  // namespace arena
