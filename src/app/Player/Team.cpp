@@ -74,7 +74,8 @@ void clearTeamReadyState() {
 bool tryGetHeroIsExistTeam(const std::string& accid) { return member(accid) != teamInfo.users.end(); }
 
 std::string getSelfExtraInfo() {
-    return Json{{"picFrameId", user.picFrameId}, {"totalMatchTimes", user.teamTotalMatchTimes}, {"pendant_id", user.pendantID}}
-        .dump();
+    Json info = {{"picFrameId", user.picFrameId}, {"totalMatchTimes", user.teamTotalMatchTimes}};
+    if (user.pendantID) info.set("pendant_id", user.pendantID);
+    return info.dump();
 }
 }  // namespace PD
