@@ -1,0 +1,153 @@
+// The notice board in the family's shop: what members do each day, each week and once. A task brings a reward, and one more
+// for an advert.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/family/FamilyIcon.h"
+#include "src/app/Panel/red/RedMgr.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/FamilyService.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+using namespace FamilyService;
+using FM::FamilyModel;
+constexpr int kPage = 1630014, kTabs = 3, kSlots = 4, kGuideText = 10054, kGuideStep = 5;
+constexpr int kTips[] = {10007, 10008, 10009};
+constexpr double kGuideAfter = 0.3;
+constexpr const char* kGuide = "familyGuide_5_";
+enum Dot { goes = 4, receives, watches };
+
+void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+std::string tabName(int tab) { return "tab_" + std::to_string(tab); }
+
+class FamilyTaskPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("family/familyTask.csb");
+        AM::placeMusic(this, "shop");
+        AM::setPos(node("btn_close"), {1, 1});
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        AM::nodeAction(node("board"));
+        for (int tab = 1; tab <= kTabs; ++tab) {
+            RedMgr::Register(RedMgr::ID_100308 + tab - 1, node(tabName(tab) + "/dot"));
+            onTap(tabName(tab), [this, tab] {
+                if (tab == tab_) return;
+                dot(tab);
+                choose(tab);
+            });
+        }
+        rows_.build({.host = node("list"), .layout = "family/familyTaskTemplate.csb", .gap = {0, 8}, .silent = true, .empty = node("nullText")},
+                    [this](ListCell& cell, const FamilyTaskVO& task) { showTask(cell, task); });
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        AM::preloadAd(TM::AD_VIDLJJL);
+        listen(FM::TASK_LIST_TYPE_UPDATE, [this] { show(); });
+        listen(TM::getID(Messages::TASK_RECEIVE_REWARDS), [this] { c2sFamilyTaskList(tab_); });
+        every(1, [this](double) { countSeason(); });
+        countSeason();
+        choose(1);
+        show();
+    }
+    void onExit() override { Events::dispatch(FM::CHECK_FAMILY_GUIDE); }
+
+private:
+    void countSeason() {
+        const int64_t left = PD::user.season_endTime - PD::getServerTime_Sec();
+        const bool runs = PD::user.seasonSwitch && left >= 0;
+        setVisible("season", runs);
+        setVisible("noSeason", !runs);
+        if (!runs) return;
+        const AM::DayTime time = AM::formatTime(double(left));
+        setText("seasonTime", time.days > 0    ? AM::fill("%s天%s小时", {time.days, time.hours})
+                              : time.hours > 0 ? AM::fill("%s小时%s分钟", {time.hours, time.minutes})
+                                               : AM::fmTime(double(left)));
+    }
+
+    void choose(int tab) {
+        tab_ = tab;
+        for (int i = 1; i <= kTabs; ++i) setVisible(tabName(i) + "/on", i == tab);
+        setText("tip", AM::setLanguage(kTips[tab - 1]));
+        c2sFamilyTaskList(tab);
+    }
+
+    void show() {
+        rows_.show(FamilyModel.tasks);
+        after(kGuideAfter, [this] { guide(); });
+    }
+
+    void showTask(ListCell& cell, const FamilyTaskVO& task) {
+        using Status = FM::Task_Status;
+        using Advert = FM::Task_Advanced_Status;
+        const bool once = task.taskType == FM::Task_SubType::ACHIEVEMENT, advert = task.advancedRecvStatus == Advert::FINISH;
+        cell.setPicture("paper", once ? "family/paper-gold" : "family/paper-plain");
+        cell.setText("desc", task.desc);
+        showRewards(cell, "reward_", task.rewards);
+        showRewards(cell, "advert_", task.advertisementRewards);
+        cell.setVisible("more", !task.advertisementRewards.empty());
+        const bool finished = task.status == Status::FINISH, rewarded = task.status == Status::REWARD;
+        const bool allTaken = task.advancedRecvStatus == Advert::REWARD;
+        cell.setVisible("btn_go", task.status == Status::UNFINISH);
+        cell.setVisible("btn_get", finished && !allTaken);
+        cell.setVisible("btn_ad", (finished || rewarded) && advert);
+        cell.setVisible("done", (finished || rewarded) && allTaken);
+        cell.setVisible("ended", task.status == Status::END);
+        AM::checkAdState(cell.node("btn_ad/icon"));
+        cell.onTap("btn_go", [this, way = task.linkType] {
+            dot(goes);
+            AM::jumpPanel(way);
+            close();
+        });
+        cell.onTap("btn_get", [id = task.taskId] {
+            dot(receives);
+            c2sFamilyReveiveRewards(id, FM::Task_RecvType::NORMAL);
+        });
+        cell.onTap("btn_ad", [this, id = task.taskId] {
+            dot(watches);
+            Machine::watchAd(this, TM::AD_VIDLJJL, [id](bool seen) {
+                if (seen) c2sFamilyReveiveRewards(id, FM::Task_RecvType::DOUBLE);
+            });
+        });
+    }
+
+    void showRewards(ListCell& cell, const std::string& slot, const std::vector<ItemVO>& rewards) {
+        for (int i = 0; i < kSlots; ++i) {
+            const std::string name = slot + std::to_string(i + 1);
+            const bool has = i < int(rewards.size());
+            cell.setVisible(name, has);
+            if (has) AM::showGoods(cell.node(name), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
+        }
+    }
+
+    // Closing it leaves the board, too: the guide goes on in the house.
+    void guide() {
+        if (!FM::Model::hasFirstJoinRewards() || !familyGuideDue(kGuide)) return;
+        showFamilyGuide(this, {.key = kGuide, .text = AM::setLanguage(kGuideText), .voice = "family_join_guide5",
+                               .ended =
+                                   [this] {
+                                       finishGuide(kGuideStep);
+                                       close();
+                                   }},
+                        {.alphaBgNum = 50});
+    }
+
+    ListOf<FamilyTaskVO> rows_;
+    int tab_ = 1;
+};
+
+Panels::Entry entry("FamilyTaskPanel", [](const Json&) { return make<FamilyTaskPanel>(); });
+}  // namespace

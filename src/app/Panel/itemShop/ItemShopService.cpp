@@ -1,0 +1,55 @@
+#include "src/app/Panel/itemShop/ItemShopService.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/Hear.h"
+#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+using namespace ItemShopService;
+
+void takeList(const Json& reply) {
+    shop = {reply["shopType"], (reply["refreshTime"].integer() + 500) / 1000, {}};
+    for (const Json& record : reply["commodities"]) shop.commodities.emplace_back(record);
+    Events::dispatch(GET_ITEM_SHOP_LIST);
+}
+
+void bought(const Json& reply) {
+    AM::showCommonAward2(reply["universalRewards"]["items"]);
+    c2sItemShopList(shop.shopType);
+}
+
+MainAssist::Service service("ItemShopService", [] {
+    shop = {};
+    hear({{Messages::ITEM_SHOP_LIST, takeList}, {Messages::ITEM_SHOP_BUY, bought}});
+});
+}  // namespace
+
+Commodity::Amount::Amount(const Json& record)
+    : itemId(record["itemId"].integer()), itemNum(record["itemNum"].integer()), debrisNeed(record["debrisNeed"].number(1)) {
+    const Json& kind = record["itemType"];
+    itemType = kind.isNumber() ? int(kind.integer()) : BD::getItemTypeByString(kind.text());
+}
+
+Commodity::Commodity(const Json& record)
+    : index(record["index"]), uniqueId(record["uniqueId"]), discount(record["discount"].integer(100)), status(int(record["status"].integer())),
+      limited(record["limitType"].integer() > 0), left(record["total"].integer() - record["frequency"].integer()) {
+    const Json& details = record["itemDetails"];
+    item = Amount(details.size() > 0 ? details[0] : record["items"][0]);
+    cost = Amount(record["cost"][0]);
+    discountCost = Amount(record["discountCost"][0]);
+}
+
+namespace ItemShopService {
+void c2sItemShopList(const Json& shopType) {
+    SocketClient::sendData({.key = Messages::ITEM_SHOP_LIST, .value = {{"shopType", shopType}}, .tip = "获得itemShopList"});
+}
+void c2sItemShopBuy(const Commodity& commodity) {
+    SocketClient::sendData({.key = Messages::ITEM_SHOP_BUY,
+                            .value = {{"shopType", shop.shopType}, {"index", commodity.index}, {"uniqueId", commodity.uniqueId}},
+                            .tip = "购买itemShop"});
+}
+}  // namespace ItemShopService
