@@ -320,6 +320,35 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     EXPECT_TRUE(account()["stages"]["11"]["passed"].flag());
 }
 
+TEST_F(Classic, AFingerAnywhereSteersOnceByItsSideOfThePad) {
+    enter();
+    begin(1);
+    const struct {
+        Vec2 from;  // the pad's middle
+        const char* way;
+    } touches[] = {{{60, 0}, "right"}, {{0, 0}, "right"},     {{0, 90}, "up"},    {{50, 50}, "right"}, {{50, -50}, "down"},
+                   {{-50, -50}, "left"}, {{-700, 100}, "left"}, {{-50, 50}, "up"}, {{0, -60}, "down"}};
+    for (const auto& [from, way] : touches) {
+        driver.touch("rocker", TouchPhase::began, from);
+        driver.wait(0.02);
+        for (const char* each : {"left", "right", "up", "down"})
+            EXPECT_EQ(driver.shown(std::string("rocker/") + each), std::string(way) == each) << from.x << " " << from.y << " " << each;
+        driver.touch("rocker", TouchPhase::moved, {-from.x, -from.y});  // sliding on changes nothing
+        EXPECT_TRUE(driver.shown(std::string("rocker/") + way));
+        driver.touch("rocker", TouchPhase::ended, from);
+        driver.wait(0.02);
+        EXPECT_FALSE(driver.shown(std::string("rocker/") + way));
+    }
+    play("tap btn_set");  // from now on the pad is at the left
+    driver.wait(0.6);
+    const double right = driver.node("rocker")->worldPoint({}).x;
+    tap("btn_left");
+    EXPECT_LT(driver.node("rocker")->worldPoint({}).x, right - 500);
+    tap("btn_cancel");
+    driver.wait(0.3);
+    EXPECT_TRUE(driver.shown("btn_click"));
+}
+
 TEST_F(Classic, ALifeThatEndsBehindThePauseIsOfferedOnce) {
     enter();
     begin(1);

@@ -24,6 +24,7 @@ constexpr int kPage = 1604002;
 constexpr double kRoundMap = 100;                     // the map's node is so much larger than the board
 constexpr double kRewardGap = 120, kConditionGap = 5;
 constexpr double kFoodSize = 1.2, kBeat = 0.2;
+constexpr double kSlide = 0.08;  // less than the shortest step
 constexpr double kSwitchOn = 0.3, kHop = 16, kHopTime = 0.12;
 constexpr double kGulp = 1.25, kGulpTime = 0.09, kGulpGap = 0.03;  // an apple on its way through the body
 constexpr int kGulps = 16;
@@ -138,7 +139,8 @@ private:
             segments_[i]->setPicture(skin_ + std::to_string(frame) + ".png");
             segments_[i]->setRotation(angle);
         }
-        segments_.front()->setOrder(1);  // the head lies on what follows
+        segments_.front()->setOrder(1);                                  // the head lies on what follows
+        segments_.front()->setFlip(board_->heading() == Dir::up, false);  // and its face is never upside down
     }
 
     // The frame of a segment, and how it is turned.
@@ -178,16 +180,26 @@ private:
     void update(double seconds) {
         if (!board_) return;
         using Tick = FourBoard::Tick;
+        const int before = board_->snake().front();
         const Tick event = board_->tick(seconds, status_ == normal);
         if (event == Tick::died) return die();
         if (event == Tick::blocked) segments_.front()->run(Act::sequence({Act::scaleTo(0.05, 0.8, 1.1), Act::scaleTo(0.1, 1, 1)}));
         if (event != Tick::moved && event != Tick::ate) return;
         showSnake();
+        slide(before);
         if (event == Tick::moved) return;
         showFood();
         addScore(1);
         AM::playSound("four/sound/eat.mp3");
         swallow();
+    }
+
+    // The head is where it is, but the eye may follow it there.
+    void slide(int from) {
+        Image* head = segments_.front();
+        const Vec2 to = head->position();
+        head->setPosition(board_->map().centre(from));
+        head->run(Act::ease(Ease::out2, Act::moveTo(kSlide, to)));
     }
 
     // The apple slides through the snake, and the friends hop for joy.
@@ -358,7 +370,8 @@ private:
             auto pad = node("rocker");
             const Vec2 middle = pad->worldPoint({pad->width() / 2, pad->height() / 2});
             constexpr Dir kSectors[] = {Dir::down, Dir::left, Dir::up, Dir::right};  // from 45 degrees on
-            const double angle = AM::getRAngle(AM::getPointAngle(middle, touch.point) - 45);
+            constexpr double kHair = 1e-6;  // a sector begins with its own first angle
+            const double angle = AM::getRAngle(AM::getPointAngle(middle, touch.point) - 45 + kHair);
             const Dir dir = kSectors[std::min(3, int(angle / 90))];
             clickDir(dir);
             light(dir);

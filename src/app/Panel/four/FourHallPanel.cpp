@@ -113,7 +113,7 @@ private:
 
     // The old path stays until the new one is known.
     void choose(int chapter) {
-        if (chapter == FourPlayer::chapter) return;
+        if (chapter == FourPlayer::chapter && chapter == shown_) return;  // one that did not come is asked for again
         FourPlayer::chapter = chapter;
         FourPlayer::layerProgress.reset();
         light();
@@ -123,6 +123,7 @@ private:
     void requestLayer() {
         FourPlayer::requestChapter(FourPlayer::chapter, alive(this, [this](bool came) {
                                        if (!came) return;
+                                       shown_ = FourPlayer::known.id;
                                        setVisible("btn_reward/dot",
                                                   FourPlayer::known.reward.status == FourPlayer::ChapterReward::claimable);
                                        showLayer();
@@ -217,6 +218,8 @@ private:
         FourPlayer::layerProgress = node<ScrollView>("path")->percent().x;
         Panels::open("FourLayerPanel", {{"stage", stage.id}}, this);
     }
+
+    int shown_ = 0;  // the chapter on the path
 };
 
 Panels::Entry entry("FourHallPanel", [](const Json&) { return make<FourHallPanel>(); });

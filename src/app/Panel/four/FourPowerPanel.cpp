@@ -22,6 +22,7 @@ public:
         onTap("btn_close", [this] { close(); });
         node("btn_free")->onClick([this] { claim(); });
         node("btn_buy")->onClick([this] { buy(); });
+        listen(TM::UPDATE_POWER, [this] { updateUI(); });
         updateUI();
     }
 
@@ -81,7 +82,7 @@ private:
                        {.book =
                             [book](const Reply& reply) {
                                 // Whether it was done, nobody knows: the server tells how things stand.
-                                if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::chapter);
+                                if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::known.id);
                                 if (!reply.ok()) return;
                                 book(reply.data());
                                 FourPlayer::setPower(reply.data()["power"].integer());

@@ -145,11 +145,11 @@ private:
             Panels::open("ShopPanel", {}, this);
             return;
         }
-        auto book = [id = skin.id, price = skin.price](const Reply& reply) {
+        auto book = [id = skin.id, price = skin.price, house = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
             Four::dot(kPage, kBought + id);
             PD::setDiamond(-double(price), true);
-            AM::showCommonAward(reply.data());
+            AM::showCommonAward(reply.data(), {.hidden = !::there(house)});
         };
         auto show = [this, index](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
