@@ -15,7 +15,9 @@ public:
 };
 Ref<HousePage> skinsPage(int64_t first, bool guides);  // the skin to begin with, and whether it is the first visit
 Ref<HousePage> effectsPage();
+Ref<HousePage> evolvePage();
 Ref<HousePage> pendantsPage();
+Ref<HousePage> themedPage();
 
 namespace House {
 enum Tab { skins = 1, effects, evolve, pendants, themed };

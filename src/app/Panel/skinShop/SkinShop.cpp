@@ -48,10 +48,14 @@ public:
         load("skinshop/csb/skinShop.csb");
         pages_[House::skins - 1] = skinsPage(first_, firstVisit);
         pages_[House::effects - 1] = effectsPage();
+        pages_[House::evolve - 1] = evolvePage();
         pages_[House::pendants - 1] = pendantsPage();
+        pages_[House::themed - 1] = themedPage();
         for (const Ref<HousePage>& page : pages_)
             if (page) addChild(page, -1);
         AM::setPos(node("awning"), {0, 1});
+        AM::setPos(node("pond"), {0, 1});
+        node("pond")->setScale(AM::getDisplaySize().width / node("pond")->width(), 1);
         AM::setPos(node("left"), {-1, 1});
         AM::setPos(node("right"), {1, 1});
         onTap("btn_close", [this] {
@@ -67,10 +71,17 @@ public:
         auto showMoney = [this] {
             setText("coin/num", PD::user.coin_str);
             setText("diamond/num", PD::user.diamond_str);
+            setText("coin_1/num", Json(PD::packet.stepstone).text());
+            setText("coin_2/num", Json(PD::packet.awaken).text());
         };
+        setPicture("coin_1/icon", "lotus/gem");
+        setPicture("coin_2/icon", "lotus/drop");
         listen(TM::UPDATE_COIN, showMoney);
         listen(TM::UPDATE_DIAMOND, showMoney);
-        listen(TM::UPDATE_SKINSHOP, [this] { showDots(); });
+        listen(TM::UPDATE_SKINSHOP, [this, showMoney] {
+            showDots();
+            showMoney();
+        });
         listen(House::kShowTab, [this](const Event& event) { choose(int(event.value.integer())); });
         showMoney();
         showDots();
@@ -87,8 +98,17 @@ private:
     void show(int tab) {
         if (!pages_[tab - 1]) tab = House::skins;
         tab_ = tab;
+        const bool byThePond = tab == House::evolve || tab == House::themed, stones = tab == House::themed;
+        setVisible("awning", !byThePond);
+        setVisible("pond", byThePond);
+        setVisible("coin", !stones);
+        setVisible("diamond", !stones);
+        setVisible("coin_1", stones);
+        setVisible("coin_2", stones);
         for (int i = 1; i <= kTabs; ++i) {
-            setVisible("tab_" + std::to_string(i) + "/on", i == tab);
+            const std::string name = "tab_" + std::to_string(i);
+            setVisible(name + "/on", i == tab);
+            node<Button>(name)->setPicture(byThePond ? "lotus/tab-off" : "skinhouse/tab-off");
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
         if (tab == House::skins || tab == House::themed) pages_[House::pendants - 1]->forget();

@@ -1,0 +1,394 @@
+// Skins evolve by their pieces, and what their slots hold is recast: the owned ones stand at the left as tiles.
+
+#include "engine/scene/Action.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
+#include "src/app/Panel/skinShop/Recasting.h"
+#include "src/app/Panel/skinShop/Texts.h"
+#include "src/app/Panel/skinShop/ThemedSkin.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Rating.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/ScrollGrid.h"
+
+namespace {
+constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kRolled = 10000, kSaved = 20000;
+constexpr double kSnake = 1.6, kHead = 1.15, kLength = 1.15, kSlotStep = 56, kFirstSlot = 502, kPops = 0.25;
+constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
+constexpr const char *kNoValue = "+??", *kNoText = "????";
+enum Way { advert = 1, blackMarket, shop };
+
+Color paler(Color color) {
+    auto half = [](uint8_t part) { return uint8_t((part + 255) / 2); };
+    return {half(color.r), half(color.g), half(color.b)};
+}
+
+struct FightSkin {
+    explicit FightSkin(const Json& row)
+        : id(row["id"].integer()), shown(row["isNi"].integer() == 1 ? row["showId"].integer() : id),
+          gold(row["upgradeNeed"]["gold"].integer()), diamonds(row["upgradeNeed"]["diamonds"].integer()),
+          secondsLeft(row["expirationTime"].integer()), level(int(row["lv"].integer(1))), mostLevels(int(row["maxLv"].integer(1))),
+          themed(row["isNi"].integer() == 1),
+          pieces{row["upgradeNeed"]["debrisId"].integer(), row["debris"].integer(), row["upgradeNeed"]["debris"].integer()},
+          slots(row["holeEntry"]), recast(row["holeLevel"]["current_level"].number()), mostRecast(row["holeLevel"]["max_level"].number()) {
+        for (const Json& one : row["curAttr"]) now.emplace_back(int(one["id"].integer()), one["addition"]);
+        for (const Json& one : row["nextAttr"]) then.emplace_back(int(one["id"].integer()), one["addition"]);
+    }
+    bool grown() const { return level >= mostLevels; }
+    bool ready() const {
+        return !grown() && pieces.held >= pieces.need && PD::user.coin >= double(gold) && PD::user.diamond >= double(diamonds);
+    }
+    int64_t id, shown, gold, diamonds, secondsLeft;  // shown: the form of a themed skin that is worn
+    int level, mostLevels;
+    bool themed;
+    House::Pieces pieces;
+    ThemedSkin::Attributes now, then;
+    Json slots;  // by their number
+    double recast, mostRecast;
+};
+
+class EvolvePage : public HousePage {
+public:
+    void onEnter() override {
+        load("skinshop/csb/develop.csb");
+        AM::fitBg(node("sky"));
+        AM::setPos(node("left"), {-1, 0});
+        AM::setPos(node("right"), {1, 0});
+        node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
+        House::stretch(node("list"));
+        attribute_ = node("attribute")->detach();
+        slot_ = node("slot")->detach();
+        skins_.build({.host = node("list"), .layout = "skinshop/csb/jh_unlockCell.csb", .columns = 2, .gap = {21, 25}, .first = 14},
+                     [this](ListCell& cell, const FightSkin& one) { fill(cell, one); });
+        skins_.onClick([this](const FightSkin& one, int) {
+            if (one.id != chosen_) choose(one.id);
+        });
+        onTap("jhbtn", [this] { turnTo(false); });
+        onTap("xlbtn", [this] {
+            turnTo(true);
+            if (find()) Machine::pageDot(kRecastPage, GPD::TYPE_SHOW);
+        });
+        onTap("developBtn", [this] { evolve(); }, 0.5);
+        onTap("btn_setplay", [this] {
+            House::wear(node("btn_setplay"), skin().shown, {}, skin().themed ? "set_ni_skin" : "set_skin");
+        });
+        onTap("descImgBtn", [this] { Panels::open("AttributeDesc", {}, parent()); });
+        for (const char* button : {"refreshBtn", "goRefreshBtn"}) onTap(button, [this] { askToRoll(); });
+        onTap("changeBtn", [this] { save(); });
+        onTap("txtNum", [this] { goForStones(); });
+        for (int i = 1; i <= kSlots; ++i)
+            node("bubble_" + std::to_string(i))->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, 10})),
+                                                                                 Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, -10}))})));
+        listen(TM::UPDATE_SKIN, [this] {
+            if (find()) showSnake();
+        });
+        listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showStones(); });
+        turnTo(false);
+        setVisible("mid", false);
+        setVisible("right", false);
+        Machine::requestMsg("holeConf", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return;
+                                const auto ways = AM::splitStrI(reply.data()["type"].text());
+                                onlyWay_ = ways.size() == 1 ? int(ways.front().value_or(0)) : 0;
+                            }),
+                            {.withAnimi = false});
+    }
+    void chosen() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        const Item* worn = GD::items[PD::user.skinID];
+        const int64_t family = worn ? worn->more["nitheme"].integer() : 0;
+        chosen_ = family ? family : PD::user.skinID;
+        request(false);
+    }
+
+private:
+    void request(bool stays) {
+        Machine::requestMsg("fight_list", {}, alive(this, [this, stays](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                PD::clearSkinDatas();
+                                PD::addSkinList(reply.data()["list"], "skinShop_develop");
+                                std::vector<FightSkin> all;
+                                for (const Json& row : reply.data()["list"]) all.emplace_back(row);
+                                PD::skinTips.skin = std::ranges::any_of(all, &FightSkin::ready);
+                                const auto found = std::ranges::find(all, chosen_, &FightSkin::id);
+                                const int place = found == all.end() ? 0 : int(found - all.begin());
+                                if (!all.empty()) chosen_ = all[size_t(place)].id;
+                                skins_.show(std::move(all), stays ? UpdatePara{} : UpdatePara{.jumpTo = place});
+                                if (find()) choose(chosen_);
+                                Events::dispatch(TM::UPDATE_SKINSHOP);
+                            }));
+    }
+
+    void fill(ListCell& cell, const FightSkin& one) {
+        const Item* item = GD::items[one.shown];
+        const std::string quality = std::to_string(item ? item->quality : 1);
+        cell.setPicture("frame", "fang" + quality + ".png");
+        cell.setPicture("tou", "skin_head_" + std::to_string(one.shown) + ".png");
+        cell.setPicture("level", "de_titlebg" + quality + ".png");
+        cell.setText("level/num", std::to_string(one.level) + "级");
+        cell.setVisible("chosen", one.id == chosen_);
+        cell.setVisible("validTime", one.secondsLeft > 0);
+        cell.setVisible("redPoint", one.ready());
+        cell.setVisible("pool", one.mostRecast > 0);
+        const double share = one.mostRecast > 0 ? one.recast / one.mostRecast : 0;
+        cell.node<Bar>("water")->setPercent(100 * share);
+        cell.setVisible("full", share >= 1);
+    }
+
+    FightSkin* find() {
+        auto& all = skins_.records();
+        const auto found = std::ranges::find(all, chosen_, &FightSkin::id);
+        return found == all.end() ? nullptr : &*found;
+    }
+    FightSkin& skin() { return *find(); }
+
+    void choose(int64_t id) {
+        if (id != chosen_) number_ = 1;
+        chosen_ = id;
+        skins_.refresh();
+        setVisible("mid", true);
+        setVisible("right", true);
+        showLevel();
+        showSlots();
+        showSnake();
+    }
+
+    void showSnake() {
+        const FightSkin& one = skin();
+        const bool worn = one.shown == PD::user.skinID;
+        AM::showSnake({.parent = node("skin"), .skinID = one.shown, .scale = kSnake, .countScale = kLength, .headScale = kHead,
+                       .swingStateLoop = true, .pendantID = worn ? PD::user.pendantID : 0});
+        AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), one.shown);
+        setVisible("time", one.secondsLeft > 0);
+        setText("time", House::timeLeft(one.secondsLeft));
+        setVisible("playing", worn);
+        setVisible("btn_setplay", !worn);
+    }
+
+    // --- Evolving
+    void turnTo(bool recast) {
+        setVisible("evolve", !recast);
+        setVisible("recast", recast);
+        setVisible("bubbles", recast);
+        node("switched")->setX(node(recast ? "xlbtn" : "jhbtn")->x());
+        const Color on{11, 90, 85}, off{189, 238, 221};
+        node<Text>("jhbtn/word")->setColor(recast ? off : on);
+        node<Text>("xlbtn/word")->setColor(recast ? on : off);
+    }
+
+    void showLevel() {
+        const FightSkin& one = skin();
+        setText("evolve/level", std::to_string(one.level) + (one.grown() ? "级" : "级 → " + std::to_string(one.level + 1) + "级"));
+        House::showAttributes(node<ScrollView>("attributes"), attribute_, one.now, 0, one.grown() ? nullptr : &one.then);
+        setVisible("maxText", one.grown());
+        setVisible("JHNode", !one.grown());
+        House::showPieces(ByName(node("JHNode/pieces")), one.pieces);
+        node<Text>("JHNode/pieces/count")->setColor(one.pieces.enough() ? kUnknown : kShort);
+        const bool gold = one.gold > 0;
+        setVisible("price", gold || one.diamonds > 0);
+        setPicture("coin", gold ? "hall/money_1.png" : "hall/money_2.png");
+        setText("price/num", std::to_string(gold ? one.gold : one.diamonds));
+    }
+
+    void evolve() {
+        const FightSkin one = skin();
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(one.id));
+        if (one.secondsLeft > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
+        if (AM::moneyNoEnoughTip(parent(), AM::Money::gold, double(one.gold)) ||
+            AM::moneyNoEnoughTip(parent(), AM::Money::diamonds, double(one.diamonds)))
+            return;
+        const Item* pieces = GD::items[one.pieces.item];
+        if (one.pieces.held < one.pieces.need) return TipMg::showTip((pieces ? pieces->itemName : "") + LG::noJinhua);
+        AM::playSound("sound/skinEvolve.mp3");
+        Machine::claim(node("developBtn"), one.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", one.id}},
+                       {.book =
+                            [one](const Reply& reply) {
+                                if (!reply.ok()) return;
+                                PD::setCoin(-double(one.gold), true);
+                                PD::setDiamond(-double(one.diamonds), true);
+                            },
+                        .show =
+                            [this, one](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                const Item* item = GD::items[one.shown];
+                                TipMg::showTip(AM::fill(LG::skinHouse::evolved, {item ? AM::plainName(item->itemName) : "", one.level + 1}));
+                                AM::addSpine(node("shine"), "spine/skinShop/upgradeSkin/pfsj_sj", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+                                if (reply.data()["is_new"].flag())
+                                    AM::checkEvaluateSave(one.themed ? PD::evaluateType::nichang : PD::evaluateType::skin);
+                                request(true);
+                            }});
+    }
+
+    // --- Recasting
+    const Recast::Slot* slot() const {
+        const auto found = std::ranges::find(slots_, number_, &Recast::Slot::number);
+        return found == slots_.end() ? nullptr : &*found;
+    }
+    static const PlainRow* attributeOf(const Json& id) { return id.exists() ? GD::skinRecasting[id.integer()] : nullptr; }
+
+    void showSlots() {
+        slots_ = Recast::slotsOf(skin().shown, skin().slots);
+        setVisible("none", slots_.empty());
+        auto host = node("slots");
+        host->removeChildren();
+        for (int i = 1; i <= kSlots; ++i) setVisible("bubble_" + std::to_string(i), i <= int(slots_.size()));
+        for (const Recast::Slot& one : slots_) {
+            Ref<Node> row = slot_->clone();
+            row->setName("slot_" + std::to_string(one.number));
+            row->setPosition({0, kFirstSlot + 20 - kSlotStep * (one.number - 1)});
+            host->addChild(row);
+            fillSlot(ByName(row.get()), one);
+            const PlainRow* held = attributeOf(one.entry["id"]);
+            const ByName bubble(node("bubble_" + std::to_string(one.number)));
+            bubble.setPicture("icon", held ? (*held)["icon"].text() : "lotus/padlock");
+            bubble.node("ring")->setTint(held ? paler(Recast::quality(*held).color) : Color{200, 220, 230});
+            if (one.open())
+                row->onClick([this, number = one.number] {
+                    after(0, [this, number] {
+                        number_ = number;
+                        showSlots();
+                    });
+                });
+        }
+        showBoxes();
+    }
+    void fillSlot(const ByName& row, const Recast::Slot& one) const {
+        const PlainRow* held = attributeOf(one.entry["id"]);
+        row.setVisible("open", held);
+        row.setVisible("closed", !held);
+        row.setPicture("bg", !held ? "lotus/slot-closed" : one.number == number_ ? "lotus/slot-chosen" : "lotus/slot");
+        if (!held) return row.setText("lockTxt", AM::fill(LG::skinHouse::opensAt, {one.opensAt}));
+        row.setPicture("quality", "img_xl_quality_" + (*held)["type"].text() + ".png");
+        row.setPicture("icon", (*held)["icon"].text() + ".png");
+        row.setText("desc", (*held)["describe"].text());
+        row.setText("value", Recast::value(*held, one.entry["picture"]));
+        row.setText("dvalue", "👗 +" + (*held)["totalDressNum"].text());
+        for (const char* text : {"desc", "value"}) row.node<Text>(text)->setColor(Recast::quality(*held).color);
+    }
+
+    void showBox(const std::string& box, const PlainRow* attribute, const Json& amount) {
+        setVisible(box + "Icon", attribute);
+        setText(box + "Val", attribute ? Recast::value(*attribute, amount) : kNoValue);
+        setText(box + "Desc", attribute ? (*attribute)["describe"].text() : kNoText);
+        setText(box + "Dvalue", "👗 " + (attribute ? "+" + (*attribute)["totalDressNum"].text() : std::string(kNoText)));
+        if (attribute) setPicture(box + "Icon", (*attribute)["icon"].text() + ".png");
+        for (const char* text : {"Val", "Desc"})
+            node<Text>(box + text)->setColor(attribute ? Recast::quality(*attribute).color : kUnknown);
+    }
+    void showBoxes() {
+        const Recast::Slot* one = slot();
+        const Json entry = one ? one->entry : Json();
+        const PlainRow *now = attributeOf(entry["id"]), *then = attributeOf(entry["upgradeId"]);
+        showBox("cur", now, entry["picture"]);
+        showBox("new", then, entry["upgradePicture"]);
+        const bool legend = then && (*then)["type"].integer() == kLegend;  // shines on dark ground
+        setPicture("new", legend ? "lotus/then" : "lotus/then-plain");
+        for (const char* text : {"newTitle", "newDvalue"}) node<Text>(text)->setColor(legend ? Color{255, 233, 192} : Color{11, 90, 85});
+        const int64_t better = now && then ? (*then)["type"].integer() - (*now)["type"].integer() : 0;
+        setVisible("upImg", better > 0);
+        setVisible("downImg", better < 0);
+        setVisible("refreshBtn", !then);
+        setVisible("goRefreshBtn", then);
+        setVisible("changeBtn", then);
+        showStones();
+    }
+    void showStones() {
+        const Recast::Slot* one = find() ? slot() : nullptr;
+        const PlainRow* now = one ? attributeOf(one->entry["id"]) : nullptr;
+        if (!now) return;
+        const auto cost = AM::splitStrI((*now)["CostItem"].text(), "|");
+        setText("owned", std::to_string(BD::GetBackpackCountByItemId(int64_t(cost.front().value_or(0)))) + "/" + Json(cost.back().value_or(0)).text());
+    }
+
+    // A better candidate is not thrown away without a question.
+    void askToRoll() {
+        Machine::pageDot(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
+        const Recast::Slot* one = slot();
+        if (!one || !one->open()) return TipMg::showTip(LG::skinHouse::opensFirst);
+        const PlainRow *now = attributeOf(one->entry["id"]), *then = attributeOf(one->entry["upgradeId"]);
+        if (!now || !then || (*then)["type"].integer() <= (*now)["type"].integer()) return roll();
+        DialogMg::showDialog(LG::skinHouse::dropBetter, {.showType = DialogMg::custom,
+                                                         .func = alive(this, [this] { save(); }),
+                                                         .func2 = alive(this, [this] { roll(); }),
+                                                         .cofirmText = LG::skinHouse::replace,
+                                                         .cancelText = LG::skinHouse::goOn});
+    }
+    // A reply belongs to the skin and the slot that it was asked for.
+    void keep(int64_t id, int number, const Json& entry) {
+        auto& all = skins_.records();
+        if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end()) found->slots.set(std::to_string(number), entry);
+    }
+    void roll() {
+        Machine::claim(node(node("refreshBtn")->visible() ? "refreshBtn" : "goRefreshBtn"), "upgradeEntry",
+                       {{"skinId", chosen_}, {"res", number_}},
+                       {.show = [this, id = chosen_, number = number_](const Reply& reply) {
+                           if (!reply.ok()) return TipMg::showTip(reply.message());
+                           keep(id, number, reply.data());
+                           if (id != chosen_) return;
+                           showSlots();
+                           for (const std::string& one : {std::string("new"), "bubble_" + std::to_string(number)}) {
+                               const double size = node(one)->scaleX();
+                               node(one)->setScale(size * 0.6);
+                               node(one)->run(Act::ease(Ease::backOut, Act::scaleTo(kPops, size)));
+                           }
+                       }});
+    }
+    void save() {
+        Machine::pageDot(kRecastPage, GPD::TYPE_CLICK, std::to_string(kSaved + chosen_));
+        auto risen = std::make_shared<std::function<void()>>();
+        Machine::claim(node("changeBtn"), "replaceEntry", {{"skinId", chosen_}, {"res", number_}},
+                       {.book =
+                            [risen](const Reply& reply) {
+                                if (reply.ok()) *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                            },
+                        .show =
+                            [this, id = chosen_, number = number_, risen](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                keep(id, number, reply.data());
+                                auto& all = skins_.records();
+                                if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())
+                                    found->recast = reply.data()["holeLevel"].number();
+                                skins_.refresh();
+                                if (id == chosen_) showSlots();
+                                (*risen)();
+                                TipMg::showTip(LG::skinHouse::saved);
+                                auto row = node("slots")->child("slot_" + std::to_string(number));
+                                if (row) AM::addSpine(row, "spine/skinShop/pf_qiehuan", {.loop = false, .autoRemove = true});
+                            }});
+    }
+    void goForStones() {
+        constexpr int kMarket = 7;
+        if (!onlyWay_) return void(Panels::open("AttributeAcquire", {}, parent()));
+        if (onlyWay_ == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
+        if (onlyWay_ == shop) Panels::open("revivePanel", {}, parent());
+    }
+
+    ListOf<FightSkin> skins_;
+    int64_t chosen_ = 0;
+    std::vector<Recast::Slot> slots_;  // of the chosen skin
+    int number_ = 1, onlyWay_ = 0;     // the chosen slot; the one way to more stones, when there is only one
+    Ref<Node> attribute_, slot_;
+};
+}  // namespace
+
+Ref<HousePage> evolvePage() { return make<EvolvePage>(); }

@@ -1,0 +1,446 @@
+// Themed skins: unlocked with their pieces, advanced petal by petal, and awoken to the next form.
+
+#include "engine/scene/Action.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/skinShop/Texts.h"
+#include "src/app/Panel/skinShop/ThemedSkin.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/OwnedSkins.h"
+#include "src/app/Player/Shop.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Loading.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/ScrollGrid.h"
+
+namespace {
+constexpr int kPage = 1602300, kThemedNames = 10000, kPetals = 5, kFirstQuality = 6;
+constexpr int kGold = 6, kStone = 45023, kDrop = 45024;
+constexpr double kSnake = 1.6, kHead = 1.1, kLength = 1.05, kShadow = 1.9, kOpens = 0.5;
+constexpr int64_t kThousand = 1000;
+constexpr Color kShade{120, 70, 60}, kShort{255, 138, 120}, kEnough{255, 226, 136};
+enum Tapped { advance = 1, overview, preview, awaken = 5, advanced = 10, awoke = 50 };
+
+std::string wayText(int way) {
+    constexpr int kSeasonPass = 3;
+    return way == kSeasonPass ? LG::skinHouse::byPass : LG::getByEvents;
+}
+
+ThemedSkin::Attributes attributesIn(const Json& list) {
+    ThemedSkin::Attributes all;
+    for (const Json& one : list) all.emplace_back(int(one["id"].integer()), one["val"]);
+    return all;
+}
+}  // namespace
+
+ThemedSkin::Form::Form(const Json& row)
+    : id(row["id"].integer()), dress(row["dressNum"].integer()), quality(int(row["quality"].integer())), adds(attributesIn(row["attr"])) {}
+
+ThemedSkin::Step::Step(const Json& row)
+    : id(row["id"].integer()), dress(row["dressNum"].integer()), stones(row["cost_jinjie"].integer()),
+      drops(row["cost_juexing"].integer()), gold(row["cost_gold"].integer()), quality(int(row["quality"].integer())),
+      number(int(row["dan_id"].integer(1))), awakens(row["isJueXing"].integer() != 0), adds(attributesIn(row["attr"])) {}
+
+ThemedSkin::ThemedSkin(const Json& row)
+    : id(row["id"].integer()), realId(row["realId"].integer()), secondsLeft(row["skinLab"][0]["expirationTime"].integer()),
+      own(row["own"].integer() == 1), pieces{row["debrisId"].integer(), row["debris"].integer(), row["debrisNeed"].integer()},
+      current(row["current"]), next(row["next"]) {
+    for (const Json& way : row["way"]) ways.push_back(int(way.integer()));
+    for (const Json& form : row["skinLab"]) forms.emplace_back(form);
+    const PlainRow* names = GD::skinTheme[kThemedNames + id];
+    name = names ? (*names)["name"].text() : "";
+}
+
+// One that is only lent is still to be unlocked.
+ThemedSkin::State ThemedSkin::state() const {
+    if (!own || secondsLeft > 0) return locked;
+    if (next.adds.empty()) return top;
+    return current.awakens ? awakens : advances;
+}
+
+bool ThemedSkin::ready() const {
+    switch (state()) {
+        case locked:
+            return pieces.enough();
+        case top:
+            return false;
+        default:
+            return PD::packet.stepstone >= double(current.stones) && PD::packet.awaken >= double(current.drops) &&
+                   PD::user.coin >= double(current.gold);
+    }
+}
+
+size_t ThemedSkin::reached() const {
+    const auto found = std::ranges::find(forms, current.id, &Form::id);
+    return own && found != forms.end() ? size_t(found - forms.begin()) : 0;
+}
+
+void House::showAttributes(ScrollView* view, const Ref<Node>& sample, const ThemedSkin::Attributes& now, int64_t dress,
+                           const ThemedSkin::Attributes* then, int64_t thenDress) {
+    constexpr int kDress = 0;
+    ThemedSkin::Attributes rows = now, more = then ? *then : ThemedSkin::Attributes();
+    if (dress > 0) rows.insert(rows.begin(), {kDress, dress});
+    if (dress > 0 && then) more.insert(more.begin(), {kDress, thenDress});
+    fillGrid(view, sample, int(rows.size()), {.step = {0, 40}, .left = 199}, [&](Node* root, int i) {
+        const ByName cell(root);
+        const auto& [id, value] = rows[size_t(i)];
+        const bool grows = size_t(i) < more.size();
+        cell.setVisible("line", i % 2 == 0);
+        cell.setText("name", AM::getPropAttributeName(id) + ":");
+        cell.setText("curValue", AM::getPropAttributeType(id, value));
+        cell.setVisible("jiantou", grows);
+        cell.setVisible("nextValue", grows);
+        if (grows) cell.setText("nextValue", AM::getPropAttributeType(id, more[size_t(i)].second));
+        else cell.node("curValue")->setX(384);
+    });
+}
+
+namespace {
+class ThemedPage : public HousePage {
+public:
+    void onEnter() override {
+        load("skinshop/csb/niChang.csb");
+        AM::fitBg(node("sky"));
+        AM::setPos(node("left"), {-1, 0});
+        AM::setPos(node("right"), {1, 0});
+        node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
+        House::stretch(node("list"));
+        House::bindDress(this, ByName(node("left")), 1);
+        cost_ = node("cost")->detach();
+        attribute_ = node("attribute")->detach();
+        skins_.build({.host = node("list"), .layout = "skinshop/csb/nc_themeCell.csb"},
+                     [this](ListCell& cell, const ThemedSkin& one) { fill(cell, one); });
+        skins_.onClick([this](const ThemedSkin& one, int) {
+            if (one.id != chosen_) choose(one.id);
+        });
+        onTap("btn_previous", [this] { browse(-1); }, 0.2);
+        onTap("btn_next", [this] { browse(1); }, 0.2);
+        onTap("setplayBtn", [this] {
+            House::wear(node("setplayBtn"), onShow().id, [this] {
+                showSnake();
+                AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+            }, "set_ni_skin");
+        }, 0.2);
+        onTap("btn_sum", [this] {
+            dot(overview);
+            if (PD::tatolAddData["list"].size() > 0) Panels::open("TotalBonuses", {}, parent());
+        }, 0.2);
+        onTap("btn_forms", [this] {
+            dot(preview);
+            Panels::open("qualityPreview", formsOf(skin()), parent());
+        }, 0.2);
+        onTap("btn_road", [this] { AM::jumpSkinDebrisPanel(0, skin().ways.front()); }, 0.2);
+        onTap("btn_act", [this] { act(); }, 0.2);
+        listen(TM::UPDATE_COIN, [this] {
+            if (known()) show(skin().reached());
+        });
+        listen(TM::UPDATE_NICHANGLIST, [this] {
+            chosen_ = 0;
+            if (shown()) request();
+        });
+        setVisible("mid", false);
+        setVisible("right", false);
+    }
+    void chosen() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        chosen_ = 0;
+        request();
+    }
+
+private:
+    static void dot(int tapped) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
+    static Json formsOf(const ThemedSkin& one) {
+        Json forms = Json::list();
+        for (const auto& form : one.forms) forms.push({{"id", form.id}, {"dress", form.dress}});
+        return {{"forms", forms}};
+    }
+
+    void request() {
+        House::loadThemed(this, [this] {
+            std::vector<ThemedSkin> all;
+            for (const Json& row : House::themedData["list"])
+                if (row["skinLab"].size() > 0) all.emplace_back(row);
+            PD::skinTips.niChang = std::ranges::any_of(all, &ThemedSkin::ready);
+            const int64_t worn = House::themedData["fighting"].integer();
+            auto holds = [worn](const ThemedSkin& one) { return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end(); };
+            if (!chosen_ && !all.empty()) {
+                const auto found = std::ranges::find_if(all, holds);
+                chosen_ = found == all.end() ? all.front().id : found->id;
+            }
+            skins_.show(std::move(all));
+            if (known()) choose(chosen_);
+            Events::dispatch(TM::UPDATE_SKINSHOP);
+        });
+    }
+
+    void fill(ListCell& cell, const ThemedSkin& one) {
+        const auto state = one.state();
+        const bool chosen = one.id == chosen_;
+        const int64_t head = one.own ? one.current.id : one.id;
+        const int quality = one.own ? one.current.quality : kFirstQuality;
+        cell.setPicture("bg", chosen ? "lotus/row-chosen" : "lotus/row");
+        cell.setPicture("icon", "skin_head_" + std::to_string(head) + ".png");
+        cell.node("icon")->setGrey(!one.own);
+        cell.setPicture("grade", "de_titlebg" + std::to_string(quality) + ".png");
+        cell.setText("grade/word", LG::niChangQuality::name(quality));
+        cell.setText("name", one.name);
+        cell.node<Text>("name")->setColor(chosen ? Color{138, 31, 68} : Color{255, 255, 255});
+        cell.node<Text>("name")->setOutline(Color::hex(chosen ? 0xFFF6DC : 0x0B3347), 2);
+        cell.setVisible("lacks", !one.own);
+        cell.node<Text>("lacks")->setColor(chosen ? Color{122, 74, 96} : Color{189, 238, 221});
+        cell.setVisible("mask", !one.own);
+        cell.setVisible("validTime", one.own && one.secondsLeft > 0);
+        cell.setVisible("redPoint", one.ready());
+        const int petals = state == ThemedSkin::top ? kPetals : one.current.petals();
+        for (int i = 1; i <= kPetals; ++i) {
+            const std::string pip = "level_" + std::to_string(i);
+            cell.setVisible(pip, one.own);
+            cell.setPicture(pip, i <= petals ? "lotus/pip" : "lotus/pipo");
+        }
+    }
+
+    bool known() const { return find() != nullptr; }
+    const ThemedSkin* find() const {
+        auto& all = const_cast<ListOf<ThemedSkin>&>(skins_).records();
+        const auto found = std::ranges::find(all, chosen_, &ThemedSkin::id);
+        return found == all.end() ? nullptr : &*found;
+    }
+    const ThemedSkin& skin() const { return *find(); }
+    const ThemedSkin::Form& onShow() const { return skin().forms[form_]; }
+
+    void choose(int64_t id) {
+        chosen_ = id;
+        skins_.refresh();
+        setVisible("mid", true);
+        setVisible("right", true);
+        show(skin().reached());
+    }
+    void browse(int by) {
+        form_ = size_t(std::clamp(int(form_) + by, 0, int(skin().forms.size()) - 1));
+        show(form_);
+        AM::addSpine(node("ring"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+    }
+
+    // The form at this place of the ladder. Beyond what is reached, it tells what that form will add.
+    void show(size_t form) {
+        form_ = form;
+        const ThemedSkin& one = skin();
+        const auto state = one.state();
+        const bool several = one.forms.size() > 1, ahead = state == ThemedSkin::locked || form_ > one.reached();
+        for (const char* arrow : {"btn_previous", "btn_next"}) setVisible(arrow, several);
+        node("btn_previous")->setEnabled(form_ > 0);
+        node("btn_next")->setEnabled(form_ + 1 < one.forms.size());
+        setVisible("btn_forms", several);
+        setVisible("btn_road", state == ThemedSkin::locked && !one.ways.empty());
+        setVisible("btn_sum", state != ThemedSkin::locked);
+        setVisible("road", state == ThemedSkin::locked);
+        std::string roads = one.ways.empty() ? LG::skinHouse::noWay : "";
+        for (int way : one.ways) roads += (roads.empty() ? "" : "、") + wayText(way);
+        setText("road", roads);
+
+        const Item* item = GD::items[onShow().id];
+        setText("title", item ? AM::plainName(item->itemName) : one.name);
+        const bool counts = state == ThemedSkin::advances || state == ThemedSkin::awakens;
+        setVisible("pips", counts);
+        setVisible("left_", counts);
+        setText("upLevelNum", std::to_string(kPetals - one.current.petals()) + "次");
+        for (int i = 1; i <= kPetals; ++i) {
+            const bool open = state == ThemedSkin::top || (one.own && i <= one.current.petals());
+            setPicture("pip_" + std::to_string(i), open ? "lotus/pip" : "lotus/pipo");
+            setPicture("petal_" + std::to_string(i), open ? "lotus/petal" : "lotus/bud");
+        }
+
+        setVisible("rule", !ahead);  // its gap is too short for more words
+        setText("heading", ahead ? std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(onShow().quality) + ")"
+                           : state == ThemedSkin::top ? LG::skinHouse::adds
+                                                      : LG::skinHouse::addsThen);
+        if (ahead) House::showAttributes(node<ScrollView>("attributes"), attribute_, onShow().adds, onShow().dress);
+        else if (state == ThemedSkin::top)
+            House::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress);
+        else
+            House::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress, &one.next.adds,
+                                  one.next.dress);
+        showCosts();
+        showSnake();
+    }
+
+    void showCosts() {
+        const ThemedSkin& one = skin();
+        const auto state = one.state();
+        auto costs = node("costs");
+        costs->removeChildren();
+        auto add = [&](int64_t item, double held, int64_t need) {
+            if (need <= 0) return;
+            Ref<Node> cell = cost_->clone();
+            const ByName view(cell.get());
+            view.node<Button>("tap")->setPicture(item == kGold ? "lotus/gold-cell" : "lotus/cell");
+            if (auto icon = AM::getItemIcon(item)) {
+                view.setPicture("icon", icon->icon);
+                view.node("icon")->setSize({54, 54});
+            }
+            const std::string needed = item != kGold && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
+            view.setText("count", item == kGold ? needed : Json(held).text() + "/" + needed);
+            view.node<Text>("count")->setColor(held >= double(need) ? kEnough : kShort);
+            view.onTap("tap", [this, item] { AM::awardDetails(parent(), item); });
+            costs->addChild(cell);
+        };
+        if (state == ThemedSkin::locked) add(one.pieces.item, double(one.pieces.held), one.pieces.need);
+        if (state == ThemedSkin::advances || state == ThemedSkin::awakens) {
+            add(kStone, PD::packet.stepstone, one.current.stones);
+            add(kDrop, PD::packet.awaken, one.current.drops);
+            add(kGold, PD::user.coin, one.current.gold);
+        }
+        setVisible("btn_act", state != ThemedSkin::top);
+        setVisible("done", state == ThemedSkin::top);
+        node<Button>("btn_act")->setTitle(state == ThemedSkin::locked ? LG::skinHouse::unlock
+                                          : state == ThemedSkin::awakens ? LG::skinHouse::awaken
+                                                                         : LG::skinHouse::advance);
+    }
+
+    void showSnake() {
+        const ThemedSkin& one = skin();
+        const int64_t id = onShow().id, worn = PD::user.skinID;
+        AM::showSnake({.parent = node("skin"), .skinID = id, .scale = kSnake, .countScale = kLength, .headScale = kHead,
+                       .swingStateLoop = true, .pendantID = id == worn ? PD::user.pendantID : 0});
+        const ThemedSkin::Form& next = one.forms[std::min(form_ + 1, one.forms.size() - 1)];
+        AM::showSnake({.parent = node("shadow"), .skinID = next.id, .scale = kShadow, .countScale = kLength, .headScale = kHead, .stop = true});
+        node("shadow")->setTint(kShade);
+        setVisible("silk", form_ > 0);
+        AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
+        setVisible("time", one.own && one.secondsLeft > 0);
+        setText("time", House::timeLeft(one.secondsLeft));
+        const int64_t dress = one.own && id == one.current.id ? one.current.dress : onShow().dress;
+        setText("dress", "👗 +" + std::to_string(dress));
+        const bool wearable = one.own && id <= one.realId;
+        setVisible("playingBtn", wearable && id == worn);
+        setVisible("setplayBtn", wearable && id != worn);
+    }
+
+    void act() {
+        const ThemedSkin one = skin();
+        const auto state = one.state();
+        if (state != ThemedSkin::locked) dot(state == ThemedSkin::awakens ? awaken : advance);
+        if (!one.ready()) return TipMg::showTip(LG::skinHouse::propBuzu);
+        const bool unlocks = state == ThemedSkin::locked;
+        auto risen = std::make_shared<std::function<void()>>();
+        std::function<void()> awoken;
+        if (state == ThemedSkin::awakens)
+            awoken = alive(this, [this, one, data = themedRow(one.id)] { Panels::open("qualityUp", data, parent()); });
+        Machine::claim(node("btn_act"), unlocks ? "ni_skin_upgrade" : "ni_theme_upgrade",
+                       unlocks ? Json{{"skinId", one.realId}} : Json{{"themeId", one.id}},
+                       {.book =
+                            [risen, awoken](const Reply& reply) {
+                                if (!reply.ok()) return;
+                                const Json& data = reply.data();
+                                *risen = UpDressMg::afterwards(data["dressInfo"], awoken);
+                                PD::packet.stepstone -= data["cost_jinjie"].number();
+                                PD::packet.awaken -= data["cost_juexing"].number();
+                                PD::setCoin(-data["cost_gold"].number(), true);
+                                if (data["isFighting"].integer() == 1) {
+                                    PD::skinThemeData.set("fighting", data["current"]["id"]);
+                                    PD::setSkinID(data["current"]["id"].integer());
+                                }
+                                PD::requestSkinDatas();
+                            },
+                        .show =
+                            [this, one, state, risen](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                if (state == ThemedSkin::locked) {
+                                    TipMg::showTip(LG::conJsSuccess);
+                                    AM::showSkinThemeInfo(parent(), one.realId, {.callback = *risen});
+                                } else {
+                                    dot(state == ThemedSkin::awakens ? awoke : advanced);
+                                    TipMg::showTip(state == ThemedSkin::awakens ? LG::conJxSuccess : LG::conJjSuccess);
+                                    openPetal(one.current.petals() + 1);
+                                    (*risen)();
+                                }
+                                request();
+                                AM::loadData("suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; });
+                            }});
+    }
+    static Json themedRow(int64_t id) {
+        for (const Json& row : House::themedData["list"])
+            if (row["id"].integer() == id) return row;
+        return {};
+    }
+    void openPetal(int number) {
+        if (number > kPetals) return;
+        auto petal = node<Image>("petal_" + std::to_string(number));
+        const double size = petal->scaleX();
+        petal->setScale(size * 0.5);
+        petal->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, size)));
+        AM::addSpine(node("ring"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+    }
+
+    ListOf<ThemedSkin> skins_;
+    int64_t chosen_ = 0;  // 0: that of the worn skin
+    size_t form_ = 0;     // on show
+    Ref<Node> cost_, attribute_;
+};
+
+void showForm(const ByName& place, int64_t id, double scale) {
+    AM::showSnake({.parent = place.node("skin"), .skinID = id, .scale = scale, .headScale = kHead, .swingStateLoop = true});
+}
+
+class QualityPreview : public BaseGame {
+public:
+    explicit QualityPreview(const Json& para) : forms_(para["forms"]) {}
+    void onEnter() override {
+        load("skinshop/csb/qualityPreview.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        for (int i = 0; i < 3; ++i) {
+            auto place = node("skin_" + std::to_string(i + 1));
+            place->setVisible(i < int(forms_.size()));
+            if (i >= int(forms_.size())) continue;
+            const ByName view(place);
+            const int64_t id = forms_[size_t(i)]["id"].integer();
+            showForm(view, id, 1.3);
+            AM::setQuality(view.node<Image>("skinTag"), view.node<Image>("tagName"), view.node<Text>("name"), id);
+            view.setText("dress", "👗 +" + forms_[size_t(i)]["dress"].text());
+        }
+    }
+
+private:
+    Json forms_;
+};
+
+// `before`: the record from before it awoke, so its next step is the one reached.
+class QualityUp : public BaseGame {
+public:
+    explicit QualityUp(const Json& before) : before_(before) {}
+    void onEnter() override {
+        load("skinshop/csb/qualityUp.csb");
+        node("touch")->onClick([this] { close(); });
+        Ref<Node> attribute = node("attribute")->detach();
+        showForm(*this, before_.next.id, 1.7);
+        AM::setQuality(node<Image>("now/skinTag"), node<Image>("now/tagName"), node<Text>("now/name"), before_.next.id);
+        House::showAttributes(node<ScrollView>("attributes"), attribute, before_.current.adds, before_.current.dress,
+                              &before_.next.adds, before_.next.dress);
+        AM::playSound("sound/skinEvolve.mp3");
+    }
+
+private:
+    ThemedSkin before_;
+};
+
+Panels::Entry previewEntry("qualityPreview", [](const Json& para) { return make<QualityPreview>(para); });
+Panels::Entry upEntry("qualityUp", [](const Json& para) { return make<QualityUp>(para); });
+}  // namespace
+
+Ref<HousePage> themedPage() { return make<ThemedPage>(); }
