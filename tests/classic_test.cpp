@@ -19,8 +19,9 @@ constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 FourMap plain(const std::string& more = {}) {
     std::string road;
     for (int cell = 1; cell <= 48; ++cell) road += (cell > 1 ? ",\"" : "\"") + std::to_string(cell) + "\":1";
-    return FourMap(Json::parse(R"({"width":80,"height":60,"countWidth":8,"countHeight":6,"cellWidth":10,"cellHeight":10,"origin":19,"dir":2,"road":{)" +
-                               road + "}" + more + "}"));
+    return FourMap(Json::parse(
+        R"({"width":80,"height":60,"countWidth":8,"countHeight":6,"cellWidth":10,"cellHeight":10,"origin":19,"dir":2,"road":{)" +
+        road + "}" + more + "}"));
 }
 
 // Steps until something happens; how many ticks that took.
@@ -49,7 +50,8 @@ public:
                 reached.push_back(beyond);
             }
         }
-        for (int cell = map.origin; place_[size_t(cell)] < 0; cell = map.next(cell, along(cell))) place_[size_t(cell)] = length_++;
+        for (int cell = map.origin; place_[size_t(cell)] < 0; cell = map.next(cell, along(cell)))
+            place_[size_t(cell)] = length_++;
     }
 
     int length() const { return length_; }
@@ -101,7 +103,8 @@ TEST(ClassicBoard, StepsAreExactToTheTick) {
     board.tick(0.65, true);  // a long frame: the missed steps follow, one a frame
     EXPECT_EQ(board.tick(kTick, true), Tick::moved);
     EXPECT_EQ(ticksUntil(board, Tick::moved), 14);
-    for (int i = 0; i < 100; ++i) EXPECT_EQ(board.tick(kTick, false), Tick::none);  // it stands still and forgets nothing
+    for (int i = 0; i < 100; ++i)
+        EXPECT_EQ(board.tick(kTick, false), Tick::none);  // it stands still and forgets nothing
 }
 
 TEST(ClassicBoard, ABlockedSnakeIsSavedByATurnUpToTheLastTick) {
@@ -169,7 +172,8 @@ TEST(ClassicBoard, EveryStageCanBeWon) {
     for (const ClassicStage& stage : FourData::classicStage.rows()) {
         const FourMap map = FourData::map(stage.id);
         ASSERT_TRUE(map) << stage.id;
-        for (Dir dir : {Dir::left, Dir::right, Dir::up, Dir::down}) {  // a revived snake leaves the origin in any of them
+        for (Dir dir :
+             {Dir::left, Dir::right, Dir::up, Dir::down}) {  // a revived snake leaves the origin in any of them
             int cell = map.origin;
             for (int i = 0; i < 3; ++i) cell = cell ? map.next(cell, dir) : 0;
             EXPECT_TRUE(map.open(cell)) << stage.id << " has no room towards " << dir;
@@ -178,8 +182,8 @@ TEST(ClassicBoard, EveryStageCanBeWon) {
         FourBoard board(map, {.step = kTick, .length = 3});
         int score = 0, steps = 0;
         while (score < stage.passPoint && ++steps < 400 * map.cells()) {
-            board.press(steering.next(board.snake().front(), board.snake().back(), board.food(), board.tried(), int(board.snake().size()),
-                                      [&](int cell) { return board.free(cell); }));
+            board.press(steering.next(board.snake().front(), board.snake().back(), board.food(), board.tried(),
+                                      int(board.snake().size()), [&](int cell) { return board.free(cell); }));
             const Tick event = board.tick(kTick, true);
             ASSERT_NE(event, Tick::died) << "stage " << stage.id << " at " << score;
             score += event == Tick::ate;
@@ -210,7 +214,8 @@ protected:
     }
     void passStages(int upTo) {
         change([&](Json& account) {
-            for (int i = 1; i <= upTo; ++i) account.put("classic").put("stages").set(std::to_string(i), {{"passed", true}, {"best", 20}});
+            for (int i = 1; i <= upTo; ++i)
+                account.put("classic").put("stages").set(std::to_string(i), {{"passed", true}, {"best", 20}});
         });
     }
     // Into a run: from the hall through the stage's own screen.
@@ -240,7 +245,8 @@ protected:
             if (picture.ends_with("_4.png")) sight.tail = cell;
         }
         if (!sight.tail) sight.tail = sight.head;
-        if (!driver.node("map/food")->children().empty()) sight.food = cellAt(*driver.node("map/food")->children().front());
+        if (!driver.node("map/food")->children().empty())
+            sight.food = cellAt(*driver.node("map/food")->children().front());
         return sight;
     }
     // Steers with the arrow keys until something else than the run is on show.
@@ -271,7 +277,8 @@ protected:
     int64_t diamonds() {  // as both sides have them
         driver.wait(1);
         int64_t kept = 0;
-        house.server([&](LocalServer& server) { kept = server.account(PD::user.accid)["wallet"]["diamonds"].integer(); });
+        house.server(
+            [&](LocalServer& server) { kept = server.account(PD::user.accid)["wallet"]["diamonds"].integer(); });
         EXPECT_EQ(PD::user.diamond, double(kept));
         return kept;
     }
@@ -326,13 +333,15 @@ TEST_F(Classic, AFingerAnywhereSteersOnceByItsSideOfThePad) {
     const struct {
         Vec2 from;  // the pad's middle
         const char* way;
-    } touches[] = {{{60, 0}, "right"}, {{0, 0}, "right"},     {{0, 90}, "up"},    {{50, 50}, "right"}, {{50, -50}, "down"},
-                   {{-50, -50}, "left"}, {{-700, 100}, "left"}, {{-50, 50}, "up"}, {{0, -60}, "down"}};
+    } touches[] = {{{60, 0}, "right"},    {{0, 0}, "right"},   {{0, 90}, "up"},
+                   {{50, 50}, "right"},   {{50, -50}, "down"}, {{-50, -50}, "left"},
+                   {{-700, 100}, "left"}, {{-50, 50}, "up"},   {{0, -60}, "down"}};
     for (const auto& [from, way] : touches) {
         driver.touch("rocker", TouchPhase::began, from);
         driver.wait(0.02);
         for (const char* each : {"left", "right", "up", "down"})
-            EXPECT_EQ(driver.shown(std::string("rocker/") + each), std::string(way) == each) << from.x << " " << from.y << " " << each;
+            EXPECT_EQ(driver.shown(std::string("rocker/") + each), std::string(way) == each)
+                << from.x << " " << from.y << " " << each;
         driver.touch("rocker", TouchPhase::moved, {-from.x, -from.y});  // sliding on changes nothing
         EXPECT_TRUE(driver.shown(std::string("rocker/") + way));
         driver.touch("rocker", TouchPhase::ended, from);

@@ -15,9 +15,9 @@ enum Status { locked, open, passed };
 constexpr int64_t kMinute = 60'000;
 constexpr int kFirstSkin = 50001;
 constexpr const char* kFirstSkinName = "经典像素绿";
-constexpr size_t kPlaces = 100;       // that a board has
-constexpr int kResidentsReach = 19;   // nobody has passed the last stage yet
-constexpr double kBestShare = 0.55;   // of the way from the pass score to the top one, for the best of them
+constexpr size_t kPlaces = 100;      // that a board has
+constexpr int kResidentsReach = 19;  // nobody has passed the last stage yet
+constexpr double kBestShare = 0.55;  // of the way from the pass score to the top one, for the best of them
 
 const Json& stageRow(int64_t stage) { return table("classicStage")[std::to_string(stage)]; }
 const Json& config(std::string_view field) { return table("classicConfig")[field]; }
@@ -107,7 +107,8 @@ Json buyPower(Call& call) {
     const int times = boughtToday(call);
     const auto rules = numbers(config("buyPram").text());
     if (times >= rules[0]) return refused(notDue, "今日次数已用完");
-    if (std::string why = charge(call.account, {.diamonds = powerPrice(times)}); !why.empty()) return refused(tooLittle, why);
+    if (std::string why = charge(call.account, {.diamonds = powerPrice(times)}); !why.empty())
+        return refused(tooLittle, why);
     recordOf(call.account).set("bought", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
     return ok({{"power", powerOf(call).add("now", rules[1])["now"]},
                {"next", {{"power", rules[1]}, {"price", powerPrice(times + 1)}, {"buyTimes", times + 1}}}});
@@ -172,7 +173,8 @@ Json stageRecord(Call& call, int64_t stage) {
                 {"status", int(statusOf(call.account, stage))},
                 {"rewardStatus", int(done)},
                 {"firstPass", int(done)}};
-    for (const char* field : {"mapCfg", "costPower", "reward", "unlockType", "passCondition", "length", "speed", "addSpeed"})
+    for (const char* field :
+         {"mapCfg", "costPower", "reward", "unlockType", "passCondition", "length", "speed", "addSpeed"})
         record.set(field, row[field]);
     if (!board.empty()) record.set("first", cardOf(call.server, board[0].accid).set("score", board[0].value));
     return record;
@@ -184,7 +186,8 @@ int rewardStatus(const Json& account, int64_t chapter) {
     enum { ahead, claimable, claimed };
     if (account["classic"]["chapters"].holds(chapter)) return claimed;
     const auto stages = numbers(chapterRow(chapter)["stage"].text());
-    return std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; }) ? claimable : ahead;
+    return std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; }) ? claimable
+                                                                                                          : ahead;
 }
 
 int64_t wornOf(const Json& account) { return account["classic"]["worn"].integer(kFirstSkin); }
@@ -210,7 +213,8 @@ Json index(Call& call) {
 
 Json chapterReward(Call& call) {
     const int64_t chapter = call.params["chapter"].integer();
-    if (!chapterRow(chapter).exists() || rewardStatus(call.account, chapter) != 1) return refused(notDue, "现在还不能领取");
+    if (!chapterRow(chapter).exists() || rewardStatus(call.account, chapter) != 1)
+        return refused(notDue, "现在还不能领取");
     const std::string pram = chapterRow(chapter)["chapterPram"].text();
     recordOf(call.account).put("chapters").push(chapter);
     return ok(reward(call, goodsIn(pram.substr(pram.find('|') + 1))));
@@ -240,7 +244,9 @@ Json& keepScore(Call& call, int64_t stage, int64_t score) {
     return record.set("best", std::max(record["best"].integer(), score));
 }
 
-int revives(Call& call) { return int(config("Revive").integer() + (vipSeconds(call.account, call.server.now()) ? 1 : 0)); }
+int revives(Call& call) {
+    return int(config("Revive").integer() + (vipSeconds(call.account, call.server.now()) ? 1 : 0));
+}
 
 Json start(Call& call) {
     const int64_t stage = call.params["stage"].integer();
@@ -269,7 +275,8 @@ Json start(Call& call) {
 Json revive(Call& call) {
     enum { byDiamonds, byAd };
     const Json& known = call.account["classic"]["run"];
-    if (known["before"].exists() && known["before"] == call.params["gameId"]) return ok({{"gameId", known["id"]}, {"spend", 0}});
+    if (known["before"].exists() && known["before"] == call.params["gameId"])
+        return ok({{"gameId", known["id"]}, {"spend", 0}});
     Json* run = runOf(call);
     if (!run) return runIsOver();
     const int64_t used = (*run)["revived"].integer();
@@ -324,7 +331,8 @@ Json settle(Call& call) {
     keepScore(call, stage, score);
     recordOf(call.account).erase("run");
     const Json record = stageRecord(call, stage);
-    return ok({{"first", record["first"]}, {"info", {{"isNew", isNew}, {"rank", record["rank"]}, {"score", record["score"]}}}});
+    return ok({{"first", record["first"]},
+               {"info", {{"isNew", isNew}, {"rank", record["rank"]}, {"score", record["score"]}}}});
 }
 
 // --- Skins. One that is owned lies in the bag, wherever it came from.
@@ -333,7 +341,8 @@ bool ownsSkin(const Json& account, int id) { return id == kFirstSkin || propCoun
 
 Json skins(Call& call) {
     const int64_t worn = wornOf(call.account);
-    Json list = Json::list({Json{{"id", kFirstSkin}, {"skinName", kFirstSkinName}, {"fighting", worn == kFirstSkin}, {"state", 1}}});
+    Json list = Json::list(
+        {Json{{"id", kFirstSkin}, {"skinName", kFirstSkinName}, {"fighting", worn == kFirstSkin}, {"state", 1}}});
     for (const auto& [key, row] : table("classicSkin").members()) {
         const int id = int(Json(key).integer());
         const auto way = numbers(row["unlockWay"].text());  // 1: for diamonds, and how many
@@ -388,7 +397,9 @@ Feature classic("classic", [](Replies& on) {
     });
     on.link("barrier_rank", [](Call& call) {
         const auto board = reaches(call.server);
-        return ok({{"list", rows(call, board, "stage")}, {"stage", reachOf(call.account)}, {"rank", placeOf(board, call.accid)}});
+        return ok({{"list", rows(call, board, "stage")},
+                   {"stage", reachOf(call.account)},
+                   {"rank", placeOf(board, call.accid)}});
     });
 });
 }  // namespace

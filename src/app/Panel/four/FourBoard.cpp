@@ -26,7 +26,8 @@ FourMap::FourMap(const Json& file)
       cell{file["cellWidth"].number(), file["cellHeight"].number()},
       origin(int(file["origin"].integer())),
       dir(Dir(std::clamp<int64_t>(file["dir"].integer(), left, down))) {
-    if (columns < 1 || rows < 1 || columns > kMostCells || rows > kMostCells || cells() > kMostCells) columns = rows = 0;
+    if (columns < 1 || rows < 1 || columns > kMostCells || rows > kMostCells || cells() > kMostCells)
+        columns = rows = 0;
     road = marked(file["road"], cells(), false);
     stones = marked(file["obstacle"], cells(), true);
     if (!open(origin)) origin = 0;

@@ -18,7 +18,15 @@ namespace {
 constexpr int kPage = 1604004;
 constexpr double kBehindScore = 5, kRewardGap = 140;
 constexpr double kHeld = 2.6, kThump = 0.16;  // the badge, before it stamps the reward
-enum Dot { limit = 11000, next = 12000, passedBack = 13000, limitOver = 21000, failedBack = 31000, again = 32000, topOver = 41000 };
+enum Dot {
+    limit = 11000,
+    next = 12000,
+    passedBack = 13000,
+    limitOver = 21000,
+    failedBack = 31000,
+    again = 32000,
+    topOver = 41000
+};
 
 class FourEnd : public BaseGame {
 protected:
@@ -99,7 +107,8 @@ private:
     void stampReward() {
         auto badge = node("badge");
         badge->setScale(kHeld);
-        badge->run(Act::sequence({Act::ease(Ease::in2, Act::scaleTo(kThump, 1)), Act::scaleTo(0.06, 1.12), Act::scaleTo(0.06, 1)}));
+        badge->run(Act::sequence(
+            {Act::ease(Ease::in2, Act::scaleTo(kThump, 1)), Act::scaleTo(0.06, 1.12), Act::scaleTo(0.06, 1)}));
     }
 };
 

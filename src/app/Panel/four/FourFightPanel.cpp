@@ -21,7 +21,7 @@
 namespace {
 using Dir = FourMap::Dir;
 constexpr int kPage = 1604002;
-constexpr double kRoundMap = 100;                     // the map's node is so much larger than the board
+constexpr double kRoundMap = 100;  // the map's node is so much larger than the board
 constexpr double kRewardGap = 120, kConditionGap = 5;
 constexpr double kFoodSize = 1.2, kBeat = 0.2;
 constexpr double kSlide = 0.08;  // less than the shortest step
@@ -132,14 +132,15 @@ private:
             segments_.back()->remove();
             segments_.pop_back();
         }
-        while (segments_.size() < cells.size()) segments_.push_back(put("snake", cells[segments_.size()], skin_ + "2.png"));
+        while (segments_.size() < cells.size())
+            segments_.push_back(put("snake", cells[segments_.size()], skin_ + "2.png"));
         for (size_t i = 0; i < cells.size(); ++i) {
             segments_[i]->setPosition(board_->map().centre(cells[i]));
             const auto [frame, angle] = lookOf(i);
             segments_[i]->setPicture(skin_ + std::to_string(frame) + ".png");
             segments_[i]->setRotation(angle);
         }
-        segments_.front()->setOrder(1);                                  // the head lies on what follows
+        segments_.front()->setOrder(1);                                   // the head lies on what follows
         segments_.front()->setFlip(board_->heading() == Dir::up, false);  // and its face is never upside down
     }
 
@@ -151,10 +152,15 @@ private:
         if (index + 1 == cells.size()) return {tail, kWays[wayTo(cells[index - 1], cells[index])].angle};
         const Dir ahead = wayTo(cells[index], cells[index - 1]);
         const Dir behind = wayTo(cells[index], cells[index + 1]);
-        auto joins = [&](Dir one, Dir other) { return (ahead == one && behind == other) || (ahead == other && behind == one); };
+        auto joins = [&](Dir one, Dir other) {
+            return (ahead == one && behind == other) || (ahead == other && behind == one);
+        };
         if (joins(Dir::left, Dir::right)) return {straight, 0};
         if (joins(Dir::up, Dir::down)) return {straight, 90};
-        return {corner, joins(Dir::right, Dir::down) ? 0 : joins(Dir::left, Dir::down) ? 90 : joins(Dir::left, Dir::up) ? 180 : 270};
+        return {corner, joins(Dir::right, Dir::down)  ? 0
+                        : joins(Dir::left, Dir::down) ? 90
+                        : joins(Dir::left, Dir::up)   ? 180
+                                                      : 270};
     }
     Dir wayTo(int from, int to) const {
         for (Dir dir : {Dir::left, Dir::right, Dir::up})
@@ -183,13 +189,14 @@ private:
         const int before = board_->snake().front();
         const Tick event = board_->tick(seconds, status_ == normal);
         if (event == Tick::died) return die();
-        if (event == Tick::blocked) segments_.front()->run(Act::sequence({Act::scaleTo(0.05, 0.8, 1.1), Act::scaleTo(0.1, 1, 1)}));
+        if (event == Tick::blocked)
+            segments_.front()->run(Act::sequence({Act::scaleTo(0.05, 0.8, 1.1), Act::scaleTo(0.1, 1, 1)}));
         if (event != Tick::moved && event != Tick::ate) return;
         showSnake();
         slide(before);
         if (event == Tick::moved) return;
         showFood();
-        addScore(1);
+        addScore();
         AM::playSound("four/sound/eat.mp3");
         swallow();
     }
@@ -217,23 +224,23 @@ private:
 
     // --- What the run leads to
 
-    void addScore(int points) {
+    void addScore() {
         FourPlayer::Run& run = FourPlayer::run;
-        run.score += points;
+        ++run.score;
         showScore();
         if (run.score >= passPoint_) end(gxtg, "FourGxtgPanel", "four/sound/success.mp3");
         else if (run.score >= FourPlayer::stage.passCondition && !run.isJXTZ) gameSuccess();
     }
 
-    // False when it had ended already.
-    bool end(Status how, const char* panel, const char* sound = nullptr, std::function<void(const Json&)> decided = {}) {
-        if (ended()) return false;
+    // Once a run.
+    void end(Status how, const char* panel, const char* sound = nullptr,
+             std::function<void(const Json&)> decided = {}) {
+        if (ended()) return;
         status_ = how;
         board_->forgetDeath();
         if (sound) AM::playSound(sound);
         BaseGame* screen = Panels::open(panel, {}, this);
         if (screen && decided) screen->whenDecided(std::move(decided));
-        return true;
     }
 
     void gameSuccess() {
@@ -306,7 +313,8 @@ private:
             auto piece = node(kMirrored[i]);
             piece->setX(isLeft ? authored_[i] : piece->parent()->width() - authored_[i]);
         }
-        for (const char* art : {"bgImg", "frame", "scenery", "cord"}) node(art)->setScale(std::abs(node(art)->scaleY()) * (isLeft ? -1 : 1), node(art)->scaleY());
+        for (const char* art : {"bgImg", "frame", "scenery", "cord"})
+            node(art)->setScale(std::abs(node(art)->scaleY()) * (isLeft ? -1 : 1), node(art)->scaleY());
         layOutPrepare();
     }
 
@@ -342,8 +350,9 @@ private:
     void layOutPrepare() {
         if (!::there(prepare_)) return;
         const bool isLeft = FourUtils::isLeftHand();
+        const ByName view(prepare_.get());
         for (size_t i = 0; i < preparedAt_.size(); ++i)
-            ByName(prepare_.get()).node(kPrepare[i])->setX(isLeft ? preparedAt_[i] : prepare_->width() - preparedAt_[i]);
+            view.node(kPrepare[i])->setX(isLeft ? preparedAt_[i] : prepare_->width() - preparedAt_[i]);
     }
 
     void clickPause() {
@@ -385,7 +394,8 @@ private:
     }
 
     void light(Dir dir) {
-        for (int each = Dir::left; each <= Dir::down; ++each) setVisible(std::string("rocker/") + kWays[each].node, each == dir);
+        for (int each = Dir::left; each <= Dir::down; ++each)
+            setVisible(std::string("rocker/") + kWays[each].node, each == dir);
     }
 
     void clickDir(Dir dir) {

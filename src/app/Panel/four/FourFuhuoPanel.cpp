@@ -77,15 +77,16 @@ private:
                 case toBoard:
                     return setText("place", LG::four::toBoard[0] + score + LG::four::toBoard[1]);
                 case toOvertake:
-                    return setText("place", LG::four::toOvertake[0] + score + LG::four::toOvertake[1] + desc["before"].text() +
-                                                LG::four::toOvertake[2]);
+                    return setText("place", LG::four::toOvertake[0] + score + LG::four::toOvertake[1] +
+                                                desc["before"].text() + LG::four::toOvertake[2]);
                 case history:
                     return setText("place", LG::four::history);
                 default:
                     return;
             }
         };
-        Machine::requestMsg("classic_revive_info", {{"stage", FourPlayer::layer}, {"score", run.score}}, alive(this, answered));
+        Machine::requestMsg("classic_revive_info", {{"stage", FourPlayer::layer}, {"score", run.score}},
+                            alive(this, answered));
     }
 
     // One request at a time: a second advert or tap changes nothing until it has ended.
@@ -104,8 +105,8 @@ private:
             else TipMg::showTip(reply.message());
         };
         Machine::requestMsg("classic_revive",
-                            {{"stage", FourPlayer::layer}, {"gameId", FourPlayer::gameId}, {"type", int(type)}}, answered,
-                            {.books = true});
+                            {{"stage", FourPlayer::layer}, {"gameId", FourPlayer::gameId}, {"type", int(type)}},
+                            answered, {.books = true});
     }
 
     const int price_ = FourPlayer::reviveInfo.priceOf(FourPlayer::run.fuhuoCount);

@@ -19,7 +19,8 @@ public:
         AM::nodeAction(node("bg"));
         auto pages = node<PageView>("pages");
         const Ref<Node> drawn = Layouts::load("four/guide/pf_guide.csb");
-        for (int page = 1; drawn && page <= kPages; ++page) pages->addPage(drawn->find("item" + std::to_string(page))->clone());
+        for (int page = 1; drawn && page <= kPages; ++page)
+            pages->addPage(drawn->find("item" + std::to_string(page))->clone());
         AM::setPos(node("btn_back"), {-1, 0});
         AM::setPos(node("btn_next"), {1, 0});
         node("btn_back")->onClick([pages] { pages->turnTo(std::max(0, pages->page() - 1)); });

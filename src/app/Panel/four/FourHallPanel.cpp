@@ -26,8 +26,9 @@ constexpr int kRewardDot = 20000, kChapterDot = 1000, kStageDot = 1000;
 constexpr double kFirst = 120, kBetween = 100, kHigher = 40, kZigzag = 80;  // of the path
 constexpr int kFromStart = 4;  // the path scrolls when the newest open stage is so far on
 constexpr double kScrolls = 0.02, kCrawls = 0.5, kPops = 0.3;
-constexpr double kUpperHead = 0.5, kUpperHeadY = 136, kApple = 80;  // the snake's head on an upper stage; the apple at the end of the way up
-constexpr int kNick = 8;  // its width
+constexpr double kUpperHead = 0.5, kUpperHeadY = 136,
+                 kApple = 80;  // the snake's head on an upper stage; the apple at the end of the way up
+constexpr int kNick = 8;       // its width
 constexpr const char* kGuideWaits = "openJdGuide";
 
 class FourHallPanel : public BaseGame {
@@ -57,7 +58,9 @@ private:
         });
         onTap("btn_guide", [this] { openGuide(true); });
         onTap("btn_mascot", [this] {  // only glad to be touched
-            node("btn_mascot")->run(Act::sequence({Act::scaleTo(0.08, 1.12, 0.9), Act::scaleTo(0.1, 0.95, 1.08), Act::scaleTo(0.1, 1)}));
+            node("btn_mascot")
+                ->run(Act::sequence(
+                    {Act::scaleTo(0.08, 1.12, 0.9), Act::scaleTo(0.1, 0.95, 1.08), Act::scaleTo(0.1, 1)}));
         });
         onTap("btn_shop", [this] { Panels::open("FourShopPanel", {}, this); });
         onTap("btn_diamond", [this] { Panels::open("ShopPanel", {}, this); });
@@ -121,13 +124,13 @@ private:
     }
 
     void requestLayer() {
-        FourPlayer::requestChapter(FourPlayer::chapter, alive(this, [this](bool came) {
-                                       if (!came) return;
-                                       shown_ = FourPlayer::known.id;
-                                       setVisible("btn_reward/dot",
-                                                  FourPlayer::known.reward.status == FourPlayer::ChapterReward::claimable);
-                                       showLayer();
-                                   }));
+        FourPlayer::requestChapter(
+            FourPlayer::chapter, alive(this, [this](bool came) {
+                if (!came) return;
+                shown_ = FourPlayer::known.id;
+                setVisible("btn_reward/dot", FourPlayer::known.reward.status == FourPlayer::ChapterReward::claimable);
+                showLayer();
+            }));
     }
 
     // --- The path
@@ -188,7 +191,8 @@ private:
         cell.setVisible("gold", isNewest);
         cell.setVisible("locked", locked);
         if (const ClassicStage* row = FourData::classicStage[stage.id]) cell.setPicture("picture", row->picture);
-        for (const char* label : {"case/name", "gold/name", "locked/name"}) cell.setText(label, Four::stageName(stage.id));
+        for (const char* label : {"case/name", "gold/name", "locked/name"})
+            cell.setText(label, Four::stageName(stage.id));
         cell.setVisible("badge", stage.firstPass);
         for (const char* lock : {"lock", "lock_name", "lock_box"}) cell.setVisible(lock, locked);
 

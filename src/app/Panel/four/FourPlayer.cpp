@@ -43,7 +43,9 @@ int ReviveInfo::priceOf(int revive) const {
 }
 
 PowerInfo::Free::Free(const Json& record)
-    : hour(int(record["hour"].integer())), power(record["power"].integer()), claimable(record["status"].integer() == 1) {}
+    : hour(int(record["hour"].integer())),
+      power(record["power"].integer()),
+      claimable(record["status"].integer() == 1) {}
 
 PowerInfo::PowerInfo(const Json& record)
     : buyPower(record["buy"]["power"].integer()),
@@ -78,9 +80,7 @@ void setPower(int64_t count) {
     Events::dispatch(TM::UPDATE_POWER, std::to_string(power));
 }
 
-Json result() {
-    return {{"stage", layer}, {"gameId", gameId}, {"score", run.score}, {"time", run.gameTimeIndex}};
-}
+Json result() { return {{"stage", layer}, {"gameId", gameId}, {"score", run.score}, {"time", run.gameTimeIndex}}; }
 
 void requestChapter(int number, std::function<void(bool)> then) {
     auto answered = [number, then = std::move(then), asked = ++chaptersAsked](const Reply& reply) {
@@ -92,7 +92,8 @@ void requestChapter(int number, std::function<void(bool)> then) {
             powerDes = PowerInfo(data["power"]);
             const Json& reward = data["chapterReward"];
             known = {number,
-                     {ChapterReward::Status(reward["status"].integer()), reward["video"].integer() == 1, reward["reward"].text()},
+                     {ChapterReward::Status(reward["status"].integer()), reward["video"].integer() == 1,
+                      reward["reward"].text()},
                      {}};
             for (const Json& id : data["stageIds"]) known.stages.emplace_back(data["stages"][id.text()]);
             setPower(data["power"]["power"].integer());
@@ -122,7 +123,8 @@ void requestStart(Node* button, int64_t layer, std::function<void()> started) {
     Machine::claim(button, "classic_start", {{"stage", layer}},
                    {.book =
                         [=](const Reply& reply) {
-                            if (sound(reply) && asked == startsAsked) FourPlayer::setPower(reply.data()["curPower"].integer());
+                            if (sound(reply) && asked == startsAsked)
+                                FourPlayer::setPower(reply.data()["curPower"].integer());
                         },
                     .show =
                         [=, started = std::move(started)](const Reply& reply) {
@@ -132,7 +134,8 @@ void requestStart(Node* button, int64_t layer, std::function<void()> started) {
                             FourPlayer::layer = layer;
                             FourPlayer::stage = FourPlayer::Stage(data["stage"]);
                             FourPlayer::gameId = data["gameId"].text();
-                            if (data.has("reviveInfo")) FourPlayer::reviveInfo = FourPlayer::ReviveInfo(data["reviveInfo"]);
+                            if (data.has("reviveInfo"))
+                                FourPlayer::reviveInfo = FourPlayer::ReviveInfo(data["reviveInfo"]);
                             started();
                         }});
 }

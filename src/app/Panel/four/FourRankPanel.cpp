@@ -21,11 +21,17 @@ protected:
         int64_t rank, value;
     };
 
-    void open(const std::string& layout, const std::string& link, const Json& params, int64_t FourPlayer::Rival::*value) {
+    void open(const std::string& layout, const std::string& link, const Json& params,
+              int64_t FourPlayer::Rival::*value) {
         load(layout);
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        rows_.build({.host = node("scroll"), .layout = "four/rank/pf_item.csb", .gap = {0, kBetween}, .first = kEnds, .last = kEnds, .silent = true},
+        rows_.build({.host = node("scroll"),
+                     .layout = "four/rank/pf_item.csb",
+                     .gap = {0, kBetween},
+                     .first = kEnds,
+                     .last = kEnds,
+                     .silent = true},
                     [](ListCell& cell, const Row& row) { show(ByName(cell.node("item")), row); });
         setVisible("empty", false);
         auto answered = [this, value](const Reply& reply) {
@@ -85,6 +91,7 @@ private:
     }
 };
 
-Panels::Entry stageRank("FourRankPanel", [](const Json& para) { return make<FourRankPanel>(para["stage"].integer(1)); });
+Panels::Entry stageRank("FourRankPanel",
+                        [](const Json& para) { return make<FourRankPanel>(para["stage"].integer(1)); });
 Panels::Entry barrierRank("BarrierRankPanel", [](const Json&) { return make<BarrierRankPanel>(); });
 }  // namespace

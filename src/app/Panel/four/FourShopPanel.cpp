@@ -71,7 +71,8 @@ private:
             Ref<Node> room = Layouts::load("four/shop/pf_shop.csb")->find("item")->detach();
             const Size size = room->size();
             const int lines = (rooms + kColumns - 1) / kColumns;
-            const double high = std::max(scroll->height(), 2 * (kGap + size.height / 2) + (lines - 1) * (size.height + kGap));
+            const double high =
+                std::max(scroll->height(), 2 * (kGap + size.height / 2) + (lines - 1) * (size.height + kGap));
             if (i == 0) scroll->setInnerSize({scroll->width(), high});
             room->setName(std::to_string(i + 1));
             room->setPosition({kGap + size.width / 2 + i % kColumns * (size.width + kGap),
@@ -116,7 +117,8 @@ private:
         if (worn == skins_.end()) return;
         setText("own/name", worn->name);
         setPicture("own/img", worn->picture());
-        node("own/img")->run(Act::sequence({Act::scaleTo(0.08, 1.06, 0.92), Act::scaleTo(0.1, 0.97, 1.04), Act::scaleTo(0.1, 1)}));
+        node("own/img")->run(
+            Act::sequence({Act::scaleTo(0.08, 1.06, 0.92), Act::scaleTo(0.1, 0.97, 1.04), Act::scaleTo(0.1, 1)}));
     }
 
     void use(int index) {

@@ -22,7 +22,9 @@ void MiniPanel::show(State to) {
     if (to == status_) return;
     status_ = to;
     if (Ref<BaseGame> old = std::exchange(shown_, nullptr)) old->remove();
-    shown_ = to == hall ? Panels::create("FourHallPanel") : to == fight ? Panels::create("FourFightPanel") : make<BaseGame>();
+    shown_ = to == hall    ? Panels::create("FourHallPanel")
+             : to == fight ? Panels::create("FourFightPanel")
+                           : make<BaseGame>();
     addChild(shown_);
 }
 

@@ -19,7 +19,8 @@ void showRewards(Node* screen, const std::string& goods, RewardsPara para) {
         Ref<Node> cell = sample->clone();
         cell->setName("goods_" + std::to_string(i + 1));
         cell->setVisible(true);
-        cell->setPosition({row->width() / 2 + AM::getRatioByCount(int(pairs.size()), int(i) + 1) * para.gap, row->height() / 2});
+        cell->setPosition(
+            {row->width() / 2 + AM::getRatioByCount(int(pairs.size()), int(i) + 1) * para.gap, row->height() / 2});
         row->addChild(cell);
         const auto pair = AM::splitStrI(pairs[i]);
         if (pair.size() == 2) AM::showGoods(cell, int64_t(pair[0].value_or(0)), pair[1].value_or(0), screen);
