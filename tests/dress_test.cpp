@@ -5,6 +5,7 @@
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/Panels.h"
@@ -156,6 +157,43 @@ TEST_F(Dress, IsBookedWhenTheRewardComes) {
     EXPECT_EQ(PD::user.dressVal, 410);
     RewardMg::clear();  // a new login: all of it goes, and calls nobody
     EXPECT_EQ(popups(), "");
+}
+
+// The arena waits for the end of the contest, which comes once, whatever the room's players are like.
+TEST_F(Dress, TheContestAlwaysEndsOnce) {
+    int told = 0;
+    auto contest = [&](const char* players) {
+        told = 0;
+        PD::userList = Json::parse(players);
+        Ref<BaseGame> panel = Panels::create("DbpRank");
+        panel->setName("contest");
+        Events::listen(panel, "dbpRankFinish", [&](const Event&) { ++told; });
+        root->addChild(panel);
+    };
+    contest(R"([{"nickname": "小鹿慢跑", "dressVal": 900, "dressLv": 9, "skinId": 212, "extraInfo": "{\"pendant_id\":3001}"},
+                {"nickname": "刺猬抱抱", "dressVal": 1800, "dressLv": 18, "skinId": 225, "extraInfo": "{broken"},
+                {"nickname": "树懒快跑", "dressVal": 300, "skinId": 99999, "extraInfo": ""}, {"nickname": "a"}, {"nickname": "b"},
+                {"nickname": "c"}, {"nickname": "d", "dressVal": -5}])");
+    driver.wait(4);
+    EXPECT_EQ(driver.text("rows/value"), "装扮值 1800");
+    EXPECT_EQ(root->find("rows")->children().size(), 6u);
+    driver.wait(2.5);
+    EXPECT_EQ(driver.text("contest/txt_nickname"), "刺猬抱抱");
+    EXPECT_EQ(told, 0);
+    driver.wait(3);
+    EXPECT_EQ(told, 1);
+    EXPECT_FALSE(there("contest"));
+
+    contest("[]");
+    driver.wait(0.2);
+    EXPECT_EQ(told, 1);
+
+    contest(R"([{"nickname": "a"}])");
+    driver.wait(1);
+    Events::dispatch("dbpRankStop");  // the player has come back into the running match
+    driver.wait(9);
+    EXPECT_EQ(told, 0);
+    EXPECT_FALSE(there("contest"));
 }
 
 TEST(DressServer, TellsOfEachNewSkinOnce) {

@@ -1,0 +1,93 @@
+// What the dress levels bring, and claiming it.
+
+#include "engine/layout/Layouts.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/fashion/Fashion.h"
+#include "src/app/Panel/fashion/Texts.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kPage = 1200906;
+constexpr double kGoods = 0.86;
+
+struct LevelReward {
+    explicit LevelReward(const Json& row)
+        : level(row["lv"].integer()), state(int(row["state"].integer())), goods(AM::goodsOf(row)) {}
+    int64_t level;
+    int state;
+    std::vector<AM::Goods> goods;
+};
+
+class FashionAward : public BaseGame {
+public:
+    explicit FashionAward(Json data) : data_(std::move(data)) {}
+    void onEnter() override {
+        load("fashion/csd/zbAward.csb");
+        AM::nodeAction(node("bg"));
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        onTap("wenhao", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
+            Fashion::showRules(this);
+        }, 0.5);
+        rewards_.build({.host = node("list"), .layout = "fashion/csd/zbAwardCell.csb", .silent = true},
+                       [this](ListCell& cell, const LevelReward& one) { fill(cell, one); });
+        listen(TM::UPDATE_FASHION_MAIN, [this](const Event& event) {
+            data_ = event.value;
+            show({});
+        });
+        show(true);
+    }
+
+private:
+    void show(std::optional<bool> first) {
+        const Fashion::Level level(data_);
+        setPicture("badge", Fashion::badge(level.level, "_2"));
+        setText("level", std::to_string(level.level) + "级");
+        setText("progress/text", level.progress());
+        node<Bar>("progress/bar")->setPercent(level.percent());
+        setText("hint", level.hint());
+        std::vector<LevelReward> all;
+        for (const Json& row : data_["rewardList"]) all.emplace_back(row);
+        // It opens at what can be claimed, else at what comes next.
+        auto next = std::ranges::find(all, Fashion::ready, &LevelReward::state);
+        if (next == all.end()) next = std::ranges::find(all, Fashion::ahead, &LevelReward::state);
+        const int place = next == all.end() ? 0 : int(next - all.begin());
+        rewards_.show(std::move(all), first ? UpdatePara{.jumpTo = place} : UpdatePara{});
+    }
+
+    void fill(ListCell& cell, const LevelReward& one) {
+        cell.setText("title", std::to_string(one.level) + LG::gradeReward);
+        auto goods = cell.node("goods");
+        goods->removeChildren();
+        for (const AM::Goods& good : one.goods) {
+            Ref<Node> view = Layouts::load("common/goods.csb");
+            if (!view) break;
+            view->setScale(kGoods);
+            AM::showGoods(view, good.id, good.num, this);
+            goods->addChild(view);
+        }
+        for (int state : {int(Fashion::ahead), int(Fashion::ready), int(Fashion::taken)})
+            cell.setVisible("getJLBtn" + std::to_string(state), one.state == state);
+        cell.onTap("getJLBtn2", [this, level = one.level, button = cell.node("getJLBtn2")] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(level));
+            AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.booked = [] { Events::dispatch(TM::UPDATE_REQ_FASHION); }});
+        }, 0.5);
+    }
+
+    Json data_;
+    ListOf<LevelReward> rewards_;
+};
+
+Panels::Entry entry("FashionAward", [](const Json& data) { return make<FashionAward>(data); });
+}  // namespace
