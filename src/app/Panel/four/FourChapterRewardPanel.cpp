@@ -13,6 +13,8 @@
 
 namespace {
 constexpr int kPage = 1604001, kTapped = 20001, kClaimed = 20002, kChapter = 1000;
+constexpr size_t kBadges = 10;
+constexpr int kPale = 110;
 using Reward = FourPlayer::ChapterReward;
 
 class FourChapterRewardPanel : public BaseGame {
@@ -22,6 +24,13 @@ public:
         load("four/reward/FourReward.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
+        const auto& stages = FourPlayer::known.stages;  // a badge for each that was passed
+        for (size_t i = 0; i < kBadges; ++i) {
+            const bool passed = i < stages.size() && stages[i].firstPass;
+            auto badge = node("step_" + std::to_string(i + 1));
+            badge->setGrey(!passed);
+            badge->setOpacity(passed ? 255 : kPale);
+        }
         Four::showRewards(this, reward_.reward);
         setVisible("btn_qd", reward_.status != Reward::ahead);
         setVisible("ahead", reward_.status == Reward::ahead);
