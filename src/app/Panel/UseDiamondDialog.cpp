@@ -5,6 +5,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
@@ -61,13 +62,20 @@ void UseDiamondDialog::onEnter() {
 
 namespace UseDiamond {
 void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price) {
+    ask(key, markup, std::move(pay), price, [](const std::string&) {});
+}
+void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price,
+         std::function<void(const std::string&)> counts) {
     if (silent(key) && price <= PD::user.diamond) return pay();
-    auto agreed = [key, pay](bool ticked) {
+    Node* root = MainScene::root();
+    if (!root) return;
+    auto agreed = [key, pay, counts](bool ticked) {
         remember(key, ticked);
+        counts(GPD::TYPE_CLICK);
         pay();
     };
-    if (Node* root = MainScene::root()) {
-        root->addChild(make<UseDiamondDialog>(markup, UseDiamondPara{.price = price, .func = agreed}), TM::tier::popup);
-    }
+    counts(GPD::TYPE_SHOW);
+    root->addChild(make<UseDiamondDialog>(markup, UseDiamondPara{.price = price, .func = agreed, .funcClose = [counts] { counts(GPD::TYPE_CLOSE); }}),
+                   TM::tier::popup);
 }
 }  // namespace UseDiamond

@@ -27,4 +27,7 @@ namespace UseDiamond {
 // `pay` runs once the player has agreed, or at once on the rest of a day for which the box was ticked. `key` names the
 // purpose in the device's storage.
 void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price = 0);
+// The same, and who counts it hears that the question was "show"n, "click"ed or "close"d.
+void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price,
+         std::function<void(const std::string& what)> counts);
 }  // namespace UseDiamond

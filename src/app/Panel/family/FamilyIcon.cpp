@@ -5,12 +5,13 @@
 #include "engine/sound/Sound.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Text.h"
 
 namespace {
 constexpr const char* kBadge = "familyIconTemplate";
 constexpr const char* kOverlay = "FirstInGuidePanel";
 
-std::string ofAccount(const std::string& key) { return key + PD::user.accid; }
+std::string stored(const std::string& key, bool whole) { return whole ? key : key + PD::user.accid; }
 }  // namespace
 
 void showFamilyIcon(Node* holder, const FM::Style& style) {
@@ -38,8 +39,19 @@ void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at)
     if (Skeleton* badge = AM::addSpine(holder, "spine/family/icon_jiazuxunzhang1_5", {.playName = clip, .pos = at})) badge->setScale(scale);
 }
 
-bool familyGuideDue(const std::string& key) { return Storage::flag(ofAccount(key), true); }
-void endFamilyGuide(const std::string& key) { Storage::setFlag(ofAccount(key), false); }
+void showTotemAttributes(const ByName& view, const std::vector<BuffAttrbuteVO>& attributes) {
+    constexpr int kLines = 4;
+    for (int i = 0; i < kLines; ++i) {
+        const std::string line = "attr_" + std::to_string(i + 1);
+        const bool has = i < int(attributes.size());
+        view.setVisible(line, has);
+        if (has) view.setText(line, "·" + attributes[size_t(i)].name() + " +" + AM::formatTwoPoint(attributes[size_t(i)].value.number() * 0.01, 2) + "%");
+    }
+    view.setVisible("noAttr", attributes.empty());
+}
+
+bool familyGuideDue(const std::string& key, bool wholeKey) { return Storage::flag(stored(key, wholeKey), true); }
+void endFamilyGuide(const std::string& key, bool wholeKey) { Storage::setFlag(stored(key, wholeKey), false); }
 
 void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
     if (Node* earlier = screen->child(kOverlay)) earlier->remove();
@@ -47,8 +59,8 @@ void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
     AM::playSound("sound/" + step.voice + ".mp3");
     para.parent = screen;
     (para.createWidget ? para.tipStr : para.noTargetTipStr) = step.text;
-    para.closeCallback = alive(screen, [key = step.key, ended = std::move(step.ended)](bool) {
-        endFamilyGuide(key);
+    para.closeCallback = alive(screen, [key = step.key, whole = step.wholeKey, ended = std::move(step.ended)](bool) {
+        endFamilyGuide(key, whole);
         if (ended) ended();
     });
     if (GameGuidePanel* guide = AM::createGuide(std::move(para))) guide->setName(kOverlay);
