@@ -1,6 +1,7 @@
 #include "driver/Driver.h"
 
 #include "driver/Finder.h"
+#include "engine/io/Storage.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Loop.h"
@@ -37,6 +38,8 @@ Driver::Driver(House& house) : house_(house) {
         // Signed in today: that window would stand over the hall.
         account.set("sign", {{"day", gameDay(server.now())}, {"days", 1}, {"claimed", 2}});
     });
+    // The finger has pointed at the families' event before.
+    Storage::setFlag("familyDzyGuide_" + house.phone().accid() + "1", false);
 }
 
 bool Driver::refuse(std::string why) {

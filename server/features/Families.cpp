@@ -32,19 +32,26 @@ Json settled(int number) {
     const Json& names = table("residents")["families"][number - 1];
     const Resident dice{number};
     Json family = newFamily(names[0].text(), names[1].text(),
-                          Json::list({1 + dice.pick("icon", kIcons), kFirstFrame + dice.pick("frame", kIcons),
-                                      kFirstColor + dice.pick("color", kIcons)}));
+                            Json::list({1 + dice.pick("icon", kIcons), kFirstFrame + dice.pick("frame", kIcons),
+                                        kFirstColor + dice.pick("color", kIcons)}));
     const std::vector<std::string>& members = firstMembers()[size_t(number)];
     int level = 1 + dice.pick("level", 4);
-    while (level + 1 < int(familyLevels().size()) && familyLevels()[level]["members"].integer() < int64_t(members.size())) ++level;
-    const int64_t from = familyLevels()[level]["needs"].integer(), to = familyLevels()[level + 1]["needs"].integer(from + 1000);
+    while (level + 1 < int(familyLevels().size()) &&
+           familyLevels()[level]["members"].integer() < int64_t(members.size()))
+        ++level;
+    const int64_t from = familyLevels()[level]["needs"].integer(),
+                  to = familyLevels()[level + 1]["needs"].integer(from + 1000);
     family.set("exp", from + (to - from) * dice.pick("exp", 100) / 100);
     family.set("isAgree", dice.pick("asks", 2) == 1);
     if (!dice.pick("well dressed", 4)) family.set("dressLv", dice.pick("dress", 3) == 0 ? 30 : 10);
-    const int64_t deputies = 1 + familyLevels()[level]["deputies"].integer(), elders = deputies + familyLevels()[level]["elders"].integer();
+    const int64_t deputies = 1 + familyLevels()[level]["deputies"].integer(),
+                  elders = deputies + familyLevels()[level]["elders"].integer();
     for (size_t i = 0; i < members.size(); ++i) {
         const int64_t place = int64_t(i);
-        family.put("members").set(members[i], place == 0 ? leader : place < deputies ? deputy : place < elders ? elder : member);
+        family.put("members").set(members[i], place == 0         ? leader
+                                              : place < deputies ? deputy
+                                              : place < elders   ? elder
+                                                                 : member);
     }
     return family;
 }
@@ -89,7 +96,8 @@ std::function<void(Call&)> answering(Json (*reply)(Call&)) {
             call.answer(call.message, reply(call));
         } catch (const Refusal& refusal) {
             call.account = before;
-            call.answer(Messages::SYSTEM_ERROR, {{"code", refusal.code}, {"info", refusal.why}, {"cmdIndex", call.message}});
+            call.answer(Messages::SYSTEM_ERROR,
+                        {{"code", refusal.code}, {"info", refusal.why}, {"cmdIndex", call.message}});
         }
     };
 }
@@ -112,7 +120,8 @@ Json& ownFamily(Call& call) {
 }
 
 std::vector<std::string> allFamilies(LocalServer& server) {
-    const int64_t last = std::max(server.shared("families")["last"].integer(), int64_t(table("residents")["families"].size()));
+    const int64_t last =
+        std::max(server.shared("families")["last"].integer(), int64_t(table("residents")["families"].size()));
     std::vector<std::string> ids;
     for (int64_t number = 1; number <= last; ++number)
         if (std::string id = std::to_string(number); !familyRecord(server, id)["members"].empty()) ids.push_back(id);
@@ -121,7 +130,8 @@ std::vector<std::string> allFamilies(LocalServer& server) {
 
 int familyLevel(const Json& family) {
     int level = 1;
-    while (level < int(familyLevels().size()) && family["exp"].integer() >= familyLevels()[level]["needs"].integer()) ++level;
+    while (level < int(familyLevels().size()) && family["exp"].integer() >= familyLevels()[level]["needs"].integer())
+        ++level;
     return level;
 }
 
@@ -152,7 +162,9 @@ Json familyStyles(const Json& family, const char* const (&types)[3]) {
 
 Json familyCard(LocalServer& server, const std::string& id) {
     const Json& family = familyRecord(server, id);
-    return {{"familyIndex", id}, {"familyName", family["name"]}, {"styles", familyStyles(family, {"ICON", "ICON_FRAME", "BOTTOM_COLOR"})}};
+    return {{"familyIndex", id},
+            {"familyName", family["name"]},
+            {"styles", familyStyles(family, {"ICON", "ICON_FRAME", "BOTTOM_COLOR"})}};
 }
 
 Json familyAdds(Call& call) {
@@ -160,7 +172,8 @@ Json familyAdds(Call& call) {
     Json adds = Json::list();
     if (familyOf(call.account).empty()) return adds;
     for (const auto& [id, value] : levelOf(ownFamily(call))["adds"].members())
-        adds.push({{"id", std::stoi(id)}, {"val", value.integer() * (std::stoi(id) == kStartLength ? 1 : kHundredths)}});
+        adds.push(
+            {{"id", std::stoi(id)}, {"val", value.integer() * (std::stoi(id) == kStartLength ? 1 : kHundredths)}});
     return adds;
 }
 
@@ -201,10 +214,12 @@ void showDot(Call& call, const std::string& accid, int anchor, bool on) {
     Json& dots = call.server.account(accid).put("redDots");
     if (dots[std::to_string(anchor)].integer(hidden) == state) return;
     dots.set(std::to_string(anchor), state);
-    call.push(accid, Messages::GAME_PUSH_RED_DOT, {{"dots", Json::list({{{"anchor", anchor}, {"visibility", state}}})}});
+    call.push(accid, Messages::GAME_PUSH_RED_DOT,
+              {{"dots", Json::list({{{"anchor", anchor}, {"visibility", state}}})}});
 }
 
 void tellDiamonds(Call& call) {
-    const Json left{{"itemId", int(ItemId::diamonds)}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
+    const Json left{
+        {"itemId", int(ItemId::diamonds)}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
     call.answer(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({left})}});
 }

@@ -15,9 +15,9 @@ struct FamilyPlace {
     int64_t activity = 0;  // this week's, of all its members
 };
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server);  // the best first
-Json familyCard(LocalServer& server, const std::string& id);      // familyIndex, familyName, styles
-std::string familyOf(const Json& account);                        // "": none
-Json familyAdds(Call& call);                                      // what it adds in the caller's matches: {id, val}
+Json familyCard(LocalServer& server, const std::string& id);       // familyIndex, familyName, styles
+std::string familyOf(const Json& account);                         // "": none
+Json familyAdds(Call& call);                                       // what it adds in the caller's matches: {id, val}
 
 // --- For the features of families themselves
 

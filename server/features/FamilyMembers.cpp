@@ -21,7 +21,8 @@ std::string nameOf(LocalServer& server, const std::string& accid) {
 // For a list of one kind of right.
 Json rightsOf(const Json& rights) {
     Json list = Json::list();
-    for (const auto& [position, on] : rights.members()) list.push({{"pos", std::stoi(position)}, {"status", int(on.flag())}});
+    for (const auto& [position, on] : rights.members())
+        list.push({{"pos", std::stoi(position)}, {"status", int(on.flag())}});
     return list;
 }
 }  // namespace
@@ -43,7 +44,8 @@ bool approves(const Json& family, const std::string& accid) {
 }
 bool dismisses(const Json& family, const std::string& accid, const std::string& target) {
     const int position = positionOf(family, accid);
-    return position == leader || family["dismisses"][std::to_string(position)][std::to_string(positionOf(family, target))].flag();
+    return position == leader ||
+           family["dismisses"][std::to_string(position)][std::to_string(positionOf(family, target))].flag();
 }
 void mustLead(Call& call) {
     if (positionOf(ownFamily(call), call.accid) != leader) throw Refusal{"只有族长可以这样做"};
@@ -52,7 +54,8 @@ void mustLead(Call& call) {
 // All who are there ask for their family again.
 void tellChange(Call& call, const Json& family, const std::string& about) {
     tellFamily(call, family, Messages::GAME_FAMILY_EVENT_PUSH,
-               {{"event", int(FamilyNews::positionChanged)}, {"memberInfo", {{"accid", about}, {"position", positionOf(family, about)}}}});
+               {{"event", int(FamilyNews::positionChanged)},
+                {"memberInfo", {{"accid", about}, {"position", positionOf(family, about)}}}});
 }
 
 void showRequests(Call& call, const Json& family) {
@@ -70,7 +73,8 @@ void forgetRequest(Json& family, const std::string& accid) {
 
 void enterFamily(Call& call, const std::string& accid, const std::string& id, bool tells) {
     Json& account = call.server.account(accid);
-    for (const Json& other : account["family"]["applied"].apart()) forgetRequest(familyRecord(call.server, other.text()), accid);
+    for (const Json& other : account["family"]["applied"].apart())
+        forgetRequest(familyRecord(call.server, other.text()), accid);
     account.set("familyId", id);
     account.put("family").set("from", account["family"]["activity"].integer()).set("applied", Json::list());
     Json& family = familyRecord(call.server, id);
@@ -83,7 +87,9 @@ void enterFamily(Call& call, const std::string& accid, const std::string& id, bo
     const Goods gift = first && !Resident::byId(accid) ? Economy::goods("family.firstJoin") : Goods{};
     if (tells || !gift.props.empty())
         call.push(accid, Messages::GAME_FAMILY_EVENT_PUSH,
-                  {{"event", int(FamilyNews::letIn)}, {"familyInfo", {{"familyIndex", id}}}, {"firstJoinRewards", messageItems(gift)}});
+                  {{"event", int(FamilyNews::letIn)},
+                   {"familyInfo", {{"familyIndex", id}}},
+                   {"firstJoinRewards", messageItems(gift)}});
     grant(call, accid, gift);
     showDot(call, accid, tasksDot);
     tellChange(call, family, accid);
@@ -126,7 +132,9 @@ Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank) {
             {"leaderAccid", head},
             {"leaderNickname", nameOf(call.server, head)},
             {"activationWeekly", place.activity},
-            {"status", familyOf(call.account) == place.id ? 2 : applied ? 1 : 0},
+            {"status", familyOf(call.account) == place.id ? 2
+                       : applied                          ? 1
+                                                          : 0},
             {"totalExp", exp},
             {"currExp", exp - from},
             {"maxExp", level < int(familyLevels().size()) ? familyLevels()[level]["needs"].integer() - from : 0},
@@ -148,7 +156,8 @@ size_t lengthOf(const std::string& text) {
     return size_t(std::ranges::count_if(text, [](char c) { return (c & 0xC0) != 0x80; }));
 }
 bool hasUnwanted(const std::string& text) {
-    return std::ranges::any_of(table("unwantedWords"), [&](const Json& word) { return text.find(word.text()) != text.npos; });
+    return std::ranges::any_of(table("unwantedWords"),
+                               [&](const Json& word) { return text.find(word.text()) != text.npos; });
 }
 
 std::string wrongWithName(Call& call, const std::string& name) {
@@ -156,24 +165,25 @@ std::string wrongWithName(Call& call, const std::string& name) {
     if (lengthOf(name) > kFamilyName) return "名字太长了";
     if (hasUnwanted(name)) return "内容里有不合适的词，换一个吧";
     for (const std::string& id : allFamilies(call.server))
-        if (id != familyOf(call.account) && familyRecord(call.server, id)["name"].text() == name) return "这个名字已经有家族在用了";
+        if (id != familyOf(call.account) && familyRecord(call.server, id)["name"].text() == name)
+            return "这个名字已经有家族在用了";
     return {};
 }
-
 
 Json chosenStyles(const Json& styles) {
     Json ids = Json::list({0, 0, 0});
     for (const Json& one : styles)
-        if (const int64_t type = one["type"].integer(-1); type >= 0 && type < 3) ids.item(int(type)) = one["value"].integer();
+        if (const int64_t type = one["type"].integer(-1); type >= 0 && type < 3)
+            ids.item(int(type)) = one["value"].integer();
     return ids;
 }
-
 
 // Who gains or loses a right is told so.
 void setRights(Call& call, Json& family) {
     const Json before = family.apart();
     const Json& asked = call.params;
-    family.set("isAgree", asked["isAgree"].integer() == 1).set("dressLv", std::max<int64_t>(0, asked["dressLv"].integer()));
+    family.set("isAgree", asked["isAgree"].integer() == 1)
+        .set("dressLv", std::max<int64_t>(0, asked["dressLv"].integer()));
     for (const Json& right : asked["joinPermission"])
         if (const int64_t pos = right["pos"].integer(); pos == deputy || pos == elder)
             family.put("approves").set(std::to_string(pos), right["status"].integer() == 1);
@@ -182,18 +192,22 @@ void setRights(Call& call, Json& family) {
         if (pos != deputy && pos != elder) continue;
         for (const Json& right : rights["dismissTargets"])
             if (const int64_t target = right["pos"].integer(); target > pos && target <= member)
-                family.put("dismisses").put(std::to_string(pos)).set(std::to_string(target), right["status"].integer() == 1);
+                family.put("dismisses")
+                    .put(std::to_string(pos))
+                    .set(std::to_string(target), right["status"].integer() == 1);
     }
     for (const auto& [accid, position] : family["members"].members()) {
         const std::string pos = position.text();
         if (accid == call.accid || position == leader || Resident::byId(accid)) continue;
         auto tell = [&, to = accid](int event) { call.push(to, Messages::GAME_FAMILY_EVENT_PUSH, {{"event", event}}); };
         using namespace FamilyNews;
-        if (!(before["approves"][pos] == family["approves"][pos])) tell(family["approves"][pos].flag() ? mayApprove : mayNotApprove);
+        if (!(before["approves"][pos] == family["approves"][pos]))
+            tell(family["approves"][pos].flag() ? mayApprove : mayNotApprove);
         if (!(before["dismisses"][pos] == family["dismisses"][pos])) {
             const Json& now = family["dismisses"][pos];
-            tell(std::ranges::count(now, Json(true)) > std::ranges::count(before["dismisses"][pos], Json(true)) ? mayDismiss : mayNotDismiss);
+            tell(std::ranges::count(now, Json(true)) > std::ranges::count(before["dismisses"][pos], Json(true))
+                     ? mayDismiss
+                     : mayNotDismiss);
         }
     }
 }
-

@@ -13,7 +13,7 @@ inline constexpr int kFamilyName = 7, kFamilyNotice = 60;  // characters at most
 
 const Json& familyLevels();
 int64_t limitOf(const Json& family, const char* what);  // "deputies", "elders", "members"
-int homeOf(const Resident& who);                        // the family that a resident has been in from the start; 0: none
+int homeOf(const Resident& who);  // the family that a resident has been in from the start; 0: none
 Json newFamily(const std::string& name, const std::string& notice, const Json& styles);
 
 int positionOf(const Json& family, const std::string& accid);  // 0: not a member
@@ -24,17 +24,18 @@ bool approves(const Json& family, const std::string& accid);
 bool dismisses(const Json& family, const std::string& accid, const std::string& target);
 void mustLead(Call& call);
 
-void enterFamily(Call& call, const std::string& accid, const std::string& id, bool tells);  // tells: others have let them in
+void enterFamily(Call& call, const std::string& accid, const std::string& id,
+                 bool tells);  // tells: others have let them in
 void leaveFamily(Call& call, const std::string& accid, bool byOthers);
 void tellChange(Call& call, const Json& family, const std::string& about);  // all who are there ask for it again
 void showRequests(Call& call, const Json& family);
 void forgetRequest(Json& family, const std::string& accid);
 
 Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank);  // as all screens take it
-void setRights(Call& call, Json& family);                            // as the caller asks
+void setRights(Call& call, Json& family);                             // as the caller asks
 Json chosenStyles(const Json& styles);
 Json familyStyles(const Json& family, const char* const (&types)[3]);  // as {type, val}, with these names of the types
-std::string wrongWithName(Call& call, const std::string& name);  // "" for a good one
+std::string wrongWithName(Call& call, const std::string& name);        // "" for a good one
 bool hasUnwanted(const std::string& text);
 size_t lengthOf(const std::string& text);  // in characters
 int64_t dayStart(int64_t day);

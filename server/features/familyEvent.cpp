@@ -94,33 +94,47 @@ Json newTask(LocalServer& server, Kind kind, int64_t from = 0) {
     const int64_t number = server.shared("families").add("tasks", 1)["tasks"].integer();
     const Json& all = rules()["tasks"];
     const Json& row = all[int(number % int64_t(all.size()))];
-    return {{"uniqueId", "t" + std::to_string(number)}, {"row", number % int64_t(all.size())}, {"type", int(kind)},
-            {"status", int(open)}, {"current", 0}, {"score", row["score"]},
-            {"scoreRatio", kind == exclusive && number % 3 == 0 ? kLucky : kUsual}, {"refreshCdTime", from}};
+    return {{"uniqueId", "t" + std::to_string(number)},
+            {"row", number % int64_t(all.size())},
+            {"type", int(kind)},
+            {"status", int(open)},
+            {"current", 0},
+            {"score", row["score"]},
+            {"scoreRatio", kind == exclusive && number % 3 == 0 ? kLucky : kUsual},
+            {"refreshCdTime", from}};
 }
 
 Json told(LocalServer& server, const Json& task) {
     const Json& row = rules()["tasks"][int(task["row"].integer())];
-    Json record{{"taskId", row["id"]}, {"taskQuality", row["quality"]}, {"taskIcon", "familyevent_" + row["icon"].text()},
-                {"desc", row["text"]}, {"target", row["need"]}, {"taskTime", kTimeForTask}, {"refreshCd", kNewTaskTakes},
-                {"clothingGrade", row["dress"].integer(1)}, {"linkAddress", 6}};
-    for (const char* field : {"uniqueId", "type", "status", "current", "score", "scoreRatio", "refreshCdTime"}) record.set(field, task[field]);
+    Json record{{"taskId", row["id"]},
+                {"taskQuality", row["quality"]},
+                {"taskIcon", "familyevent_" + row["icon"].text()},
+                {"desc", row["text"]},
+                {"target", row["need"]},
+                {"taskTime", kTimeForTask},
+                {"refreshCd", kNewTaskTakes},
+                {"clothingGrade", row["dress"].integer(1)},
+                {"linkAddress", 6}};
+    for (const char* field : {"uniqueId", "type", "status", "current", "score", "scoreRatio", "refreshCdTime"})
+        record.set(field, task[field]);
     if (const std::string who = task["by"].text(); !who.empty()) {
         const Json card = cardOf(server, who);
-        record.set("acceptor", {{"accid", who}, {"portrait", card["figure_url"]}, {"avatarFrame", card["picFrameId"]}, {"acceptTime", task["at"]}});
+        record.set("acceptor", {{"accid", who},
+                                {"portrait", card["figure_url"]},
+                                {"avatarFrame", card["picFrameId"]},
+                                {"acceptTime", task["at"]}});
     }
     return record;
 }
 
-void drop(Json& task) {
-    task.set("status", int(open)).set("current", 0).set("by", "").set("at", 0);
-}
+void drop(Json& task) { task.set("status", int(open)).set("current", 0).set("by", "").set("at", 0); }
 
 // A list with as many tasks as belong there. Who was too slow has lost theirs.
 void keepUp(LocalServer& server, Json& event, Kind kind) {
     Json& tasks = event.put("tasks");
     for (int i = 0; i < int(tasks.size()); ++i)
-        if (tasks[i]["status"] == int(accepted) && tasks[i]["at"].integer() + kTimeForTask * 1000 < server.now()) drop(tasks.item(i));
+        if (tasks[i]["status"] == int(accepted) && tasks[i]["at"].integer() + kTimeForTask * 1000 < server.now())
+            drop(tasks.item(i));
     while (int(tasks.size()) < (kind == common ? kCommonTasks : kOwnTasks)) tasks.push(newTask(server, kind));
 }
 
@@ -131,15 +145,18 @@ Json& familyEvent(LocalServer& server, const std::string& id) {
     const int64_t week = weekOf(server.now());
     if (event["week"].integer() != week) {
         const int64_t last = startOf(server.now()) - 1;
-        const bool old = Json(id).integer() <= int64_t(table("residents")["families"].size());  // it has been there for some weeks
+        const bool old =
+            Json(id).integer() <= int64_t(table("residents")["families"].size());  // it has been there for some weeks
         int64_t tier = event["tier"].integer(old ? 1 + Resident{int(Json(id).integer())}.pick("tier", 3) : 1);
         if (event["week"].integer() == weekOf(last)) {
             const int64_t rank = rankIn(group(server, groupOf(id), last), id);
             const Json& tiers = rules()["tiers"];
-            if (rank && rank <= tiers[int(tier) - 1][1].integer()) tier = std::min<int64_t>(tier + 1, int64_t(tiers.size()));
+            if (rank && rank <= tiers[int(tier) - 1][1].integer())
+                tier = std::min<int64_t>(tier + 1, int64_t(tiers.size()));
         }
         Json& own = familyRecord(server, id).put("event");
-        own = {{"week", week}, {"score", 0}, {"lastWeek", own["week"]}, {"lastScore", own["score"]}, {"tier", tier}, {"tasks", Json::list()}};
+        own = {{"week", week}, {"score", 0},           {"lastWeek", own["week"]}, {"lastScore", own["score"]},
+               {"tier", tier}, {"tasks", Json::list()}};
     }
     Json& now = familyRecord(server, id).put("event");
     keepUp(server, now, common);
@@ -171,8 +188,17 @@ Json& ownEvent(Call& call) {
     if (call.account["familyEvent"]["week"].integer() != week) {
         payLastWeek(call);
         Json& own = call.account.put("familyEvent");
-        own = {{"week", week}, {"score", 0}, {"lastWeek", own["week"]}, {"lastScore", own["score"]}, {"left", own["left"].integer()},
-               {"accepted", 0}, {"bought", 0}, {"renewed", Json::object()}, {"finished", 0}, {"tasks", Json::list()}, {"claimed", Json::list()}};
+        own = {{"week", week},
+               {"score", 0},
+               {"lastWeek", own["week"]},
+               {"lastScore", own["score"]},
+               {"left", own["left"].integer()},
+               {"accepted", 0},
+               {"bought", 0},
+               {"renewed", Json::object()},
+               {"finished", 0},
+               {"tasks", Json::list()},
+               {"claimed", Json::list()}};
     }
     Json& own = call.account.put("familyEvent");
     keepUp(call.server, own, exclusive);
@@ -192,9 +218,16 @@ Json base(Call& call) {
     const std::string id = familyOf(call.account);
     const bool left = call.account["familyEvent"]["left"].integer() == weekOf(call.server.now());
     Json reply{{"hasQualification", !id.empty() && !left},
-               {"denyMessage", id.empty() ? "请先加入一个家族" : left ? "本期中途离开过家族，下期再来吧" : ""},
+               {"denyMessage", id.empty() ? "请先加入一个家族"
+                               : left     ? "本期中途离开过家族，下期再来吧"
+                                          : ""},
                {"activateTotems", Json::list()},
-               {"activityInfo", {{"showTime", start}, {"startTime", start + kStarts}, {"endTime", start + kEnds}, {"closeTime", start + kCloses}, {"nextTime", start + 7 * kDay}}}};
+               {"activityInfo",
+                {{"showTime", start},
+                 {"startTime", start + kStarts},
+                 {"endTime", start + kEnds},
+                 {"closeTime", start + kCloses},
+                 {"nextTime", start + 7 * kDay}}}};
     if (id.empty()) return reply;
     return reply.set("activateTotems", tiersOwned(call.server, id)).set("familyInfo", familyCard(call.server, id));
 }
@@ -231,25 +264,29 @@ Json info(Call& call) {
         }
     Json gears = Json::list();
     for (int i = 0; i < int(rules()["tiers"].size()); ++i)
-        gears.push({{"rank", i + 1}, {"rankName", rules()["tiers"][i][0]}, {"riseCondition", rules()["tiers"][i][1]}, {"isOpen", 1},
+        gears.push({{"rank", i + 1},
+                    {"rankName", rules()["tiers"][i][0]},
+                    {"riseCondition", rules()["tiers"][i][1]},
+                    {"isOpen", 1},
                     {"totem", {{"attributes", attributes(rules()["totems"][i])}}}});
-    Json reply{{"tasks", tasks},
-               {"acceptTimes", own["accepted"]},
-               {"acceptTotalTimes", accepts(call)},
-               {"buyAcceptTimesCosts", costs("familyEvent.accept", own["bought"].integer())},
-               {"freeRefreshTimes", std::min(renewed(call, common), free)},
-               {"freeRefreshTotalTimes", free},
-               {"personalFreeRefreshTimes", std::min(renewed(call, exclusive), free)},
-               {"personalFreeRefreshTotalTimes", free},
-               {"refreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, common) - free))},
-               {"personalRefreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, exclusive) - free))},
-               {"pubRefreshEnabled", ownFamily(call)["members"][call.accid].integer() <= 3},
-               {"familyJf", scoreIn(families, id)},
-               {"familyJfRank", rankIn(families, id)},
-               {"myJf", own["score"]},
-               {"personalJfRank", rankIn(all, call.accid)},
-               {"familyInfo", {{"rank", family["tier"]}}},
-               {"gears", gears}};
+    Json reply{
+        {"tasks", tasks},
+        {"acceptTimes", own["accepted"]},
+        {"acceptTotalTimes", accepts(call)},
+        {"buyAcceptTimesCosts", costs("familyEvent.accept", own["bought"].integer())},
+        {"freeRefreshTimes", std::min(renewed(call, common), free)},
+        {"freeRefreshTotalTimes", free},
+        {"personalFreeRefreshTimes", std::min(renewed(call, exclusive), free)},
+        {"personalFreeRefreshTotalTimes", free},
+        {"refreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, common) - free))},
+        {"personalRefreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, exclusive) - free))},
+        {"pubRefreshEnabled", ownFamily(call)["members"][call.accid].integer() <= 3},
+        {"familyJf", scoreIn(families, id)},
+        {"familyJfRank", rankIn(families, id)},
+        {"myJf", own["score"]},
+        {"personalJfRank", rankIn(all, call.accid)},
+        {"familyInfo", {{"rank", family["tier"]}}},
+        {"gears", gears}};
     if (mine.exists()) reply.set("recTask", mine);
     return reply;
 }
@@ -262,7 +299,8 @@ Json milestones(Call& call) {
     const std::string id = familyOf(call.account);
     if (id.empty()) throw Refusal{"请先加入一个家族", kSilently};
     const Json own = ownEvent(call);
-    const int64_t score = scoreIn(group(call.server, groupOf(id), call.server.now()), id), mine = own["score"].integer();
+    const int64_t score = scoreIn(group(call.server, groupOf(id), call.server.now()), id),
+                  mine = own["score"].integer();
     Json list = Json::list();
     int64_t level = 0;
     for (int i = 0; i < int(rules()["milestones"].size()); ++i) {
@@ -270,7 +308,9 @@ Json milestones(Call& call) {
         const bool reached = score >= needs[0].integer();
         if (reached) level = i + 1;
         auto had = [&](const char* kind) { return own["claimed"].holds(kind + std::to_string(i + 1)); };
-        list.push({{"level", i + 1}, {"familyScore", needs[0]}, {"personalScore", needs[1]},
+        list.push({{"level", i + 1},
+                   {"familyScore", needs[0]},
+                   {"personalScore", needs[1]},
                    {"familyStatus", int(stateOf(reached, had("family")))},
                    {"personalStatus", int(stateOf(reached && mine >= needs[1].integer(), had("player")))},
                    {"familyRewards", messageItems(goodsIn(Economy::at("familyEvent.milestones")[i].text()))},
@@ -292,8 +332,10 @@ Json claimMilestone(Call& call) {
     };
     for (const Json& one : all) {
         if (level != -1 && one["level"] != level) continue;
-        if (level == -1 || type == family) take(one, "family", "familyStatus", "familyRewards", "familyEvent.milestones");
-        if (level == -1 || type == player) take(one, "player", "personalStatus", "personalRewards", "familyEvent.personal");
+        if (level == -1 || type == family)
+            take(one, "family", "familyStatus", "familyRewards", "familyEvent.milestones");
+        if (level == -1 || type == player)
+            take(one, "player", "personalStatus", "personalRewards", "familyEvent.personal");
     }
     if (won.empty()) throw Refusal{"无可领取的奖励"};
     return {{"rewards", won}};
@@ -320,14 +362,17 @@ Json* busyWith(Call& call) {
 
 // The others see at once who has taken it, or given it back.
 void tellTask(Call& call, const Json& task) {
-    if (task["type"] == int(common)) tellFamily(call, ownFamily(call), Messages::GAME_PUSH_FAMILY_TASK_FAIL, told(call.server, task));
+    if (task["type"] == int(common))
+        tellFamily(call, ownFamily(call), Messages::GAME_PUSH_FAMILY_TASK_FAIL, told(call.server, task));
 }
 
 Json accept(Call& call) {
     if (busyWith(call)) throw Refusal{"已有进行中的任务"};
     Json& task = taskOf(call, call.params["uniqueId"]);
-    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) throw Refusal{"这个任务已经有人在做了"};
-    if (rules()["tasks"][int(task["row"].integer())]["dress"].integer(1) > call.account["user"]["dress_lv"].integer()) throw Refusal{"装扮等级不足"};
+    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now())
+        throw Refusal{"这个任务已经有人在做了"};
+    if (rules()["tasks"][int(task["row"].integer())]["dress"].integer(1) > call.account["user"]["dress_lv"].integer())
+        throw Refusal{"装扮等级不足"};
     if (ownEvent(call)["accepted"].integer() >= accepts(call)) throw Refusal{"次数已用尽"};
     call.account.put("familyEvent").add("accepted", 1);
     Json& taken = taskOf(call, call.params["uniqueId"]);
@@ -347,12 +392,14 @@ Json abandon(Call& call) {
 Json renew(Call& call) {
     const Json old = call.params["uniqueId"], task = taskOf(call, old);
     const Kind kind = task["type"] == int(exclusive) ? exclusive : common;
-    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) throw Refusal{"这个任务现在不能更新"};
+    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now())
+        throw Refusal{"这个任务现在不能更新"};
     const int64_t times = renewed(call, kind), free = Economy::amount("familyEvent.freeRefreshes");
     if (times >= free) {
         const Json& prices = Economy::at("familyEvent.refresh");
         if (times - free >= int64_t(prices.size())) throw Refusal{"刷新次数已用尽"};
-        if (std::string why = charge(call.account, {.diamonds = prices[int(times - free)].integer()}); !why.empty()) throw Refusal{why};
+        if (std::string why = charge(call.account, {.diamonds = prices[int(times - free)].integer()}); !why.empty())
+            throw Refusal{why};
     }
     call.account.put("familyEvent").put("renewed").set(std::to_string(kind), times + 1);
     const Json next = newTask(call.server, kind, call.server.now() + kNewTaskTakes * 1000);
@@ -365,9 +412,12 @@ Json buyAccept(Call& call) {
     const Json& prices = Economy::at("familyEvent.accept");
     if (!runs(call.server.now())) throw Refusal{"活动已结束"};
     if (bought >= int64_t(prices.size())) throw Refusal{"次数已用尽"};
-    if (std::string why = charge(call.account, {.diamonds = prices[int(bought)].integer()}); !why.empty()) throw Refusal{why};
+    if (std::string why = charge(call.account, {.diamonds = prices[int(bought)].integer()}); !why.empty())
+        throw Refusal{why};
     ownEvent(call).set("bought", bought + 1);
-    return {{"acceptTimes", ownEvent(call)["accepted"]}, {"acceptTotalTimes", accepts(call)}, {"buyAcceptTimesCosts", costs("familyEvent.accept", bought + 1)}};
+    return {{"acceptTimes", ownEvent(call)["accepted"]},
+            {"acceptTotalTimes", accepts(call)},
+            {"buyAcceptTimesCosts", costs("familyEvent.accept", bought + 1)}};
 }
 
 // True: with that it is done, and counts for the family.
@@ -402,7 +452,8 @@ void helpOut(Call& call) {
     constexpr int kLeft = 3, kSteps = 4;
     if (familyOf(call.account).empty() || !runs(call.server.now())) return;
     const Json& family = ownFamily(call);
-    if (std::ranges::none_of(family["members"].members(), [](const auto& one) { return !Resident::byId(one.first); })) return;
+    if (std::ranges::none_of(family["members"].members(), [](const auto& one) { return !Resident::byId(one.first); }))
+        return;
     Json& tasks = familyEvent(call.server, familyOf(call.account)).put("tasks");
     if (Json* mine = tasks.find("by", call.accid)) {
         const int64_t need = rules()["tasks"][int((*mine)["row"].integer())]["need"].integer();
@@ -435,9 +486,17 @@ Json playerBoard(Call& call) {
     for (const Place& one : players(call.server, call.server.now())) {
         if (list.size() >= kShown) break;
         const Json card = cardOf(call.server, one.id);
-        const int64_t finished = Resident::byId(one.id) ? one.score / 100 : call.server.account(one.id)["familyEvent"]["finished"].integer();
-        list.push({{"rank", list.size() + 1}, {"score", one.score}, {"finishedCnt", finished}, {"totalCnt", finished + 1},
-                   {"baseInfo", {{"roleId", one.id}, {"nickname", card["nickname"]}, {"figureUrl", card["figure_url"]}, {"picFrameId", card["picFrameId"]}}}});
+        const int64_t finished =
+            Resident::byId(one.id) ? one.score / 100 : call.server.account(one.id)["familyEvent"]["finished"].integer();
+        list.push({{"rank", list.size() + 1},
+                   {"score", one.score},
+                   {"finishedCnt", finished},
+                   {"totalCnt", finished + 1},
+                   {"baseInfo",
+                    {{"roleId", one.id},
+                     {"nickname", card["nickname"]},
+                     {"figureUrl", card["figure_url"]},
+                     {"picFrameId", card["picFrameId"]}}}});
     }
     return {{"list", list}};
 }
@@ -447,7 +506,10 @@ Json rankRewards(Call& call) {
     Json list = Json::list();
     int from = 1;
     for (const auto& [place, goods] : Economy::at("familyEvent")[board].members()) {
-        list.push({{"from", std::stoi(place)}, {"to", from}, {"rewards", messageItems(goodsIn(goods.text()))}, {"score", kLeastScore}});
+        list.push({{"from", std::stoi(place)},
+                   {"to", from},
+                   {"rewards", messageItems(goodsIn(goods.text()))},
+                   {"score", kLeastScore}});
         from = std::stoi(place) + 1;
     }
     return {{"list", list}};
@@ -462,8 +524,13 @@ Json totems(Call& call) {
     const Json& all = rules()["totems"];
     for (int i = 0; i < int(all.size()); ++i) {
         const Json& totem = all[i];
-        groups.push({{"type", i + 1}, {"totems", Json::list({{{"name", totem["name"]}, {"title", totem["title"]}, {"desc", totem["text"]},
-                                                            {"status", i < tier ? 1 : 0}, {"validType", int(whileOwned)}, {"attributes", attributes(totem)}}})}});
+        groups.push({{"type", i + 1},
+                     {"totems", Json::list({{{"name", totem["name"]},
+                                             {"title", totem["title"]},
+                                             {"desc", totem["text"]},
+                                             {"status", i < tier ? 1 : 0},
+                                             {"validType", int(whileOwned)},
+                                             {"attributes", attributes(totem)}}})}});
     }
     return {{"totemGroups", groups}};
 }
@@ -481,10 +548,16 @@ Feature event("familyEvent", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("familyEvent", {{"week", 0}, {"score", 0}}); });
     on.habit(40, helpOut);
     using namespace Messages;
-    const std::pair<int, Json (*)(Call&)> replies[] = {
-        {FAMILY_ACTIVITY_BASE_INFO, base}, {FAMILY_ACTIVITY_INFO, info}, {FAMILY_MILESTONE, milestones}, {FAMILY_MILESTONE_RECV, claimMilestone},
-        {FAMILY_TASK_ACCEPTED, accept}, {FAMILY_TASK_ABANDON, abandon}, {FAMILY_ACTIVITY_PERSONAL_RANK, playerBoard},
-        {FAMILY_ACTIVITY_PUBLIC_RANK, familyBoard}, {FAMILY_RANK_REWARD_CONF, rankRewards}, {FAMILY_TOTEM_LIST, totems}};
+    const std::pair<int, Json (*)(Call&)> replies[] = {{FAMILY_ACTIVITY_BASE_INFO, base},
+                                                       {FAMILY_ACTIVITY_INFO, info},
+                                                       {FAMILY_MILESTONE, milestones},
+                                                       {FAMILY_MILESTONE_RECV, claimMilestone},
+                                                       {FAMILY_TASK_ACCEPTED, accept},
+                                                       {FAMILY_TASK_ABANDON, abandon},
+                                                       {FAMILY_ACTIVITY_PERSONAL_RANK, playerBoard},
+                                                       {FAMILY_ACTIVITY_PUBLIC_RANK, familyBoard},
+                                                       {FAMILY_RANK_REWARD_CONF, rankRewards},
+                                                       {FAMILY_TOTEM_LIST, totems}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
     on.message(FAMILY_TASK_REFRESH, paid(renew));
     on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, paid(buyAccept));

@@ -40,10 +40,13 @@ Json levelInfo(int level) {
     const Json& row = familyLevels()[level - 1];
     Json adds = Json::list();
     for (const auto& [id, value] : row["adds"].members()) adds.push({{"id", std::stoi(id)}, {"value", value}});
-    return {{"level", level},           {"needExp", row["needs"]},     {"deputyNum", row["deputies"]},
-            {"elderNum", row["elders"]}, {"allMember", row["members"]}, {"buffAdd", adds}};
+    return {{"level", level},
+            {"needExp", row["needs"]},
+            {"deputyNum", row["deputies"]},
+            {"elderNum", row["elders"]},
+            {"allMember", row["members"]},
+            {"buffAdd", adds}};
 }
-
 
 // --- One's own
 
@@ -72,7 +75,9 @@ Json boxesOf(Call& call, int64_t activity) {
     for (int i = 0; i < int(targets.size()); ++i) {
         const bool had = thisWeek && taken["claimed"].holds(i + 1);
         const State state = had ? claimed : activity < targets[i].integer() ? closed : helped ? open : locked;
-        boxes.push({{"idx", i + 1}, {"target", targets[i]}, {"status", int(state)},
+        boxes.push({{"idx", i + 1},
+                    {"target", targets[i]},
+                    {"status", int(state)},
                     {"items", messageItems(goodsIn(Economy::at("family.boxes")[i].text()))}});
     }
     return boxes;
@@ -141,7 +146,8 @@ Json openBox(Call& call) {
     enum State { locked = 1, open };
     const int64_t box = call.params["boxIdx"].integer();
     const Json boxes = boxesOf(call, standingOf(call).second.activity);
-    if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != open) throw Refusal{"宝箱还不能领取"};
+    if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != open)
+        throw Refusal{"宝箱还不能领取"};
     const int64_t week = periodAt(Period::week, call.server.now());
     Json& taken = call.account.put("family").put("boxes");
     if (taken["week"].integer() != week) taken = {{"week", week}, {"claimed", Json::list()}};
@@ -287,7 +293,8 @@ OnMatch work([](Call& call, const MatchCounts& match) {
     Json& own = call.account.put("family");
     const int64_t today = gameDay(call.server.now());
     if (own["day"].integer() != today) own.set("day", today).set("matchesToday", 0);
-    if (own.add("matchesToday", match.matches)["matchesToday"].integer() > Economy::amount("family.work.paidADay")) return;
+    if (own.add("matchesToday", match.matches)["matchesToday"].integer() > Economy::amount("family.work.paidADay"))
+        return;
     workFor(call, Economy::amount("family.work.match"));
 });
 
@@ -305,7 +312,8 @@ Json settings(Call&) {
               {"noticeLimit", kFamilyNotice},
               {"maxFamilyLevel", familyLevels().size()}}},
             {"others", Json::list({setting("family_join_clothing_level", kDressLevels),
-                                   setting("family_first_join_reward", std::to_string(gift.props[0].id) + ":" + std::to_string(gift.props[0].num)),
+                                   setting("family_first_join_reward",
+                                           std::to_string(gift.props[0].id) + ":" + std::to_string(gift.props[0].num)),
                                    setting("family_milestone_refresh_time", "10")})},
             {"itemShopTabs", shops}};
 }
@@ -321,15 +329,18 @@ Json season(Call& call) {
 
 Feature house("families", [](Replies& on) {
     on.newAccount([](Json& account) {
-        account.set("familyId", "").set("family", {{"activity", 0}, {"from", 0}, {"applied", Json::list()}, {"joined", false}});
+        account.set("familyId", "")
+            .set("family", {{"activity", 0}, {"from", 0}, {"applied", Json::list()}, {"joined", false}});
     });
     on.link("familySession", season);
     using namespace Messages;
     const std::pair<int, Json (*)(Call&)> replies[] = {
-        {CONF_SETTING, settings}, {FAMILY_MY_FAMILY_INFO, mine}, {FAMILY_LEVEL_CONFIG, levelConfig}, {FAMILY_ACT_BOX_STATUS, boxStates},
-        {FAMILY_ACT_BOX_RECV, openBox}, {FAMILY_RENAME, rename}, {FAMILY_STYLE_SETTING, restyle}, {FAMILY_NOTICE, writeNotice},
-        {FAMILY_PERMISSION_SETTING, permit}, {FAMILY_JOIN_LIST, requests}, {FAMILY_JOIN_REPLY, decide}, {FAMILY_POSITION_SETTING, appoint},
-        {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss}, {FAMILY_QUIT, quit}, {FAMILY_DISSOLVE, dissolve}};
+        {CONF_SETTING, settings},           {FAMILY_MY_FAMILY_INFO, mine},  {FAMILY_LEVEL_CONFIG, levelConfig},
+        {FAMILY_ACT_BOX_STATUS, boxStates}, {FAMILY_ACT_BOX_RECV, openBox}, {FAMILY_RENAME, rename},
+        {FAMILY_STYLE_SETTING, restyle},    {FAMILY_NOTICE, writeNotice},   {FAMILY_PERMISSION_SETTING, permit},
+        {FAMILY_JOIN_LIST, requests},       {FAMILY_JOIN_REPLY, decide},    {FAMILY_POSITION_SETTING, appoint},
+        {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss},     {FAMILY_QUIT, quit},
+        {FAMILY_DISSOLVE, dissolve}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
 });
 }  // namespace

@@ -63,7 +63,8 @@ void askResidents(Call& call, const std::string& id) {
     const Json& family = familyRecord(call.server, id);
     if (!Resident::byId(leaderOf(family))) return;
     const Resident head = Resident::byId(leaderOf(family));
-    call.server.act(head.accid(), 4 + head.pick("reads " + call.accid, 8), "#" + std::to_string(Messages::FAMILY_JOIN_REPLY),
+    call.server.act(head.accid(), 4 + head.pick("reads " + call.accid, 8),
+                    "#" + std::to_string(Messages::FAMILY_JOIN_REPLY),
                     {{"allow", head.pick("likes " + call.accid, 8) > 0}, {"targetAccid", call.accid}});
 }
 
@@ -144,9 +145,11 @@ Json guests(Call& call, const Json& asked) {
     const int64_t page = asked["batchNo"].text().empty() ? 0 : asked["batchNo"].integer();
     std::vector<std::string> free;
     for (const std::string& accid : call.server.players())
-        if (accid != call.accid && call.server.online(accid) && familyOf(call.server.account(accid)).empty()) free.push_back(accid);
+        if (accid != call.accid && call.server.online(accid) && familyOf(call.server.account(accid)).empty())
+            free.push_back(accid);
     for (Resident who{1}; who.number <= kResidents && int(free.size()) < kGuests * kGuestPages; ++who.number)
-        if ((!homeOf(who) || who.pick("restless", kRestless) == 0) && mayCome(call, who) && familyOf(call.server.account(who.accid())) != familyOf(call.account))
+        if ((!homeOf(who) || who.pick("restless", kRestless) == 0) && mayCome(call, who) &&
+            familyOf(call.server.account(who.accid())) != familyOf(call.account))
             free.push_back(who.accid());
     Json users = Json::list();
     const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuests;
@@ -172,19 +175,30 @@ void inviteOne(Call& call, const std::string& accid) {
     const std::string id = familyOf(call.account);
     const Json& family = ownFamily(call);
     if (const Resident who = Resident::byId(accid)) {
-        if (who.pick("comes to " + id, 3)) call.server.act(accid, 5 + who.pick("packs for " + id, 20), "#" + std::to_string(Messages::FAMILY_JOIN), {{"familyIndex", id}, {"invited", true}});
+        if (who.pick("comes to " + id, 3))
+            call.server.act(accid, 5 + who.pick("packs for " + id, 20), "#" + std::to_string(Messages::FAMILY_JOIN),
+                            {{"familyIndex", id}, {"invited", true}});
         return;
     }
     constexpr int kInvitation = 1010;
     auto person = [&](const std::string& who) {
         const Json card = cardOf(call.server, who);
-        return Json{{"accid", who}, {"nickname", card["nickname"]}, {"headUrl", card["figure_url"]}, {"headFrame", card["picFrameId"]}, {"dressLv", card["dress_lv"]}};
+        return Json{{"accid", who},
+                    {"nickname", card["nickname"]},
+                    {"headUrl", card["figure_url"]},
+                    {"headFrame", card["picFrameId"]},
+                    {"dressLv", card["dress_lv"]}};
     };
     Json styles = Json::object();
     for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
     call.server.tell(Channel::chat, accid, Messages::GetChatMsg,
-                     {{"chatId", "friend_0"}, {"msgId", kInvitation}, {"time", call.server.now()}, {"sendUser", person(call.accid)}, {"receiveUser", person(accid)},
-                      {"content", Json::list({family["name"].text(), "来我们家族一起玩吧！", styles.dump(), id, family["name"].text()})}});
+                     {{"chatId", "friend_0"},
+                      {"msgId", kInvitation},
+                      {"time", call.server.now()},
+                      {"sendUser", person(call.accid)},
+                      {"receiveUser", person(accid)},
+                      {"content", Json::list({family["name"].text(), "来我们家族一起玩吧！", styles.dump(), id,
+                                              family["name"].text()})}});
 }
 
 Json invite(Call& call, const Json& asked) {
@@ -198,7 +212,8 @@ Json invite(Call& call, const Json& asked) {
         return Json::object();
     }
     if (family["nextInviteAll"].integer() > call.server.now()) throw Refusal{"功能冷却中"};
-    if (std::string why = charge(call.account, {.diamonds = Economy::amount("family.inviteAll")}); !why.empty()) throw Refusal{why};
+    if (std::string why = charge(call.account, {.diamonds = Economy::amount("family.inviteAll")}); !why.empty())
+        throw Refusal{why};
     const int64_t next = call.server.now() + kBetweenInvitations;
     family.set("nextInviteAll", next);
     constexpr int kCurious = 4;
@@ -251,8 +266,12 @@ Feature joining("familyJoining", [](Replies& on) {
     on.habit(1200, moveOut);
     on.habit(20, playForIt);
     using namespace Messages;
-    const std::pair<int, Json (*)(Call&)> replies[] = {{FAMILY_LIST, list}, {FAMILY_SEARCH, search}, {FAMILY_JOIN, join}, {FAMILY_FAST_APPLY, fastApply},
-                                                       {FAMILY_NAME_PRECHECK, precheck}, {FAMILY_CREATE, create}};
+    const std::pair<int, Json (*)(Call&)> replies[] = {{FAMILY_LIST, list},
+                                                       {FAMILY_SEARCH, search},
+                                                       {FAMILY_JOIN, join},
+                                                       {FAMILY_FAST_APPLY, fastApply},
+                                                       {FAMILY_NAME_PRECHECK, precheck},
+                                                       {FAMILY_CREATE, create}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
 });
 }  // namespace

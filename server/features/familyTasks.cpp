@@ -16,7 +16,9 @@ constexpr const char* kKinds[] = {"day", "week", "achievement"};
 // What was counted, and which tasks were paid; both begin anew with each day and week.
 Json& progress(Call& call, const std::string& kind) {
     const int64_t now = call.server.now();
-    const int64_t period = kind == "day" ? periodAt(Period::day, now) : kind == "week" ? periodAt(Period::week, now) : 1;
+    const int64_t period = kind == "day"    ? periodAt(Period::day, now)
+                           : kind == "week" ? periodAt(Period::week, now)
+                                            : 1;
     Json& of = call.account.put("familyTasks").put(kind);
     if (of["period"].integer() != period) of = {{"period", period}, {"paid", Json::list()}, {"adverts", Json::list()}};
     return of;
@@ -27,7 +29,9 @@ Status statusOf(const Json& task, const Json& done) {
     return done[task["counts"].text()].integer() >= task["need"].integer() ? finished : unfinished;
 }
 
-Goods goodsOf(const Json& task, const char* what) { return Economy::goods("family." + std::string(what) + "." + task["kind"].text()); }
+Goods goodsOf(const Json& task, const char* what) {
+    return Economy::goods("family." + std::string(what) + "." + task["kind"].text());
+}
 
 void showDots(Call& call) {
     bool any = false;
@@ -75,7 +79,8 @@ Json claim(Call& call) {
         if (task["id"] != call.params["taskId"].integer()) continue;
         Json& done = progress(call, task["kind"].text());
         const Status status = statusOf(task, done);
-        if (status == unfinished || (advert ? done["adverts"].holds(task["id"]) : status == rewarded)) throw Refusal{"奖励已领取"};
+        if (status == unfinished || (advert ? done["adverts"].holds(task["id"]) : status == rewarded))
+            throw Refusal{"奖励已领取"};
         done.put(advert ? "adverts" : "paid").push(task["id"]);
         reward(call, goodsOf(task, advert ? "advert" : "task"));
         if (!advert) workFor(call, Economy::amount("family.work.task"));

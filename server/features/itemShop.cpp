@@ -37,7 +37,8 @@ int kindOf(int64_t item) { return int(table("items")[std::to_string(item)]["item
 int64_t priceOf(const Json& goods) { return goods["price"].integer() * goods["discount"].integer(100) / 100; }
 bool owned(Call& call, const Json& goods) {
     const int64_t id = goods["id"].integer();
-    return kindOf(id) == skin ? call.account["skins"]["owned"].holds(id) : kindOf(id) == effect && propCount(call.account, int(id)) > 0;
+    return kindOf(id) == skin ? call.account["skins"]["owned"].holds(id)
+                              : kindOf(id) == effect && propCount(call.account, int(id)) > 0;
 }
 
 Json list(Call& call) {
@@ -45,8 +46,13 @@ Json list(Call& call) {
     const int64_t type = shop["type"].integer();
     Json commodities = Json::list();
     for (const Json& goods : shop["goods"]) {
-        const Json item{{"itemId", goods["id"]}, {"itemType", kindOf(goods["id"].integer())}, {"itemNum", goods["num"].integer(1)}, {"debrisNeed", 10}};
-        auto coins = [](int64_t num) { return Json::list({{{"itemId", kFamilyCoin}, {"itemType", "FAMILY_ITEM"}, {"itemNum", num}}}); };
+        const Json item{{"itemId", goods["id"]},
+                        {"itemType", kindOf(goods["id"].integer())},
+                        {"itemNum", goods["num"].integer(1)},
+                        {"debrisNeed", 10}};
+        auto coins = [](int64_t num) {
+            return Json::list({{{"itemId", kFamilyCoin}, {"itemType", "FAMILY_ITEM"}, {"itemNum", num}}});
+        };
         commodities.push({{"index", commodities.size() + 1},
                           {"uniqueId", std::to_string(type) + "_" + goods["id"].text()},
                           {"items", Json::list({item})},
@@ -65,11 +71,14 @@ Json list(Call& call) {
 Json buy(Call& call) {
     const Json& shop = shopOf(call);
     const Json& goods = shop["goods"][int(call.params["index"].integer()) - 1];
-    if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + goods["id"].text()) throw Refusal{"商品已经换了，再看看吧"};
+    if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + goods["id"].text())
+        throw Refusal{"商品已经换了，再看看吧"};
     Json& had = bought(call, shop["type"].integer());
     const std::string id = goods["id"].text();
-    if (owned(call, goods) || (goods.has("limit") && had[id].integer() >= goods["limit"].integer())) throw Refusal{"已达上限"};
-    if (std::string why = charge(call.account, {.props = {{kFamilyCoin, priceOf(goods)}}}); !why.empty()) throw Refusal{why};
+    if (owned(call, goods) || (goods.has("limit") && had[id].integer() >= goods["limit"].integer()))
+        throw Refusal{"已达上限"};
+    if (std::string why = charge(call.account, {.props = {{kFamilyCoin, priceOf(goods)}}}); !why.empty())
+        throw Refusal{why};
     had.add(id, 1);
     const Goods won{.props = {{int(goods["id"].integer()), goods["num"].integer(1)}}};
     if (kindOf(goods["id"].integer()) == skin) giveSkin(call.account, int(goods["id"].integer()));

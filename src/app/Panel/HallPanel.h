@@ -7,6 +7,7 @@
 // the node `popPanel` (Panels::open).
 
 #include "src/app/Panel/hall/ButtonBar.h"
+#include "src/app/Panel/hall/FamilyEvent.h"
 #include "src/app/Panel/hall/Locks.h"
 #include "src/app/Panel/hall/PopQueue.h"
 #include "src/app/Panel/hall/Refresh.h"
@@ -81,6 +82,7 @@ private:
     Refresh refresh{*this};
     ReviveCards reviveCards{*this};
     SkinOnShow skin{*this};
+    FamilyEventEntrance familyEvent{*this};
     int timeDay_ = 0;  // of the month, as last seen; 0: not yet
     int endlessDailyReward_ = 0, liveDailyReward_ = 0;
     int oneYuanTimer_ = 0, shields_ = 0, familyDot_ = 0;

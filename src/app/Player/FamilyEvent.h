@@ -15,9 +15,9 @@ struct FamilyZdyTaskVO {
     Json uniqueId;
     int64_t taskId = 0, score = 0, current = 0, target = 0;
     int type = 0, status = 0, taskQuality = 0, clothingGrade = 0;
-    int64_t scoreRatio = 0;                // in hundredths of a percent
-    int64_t taskTime = 0, refreshCd = 0;   // seconds: to finish it, and until another one comes
-    int64_t refreshCdTime = 0;             // until this moment, in milliseconds, it is on its way
+    int64_t scoreRatio = 0;               // in hundredths of a percent
+    int64_t taskTime = 0, refreshCd = 0;  // seconds: to finish it, and until another one comes
+    int64_t refreshCdTime = 0;            // until this moment, in milliseconds, it is on its way
     std::string taskIcon, desc;
     Json linkAddress;
     struct Acceptor {

@@ -23,16 +23,21 @@ void popUp(const char* panel, const Json& para = {}) {
 }  // namespace
 
 FamilyGuest::FamilyGuest(const Json& record)
-    : accid(record["accid"].text()), nickname(record["nickname"].text("未知")), figureUrl(record["figureUrl"].text()),
-      pic(record["pic"].integer()), dressUpLv(int(record["dressUpLv"].integer(1))),
-      invited(record["inviteStatus"].text() == kInvited), offline(record["onlineStatus"].text() == kOffline) {
+    : accid(record["accid"].text()),
+      nickname(record["nickname"].text("未知")),
+      figureUrl(record["figureUrl"].text()),
+      pic(record["pic"].integer()),
+      dressUpLv(int(record["dressUpLv"].integer(1))),
+      invited(record["inviteStatus"].text() == kInvited),
+      offline(record["onlineStatus"].text() == kOffline) {
     if (figureUrl.empty()) figureUrl = record["defaultHeadId"].text();
 }
 
 namespace FM {
 FastApply::FastApply(const Json& record)
     : fastApplyStatus(int(record["fastApplyStatus"].integer(nobody))),
-      nextAvailableTs(record["nextAvailableTs"].integer()), fastJoinText(record["fastJoinText"].text()),
+      nextAvailableTs(record["nextAvailableTs"].integer()),
+      fastJoinText(record["fastJoinText"].text()),
       firstTimeRewards(ItemVO::decodeList(record["firstTimeRewards"])) {}
 
 // --- Families to choose from

@@ -19,7 +19,8 @@ using FM::FamilyModel;
 constexpr int kGuidePage = 1630036;
 
 void send(int message, const char* note, Json value = {}, bool noLoad = false) {
-    SocketClient::sendData({.key = message, .value = std::move(value), .tip = "[家族]" + std::string(note), .noLoad = noLoad});
+    SocketClient::sendData(
+        {.key = message, .value = std::move(value), .tip = "[家族]" + std::string(note), .noLoad = noLoad});
 }
 
 // In this order, whoever let the player in.

@@ -37,15 +37,22 @@ void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(wha
 class ApplyFamilyPanel : public BaseGame {
 public:
     explicit ApplyFamilyPanel(const Json& para)
-        : staysAfterwards_(para["fromFinishPanel"].flag()), invitation_(para["chatData"]), invited_(para["fromChat"].flag()) {}
+        : staysAfterwards_(para["fromFinishPanel"].flag()),
+          invitation_(para["chatData"]),
+          invited_(para["fromChat"].flag()) {}
 
     void onEnter() override {
         load("family/applyFamily1.csb");
         AM::nodeAction(node("bg"));
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         AM::setPos(node("btn_close"), {1, 1});
-        rows_.build({.host = node("list"), .layout = "family/applyFamilyTemplate1.csb", .gap = {0, 4}, .last = 90, .silent = true,
-                     .empty = node("Text_empty"), .pastEnd = [this] { reachEnd(); }},
+        rows_.build({.host = node("list"),
+                     .layout = "family/applyFamilyTemplate1.csb",
+                     .gap = {0, 4},
+                     .last = 90,
+                     .silent = true,
+                     .empty = node("Text_empty"),
+                     .pastEnd = [this] { reachEnd(); }},
                     [this](ListCell& cell, const FamilyInfoVO& family) { showHouse(cell, family); });
         hearPulls();
         onTap("btn_close", [this] {
@@ -137,7 +144,8 @@ private:
         cell.setText("members", std::to_string(family.memberNum) + "/" + std::to_string(family.maxMemberNum));
         cell.setVisible("event", family.seasonGroupId > 0);
         for (int i = 1; i <= kWindows; ++i)
-            cell.setVisible("lit_" + std::to_string(i), family.memberNum * kWindows >= i * family.maxMemberNum || (i == 1 && family.memberNum > 0));
+            cell.setVisible("lit_" + std::to_string(i),
+                            family.memberNum * kWindows >= i * family.maxMemberNum || (i == 1 && family.memberNum > 0));
 
         const bool free = family.status == FamilyInfoVO::none, applied = family.status == FamilyInfoVO::applied;
         const bool tooPlain = family.dressUpRequired > PD::user.dressLv;
@@ -177,7 +185,8 @@ private:
         setVisible("btn_fast", fast && !cools && !invited_);
         setVisible("btn_cooling", cools);
         if (cools)
-            startCountDown(node<Text>("Text_cd"), next, {.callback = [this] { showFastApply(); }, .strFormat = "(%s)", .formatType = 2});
+            startCountDown(node<Text>("Text_cd"), next,
+                           {.callback = [this] { showFastApply(); }, .strFormat = "(%s)", .formatType = 2});
         const bool gift = fast && !fast->firstTimeRewards.empty() && !invited_;
         setVisible("Node_first", gift);
         if (!gift) return;
@@ -198,7 +207,12 @@ private:
         auto button = node("btn_fast");
         if (!familyGuideDue(kGuide) || !button->visible() || !FamilyModel.fastApply) return;
         GuidePara para = pointingAt(button, false, {0, 40});
-        showFamilyGuide(this, {.key = kGuide, .text = FamilyModel.fastApply->fastJoinText, .voice = "family_join_guide1", .ended = [] { finishGuide(1); }}, std::move(para));
+        showFamilyGuide(this,
+                        {.key = kGuide,
+                         .text = FamilyModel.fastApply->fastJoinText,
+                         .voice = "family_join_guide1",
+                         .ended = [] { finishGuide(1); }},
+                        std::move(para));
     }
 
     // However the player has found a family.

@@ -18,7 +18,12 @@ void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int p
     screen_ = screen;
     chosen_ = chosen;
     page_ = page;
-    choices_.build({.host = screen.maybe("tabViewNode"), .layout = "family/badgeChoice.csb", .columns = kColumns, .gap = {8, 8}, .first = 8, .chooses = true},
+    choices_.build({.host = screen.maybe("tabViewNode"),
+                    .layout = "family/badgeChoice.csb",
+                    .columns = kColumns,
+                    .gap = {8, 8},
+                    .first = 8,
+                    .chooses = true},
                    [this](ListCell& cell, const int& id) {
                        FM::StyleIds alone{};
                        alone[size_t(layer_)] = id;
@@ -56,7 +61,8 @@ void BadgeChooser::pick(int id) {
     auto badge = screen_->maybe("familyIcon");  // it swings from its rope
     badge->stopActions();
     badge->setRotation(0);
-    badge->run(Act::sequence({Act::rotateTo(kSwingSeconds, kSwing), Act::rotateTo(2 * kSwingSeconds, -kSwing), Act::rotateTo(kSwingSeconds, 0)}));
+    badge->run(Act::sequence({Act::rotateTo(kSwingSeconds, kSwing), Act::rotateTo(2 * kSwingSeconds, -kSwing),
+                              Act::rotateTo(kSwingSeconds, 0)}));
 }
 
 void BadgeChooser::showBadge() { showFamilyIcon(screen_->maybe("familyIcon"), FM::getFamilyStyle(chosen_)); }

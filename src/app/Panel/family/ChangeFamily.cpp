@@ -159,14 +159,15 @@ public:
         load("family/changeFamilyPos.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        heirs_.build({.host = node("tabViewNode"), .layout = "family/familyMemberTemplate1.csb", .gap = {0, 8}, .silent = true},
-                     [](ListCell& cell, const FamilyMemberVO& member) {
-                         showMember(cell, member);
-                         cell.node("quitBtn")->onClick([member] {
-                             askFamily(AM::fill(AM::setLanguage(handOver), {RichText::escaped(member.nickname)}),
-                                       [accid = member.accid] { c2sFamilyAbdicate(accid); });
-                         });
-                     });
+        heirs_.build(
+            {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate1.csb", .gap = {0, 8}, .silent = true},
+            [](ListCell& cell, const FamilyMemberVO& member) {
+                showMember(cell, member);
+                cell.node("quitBtn")->onClick([member] {
+                    askFamily(AM::fill(AM::setLanguage(handOver), {RichText::escaped(member.nickname)}),
+                              [accid = member.accid] { c2sFamilyAbdicate(accid); });
+                });
+            });
         if (own()) heirs_.show(own()->others());
         listen(TM::getID(Messages::FAMILY_LEADER_ABDICATE), [this] { close(); });
     }

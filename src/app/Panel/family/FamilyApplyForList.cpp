@@ -26,7 +26,11 @@ public:
         load("family/familyApplyForList.csb");
         AM::nodeAction(node("bg"));
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        rows_.build({.host = node("tabViewNode"), .layout = "family/familyApplyForListTemplate.csb", .gap = {0, 8}, .silent = true, .empty = node("nullText")},
+        rows_.build({.host = node("tabViewNode"),
+                     .layout = "family/familyApplyForListTemplate.csb",
+                     .gap = {0, 8},
+                     .silent = true,
+                     .empty = node("nullText")},
                     [](ListCell& cell, const FamilyJoinVO& request) { showRow(cell, request); });
         onTap("btn_close", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
@@ -39,7 +43,8 @@ public:
             c2sFamilyJoinList();
             TipMg::showTip(AM::setLanguage(refreshed));
         });
-        listen(TM::getID(Messages::FAMILY_JOIN_LIST), [this](const Event& event) { show(Json::parse(event.value.text())); });
+        listen(TM::getID(Messages::FAMILY_JOIN_LIST),
+               [this](const Event& event) { show(Json::parse(event.value.text())); });
         listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             const bool all = reply.has("targetAccid") && reply["targetAccid"].text().empty();
@@ -62,8 +67,8 @@ private:
         const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
         const bool asks = own && own->family.isAgree;
         setText("nullText/text", std::exchange(shown_, true) ? "暂无加入家族的申请"
-                                 : asks                     ? "当前加入家族的玩家需要审批\n可在家族设置中进行修改"
-                                                            : "当前加入家族的玩家无需审批\n可在家族设置中进行修改");
+                                 : asks ? "当前加入家族的玩家需要审批\n可在家族设置中进行修改"
+                                        : "当前加入家族的玩家无需审批\n可在家族设置中进行修改");
         const auto requests = decodeAll<FamilyJoinVO>(reply["joinRequestInfos"]);
         for (const char* button : {"btn_ignore", "btn_agree"}) node(button)->setEnabled(!requests.empty());
         node("btn_refresh")->setEnabled(asks);

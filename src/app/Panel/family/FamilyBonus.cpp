@@ -21,7 +21,8 @@ public:
         sample_ = node("attributeTemp")->detach();
         const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
         const int level = own ? own->family.familyGrade : 0;
-        const FamilyLevelConfigVO *now = FM::Model::getFamilyLevelConfig(level), *next = FM::Model::getFamilyLevelConfig(level + 1);
+        const FamilyLevelConfigVO *now = FM::Model::getFamilyLevelConfig(level),
+                                  *next = FM::Model::getFamilyLevelConfig(level + 1);
         for (const char* part : {"left", "right"}) setVisible(part, next);
         setVisible("max", !next);
         if (now) setText("left/level", "当前 Lv." + std::to_string(now->level));

@@ -5,7 +5,6 @@
 #include "engine/sound/Sound.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Text.h"
 
 namespace {
 constexpr const char* kBadge = "familyIconTemplate";
@@ -27,7 +26,8 @@ void showFamilyIcon(Node* holder, const FM::Style& style) {
         badge = made.get();
     }
     const ByName layers(badge);
-    for (const auto& [layer, picture] : {std::pair{"icon", style.icon}, {"frame", style.frame}, {"color", style.color}}) {
+    for (const auto& [layer, picture] :
+         {std::pair{"icon", style.icon}, {"frame", style.frame}, {"color", style.color}}) {
         layers.setVisible(layer, !picture.empty());
         if (!picture.empty()) layers.setPicture(layer, picture + ".png");
     }
@@ -36,18 +36,8 @@ void showFamilyIcon(Node* holder, const FM::Style& style) {
 void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at) {
     constexpr const char* kClips[] = {"animation1", "animation2", "animation3", "animation4", "animation5"};
     const char* clip = kClips[std::clamp(tier, 1, int(std::size(kClips))) - 1];
-    if (Skeleton* badge = AM::addSpine(holder, "spine/family/icon_jiazuxunzhang1_5", {.playName = clip, .pos = at})) badge->setScale(scale);
-}
-
-void showTotemAttributes(const ByName& view, const std::vector<BuffAttrbuteVO>& attributes) {
-    constexpr int kLines = 4;
-    for (int i = 0; i < kLines; ++i) {
-        const std::string line = "attr_" + std::to_string(i + 1);
-        const bool has = i < int(attributes.size());
-        view.setVisible(line, has);
-        if (has) view.setText(line, "·" + attributes[size_t(i)].name() + " +" + AM::formatTwoPoint(attributes[size_t(i)].value.number() * 0.01, 2) + "%");
-    }
-    view.setVisible("noAttr", attributes.empty());
+    if (Skeleton* badge = AM::addSpine(holder, "spine/family/icon_jiazuxunzhang1_5", {.playName = clip, .pos = at}))
+        badge->setScale(scale);
 }
 
 bool familyGuideDue(const std::string& key, bool wholeKey) { return Storage::flag(stored(key, wholeKey), true); }
@@ -55,8 +45,10 @@ void endFamilyGuide(const std::string& key, bool wholeKey) { Storage::setFlag(st
 
 void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
     if (Node* earlier = screen->child(kOverlay)) earlier->remove();
-    Sound::stopEffects();
-    AM::playSound("sound/" + step.voice + ".mp3");
+    if (!step.voice.empty()) {
+        Sound::stopEffects();
+        AM::playSound("sound/" + step.voice + ".mp3");
+    }
     para.parent = screen;
     (para.createWidget ? para.tipStr : para.noTargetTipStr) = step.text;
     para.closeCallback = alive(screen, [key = step.key, whole = step.wholeKey, ended = std::move(step.ended)](bool) {
@@ -69,6 +61,8 @@ void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
 GuidePara pointingAt(Node* button, bool forced, Vec2 tip) {
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     GuidePara para{.forceGuide = forced, .pos = middle, .tipPos = {middle.x + tip.x, middle.y + tip.y}};
-    para.createWidget = [button = Weak<Node>(button), forced] { return there(button) ? button->clone(forced) : make<Node>(); };
+    para.createWidget = [button = Weak<Node>(button), forced] {
+        return there(button) ? button->clone(forced) : make<Node>();
+    };
     return para;
 }

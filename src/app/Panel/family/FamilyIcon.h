@@ -6,7 +6,7 @@
 #include <string>
 
 #include "src/app/Panel/GameGuidePanel.h"
-#include "src/app/Player/FamilyRecords.h"
+#include "src/app/Player/Family.h"
 
 // The badge, in the middle of `holder`. Again for another one.
 void showFamilyIcon(Node* holder, const FM::Style& style);
@@ -14,14 +14,11 @@ void showFamilyIcon(Node* holder, const FM::Style& style);
 // The badge of a tier of the event, from 1; totems wear them, too. Without a place: in the middle.
 void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at = {});
 
-// What a totem adds in matches: up to four lines `attr_1` to `attr_4`, or `noAttr`. Its values are hundredths of a percent.
-void showTotemAttributes(const ByName& view, const std::vector<BuffAttrbuteVO>& attributes);
-
 // A step of a guide that an account sees once. A further call takes the place of what is still shown.
 struct FamilyGuide {
     std::string key;  // in the device's storage, without the account
     std::string text;
-    std::string voice;
+    std::string voice;            // "": none
     std::function<void()> ended;  // after the step has been stored as done
     bool wholeKey = false;        // the key names the account by itself
 };

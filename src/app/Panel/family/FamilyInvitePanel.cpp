@@ -26,10 +26,15 @@ public:
     void onEnter() override {
         load("family/familyInvitePanel.csb");
         AM::nodeAction(node("bg"));
-        rows_.build({.host = node("Panel_list"), .layout = "family/familyInviteCell.csb", .gap = {0, 8}, .silent = true, .empty = node("Text_empty"),
+        rows_.build({.host = node("Panel_list"),
+                     .layout = "family/familyInviteCell.csb",
+                     .gap = {0, 8},
+                     .silent = true,
+                     .empty = node("Text_empty"),
                      .pastEnd =
                          [] {
-                             if (FamilyModel.batchNo_next) FamilyModel.requestInviteList(*std::exchange(FamilyModel.batchNo_next, {}));
+                             if (FamilyModel.batchNo_next)
+                                 FamilyModel.requestInviteList(*std::exchange(FamilyModel.batchNo_next, {}));
                          }},
                     [](ListCell& cell, const FamilyGuest& guest) { showRow(cell, guest); });
         onTap("btn_close", [this] { close(); });
@@ -60,7 +65,8 @@ private:
         const auto& costs = FamilyModel.familyInviteAllCosts;
         setVisible("Node_consume", !costs.empty());
         if (costs.empty()) return;
-        if (const auto icon = AM::getItemIcon(costs.front().itemId)) AM::showItemIcon(node<Image>("need_icon"), *icon, 0.6);
+        if (const auto icon = AM::getItemIcon(costs.front().itemId))
+            AM::showItemIcon(node<Image>("need_icon"), *icon, 0.6);
         setText("need_num", std::to_string(costs.front().itemNum));
     }
 
@@ -93,9 +99,9 @@ private:
         const auto& costs = FamilyModel.familyInviteAllCosts;
         if (!costs.empty() && holds(costs.front().itemId) < costs.front().itemNum) return TipMg::showTip("钻石不足");
         DialogMg::showDialog("是否发送到全服频道?", {.showType = DialogMg::custom, .func = [] {
-                                 Machine::pageDot(kAllDot, GPD::TYPE_CLICK);
-                                 FamilyModel.inviteAll();
-                             }});
+                                                         Machine::pageDot(kAllDot, GPD::TYPE_CLICK);
+                                                         FamilyModel.inviteAll();
+                                                     }});
     }
 
     ListOf<FamilyGuest> rows_;

@@ -35,7 +35,16 @@ constexpr double kAskAgain = 60, kGuideAfter = 0.5;
 constexpr int kBoxes = 5, kFullest = 98, kEventShown = 6, kBoxClaimed = 10;
 constexpr double kNotice = 252, kNoticeBeside = 166;  // its width, alone and beside a button
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWide = 130;
-enum Words { rules = 10001, topLevel = 10025, handedOver = 10019, quitDone = 10020, dissolved = 10021, dismissed = 10022, noticeDone = 10023, rightsDone = 10024 };
+enum Words {
+    rules = 10001,
+    topLevel = 10025,
+    handedOver = 10019,
+    quitDone = 10020,
+    dissolved = 10021,
+    dismissed = 10022,
+    noticeDone = 10023,
+    rightsDone = 10024
+};
 constexpr Color kDark{107, 58, 34}, kSoft{122, 69, 38}, kMoonlit{255, 255, 255}, kMoonlitSoft{227, 220, 255};
 constexpr size_t kThings = 6;  // that stand in the rooms, and a bed
 
@@ -64,8 +73,9 @@ public:
         AM::setPos(node("leftTop"), {-1, 1});
         for (const char* corner : {"rightTop", "btn_close"}) AM::setPos(node(corner), {1, 1});
         buildDoors();
-        members_.build({.host = node("tabViewNode"), .layout = "family/familyMemberTemplate.csb", .gap = {0, 6}, .silent = true},
-                       [this](ListCell& cell, const FamilyMemberVO& member) { showRoom(cell, member); });
+        members_.build(
+            {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate.csb", .gap = {0, 6}, .silent = true},
+            [this](ListCell& cell, const FamilyMemberVO& member) { showRoom(cell, member); });
         if (auto* list = members_.list().get()) list->table().setBounce(false);
         hearAll();
         every(kAskAgain, [](double) { c2sFamilyMyFamily(); });
@@ -185,7 +195,8 @@ private:
         const FamilyInfoVO& family = own()->family;
         if (!own()->firstAccessTips.empty()) FM::showTips(own()->firstAccessTips);
         if (const FamilyMemberVO* self = own()->self()) {
-            for (const char* button : {"settingBtn", "changeBtn", "descBtn"}) setVisible(button, self->position == Pos::LEADER);
+            for (const char* button : {"settingBtn", "changeBtn", "descBtn"})
+                setVisible(button, self->position == Pos::LEADER);
             setVisible("joinBtn", self->position != Pos::MEMBER);
         }
         showMembers();
@@ -270,7 +281,8 @@ private:
         Json items = Json::list();
         for (const ItemVO& item : box.items) items.push({{"itemId", item.itemId}, {"itemNum", item.itemNum}});
         const Vec2 at = node("taskRBtn" + std::to_string(index + 1))->worldPoint({46, 104});
-        preview_ = Panels::open("FamilyRewardShow", {{"target", box.target}, {"items", items}, {"x", at.x}, {"y", at.y}}, this);
+        preview_ = Panels::open("FamilyRewardShow",
+                                {{"target", box.target}, {"items", items}, {"x", at.x}, {"y", at.y}}, this);
     }
     void leaveBox(int index, const FanilyActivationInfoVo& box) {
         using Box = FanilyActivationInfoVo;
@@ -299,11 +311,17 @@ private:
     void showRoom(ListCell& cell, const FamilyMemberVO& member) {
         const FamilyMemberVO* self = own() ? own()->self() : nullptr;
         const bool leads = self && self->position == Pos::LEADER, mine = member.own();
-        const bool mayDismiss = self && !mine && (leads || own()->family.getFamilyDismissPermissionByTarget(self->position, member.position));
+        const bool mayDismiss =
+            self && !mine &&
+            (leads || own()->family.getFamilyDismissPermissionByTarget(self->position, member.position));
         showMember(cell, member, mayDismiss);
         const bool dark = !mine && !member.isOnline, alone = own() && own()->members.size() <= 1;
-        cell.setPicture("room", mine ? "family/room-own" : dark ? "family/room-dusk" : cell.idx % 2 ? "family/room-mint" : "family/room-rose");
-        for (const char* text : {"txt_nickname", "dailyText", "weeklyText", "levelText", "txt_rank"}) cell.node<Text>(text)->setColor(dark ? kMoonlit : kDark);
+        cell.setPicture("room", mine           ? "family/room-own"
+                                : dark         ? "family/room-dusk"
+                                : cell.idx % 2 ? "family/room-mint"
+                                               : "family/room-rose");
+        for (const char* text : {"txt_nickname", "dailyText", "weeklyText", "levelText", "txt_rank"})
+            cell.node<Text>(text)->setColor(dark ? kMoonlit : kDark);
         for (const char* text : {"t1", "t2"}) cell.node<Text>(text)->setColor(dark ? kMoonlitSoft : kSoft);
         const size_t thing = dark ? kThings : std::hash<std::string>()(member.accid) % kThings;
         cell.setPicture("thing", "family/thing-" + std::to_string(thing + 1));
@@ -347,8 +365,7 @@ private:
         auto strip = node("Image_totem");
         auto holder = node("Image_totem/eff");
         holder->removeChildren();
-        for (int i = 1; i <= count; ++i)
-            showTierBadge(holder, i, kTotemScale, Vec2{kTotemStep * i, 0});
+        for (int i = 1; i <= count; ++i) showTierBadge(holder, i, kTotemScale, Vec2{kTotemStep * i, 0});
         strip->setSize({kTotemWide + kTotemStep * (count - 1), strip->height()});
         Layouts::refresh(*strip);
     }
@@ -368,8 +385,11 @@ private:
         if (!FM::Model::hasFirstJoinRewards() || !PD::ownFamily()) return;
         for (const Step& step : kSteps) {
             if (!familyGuideDue(step.key)) continue;
-            return showFamilyGuide(this, {.key = step.key, .text = AM::setLanguage(step.text), .voice = step.voice,
-                                          .ended = [number = step.number] { finishGuide(number); }},
+            return showFamilyGuide(this,
+                                   {.key = step.key,
+                                    .text = AM::setLanguage(step.text),
+                                    .voice = step.voice,
+                                    .ended = [number = step.number] { finishGuide(number); }},
                                    pointingAt(node(step.button), true, {0, step.tip}));
         }
     }

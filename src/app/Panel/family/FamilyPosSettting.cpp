@@ -18,7 +18,18 @@ namespace {
 using namespace FamilyService;
 using Pos = FM::Position;
 constexpr int kPage = 1630009, kRightsPage = 1630010;
-enum Words { toElder = 10026, toMember = 10027, noElderSeat = 10028, toDeputy = 10029, raisedToElder = 10030, seats = 10031, seatsLeft = 10032, nextLevel = 10033, thisLevel = 10034, noDeputySeat = 10038 };
+enum Words {
+    toElder = 10026,
+    toMember = 10027,
+    noElderSeat = 10028,
+    toDeputy = 10029,
+    raisedToElder = 10030,
+    seats = 10031,
+    seatsLeft = 10032,
+    nextLevel = 10033,
+    thisLevel = 10034,
+    noDeputySeat = 10038
+};
 constexpr double kFont = 24, kLongFont = 19;
 
 class FamilyPosSettting : public BaseGame {
@@ -35,7 +46,11 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
             Panels::open("FamilyAuthoritySetting", {}, this);
         });
-        rows_.build({.host = node("tabViewNode"), .layout = "family/familyMemberPosTemplate.csb", .gap = {0, 5}, .silent = true, .empty = node("nullText")},
+        rows_.build({.host = node("tabViewNode"),
+                     .layout = "family/familyMemberPosTemplate.csb",
+                     .gap = {0, 5},
+                     .silent = true,
+                     .empty = node("nullText")},
                     [this](ListCell& cell, const FamilyMemberVO& member) { showRow(cell, member); });
         listen(FM::MMFAMILY_UPDATE, [this] { show(); });
         show();
@@ -53,7 +68,8 @@ private:
         };
         tell("level", "levelText", thisLevel, FM::Model::getFamilyLevelConfig(family_.familyGrade));
         tell("nexLevel", "nexLevelText", nextLevel, FM::Model::getFamilyLevelConfig(family_.familyGrade + 1));
-        setText("residueText", AM::fill(AM::setLanguage(seatsLeft), {family_.maxDeputyNum - family_.deputyNum, family_.maxElderNum - family_.elderNum}));
+        setText("residueText", AM::fill(AM::setLanguage(seatsLeft), {family_.maxDeputyNum - family_.deputyNum,
+                                                                     family_.maxElderNum - family_.elderNum}));
     }
 
     void showRow(ListCell& cell, const FamilyMemberVO& member) {
@@ -78,8 +94,10 @@ private:
     }
 
     void appoint(const std::string& accid, int position) {
-        if (position == Pos::ELDER && family_.elderNum >= family_.maxElderNum) return TipMg::showTip(AM::setLanguage(noElderSeat));
-        if (position == Pos::DEPUTY && family_.deputyNum >= family_.maxDeputyNum) return TipMg::showTip(AM::setLanguage(noDeputySeat));
+        if (position == Pos::ELDER && family_.elderNum >= family_.maxElderNum)
+            return TipMg::showTip(AM::setLanguage(noElderSeat));
+        if (position == Pos::DEPUTY && family_.deputyNum >= family_.maxDeputyNum)
+            return TipMg::showTip(AM::setLanguage(noDeputySeat));
         const char* dot = position == Pos::MEMBER ? "2" : position == Pos::DEPUTY ? "3" : "4";
         Machine::pageDot(kPage, GPD::TYPE_CLICK, dot);
         c2sFamilyPositionSet(accid, position);
@@ -98,13 +116,14 @@ public:
         Machine::pageDot(kRightsPage, GPD::TYPE_SHOW);
         const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
         const FamilyInfoVO family = own ? own->family : FamilyInfoVO{};
-        rights_.build(*this, {.isAgree = family.isAgree,
-                              .deputyApproves = family.getFamilyJoinPermission(Pos::DEPUTY),
-                              .elderApproves = family.getFamilyJoinPermission(Pos::ELDER),
-                              .deputyDismissesElders = family.getFamilyDismissPermissionByTarget(Pos::DEPUTY, Pos::ELDER),
-                              .deputyDismissesMembers = family.getFamilyDismissPermissionByTarget(Pos::DEPUTY, Pos::MEMBER),
-                              .elderDismissesMembers = family.getFamilyDismissPermissionByTarget(Pos::ELDER, Pos::MEMBER),
-                              .dressLv = family.dressUpRequired});
+        rights_.build(*this,
+                      {.isAgree = family.isAgree,
+                       .deputyApproves = family.getFamilyJoinPermission(Pos::DEPUTY),
+                       .elderApproves = family.getFamilyJoinPermission(Pos::ELDER),
+                       .deputyDismissesElders = family.getFamilyDismissPermissionByTarget(Pos::DEPUTY, Pos::ELDER),
+                       .deputyDismissesMembers = family.getFamilyDismissPermissionByTarget(Pos::DEPUTY, Pos::MEMBER),
+                       .elderDismissesMembers = family.getFamilyDismissPermissionByTarget(Pos::ELDER, Pos::MEMBER),
+                       .dressLv = family.dressUpRequired});
         onTap("btn_ok", [this] {
             const FamilyRights rights = rights_.rights();
             c2sFamilyPosSetting(rights);

@@ -49,7 +49,11 @@ public:
                 choose(tab);
             });
         }
-        rows_.build({.host = node("list"), .layout = "family/familyTaskTemplate.csb", .gap = {0, 8}, .silent = true, .empty = node("nullText")},
+        rows_.build({.host = node("list"),
+                     .layout = "family/familyTaskTemplate.csb",
+                     .gap = {0, 8},
+                     .silent = true,
+                     .empty = node("nullText")},
                     [this](ListCell& cell, const FamilyTaskVO& task) { showTask(cell, task); });
         onTap("btn_close", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
@@ -93,7 +97,8 @@ private:
     void showTask(ListCell& cell, const FamilyTaskVO& task) {
         using Status = FM::Task_Status;
         using Advert = FM::Task_Advanced_Status;
-        const bool once = task.taskType == FM::Task_SubType::ACHIEVEMENT, advert = task.advancedRecvStatus == Advert::FINISH;
+        const bool once = task.taskType == FM::Task_SubType::ACHIEVEMENT,
+                   advert = task.advancedRecvStatus == Advert::FINISH;
         cell.setPicture("paper", once ? "family/paper-gold" : "family/paper-plain");
         cell.setText("desc", task.desc);
         showRewards(cell, "reward_", task.rewards);
@@ -136,12 +141,15 @@ private:
     // Closing it leaves the board, too: the guide goes on in the house.
     void guide() {
         if (!FM::Model::hasFirstJoinRewards() || !familyGuideDue(kGuide)) return;
-        showFamilyGuide(this, {.key = kGuide, .text = AM::setLanguage(kGuideText), .voice = "family_join_guide5",
-                               .ended =
-                                   [this] {
-                                       finishGuide(kGuideStep);
-                                       close();
-                                   }},
+        showFamilyGuide(this,
+                        {.key = kGuide,
+                         .text = AM::setLanguage(kGuideText),
+                         .voice = "family_join_guide5",
+                         .ended =
+                             [this] {
+                                 finishGuide(kGuideStep);
+                                 close();
+                             }},
                         {.alphaBgNum = 50});
     }
 

@@ -52,13 +52,16 @@ private:
         setVisible("btnJoin", !waits || !member);
         auto time = node<Text>("Text_zdy_cd");
         stopCountDown(time);
-        if (waits) return startCountDown(time, event.startTime, {.callback = [this] { setVisible("btnJoin", true); }, .formatType = 2});
+        if (waits)
+            return startCountDown(time, event.startTime,
+                                  {.callback = [this] { setVisible("btnJoin", true); }, .formatType = 2});
         time->setText(AM::fmSystemTime3(event.startTime) + "-" + AM::fmSystemTime3(event.endTime));
     }
 
     void join() {
         const bool member = PD::ownFamily();
-        if (member && !FamilyModel.zdyActivityInfo.hasQualification) return TipMg::showTip(FamilyModel.zdyActivityInfo.denyMessage);
+        if (member && !FamilyModel.zdyActivityInfo.hasQualification)
+            return TipMg::showTip(FamilyModel.zdyActivityInfo.denyMessage);
         Machine::pageDot(kPage, GPD::TYPE_CLICK, member ? "2" : "1");
         close();
         if (member) FM::enterZdy();
@@ -87,14 +90,17 @@ public:
 private:
     void showPrize() {
         const auto prize = AM::splitStrI(SystemService::model.getValue("family_first_join_reward").value_or(""), ":");
-        const int64_t id = !prize.empty() && prize[0] ? int64_t(*prize[0]) : 0, count = prize.size() > 1 && prize[1] ? int64_t(*prize[1]) : 0;
+        const int64_t id = !prize.empty() && prize[0] ? int64_t(*prize[0]) : 0,
+                      count = prize.size() > 1 && prize[1] ? int64_t(*prize[1]) : 0;
         const auto icon = AM::getItemIcon(id);
         setVisible("prize", icon.has_value());
         if (!icon) return;
         setText("prizeNum", "+" + std::to_string(count));
         AM::showItemIcon(node<Image>("prizeIcon"), *icon);
-        AM::addRichTextWithXml(node("Text_join"), AM::fill(AM::setLanguage(firstReward), {count, AM::plainName(icon->item->itemName)}),
-                               {.size = 22, .color = {255, 255, 255}}, {}, {.width = 700, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        AM::addRichTextWithXml(node("Text_join"),
+                               AM::fill(AM::setLanguage(firstReward), {count, AM::plainName(icon->item->itemName)}),
+                               {.size = 22, .color = {255, 255, 255}}, {},
+                               {.width = 700, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
 };
 

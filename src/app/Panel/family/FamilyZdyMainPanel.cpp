@@ -1,11 +1,13 @@
 // Totem night: the family's tasks hang as lanterns, and with each milestone a face of the totem wakes.
 
+#include "engine/input/Touch.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Net/SystemService.h"
 #include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/Panel/family/ZdyTasks.h"
 #include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
 #include "src/app/Player/User.h"
@@ -17,6 +19,7 @@
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/CountDown.h"
 
 namespace {
@@ -27,7 +30,41 @@ constexpr int kColumns = 4, kFaces = 5;
 constexpr Vec2 kFirstCell{130, 120}, kStep{200, 240};
 constexpr int64_t kUnknown = 999999;  // the next milestone, before the server has told
 constexpr double kClimb = 392;        // of the snake beside the totem
+constexpr double kDrag = 20;          // points: a finger that goes further scrolls
 constexpr const char* kOver = "活动已结束";
+
+// A lantern; a tap takes it from its string.
+void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
+    const ByName cell(root);
+    const bool away = task.refreshing(), taken = !away && task.status == FM::Zdy_Task_Status::RECV;
+    const std::string ratio = task.getScoreRatioStr();
+    cell.setPicture("cellbg", away ? "familyevent/lantern-off" : ZdyTasks::lantern(task));
+    cell.node<Image>("cellbg")->useNaturalSize();
+    cell.setVisible("taskIcon", !away);
+    cell.setPicture("taskIcon", task.taskIcon + ".png");
+    cell.setVisible("score", !away);
+    cell.setText("text_score", "+" + std::to_string(task.score));
+    cell.setVisible("img_zs", task.exclusive());
+    cell.setVisible("Node_refresh", away);
+    cell.setVisible("Node_recv", taken);
+    cell.setVisible("Node_ratio", !away && !ratio.empty());
+    cell.setText("TextRatio", ratio);
+    if (taken) ZdyTasks::showAcceptor(ByName(cell.node("Node_recv")), task);
+    if (away)
+        startCountDown(
+            cell.node<Text>("refreshCD"), task.refreshCdTime / 1000,
+            {.callback = alive(screen, [root, task, screen] { showTask(root, task, screen); }), .formatType = 2});
+    root->onTouch([id = task.uniqueId, screen](TouchPhase phase, const Touch& touch) {
+        if (phase != TouchPhase::ended ||
+            std::hypot(touch.point.x - touch.start.x, touch.point.y - touch.start.y) > kDrag)
+            return;
+        AM::playSound(TM::CLICK_BUT);
+        const FamilyZdyTaskVO* now = FamilyModel.zdyActivityInfo.getTaskByIndex(id);
+        if (!now || now->refreshing()) return;
+        if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kOver);
+        Panels::open("FamilyZdyTaskDetail", {{"uniqueId", id}}, screen);
+    });
+}
 
 class FamilyZdyMainPanel : public BaseGame {
 public:
@@ -53,7 +90,8 @@ public:
         listen(FM::ZDY_GET_ACTIVITY_INFO, [this] { show(); });
         listen(FM::ZDY_GET_MILESTONE_INFO, [this] { showMilestones(); });
         listen(FM::CHECK_FAMILY_ZDY_GUIDE, [this] { guide(); });
-        const double period = Json(SystemService::model.getValue("family_milestone_refresh_time").value_or("")).number();
+        const double period =
+            Json(SystemService::model.getValue("family_milestone_refresh_time").value_or("")).number();
         every(std::max(kLeastPause, period), [](double) { ask(); });
         ask();
         show();
@@ -76,13 +114,15 @@ private:
         }
         auto time = node<Text>("zdyCD");
         if (event.endTime > PD::getServerTime_Sec())
-            startCountDown(time, event.endTime, {.callback = [this] { setText("zdyCD", kOver); }, .strFormat = "剩余%s", .formatType = 2});
+            startCountDown(time, event.endTime,
+                           {.callback = [this] { setText("zdyCD", kOver); }, .strFormat = "剩余%s", .formatType = 2});
         else time->setText(kOver);
         setText("familyScore", std::to_string(info.familyJf));
         setText("familyRank", std::to_string(info.familyJfRank));
         setText("personalScore", std::to_string(info.myJf));
         setText("personalRank", std::to_string(info.personalJfRank));
-        setText("Text_remain", AM::fill("可接次数：%d/%d", {info.acceptTotalTimes - info.acceptTimes, info.acceptTotalTimes}));
+        setText("Text_remain",
+                AM::fill("可接次数：%d/%d", {info.acceptTotalTimes - info.acceptTimes, info.acceptTotalTimes}));
         showMilestones();
         showTasks(event.tasks);
         guide();
@@ -113,7 +153,8 @@ private:
         int reached = 0;
         for (int i = 0; i < kFaces; ++i) {
             const std::string number = std::to_string(i + 1);
-            const bool known = i < int(all.milestones.size()), awake = known && all.familyScore >= all.milestones[size_t(i)].familyScore;
+            const bool known = i < int(all.milestones.size()),
+                       awake = known && all.familyScore >= all.milestones[size_t(i)].familyScore;
             reached += awake;
             setVisible("awake_" + number, awake);
             setVisible("asleep_" + number, !awake);
@@ -121,10 +162,13 @@ private:
             if (!known) continue;
             const FamilyZdyMilestoneVO& one = all.milestones[size_t(i)];
             const ByName prize(node("prize_" + number));
-            prize.setPicture("frame", one.familyStatus == Status::RECV ? "familyevent/prize-done" : one.familyStatus == Status::NOT_RECV ? "familyevent/prize-ready" : "familyevent/prize");
+            prize.setPicture("frame", one.familyStatus == Status::RECV       ? "familyevent/prize-done"
+                                      : one.familyStatus == Status::NOT_RECV ? "familyevent/prize-ready"
+                                                                             : "familyevent/prize");
             prize.setText("need", std::to_string(one.familyScore));
             if (one.familyRewards.empty()) continue;
-            if (const auto icon = AM::getItemIcon(one.familyRewards.front().itemId)) AM::showItemIcon(prize.node<Image>("icon"), *icon, 0.42);
+            if (const auto icon = AM::getItemIcon(one.familyRewards.front().itemId))
+                AM::showItemIcon(prize.node<Image>("icon"), *icon, 0.42);
         }
         const Vec2 at{climberAt_.x, climberAt_.y - kClimb * (1 - double(reached) / kFaces)};
         auto climber = node("climber");
@@ -138,7 +182,8 @@ private:
     void showTasks(const std::vector<FamilyZdyTaskVO>& tasks) {
         auto view = node<ScrollView>("taskScroll");
         if (tasks.size() != cells_.size()) {
-            const double rows = double((int(tasks.size()) + kColumns - 1) / kColumns), high = std::max(view->height(), rows * kStep.y);
+            const double rows = double((int(tasks.size()) + kColumns - 1) / kColumns),
+                         high = std::max(view->height(), rows * kStep.y);
             for (size_t i = tasks.size(); i < cells_.size(); ++i) cells_[i]->remove();
             cells_.resize(std::min(cells_.size(), tasks.size()));
             while (cells_.size() < tasks.size()) {
@@ -149,10 +194,11 @@ private:
             }
             view->setInnerSize({view->width(), high});
             for (int i = 0; i < int(cells_.size()); ++i)
-                cells_[size_t(i)]->setPosition({kFirstCell.x + kStep.x * (i % kColumns), high - kFirstCell.y - kStep.y * (i / kColumns)});
+                cells_[size_t(i)]->setPosition(
+                    {kFirstCell.x + kStep.x * (i % kColumns), high - kFirstCell.y - kStep.y * (i / kColumns)});
             view->setPercent({0, 0});
         }
-        for (size_t i = 0; i < tasks.size(); ++i) ZdyTasks::showCell(cells_[i], tasks[i], this);
+        for (size_t i = 0; i < tasks.size(); ++i) showTask(cells_[i], tasks[i], this);
     }
 
     // Steps 2, 3 and 5 of the event's guide; the others are where they lead.
@@ -161,7 +207,9 @@ private:
         const std::string key = "familyDzyGuide_" + PD::user.accid;
         auto due = [&key](const char* step) { return familyGuideDue(key + step, true); };
         auto step = [&](const char* number, int text, std::function<void()> then = {}) {
-            return FamilyGuide{.key = key + number, .text = AM::setLanguage(text), .voice = std::string("mobilize_") + number,
+            return FamilyGuide{.key = key + number,
+                               .text = AM::setLanguage(text),
+                               .voice = std::string("mobilize_") + number,
                                .ended =
                                    [number, then] {
                                        Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, number);
@@ -169,7 +217,9 @@ private:
                                    },
                                .wholeKey = true};
         };
-        if (due("2")) return showFamilyGuide(this, step("2", 10061, [this] { guide(); }), {.forceGuide = true, .alphaBgNum = 100});
+        if (due("2"))
+            return showFamilyGuide(this, step("2", 10061, [this] { guide(); }),
+                                   {.forceGuide = true, .alphaBgNum = 100});
         GuidePara at = pointingAt(node(due("3") ? "baoxiangNode" : "Panel_bei"), true, {0, 60});
         at.alphaBg = true;
         if (due("3")) return showFamilyGuide(this, step("3", 10062), std::move(at));

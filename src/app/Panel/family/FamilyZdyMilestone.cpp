@@ -42,13 +42,16 @@ public:
         show();
         const std::string key = "familyDzyGuide_" + PD::user.accid + "4";
         if (!familyGuideDue(key, true)) return;
-        showFamilyGuide(this, {.key = key, .text = AM::setLanguage(kGuideText), .voice = "mobilize_4",
-                               .ended =
-                                   [this] {
-                                       Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "4");
-                                       close();
-                                   },
-                               .wholeKey = true},
+        showFamilyGuide(this,
+                        {.key = key,
+                         .text = AM::setLanguage(kGuideText),
+                         .voice = "mobilize_4",
+                         .ended =
+                             [this] {
+                                 Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "4");
+                                 close();
+                             },
+                         .wholeKey = true},
                         {.alphaBg = true});
     }
     void onExit() override { Events::dispatch(FM::CHECK_FAMILY_ZDY_GUIDE); }
@@ -97,15 +100,20 @@ private:
         showRewards(ByName(row.node("list_personal")), one.personalRewards, one.personalStatus, one.level, ofPlayer);
     }
 
-    static void showRewards(const ByName& list, const std::vector<ItemVO>& rewards, int status, int64_t level, Kind kind) {
+    static void showRewards(const ByName& list, const std::vector<ItemVO>& rewards, int status, int64_t level,
+                            Kind kind) {
         for (int i = 0; i < kSlots; ++i) {
             const std::string slot = "item" + std::to_string(i + 1);
             list.setVisible(slot, i < int(rewards.size()));
             if (i >= int(rewards.size())) continue;
             const ItemVO& item = rewards[size_t(i)];
             const bool ready = status == Status::NOT_RECV;
-            AM::updateCommonItem(list.node(slot), {.itemId = item.itemId, .num = item.itemNum, .showLight = ready, .showRedPoint = ready,
-                                                   .showGou = status == Status::RECV, .callback = [ready, level, kind] {
+            AM::updateCommonItem(list.node(slot), {.itemId = item.itemId,
+                                                   .num = item.itemNum,
+                                                   .showLight = ready,
+                                                   .showRedPoint = ready,
+                                                   .showGou = status == Status::RECV,
+                                                   .callback = [ready, level, kind] {
                                                        if (ready) FamilyService::c2sFamilyMilestoneRecv(level, kind);
                                                    }});
         }

@@ -30,8 +30,10 @@ struct RankEntry {
         : rank(record.has("rank") ? record["rank"] : record["rankId"]),
           id(family ? record["family"]["familyIndex"].text() : record["baseInfo"]["roleId"].text()),
           name(family ? record["family"]["familyName"].text() : record["baseInfo"]["nickname"].text()),
-          score((family ? record["val"] : record["score"]).number()), styles(FM::getFamilyStyleById(record["family"]["styles"])),
-          finished(record["finishedCnt"].integer()), total(record["totalCnt"].integer()) {
+          score((family ? record["val"] : record["score"]).number()),
+          styles(FM::getFamilyStyleById(record["family"]["styles"])),
+          finished(record["finishedCnt"].integer()),
+          total(record["totalCnt"].integer()) {
         player.accid = id;
         player.headUrl = record["baseInfo"]["figureUrl"].text();
         player.picFrameId = record["baseInfo"]["picFrameId"].integer();
@@ -54,10 +56,17 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
             close();
         });
-        onTap("btnReward", [this] { Panels::open("RankFamilyZdyRewardPanel", {{"type", top_ == Top::PERSONAL ? 1 : 2}, {"myRank", myRank_}}, this); });
+        onTap("btnReward", [this] {
+            Panels::open("RankFamilyZdyRewardPanel", {{"type", top_ == Top::PERSONAL ? 1 : 2}, {"myRank", myRank_}},
+                         this);
+        });
         for (int i : {Top::FAMILY, Top::PERSONAL}) onTap("top_" + std::to_string(i), [this, i] { chooseTop(i); });
         for (int i : {1, 2}) onTap("sub_" + std::to_string(i), [this, i] { chooseSub(i); });
-        rows_.build({.host = node("list"), .layout = "family/zdy/familyZdyRankCell.csb", .gap = {0, 6}, .silent = true, .empty = node("empty")},
+        rows_.build({.host = node("list"),
+                     .layout = "family/zdy/familyZdyRankCell.csb",
+                     .gap = {0, 6},
+                     .silent = true,
+                     .empty = node("empty")},
                     [this](ListCell& cell, const RankEntry& one) { showRow(cell, &one, false); });
         listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { take(Top::FAMILY, event.value); });
         listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { take(Top::PERSONAL, event.value); });
@@ -109,10 +118,12 @@ private:
     void showRow(const ByName& row, const RankEntry* one, bool own) const {
         row.setPicture("back", own ? "kit/row-own" : "kit/row");
         const Json& rank = one ? one->rank : Json();
-        AM::showPlace(ByName(row.node("place")), one ? (rank.exists() ? std::optional(rank.integer()) : std::nullopt) : 0);
+        AM::showPlace(ByName(row.node("place")),
+                      one ? (rank.exists() ? std::optional(rank.integer()) : std::nullopt) : 0);
         row.setText("name", one ? AM::fmtStrByte(one->name, kNameWidth) : "");
         row.setText("score", one ? AM::formatValue(one->score) : "");
-        row.setText("tasks", one && !families() ? std::to_string(one->finished) + "/" + std::to_string(one->total) : "");
+        row.setText("tasks",
+                    one && !families() ? std::to_string(one->finished) + "/" + std::to_string(one->total) : "");
         for (const char* text : {"name", "score", "tasks"}) row.node<Text>(text)->setColor(own ? kOwn : kOthers);
         row.setVisible("familyIcon", one && families());
         row.setVisible("headBack", one && !families());
@@ -129,7 +140,10 @@ private:
 
 struct RewardTier {
     explicit RewardTier(const Json& record)
-        : from(record["from"].integer()), to(record["to"].integer()), score(record["score"].integer()), rewards(ItemVO::decodeList(record["rewards"])) {}
+        : from(record["from"].integer()),
+          to(record["to"].integer()),
+          score(record["score"].integer()),
+          rewards(ItemVO::decodeList(record["rewards"])) {}
     int64_t from, to;  // the larger place, and the better one
     int64_t score;     // that it takes at least
     std::vector<ItemVO> rewards;
@@ -148,10 +162,13 @@ public:
                     [this](ListCell& cell, const RewardTier& tier) {
                         AM::showPlace(ByName(cell.node("place")), tier.from <= 3 ? tier.from : 0);
                         cell.setVisible("place", tier.from <= 3);
-                        cell.setText("range", tier.from == tier.to ? std::to_string(tier.from) : std::to_string(tier.to) + "-" + std::to_string(tier.from));
+                        cell.setText("range", tier.from == tier.to
+                                                  ? std::to_string(tier.from)
+                                                  : std::to_string(tier.to) + "-" + std::to_string(tier.from));
                         showRewards(cell, tier.rewards);
                     });
-        listen(TM::getID(Messages::FAMILY_RANK_REWARD_CONF), [this](const Event& event) { take(Json::parse(event.value.text())); });
+        listen(TM::getID(Messages::FAMILY_RANK_REWARD_CONF),
+               [this](const Event& event) { take(Json::parse(event.value.text())); });
         c2sFamilyRankRewardConf(type_);
     }
 
@@ -161,7 +178,8 @@ private:
         for (int i = 0; i < kSlots; ++i) {
             const std::string slot = "item_" + std::to_string(i + 1);
             row.setVisible(slot, i < int(rewards.size()));
-            if (i < int(rewards.size())) AM::showGoods(row.node(slot), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
+            if (i < int(rewards.size()))
+                AM::showGoods(row.node(slot), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
         }
     }
 
@@ -189,6 +207,20 @@ private:
 };
 
 // --- The ladder
+
+// What a totem adds in matches: up to four lines. Its values are hundredths of a percent.
+void showTotemAttributes(const ByName& view, const std::vector<BuffAttrbuteVO>& attributes) {
+    constexpr int kLines = 4;
+    for (int i = 0; i < kLines; ++i) {
+        const std::string line = "attr_" + std::to_string(i + 1);
+        const bool has = i < int(attributes.size());
+        view.setVisible(line, has);
+        if (has)
+            view.setText(line, "·" + attributes[size_t(i)].name() + " +" +
+                                   AM::formatTwoPoint(attributes[size_t(i)].value.number() * 0.01, 2) + "%");
+    }
+    view.setVisible("noAttr", attributes.empty());
+}
 
 class FamilyZdyRankDetail : public BaseGame {
 public:
@@ -234,13 +266,16 @@ private:
         const std::string key = "familyDzyGuide_" + PD::user.accid + "6";
         if (!familyGuideDue(key, true)) return;
         constexpr int kText = 10065;
-        showFamilyGuide(this, {.key = key, .text = AM::setLanguage(kText), .voice = "mobilize_6",
-                               .ended =
-                                   [this] {
-                                       Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "6");
-                                       close();
-                                   },
-                               .wholeKey = true},
+        showFamilyGuide(this,
+                        {.key = key,
+                         .text = AM::setLanguage(kText),
+                         .voice = "mobilize_6",
+                         .ended =
+                             [this] {
+                                 Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "6");
+                                 close();
+                             },
+                         .wholeKey = true},
                         {.alphaBgNum = 0, .noTargetTipPos = Vec2{1040, 400}, .noTargetTipScale = 0.75});
     }
 };
@@ -249,8 +284,12 @@ private:
 
 struct Totem {
     explicit Totem(const Json& record)
-        : name(record["name"].text()), title(record["title"].text()), desc(record["desc"].text()), owned(record["status"].integer() == 1),
-          validType(int(record["validType"].integer())), attributes(decodeAll<BuffAttrbuteVO>(record["attributes"])) {}
+        : name(record["name"].text()),
+          title(record["title"].text()),
+          desc(record["desc"].text()),
+          owned(record["status"].integer() == 1),
+          validType(int(record["validType"].integer())),
+          attributes(decodeAll<BuffAttrbuteVO>(record["attributes"])) {}
     std::string name, title, desc;
     bool owned;
     int validType;
@@ -300,8 +339,11 @@ private:
             show(group);
         }
         node("count")->removeChildren();
-        AM::addRichTextWithXml(node("count"), AM::fill("(已拥有<font color='#00FF54' size='24'>%d</font>/%d)", {owned, int64_t(reply["totemGroups"].size())}),
-                               {.size = 24, .color = {255, 255, 255}}, {}, {.width = 300, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        AM::addRichTextWithXml(node("count"),
+                               AM::fill("(已拥有<font color='#00FF54' size='24'>%d</font>/%d)",
+                                        {owned, int64_t(reply["totemGroups"].size())}),
+                               {.size = 24, .color = {255, 255, 255}}, {},
+                               {.width = 300, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
 
     void show(int group) {
@@ -321,8 +363,11 @@ private:
         card.setText("desc", totem.desc);
         card.setText("state", totem.owned ? "拥有" : "未拥有");
         card.node<Text>("state")->setColor(totem.owned ? Color{0, 176, 16} : Color{173, 173, 173});
-        card.setText("valid", AM::fill("有效期(%s)", {totem.validType > 0 && totem.validType < int(std::size(kValid)) ? kValid[totem.validType] : ""}));
-        card.setPicture("face", "familyevent/" + std::string(totem.owned ? "awake-" : "asleep-") + std::to_string(group));
+        card.setText("valid", AM::fill("有效期(%s)", {totem.validType > 0 && totem.validType < int(std::size(kValid))
+                                                          ? kValid[totem.validType]
+                                                          : ""}));
+        card.setPicture("face",
+                        "familyevent/" + std::string(totem.owned ? "awake-" : "asleep-") + std::to_string(group));
         card.node<Image>("face")->useNaturalSize();
         card.node("badge")->removeChildren();
         showTierBadge(card.node("badge"), own.at + 1, 0.5);

@@ -22,5 +22,6 @@ void showMember(const ByName& row, const FamilyMemberVO& member, bool mayDismiss
 }
 
 void askFamily(const std::string& markup, std::function<void()> agreed) {
-    DialogMg::showDialog(markup, {.showType = DialogMg::custom, .func = std::move(agreed), .cancelText = "我再想想", .showClose = true});
+    DialogMg::showDialog(
+        markup, {.showType = DialogMg::custom, .func = std::move(agreed), .cancelText = "我再想想", .showClose = true});
 }

@@ -46,7 +46,8 @@ void RightsForm::build(const ByName& screen, const FamilyRights& rights, std::fu
         });
     }
 
-    for (const auto& level : AM::splitStrI(SystemService::model.getValue("family_join_clothing_level").value_or(""), "|"))
+    for (const auto& level :
+         AM::splitStrI(SystemService::model.getValue("family_join_clothing_level").value_or(""), "|"))
         if (level) levels_.push_back(int64_t(*level));
     const auto stored = std::ranges::find(levels_, rights.dressLv);
     level_ = stored == levels_.end() ? 0 : int(stored - levels_.begin());

@@ -1,6 +1,5 @@
 #include "src/app/Panel/family/ZdyTasks.h"
 
-#include "engine/input/Touch.h"
 #include "engine/text/RichText.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/UseDiamondDialog.h"
@@ -28,21 +27,9 @@ constexpr int kPage = 1630018, kAcceptDot = 1630023, kRefreshDot = 1630024, kTip
 constexpr const char* kOver = "活动已结束";
 constexpr const char* kDiamond = "<img src='hall/money_2.png'/>";
 constexpr int kQualities = 5;
-constexpr double kDrag = 20;  // points: a finger that goes further scrolls
 constexpr double kAcceptBeside = 470, kAcceptAlone = 350;
 
-std::string lantern(const FamilyZdyTaskVO& task) { return "familyevent/lantern-" + std::to_string(std::clamp(task.taskQuality, 1, kQualities)); }
-
-void showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
-    if (!task.acceptor) return;
-    AM::PlayerCard card;
-    card.headUrl = task.acceptor->portrait;
-    card.picFrameId = task.acceptor->avatarFrame;
-    AM::showHead(at.node("head"), card);
-    at.node<Bar>("progBar")->setPercent(task.percent());
-}
-
-// `counts`: only those who come from a task are counted.
+// `taskId`: of the task that led here; only that is counted. "": none.
 void buyAcceptFor(const std::string& taskId) {
     const auto& info = FamilyModel.zdyActivityInfo.data;
     const DiamondPrice price = info ? info->acceptCost : DiamondPrice{};
@@ -52,11 +39,13 @@ void buyAcceptFor(const std::string& taskId) {
         c2sFamilyIncrTaskAcceptTimes();
         if (!taskId.empty()) Machine::pageDot(kPage, GPD::TYPE_CLICK, "2000_" + taskId);
     };
-    const std::string markup = AM::fill("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次接取任务的机会吗?", {*price, kDiamond}) +
-                               "\n\n当日购买的次数将累计到活动结束";
-    UseDiamond::ask("UseDiamondDialog_today_Select_accept", markup, pay, double(*price), [taskId](const std::string& what) {
-        if (!taskId.empty()) Machine::pageDot(kAcceptDot, what, what == GPD::TYPE_SHOW ? "1" : "");
-    });
+    const std::string markup =
+        AM::fill("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次接取任务的机会吗?", {*price, kDiamond}) +
+        "\n\n当日购买的次数将累计到活动结束";
+    UseDiamond::ask("UseDiamondDialog_today_Select_accept", markup, pay, double(*price),
+                    [taskId](const std::string& what) {
+                        if (!taskId.empty()) Machine::pageDot(kAcceptDot, what, what == GPD::TYPE_SHOW ? "1" : "");
+                    });
 }
 
 class FamilyZdyTaskDetail : public BaseGame {
@@ -96,7 +85,9 @@ public:
     }
 
 private:
-    void count(const char* what) const { Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(task_.taskId)); }
+    void count(const char* what) const {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(task_.taskId));
+    }
 
     void showById(const Json& uniqueId) {
         const FamilyZdyTaskVO* found = FamilyModel.zdyActivityInfo.getTaskByIndex(uniqueId);
@@ -105,16 +96,17 @@ private:
         task_ = *found;
         const bool taken = task_.acceptor.has_value(), free = task_.status == FM::Zdy_Task_Status::NOT_RECV;
         setText("text_score", "+" + std::to_string(task_.score));
-        setPicture("IconBg", lantern(task_));
+        setPicture("IconBg", ZdyTasks::lantern(task_));
         setPicture("taskIcon", task_.taskIcon + ".png");
         setText("title", task_.exclusive() ? "专属任务" : "公共任务");
         setVisible("Node_recv", taken);
         setVisible("text_dress", !taken);
         setText("text_dress", AM::fill("装扮等级要求：%d", {task_.clothingGrade}));
         if (taken) {
-            showAcceptor(ByName(node("Node_recv")), task_);
+            ZdyTasks::showAcceptor(ByName(node("Node_recv")), task_);
             setText("progValue", std::to_string(task_.current) + "/" + std::to_string(task_.target));
-            startCountDown(node<Text>("finishCD"), task_.taskTime + task_.acceptor->acceptTime / 1000, {.callback = [this] { close(); }, .formatType = 2});
+            startCountDown(node<Text>("finishCD"), task_.taskTime + task_.acceptor->acceptTime / 1000,
+                           {.callback = [this] { close(); }, .formatType = 2});
         }
         const auto& info = FamilyModel.zdyActivityInfo.data;
         const bool mayRefresh = free && (task_.exclusive() || (info && info->pubRefreshEnabled));
@@ -126,14 +118,17 @@ private:
         node("Btn_accept")->setX(mayRefresh || taken ? kAcceptBeside : kAcceptAlone);
         auto place = node("Text_desc");
         place->removeChildren();
-        AM::addRichTextWithXml(place, AM::fill("%s\n需在<font color='#FF9A9A' size='22'>%s</font>内完成", {RichText::escaped(task_.desc), AM::fmTime3(double(task_.taskTime))}),
+        AM::addRichTextWithXml(place,
+                               AM::fill("%s\n需在<font color='#FF9A9A' size='22'>%s</font>内完成",
+                                        {RichText::escaped(task_.desc), AM::fmTime3(double(task_.taskTime))}),
                                {.size = 22, .color = {0, 0, 0}, .face = "font/TTDaYuanJ.ttf"}, {}, {.width = 400});
     }
 
     void accept() {
         const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
         if (event.alreadyRecv()) return TipMg::showTip("已有进行中的任务");
-        if (!event.data || event.data->acceptTotalTimes <= event.data->acceptTimes) return buyAcceptFor(std::to_string(task_.taskId));
+        if (!event.data || event.data->acceptTotalTimes <= event.data->acceptTimes)
+            return buyAcceptFor(std::to_string(task_.taskId));
         c2sFamilyTaskAccepted(uniqueId_);
         count("1000_");
     }
@@ -145,21 +140,30 @@ private:
         if (times.left() > 0) return askFree(times);
         if (!times.cost) return TipMg::showTip("刷新次数已用尽");
         if (double(*times.cost) > PD::user.diamond) return TipMg::showTip(LG::diamondbuzu);
-        const std::string markup = AM::fill("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次刷新机会吗?", {*times.cost, kDiamond}) +
+        const std::string markup = AM::fill("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次刷新机会吗?",
+                                            {*times.cost, kDiamond}) +
                                    "\n\n当日购买的次数仅能在当日使用";
         const std::string kind = std::to_string(task_.type);
-        UseDiamond::ask("UseDiamondDialog_today_Select_refresh", markup, [id = uniqueId_] { c2sFamilyTaskRefresh(id); }, double(*times.cost),
-                        [kind](const std::string& what) { Machine::pageDot(kRefreshDot, what, what == GPD::TYPE_SHOW ? "" : kind); });
+        UseDiamond::ask(
+            "UseDiamondDialog_today_Select_refresh", markup, [id = uniqueId_] { c2sFamilyTaskRefresh(id); },
+            double(*times.cost),
+            [kind](const std::string& what) {
+                Machine::pageDot(kRefreshDot, what, what == GPD::TYPE_SHOW ? "" : kind);
+            });
     }
 
     void askFree(const FamilyZdyInfo::Refreshes& times) {
         constexpr double kMinute = 60;
-        std::string markup = AM::fill("更新该%s<font color='#FF9A9A' size='36'>%s</font>分钟后将更新新任务",
-                                      {task_.exclusive() ? "专属任务" : "公共任务", Json(double(task_.refreshCd) / kMinute).text()});
+        std::string markup =
+            AM::fill("更新该%s<font color='#FF9A9A' size='36'>%s</font>分钟后将更新新任务",
+                     {task_.exclusive() ? "专属任务" : "公共任务", Json(double(task_.refreshCd) / kMinute).text()});
         if (const std::string ratio = task_.getScoreRatioStr(); task_.exclusive() && !ratio.empty())
             markup += AM::fill("(有机会刷出<font color='#FF9A9A' size='36'>%s</font>积分奖励的专属任务)", {ratio});
         markup += AM::fill("\n\n剩余免费刷新次数：%d/%d", {times.left(), times.total});
-        DialogMg::showDialog(markup, {.showType = DialogMg::custom, .func = [id = uniqueId_] { c2sFamilyTaskRefresh(id); }, .cofirmText = "更新", .cancelText = "取消"});
+        DialogMg::showDialog(markup, {.showType = DialogMg::custom,
+                                      .func = [id = uniqueId_] { c2sFamilyTaskRefresh(id); },
+                                      .cofirmText = "更新",
+                                      .cancelText = "取消"});
     }
 
     Json uniqueId_;
@@ -177,43 +181,31 @@ public:
         Machine::pageDot(kTipDot, GPD::TYPE_SHOW, (own ? "1000" : "2000") + task_["taskId"].text());
         auto plate = node("Image_1");
         plate->setOpacity(0);
-        plate->run(Act::sequence({Act::together({Act::fadeIn(0.2), Act::moveBy(0.2, {0, 100})}), Act::wait(2), Act::fadeOut(0.5), Act::call([this] { remove(); })}));
+        plate->run(Act::sequence({Act::together({Act::fadeIn(0.2), Act::moveBy(0.2, {0, 100})}), Act::wait(2),
+                                  Act::fadeOut(0.5), Act::call([this] { remove(); })}));
     }
 
 private:
     Json task_;
 };
 
-Panels::Entry detail("FamilyZdyTaskDetail", [](const Json& para) { return make<FamilyZdyTaskDetail>(para["uniqueId"]); });
-Panels::Entry finished("FamilyZdyTaskFinishedTips", [](const Json& task) { return make<FamilyZdyTaskFinishedTips>(task); });
+Panels::Entry detail("FamilyZdyTaskDetail",
+                     [](const Json& para) { return make<FamilyZdyTaskDetail>(para["uniqueId"]); });
+Panels::Entry finished("FamilyZdyTaskFinishedTips",
+                       [](const Json& task) { return make<FamilyZdyTaskFinishedTips>(task); });
 }  // namespace
 
-void ZdyTasks::showCell(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
-    const ByName cell(root);
-    const bool away = task.refreshing(), taken = !away && task.status == FM::Zdy_Task_Status::RECV;
-    const std::string ratio = task.getScoreRatioStr();
-    cell.setPicture("cellbg", away ? "familyevent/lantern-off" : lantern(task));
-    cell.node<Image>("cellbg")->useNaturalSize();
-    cell.setVisible("taskIcon", !away);
-    cell.setPicture("taskIcon", task.taskIcon + ".png");
-    cell.setVisible("score", !away);
-    cell.setText("text_score", "+" + std::to_string(task.score));
-    cell.setVisible("img_zs", task.exclusive());
-    cell.setVisible("Node_refresh", away);
-    cell.setVisible("Node_recv", taken);
-    cell.setVisible("Node_ratio", !away && !ratio.empty());
-    cell.setText("TextRatio", ratio);
-    if (taken) showAcceptor(ByName(cell.node("Node_recv")), task);
-    if (away)
-        startCountDown(cell.node<Text>("refreshCD"), task.refreshCdTime / 1000, {.callback = alive(screen, [root, task, screen] { showCell(root, task, screen); }), .formatType = 2});
-    root->onTouch([id = task.uniqueId, screen](TouchPhase phase, const Touch& touch) {
-        if (phase != TouchPhase::ended || std::hypot(touch.point.x - touch.start.x, touch.point.y - touch.start.y) > kDrag) return;
-        AM::playSound(TM::CLICK_BUT);
-        const FamilyZdyTaskVO* now = FamilyModel.zdyActivityInfo.getTaskByIndex(id);
-        if (!now || now->refreshing()) return;
-        if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kOver);
-        Panels::open("FamilyZdyTaskDetail", {{"uniqueId", id}}, screen);
-    });
+std::string ZdyTasks::lantern(const FamilyZdyTaskVO& task) {
+    return "familyevent/lantern-" + std::to_string(std::clamp(task.taskQuality, 1, kQualities));
+}
+
+void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
+    if (!task.acceptor) return;
+    AM::PlayerCard card;
+    card.headUrl = task.acceptor->portrait;
+    card.picFrameId = task.acceptor->avatarFrame;
+    AM::showHead(at.node("head"), card);
+    at.node<Bar>("progBar")->setPercent(task.percent());
 }
 
 void ZdyTasks::buyAccept() {

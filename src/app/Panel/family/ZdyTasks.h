@@ -1,11 +1,11 @@
 #pragma once
-// The tasks of the families' event: a lantern each, and what a player may do with one.
+// The tasks of the families' event: a lantern each, and what a player may do with one. FamilyZdyTaskDetail shows one.
 
 #include "src/app/Player/FamilyEvent.h"
-
-class Node;
+#include "src/ui_extends/ByName.h"
 
 namespace ZdyTasks {
-void showCell(Node* cell, const FamilyZdyTaskVO& task, Node* screen);  // a tap opens it over the screen
+std::string lantern(const FamilyZdyTaskVO& task);                  // its picture, in the colour of the quality
+void showAcceptor(const ByName& at, const FamilyZdyTaskVO& task);  // who does it, and how far it is
 void buyAccept();  // one more task may be accepted; not while the event is over
 }  // namespace ZdyTasks

@@ -95,6 +95,7 @@ void HallPanel::showHall() {
     after(0, PD::notifyFuncState);
     queuePosters();
     reviveCards.initReviveCard();
+    familyEvent.build();
 }
 
 void HallPanel::fitScreen() {
@@ -286,6 +287,7 @@ void HallPanel::sortBtns() {
     auto modes = bg.node("modes");
     modes->setX(kModesEnd - kAcross * inTheWay + Stage::gap().width);
     modes->setScale(std::min(1.0, (modes->x() - kSkinEnds) / modes->width()));
+    familyEvent.sorted();
 }
 
 void HallPanel::setEntrance(const char* name, bool shown, bool dot) {

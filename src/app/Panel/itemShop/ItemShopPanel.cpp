@@ -47,13 +47,25 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
             close();
         });
-        goods_.build({.host = node("list"), .layout = "itemShop/ItemShopCell.csb", .columns = kColumns, .gap = {8, 14}, .first = 12, .last = 20, .silent = true},
+        goods_.build({.host = node("list"),
+                      .layout = "itemShop/ItemShopCell.csb",
+                      .columns = kColumns,
+                      .gap = {8, 14},
+                      .first = 12,
+                      .last = 20,
+                      .silent = true},
                      [](ListCell& cell, const Commodity& one) { showGoods(cell, one); });
         listen(GET_ITEM_SHOP_LIST, [this] { show(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { show(); });
         showCoins();
-        TabPara tabs{.rootPanel = node("tabs"), .tabCellCsb = "itemShop/ItemShopTab.csb", .cellSize = {196, 74}, .scrollEnable = false, .select = {.textColor = kInk}, .normal = {.textColor = kLamplight}};
-        for (const ItemShopTab& tab : SystemService::model.getTabList()) tabs.cellDataList.push_back({.title = tab.tagName});
+        TabPara tabs{.rootPanel = node("tabs"),
+                     .tabCellCsb = "itemShop/ItemShopTab.csb",
+                     .cellSize = {196, 74},
+                     .scrollEnable = false,
+                     .select = {.textColor = kInk},
+                     .normal = {.textColor = kLamplight}};
+        for (const ItemShopTab& tab : SystemService::model.getTabList())
+            tabs.cellDataList.push_back({.title = tab.tagName});
         tabs.onChangeTab = [this](int index, bool) { choose(SystemService::model.getTabList()[size_t(index)]); };
         tabs.canClickSelectedItem = false;
         if (!tabs.cellDataList.empty()) tabs_ = TabButtonsHelper::createTabButtons(std::move(tabs));
@@ -101,11 +113,12 @@ private:
 
     static void showGoods(ListCell& cell, const Commodity& one) {
         const Commodity::Amount& item = one.item;
-        AM::updateCommonItem(cell.node("item"), {.itemId = item.itemId,
-                                                 .num = item.itemNum > 1 ? Json(item.itemNum) : Json(),
-                                                 .afterNum = double(BD::GetBackpackCountByItemId(item.itemId)),
-                                                 .comDebrisNeed = item.debrisNeed,
-                                                 .callback = [id = item.itemId] { AM::awardDetails(MainScene::root(), id); }});
+        AM::updateCommonItem(cell.node("item"),
+                             {.itemId = item.itemId,
+                              .num = item.itemNum > 1 ? Json(item.itemNum) : Json(),
+                              .afterNum = double(BD::GetBackpackCountByItemId(item.itemId)),
+                              .comDebrisNeed = item.debrisNeed,
+                              .callback = [id = item.itemId] { AM::awardDetails(MainScene::root(), id); }});
         const auto icon = AM::getItemIcon(item.itemId);
         if (!icon) return;
         cell.setText("name", AM::plainName(icon->item->itemName));
@@ -131,7 +144,8 @@ private:
         if (coin) AM::showItemIcon(cell.node<Image>("coin"), *coin, kCoinScale);
         cell.setText("paid", coin ? TextUtils::getAmountText(double(one.discountCost.itemNum)) : "");
         cell.setText("full", TextUtils::getAmountText(double(one.cost.itemNum)));
-        cell.onTap("btn_buy", [one, affordable = !coin || BD::GetBackpackCountByItemId(one.cost.itemId) >= one.discountCost.itemNum] {
+        cell.onTap("btn_buy", [one, affordable = !coin || BD::GetBackpackCountByItemId(one.cost.itemId) >=
+                                                              one.discountCost.itemNum] {
             if (!affordable) return TipMg::showTip("道具不足");
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "100000_" + one.index.text());
             c2sItemShopBuy(one);
@@ -140,8 +154,11 @@ private:
 
     void guide() {
         if (!FM::Model::hasFirstJoinRewards() || !familyGuideDue(kGuide)) return;
-        showFamilyGuide(this, {.key = kGuide, .text = AM::setLanguage(kGuideText), .voice = "family_join_guide3",
-                               .ended = [] { FamilyService::finishGuide(kGuideStep); }},
+        showFamilyGuide(this,
+                        {.key = kGuide,
+                         .text = AM::setLanguage(kGuideText),
+                         .voice = "family_join_guide3",
+                         .ended = [] { FamilyService::finishGuide(kGuideStep); }},
                         {.alphaBg = true});
     }
 

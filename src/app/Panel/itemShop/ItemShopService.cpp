@@ -29,14 +29,20 @@ MainAssist::Service service("ItemShopService", [] {
 }  // namespace
 
 Commodity::Amount::Amount(const Json& record)
-    : itemId(record["itemId"].integer()), itemNum(record["itemNum"].integer()), debrisNeed(record["debrisNeed"].number(1)) {
+    : itemId(record["itemId"].integer()),
+      itemNum(record["itemNum"].integer()),
+      debrisNeed(record["debrisNeed"].number(1)) {
     const Json& kind = record["itemType"];
     itemType = kind.isNumber() ? int(kind.integer()) : BD::getItemTypeByString(kind.text());
 }
 
 Commodity::Commodity(const Json& record)
-    : index(record["index"]), uniqueId(record["uniqueId"]), discount(record["discount"].integer(100)), status(int(record["status"].integer())),
-      limited(record["limitType"].integer() > 0), left(record["total"].integer() - record["frequency"].integer()) {
+    : index(record["index"]),
+      uniqueId(record["uniqueId"]),
+      discount(record["discount"].integer(100)),
+      status(int(record["status"].integer())),
+      limited(record["limitType"].integer() > 0),
+      left(record["total"].integer() - record["frequency"].integer()) {
     const Json& details = record["itemDetails"];
     item = Amount(details.size() > 0 ? details[0] : record["items"][0]);
     cost = Amount(record["cost"][0]);
@@ -45,11 +51,13 @@ Commodity::Commodity(const Json& record)
 
 namespace ItemShopService {
 void c2sItemShopList(const Json& shopType) {
-    SocketClient::sendData({.key = Messages::ITEM_SHOP_LIST, .value = {{"shopType", shopType}}, .tip = "获得itemShopList"});
+    SocketClient::sendData(
+        {.key = Messages::ITEM_SHOP_LIST, .value = {{"shopType", shopType}}, .tip = "获得itemShopList"});
 }
 void c2sItemShopBuy(const Commodity& commodity) {
-    SocketClient::sendData({.key = Messages::ITEM_SHOP_BUY,
-                            .value = {{"shopType", shop.shopType}, {"index", commodity.index}, {"uniqueId", commodity.uniqueId}},
-                            .tip = "购买itemShop"});
+    SocketClient::sendData(
+        {.key = Messages::ITEM_SHOP_BUY,
+         .value = {{"shopType", shop.shopType}, {"index", commodity.index}, {"uniqueId", commodity.uniqueId}},
+         .tip = "购买itemShop"});
 }
 }  // namespace ItemShopService

@@ -33,7 +33,7 @@ struct ItemShopInfo {
 
 namespace ItemShopService {
 inline const std::string GET_ITEM_SHOP_LIST = "GET_ITEM_SHOP_LIST";  // another list is there
-inline ItemShopInfo shop;                                           // the last one that came, of whichever shop
+inline ItemShopInfo shop;                                            // the last one that came, of whichever shop
 void c2sItemShopList(const Json& shopType);
 void c2sItemShopBuy(const Commodity& commodity);
 }  // namespace ItemShopService
