@@ -1,6 +1,9 @@
 // The skin house as a player uses it: turning, making, putting on, and what each leaves at the server.
 #include "server/Economy.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/Shop.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
 
@@ -81,4 +84,93 @@ TEST_F(SkinHouse, WithoutSkinsThereIsNothingToTap) {
     EXPECT_EQ(play(R"(reply skinThemeList {"code":5,"message":"稍后再试"})"), "");
     open();
     for (const char* button : {"wear", "make", "get", "activate"}) EXPECT_FALSE(driver.shown(button)) << button;
+}
+
+TEST_F(SkinHouse, OpensWhereTheWornSkinGrows) {
+    change([](Json& account) { account.put("skins").put("owned").push(501); });
+    for (auto [worn, heading] : {std::pair{kFox, "evolve"}, {501, "petals"}}) {
+        PD::setSkinID(worn);
+        change([&](Json& account) { account.put("skins").set("worn", worn); });
+        tap("btn_change_skin");
+        driver.wait(1);
+        EXPECT_TRUE(driver.shown(heading)) << worn;
+        tap("btn_close");
+        driver.wait(1);
+    }
+}
+
+TEST_F(SkinHouse, WithTheFirstSkinAloneNothingEvolves) {
+    change([](Json& account) { account.put("skins").set("owned", Json::list({1})).set("worn", 1); });
+    open();
+    tap("tab_3");
+    EXPECT_TRUE(driver.shown("carousel"));
+    EXPECT_FALSE(driver.shown("developBtn"));
+}
+
+// Whoever has just won the first skin is shown how to put it on, once, and only where that can be done.
+TEST_F(SkinHouse, TheFirstVisitPointsAtTheNewSkin) {
+    PD::setFuncState(PD::funcEnums::ActSkinHouse, PD::funcLockStateEnums::Guide);
+    PD::lockShinId = kFox;
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 2})"), "");
+    driver.wait(2);
+    EXPECT_FALSE(driver.shown("GameGuidePanel"));
+    tap("tab_1");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("skinName"), "栗子小狐");
+    EXPECT_TRUE(driver.shown("GameGuidePanel"));
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActSkinHouse), PD::funcLockStateEnums::End);
+}
+
+TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
+    change([](Json& account) {
+        account.put("skins").set("worn", kFox);
+        account.put("bag").set("45025", 9);
+    });
+    PD::setSkinID(kFox);
+    const std::string better = R"(reply upgradeEntry {"code":0,"data":{"id":101,"picture":6,"upgradeId":402,"upgradePicture":500}})";
+    tap("btn_change_skin");
+    driver.wait(1);
+    tap("xlbtn");
+    EXPECT_EQ(play(better), "");
+    tap("refreshBtn");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("upImg"));
+    EXPECT_EQ(driver.text("newVal"), "+5%");
+    house.sent();
+    tap("goRefreshBtn");
+    driver.wait(1);
+    EXPECT_EQ(play("expect text DialogPanel *你确定要这样做吗*"), "");
+    for (const std::string& line : house.sent()) EXPECT_EQ(line.find("upgradeEntry"), std::string::npos);
+}
+
+// One that ran out while it was worn is taken off, and the game server hears of it.
+TEST_F(SkinHouse, APendantThatHasRunOutIsWornNoMore) {
+    change([](Json& account) {
+        account.put("skins").put("owned").push(3001);
+        account.put("skins").put("until").set("3001", 1);
+    });
+    PD::setPendantID(3001);
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 4})"), "");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.pendantID, 0);
+    EXPECT_EQ(play(R"(expect sent game*pendant_id*:0}*)"), "");
+}
+
+TEST_F(SkinHouse, WhatIsLentCanBeWornAndUnlockedForGood) {
+    change([](Json& account) {
+        account.put("skins").put("owned").push(504);
+        account.put("skins").put("until").set("504", int64_t(4e12));
+        account.put("bag").set("1504", 60);
+    });
+    auto request = [this](const char* link, Json params) {
+        Json told;
+        Machine::requestMsg(link, std::move(params), [&](const Reply& reply) { told = reply.json; });
+        driver.wait(1);
+        return told;
+    };
+    EXPECT_EQ(request("set_ni_skin", {{"skinId", 504}})["code"], 0);
+    EXPECT_NE(request("set_ni_skin", {{"skinId", 505}})["code"], 0);  // not awoken yet
+    EXPECT_EQ(request("ni_skin_upgrade", {{"skinId", 504}})["data"]["niThemeAttr"]["current"]["id"], 504);
+    EXPECT_EQ(account()["skins"]["until"]["504"], 0);
+    EXPECT_EQ(account()["bag"]["1504"], 0);
 }

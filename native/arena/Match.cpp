@@ -21,6 +21,8 @@ constexpr int kDefaultTarget = 10;
 constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
 constexpr int kGuideBackTicks = kTicksPerSecond;
 
+// What skins, their sets and the family add, as the game's texts number it; the rest of it counts in the results.
+enum Attribute : int { addsFirstLength = 1, addsReachPercent = 6, addsSafeTime = 7 };
 // What a bonus row of the game's tables adds to.
 enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
 
@@ -60,12 +62,13 @@ void Match::enterPlayer(bool inTheMiddle) {
     Snake& me = world_->add(start_["nick"].text(texts::kMe), int(start_["skinID"].integer(1)));
     player_ = me.id;
     me.length = std::clamp(start_["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength);
-    for (const char* rows : {"gamePotentialAdd", "gameThemeAdd", "gameSkinAdd"}) addBonus(start_[rows]);
+    addBonus(start_["gamePotentialAdd"]);
+    const double safe = addAttributes(start_["gameThemeAdd"]) + addAttributes(start_["gameSkinAdd"]);
     me.bonus = startBonus_;
     me.armour = int(start_["helmetNum"].integer()) + 1;
     appear(inTheMiddle ? std::optional(Vec2{}) : std::nullopt);
     const double notDead = std::clamp(start_["wjSpecial_notDead"].number(), 0.0, kLongestSafe);
-    me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond));
+    me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond)) + int(safe * kTicksPerSecond);
     firstLength_ = me.length;
 }
 
@@ -118,6 +121,19 @@ void Match::addBonus(const Json& rows) {
                 break;
         }
     }
+}
+
+// Gives the seconds that nothing can harm the player for at the start.
+double Match::addAttributes(const Json& rows) {
+    constexpr double kMillis = 1000, kMostLength = 500;
+    double safe = 0;
+    for (const Json& row : rows) {
+        const double value = std::max(0.0, row["val"].number());
+        if (row["id"].integer() == addsFirstLength) own().length += std::min(value, kMostLength);
+        if (row["id"].integer() == addsReachPercent) startBonus_.reach += value;
+        if (row["id"].integer() == addsSafeTime) safe += value / kMillis;
+    }
+    return std::min(safe, kLongestSafe);
 }
 
 // Who plays in a room. The server has named them; where nobody has, computer players take the seats.

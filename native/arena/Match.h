@@ -131,6 +131,7 @@ private:
     void enterPlayer(bool inTheMiddle);
     void enterOthers(const Cast& cast, bool few);
     void addBonus(const Json& rows);
+    double addAttributes(const Json& rows);
     void addTempers(CrowdRules& crowd) const;
     void ease();
     void seat(CrowdRules& crowd, const Json& room);

@@ -35,11 +35,13 @@ Json makeOfPieces(Call& call, int item);
 void addSlots(Call& call, int skin, Json& row);
 // What the player's sets and themed skins add (skinHouse.cpp, themedSkins.cpp).
 struct Source {
+    enum Kind { set, themedSkin, family } kind = set;
     std::string name;
-    bool themed = false;
     std::vector<Attribute> adds;
 };
 std::vector<Source> themeSources(Call& call);
 std::vector<Source> themedSources(Call& call);
+Json matchAdds(const std::vector<Source>& sources);  // the sums, as a match takes them: {id, val}
+Json matchAdds(const std::vector<Attribute>& attributes);
 int shownForm(const Json& account, int themedSkin);  // that was reached last
 }  // namespace Skins

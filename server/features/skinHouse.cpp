@@ -4,6 +4,7 @@
 #include <map>
 
 #include "server/Economy.h"
+#include "server/features/Families.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
@@ -93,12 +94,15 @@ Json activate(Call& call) {
 Json totals(Call& call) {
     std::vector<Skins::Source> sources = Skins::themeSources(call);
     std::ranges::move(Skins::themedSources(call), std::back_inserter(sources));
+    Skins::Source family{Skins::Source::family, "家族加成", {}};
+    for (const Json& one : familyAdds(call)) family.adds.push_back({int(one["id"].integer()), one["val"].integer()});
+    sources.push_back(family);
     std::map<int, std::pair<int64_t, Json>> sums;
     for (const Skins::Source& source : sources)
         for (auto [id, value] : source.adds) {
             auto& [sum, parts] = sums.try_emplace(id, 0, Json::list()).first->second;
             sum += value;
-            parts.push({{"name", source.name}, {"addition", value}, {"isNi", int(source.themed)}});
+            parts.push({{"name", source.name}, {"addition", value}, {"isNi", int(source.kind)}});
         }
     Json list = Json::list();
     for (const auto& [attribute, sum] : sums)
@@ -146,10 +150,23 @@ Feature skinHouse("skinHouse", [](Replies& on) {
 std::vector<Skins::Source> Skins::themeSources(Call& call) {
     std::vector<Source> sources;
     for (const auto& [id, theme] : themes()) {
-        Source source{theme.name};
+        Source source{Source::set, theme.name, {}};
         for (const Bonus& bonus : kBonuses.at(id))
             if (stateOf(call, id, theme, bonus) == active) source.adds.push_back({bonus.attribute, bonus.value});
         if (!source.adds.empty()) sources.push_back(std::move(source));
     }
     return sources;
+}
+
+Json Skins::matchAdds(const std::vector<Attribute>& attributes) {
+    std::map<int, int64_t> sums;
+    for (auto [id, value] : attributes) sums[id] += value;
+    Json adds = Json::list();
+    for (auto [id, value] : sums) adds.push({{"id", id}, {"val", value}});
+    return adds;
+}
+Json Skins::matchAdds(const std::vector<Source>& sources) {
+    std::vector<Attribute> all;
+    for (const Source& source : sources) all.insert(all.end(), source.adds.begin(), source.adds.end());
+    return matchAdds(all);
 }

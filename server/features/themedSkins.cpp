@@ -157,7 +157,7 @@ std::vector<Skins::Source> Skins::themedSources(Call& call) {
     std::vector<Source> sources;
     for (const auto& [theme, forms] : ladders())
         if (owns(call, theme))
-            sources.push_back({table("skinTheme")[std::to_string(10000 + theme)]["name"].text(), true,
+            sources.push_back({Source::themedSkin, table("skinTheme")[std::to_string(10000 + theme)]["name"].text(),
                                addsAt(stepOf(call.account, theme))});
     return sources;
 }

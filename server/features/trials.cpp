@@ -1,7 +1,10 @@
 // What may be tried out in a match played alone: a skin with two potentials, others of them for a price,
 // or a skin with helpers.
 
+#include <algorithm>
+
 #include "server/features/Families.h"
+#include "server/features/Skins.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
@@ -38,8 +41,12 @@ Json offer(Call& call) {
     Json told = picks(call.account.put("trial"));
     addPrice(call.account["trial"], told);
     told.set("matchId", matchId).set("model", call.params["model"].text());
-    told.set("skinIds", kSkins).set("attrs", kPotentials).set("skinLv", 1);
-    for (const char* none : {"skinAdd", "themeAdd"}) told.set(none, Json::list());
+    told.set("skinIds", kSkins).set("attrs", kPotentials);
+    const int worn = Skins::familyOf(int(call.account["skins"]["worn"].integer(Skins::kBase))), level = Skins::levelOf(call.account, worn);
+    told.set("skinLv", level).set("skinAdd", Skins::matchAdds(Skins::attributes(worn, level)));
+    std::vector<Skins::Source> sets = Skins::themeSources(call);
+    std::ranges::move(Skins::themedSources(call), std::back_inserter(sets));
+    told.set("themeAdd", Skins::matchAdds(sets));
     told.set("familyAdd", familyAdds(call));
     return ok(told);
 }

@@ -98,7 +98,9 @@ private:
 
     void tellSource(const House::Ornament& one) {
         dot("101", one.id);
-        AM::propGetway({.name = one.name, .wayStr = one.from, .icon = AM::killSkinPicture(one.id) + ".png"});
+        auto draw = [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}); };
+        AM::propGetway({.name = one.name, .wayStr = one.from, .icon = AM::killSkinPicture(one.id) + ".png",
+                        .go = one.theme ? std::function<void()>(draw) : nullptr});
     }
 
     void wear(Node* button, int64_t id) {

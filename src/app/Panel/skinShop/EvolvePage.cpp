@@ -90,7 +90,7 @@ public:
         });
         onTap("developBtn", [this] { evolve(); }, 0.5);
         onTap("btn_setplay", [this] {
-            House::wear(node("btn_setplay"), skin().shown, {}, skin().themed ? "set_ni_skin" : "set_skin");
+            House::wear(node("btn_setplay"), skin().shown, {});
         });
         onTap("descImgBtn", [this] { Panels::open("AttributeDesc", {}, parent()); });
         for (const char* button : {"refreshBtn", "goRefreshBtn"}) onTap(button, [this] { askToRoll(); });
@@ -107,7 +107,7 @@ public:
         setVisible("mid", false);
         setVisible("right", false);
         Machine::requestMsg("holeConf", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return;
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
                                 const auto ways = AM::splitStrI(reply.data()["type"].text());
                                 onlyWay_ = ways.size() == 1 ? int(ways.front().value_or(0)) : 0;
                             }),
@@ -115,9 +115,10 @@ public:
     }
     void chosen() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        const Item* worn = GD::items[PD::user.skinID];
-        const int64_t family = worn ? worn->more["nitheme"].integer() : 0;
-        chosen_ = family ? family : PD::user.skinID;
+        const int64_t first = House::centred ? House::centred : PD::user.skinID;
+        const Item* item = GD::items[first];
+        const int64_t family = item ? item->more["nitheme"].integer() : 0;
+        chosen_ = family ? family : first;
         request(false);
     }
 
@@ -163,7 +164,7 @@ private:
     FightSkin& skin() { return *find(); }
 
     void choose(int64_t id) {
-        if (id != chosen_) number_ = 1;
+        if (id != std::exchange(numbered_, id)) number_ = 1;
         chosen_ = id;
         skins_.refresh();
         setVisible("mid", true);
@@ -384,7 +385,7 @@ private:
     }
 
     ListOf<FightSkin> skins_;
-    int64_t chosen_ = 0;
+    int64_t chosen_ = 0, numbered_ = 0;  // numbered: the skin that the chosen slot belongs to
     std::vector<Recast::Slot> slots_;  // of the chosen skin
     int number_ = 1, onlyWay_ = 0;     // the chosen slot; the one way to more stones, when there is only one
     Ref<Node> attribute_, slot_;

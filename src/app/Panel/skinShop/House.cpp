@@ -26,6 +26,13 @@ PD::Topic topic([] { House::themedData = {}; });
 }  // namespace
 
 namespace House {
+void loadTotals() {
+    AM::loadData("suitAddition", {}, [](const Json& data) {
+        PD::tatolAddData = data;
+        Events::dispatch(kTotals);
+    });
+}
+
 void stretch(Node* list) {
     if (list) list->setSize({list->width(), list->height() + 2 * AM::getGapSize().height});
 }

@@ -22,6 +22,9 @@ Ref<HousePage> themedPage();
 namespace House {
 enum Tab { skins = 1, effects, evolve, pendants, themed };
 
+inline int64_t centred = 0;  // the owned skin in the middle of the merry-go-round: another tab begins with it
+void loadTotals();           // what all sets add up to; kTotals tells that it has come
+inline constexpr const char* kTotals = "SKIN_HOUSE_TOTALS";
 void stretch(Node* list);  // on a higher screen: from its lower edge to the awning
 std::string timeLeft(int64_t seconds);  // of a skin that was lent
 std::string dressBadge();               // the picture of the player's dress level

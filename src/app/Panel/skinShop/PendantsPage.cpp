@@ -105,11 +105,14 @@ public:
         onTap("setplayBtn", [this] {
             House::wear(node("setplayBtn"), clothes().id, [this] {
                 AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
-            }, clothes().themed ? "set_ni_skin" : "set_skin");
+            });
         }, 0.5);
         onTap("hqBtn", [this] { AM::jumpSkinDebrisPanel(clothes().id); }, 0.5);
         onTap("hcBtn", [this] { make(); }, 0.5);
         listen(TM::UPDATE_SKIN, [this] { showSkin(); });
+        listen(TM::UPDATE_THEMELIST, [this] {
+            if (shown()) requestSkins();
+        });
         onForeground([this](int64_t) {
             if (shown()) request();
         });
@@ -200,8 +203,10 @@ private:
 
     static void tellWorn(int64_t pendant) {
         PD::setPendantID(pendant);
+        Json told = Json::parse(PD::getSelfExtraInfo());
+        told.set("pendant_id", pendant);  // 0, too
         SocketClient::sendData({.key = Messages::ChangeUserParams,
-                                .value = {{"extraInfo", PD::getSelfExtraInfo()}},
+                                .value = {{"extraInfo", told.dump()}},
                                 .tip = LG::xiugaiTXK,
                                 .noLoad = true});
     }
@@ -310,7 +315,6 @@ private:
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 TipMg::showTip(made.themed ? LG::conJsSuccess : LG::conHcSuccess);
                                 AM::showSkinThemeInfo(parent(), made.id, {.callback = *risen});
-                                requestSkins();
                                 Events::dispatch(TM::UPDATE_THEMELIST, "");
                             }});
     }

@@ -1,15 +1,17 @@
 // The skin house: one tab for each thing that a snake can wear.
 
-#include "engine/scene/Action.h"
+#include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/skinShop/House.h"
 #include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Family.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/GameData.h"
@@ -46,6 +48,7 @@ public:
             PD::setFuncState(PD::funcEnums::ActSkinHouse, Lock::End);
         }
         load("skinshop/csb/skinShop.csb");
+        House::centred = 0;
         pages_[House::skins - 1] = skinsPage(first_, firstVisit);
         pages_[House::effects - 1] = effectsPage();
         pages_[House::evolve - 1] = evolvePage();
@@ -82,11 +85,18 @@ public:
             showDots();
             showMoney();
         });
+        for (const std::string& event : {FM::CREATEFAMILY, FM::FAMILY_OUT}) listen(event, [] { House::loadTotals(); });
         listen(House::kShowTab, [this](const Event& event) { choose(int(event.value.integer())); });
         showMoney();
         showDots();
         show(tab_ >= 1 && tab_ <= kTabs ? tab_ : tabOfWorn());
         after(0, [] { AM::reqSkintipsInfo(); });
+    }
+
+    void onExit() override {
+        for (const char* large : {"lotus/moonrise", "lotus/water", "fair/night", "fair/afternoon", "fair/tree", "fair/stall", "skinhouse/stage"})
+            Pictures::drop(large);
+        for (const PlainRow& theme : GD::skinTheme.rows()) Pictures::drop("themes/sky-" + std::to_string(theme.id));
     }
 
 private:
@@ -112,6 +122,9 @@ private:
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
         if (tab == House::skins || tab == House::themed) pages_[House::pendants - 1]->forget();
+        AM::addSpine(node("tab_" + std::to_string(tab) + "/on"), "spine/skinShop/deji_icon_xuanze",
+                     {.playName = "animation_shang", .loop = false, .autoRemove = true});
+        House::loadTotals();
         pages_[tab - 1]->chosen();
     }
     void showDots() {

@@ -122,18 +122,20 @@ void SkinsPage::onEnter() {
                        {.show = [this](const Reply& reply) {
                            if (!reply.ok()) return TipMg::showTip(reply.message());
                            request();
-                           requestTotals();
+                           House::loadTotals();
                        }});
     });
     onTap("fold", [this] { fold(); }, 0.5);
     onTap("help", [this] {
-        requestTotals();
+        House::loadTotals();
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
-        Panels::open("TotalBonuses", {}, parent());
+        if (PD::tatolAddData["list"].size() > 0) Panels::open("TotalBonuses", {}, parent());
     }, 0.5);
+    AM::setNodeBubbling(node("chest"));
     onTap("chest", [this] { AM::jumpSkinDebrisPanel(theme().skins.front().id); });
     House::bindDress(this, ByName(node("corner")), 1);
     listen(TM::UPDATE_THEMELIST, [this] { request(); });
+    listen(House::kTotals, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
     listen(TM::UPDATE_PENDANT, [this] {
         if (skin_ >= 0 && skin().id == PD::user.skinID) draw(skin_, false);
@@ -145,10 +147,12 @@ void SkinsPage::onEnter() {
     if (PD::skinThemeData["list"].size() > 0) showThemes();
     showTotals();
     request();
-    requestTotals();
+    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    after(0, [this] { opening_ = false; });
 }
 
 void SkinsPage::chosen() {
+    if (opening_) return;
     Machine::pageDot(kPage, GPD::TYPE_SHOW);
     if (!themes_.empty()) showThemes();
 }
@@ -161,11 +165,6 @@ void SkinsPage::request() {
             if (const int64_t worn = data["fighting"].integer(); worn != PD::user.skinID) PD::setSkinID(worn);
         },
         alive(this, [this] { showThemes(); }));
-}
-
-void SkinsPage::requestTotals() {
-    AM::loadData("suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; },
-                 alive(this, [this] { showTotals(); }));
 }
 
 void SkinsPage::showThemes() {
@@ -300,6 +299,7 @@ void SkinsPage::centre(int index) {
     if (skin_ >= 0) draw(index, false);
     skin_ = index;
     AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), skin().id);
+    House::centred = skin().own ? skin().id : 0;
     setText("dress", "👗 +" + std::to_string(skin().dress));
     setVisible("time", skin().own && skin().secondsLeft > 0);
     setText("time", House::timeLeft(skin().secondsLeft));

@@ -40,7 +40,6 @@ public:
 
 private:
     void request();
-    void requestTotals();
     void showThemes();
     void choose(int theme, bool again);
     void dressUp();     // the place, for the theme
@@ -67,6 +66,6 @@ private:
     int theme_ = -1, skin_ = -1, settling_ = 0, drawing_ = 0;  // the last two: schedules
     std::map<int64_t, bool> chests_;                           // by theme: the player's mail has some of it
     int64_t first_;  // the skin to begin with
-    bool guides_, dragged_ = false, folded_ = false;
+    bool guides_, opening_ = true, dragged_ = false, folded_ = false;
     Vec2 finger_;
 };

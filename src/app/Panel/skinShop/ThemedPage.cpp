@@ -31,6 +31,7 @@
 namespace {
 constexpr int kPage = 1602300, kThemedNames = 10000, kPetals = 5, kFirstQuality = 6;
 constexpr int kGold = 6, kStone = 45023, kDrop = 45024;
+constexpr size_t kRoads = 2;  // that are shown
 constexpr double kSnake = 1.6, kHead = 1.1, kLength = 1.05, kShadow = 1.9, kOpens = 0.5;
 constexpr int64_t kThousand = 1000;
 constexpr Color kShade{120, 70, 60}, kShort{255, 138, 120}, kEnough{255, 226, 136};
@@ -144,7 +145,8 @@ public:
             dot(preview);
             Panels::open("qualityPreview", formsOf(skin()), parent());
         }, 0.2);
-        onTap("btn_road", [this] { AM::jumpSkinDebrisPanel(0, skin().ways.front()); }, 0.2);
+        for (size_t i = 0; i < kRoads; ++i)
+            onTap("btn_road_" + std::to_string(i + 1), [this, i] { AM::jumpSkinDebrisPanel(0, skin().ways[i]); }, 0.2);
         onTap("btn_act", [this] { act(); }, 0.2);
         listen(TM::UPDATE_COIN, [this] {
             if (known()) show(skin().reached());
@@ -246,12 +248,13 @@ private:
         node("btn_previous")->setEnabled(form_ > 0);
         node("btn_next")->setEnabled(form_ + 1 < one.forms.size());
         setVisible("btn_forms", several);
-        setVisible("btn_road", state == ThemedSkin::locked && !one.ways.empty());
         setVisible("btn_sum", state != ThemedSkin::locked);
-        setVisible("road", state == ThemedSkin::locked);
-        std::string roads = one.ways.empty() ? LG::skinHouse::noWay : "";
-        for (int way : one.ways) roads += (roads.empty() ? "" : "、") + wayText(way);
-        setText("road", roads);
+        setVisible("noRoadTip", state == ThemedSkin::locked && one.ways.empty());
+        for (size_t i = 0; i < kRoads; ++i) {
+            const std::string road = "btn_road_" + std::to_string(i + 1);
+            setVisible(road, state == ThemedSkin::locked && i < one.ways.size());
+            if (i < one.ways.size()) node<Button>(road)->setTitle(wayText(one.ways[i]));
+        }
 
         const Item* item = GD::items[onShow().id];
         setText("title", item ? AM::plainName(item->itemName) : one.name);
@@ -370,7 +373,7 @@ private:
                                     (*risen)();
                                 }
                                 request();
-                                AM::loadData("suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; });
+                                House::loadTotals();
                             }});
     }
     static Json themedRow(int64_t id) {

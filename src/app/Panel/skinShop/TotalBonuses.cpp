@@ -1,13 +1,28 @@
-// What the player's sets of skins add up to, and which set brings how much.
+// What the player's sets of skins add up to, and how much comes from where.
 
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/Player/Shop.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ScrollGrid.h"
 
 namespace {
+constexpr int kFamily = 2;  // this kind of source is the family's, for a season
+constexpr Color kRuns{38, 160, 73}, kOver{219, 71, 71};
+
+std::string timeLeft(double seconds) {
+    const AM::DayTime left = AM::formatTime(seconds);
+    if (left.days > 0) return AM::fill(LG::skinHouse::overInDays, {left.days, left.hours});
+    if (left.hours > 0) return AM::fill(LG::skinHouse::overInHours, {left.hours, left.minutes});
+    return AM::fill(LG::skinHouse::overIn, {AM::fmTime(seconds)});
+}
+
 class TotalBonuses : public BaseGame {
 public:
     void onEnter() override {
@@ -32,10 +47,15 @@ private:
                      if (size_t(i) == chosen) button->setPicture("kit/button-yellow");
                      button->onClick([this, i] { after(0, [this, i] { choose(size_t(i)); }); });
                  });
+        cancel(countdown_);
+        setVisible("family", false);
         if (chosen >= rows_.size()) return;
-        const Json sources = rows_[chosen]["suitList"];
         const int id = int(rows_[chosen]["additionId"].integer());
-        fillGrid(node<ScrollView>("sources"), source_, int(sources.size()), {.step = {0, 55}, .left = 20},
+        std::vector<Json> sources;
+        for (const Json& source : rows_[chosen]["suitList"])
+            if (source["isNi"].integer() == kFamily) showFamily(source, id);
+            else sources.push_back(source);
+        fillGrid(node<ScrollView>("sources"), source_, int(sources.size()), {.columns = 2, .step = {235, 55}, .left = 10},
                  [&](Node* root, int i) {
                      const ByName cell(root);
                      cell.setText("name", sources[size_t(i)]["name"].text());
@@ -43,8 +63,26 @@ private:
                  });
     }
 
+    // The family's share runs out with its season.
+    void showFamily(const Json& source, int id) {
+        setVisible("family", true);
+        setText("familyName", source["name"].text());
+        setText("familyValue", AM::getPropAttributeType(id, source["addition"]));
+        setText("familyTime", "");
+        if (!source["endTime"].given()) return;
+        auto step = [this, end = source["endTime"].number()] {
+            const double left = end - double(PD::getServerTime()) / 1000;
+            setText("familyTime", left >= 0 ? timeLeft(left) : LG::skinHouse::over);
+            node<Text>("familyTime")->setColor(left >= 0 ? kRuns : kOver);
+            if (left < 0) cancel(countdown_);
+        };
+        countdown_ = every(1, [step](double) { step(); });
+        step();
+    }
+
     std::vector<Json> rows_;
     Ref<Node> attribute_, source_;
+    int countdown_ = 0;
 };
 
 Panels::Entry entry("TotalBonuses", [](const Json&) { return make<TotalBonuses>(); });

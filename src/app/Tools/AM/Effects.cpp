@@ -63,8 +63,8 @@ void propGetway(const ItemSource& source) {
     }
     view.onTap(
         "btn_close", [popup = popup.get()] { popup->remove(); }, kTapGap);
-    view.onTap(
-        "getBtn", [] {}, kTapGap);
+    view.setVisible("getBtn", bool(source.go));
+    if (source.go) view.onTap("getBtn", source.go, kTapGap);
     MainScene::root()->addChild(popup);
 }
 }  // namespace AM

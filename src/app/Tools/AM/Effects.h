@@ -1,6 +1,7 @@
 #pragma once
 // Effects and small popups over whatever screen is open.
 
+#include <functional>
 #include <string>
 
 #include "engine/base/Geometry.h"
@@ -22,6 +23,7 @@ struct ItemSource {
     std::string icon;  // a picture, or the clip of `spinePath`
     std::string spinePath;
     double scale = 1;
+    std::function<void()> go;  // to where it comes from; without it there is no button
 };
 void propGetway(const ItemSource& source);
 }  // namespace AM
