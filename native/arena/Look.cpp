@@ -25,11 +25,12 @@ constexpr double kArrowAway = 3.4, kArrowSize = 26;   // radii from the head's m
 }  // namespace
 
 Look::Look(Match& match, Art& art, Effects& effects, Size screen)
-    : match_(match), art_(art), effects_(effects), camera_(match, screen), scenery_(match.mode().place), marks_(match, art) {}
+    : match_(match), art_(art), effects_(effects), camera_(match, screen), scenery_(match.mode().place), marks_(match, art), finery_(match) {}
 
 void Look::tick() {
     age_ += kTick;
     camera_.tick();
+    finery_.tick();
     const Snake& player = match_.player();
     shown_.clear();
     for (const Snake& snake : match_.world().snakes()) {
@@ -51,7 +52,9 @@ void Look::draw(Canvas& canvas) {
     food(canvas);
     sparks(canvas, true);
     snakes(canvas);
+    finery_.pendant(canvas, age_);
     fallen(canvas);
+    finery_.blooms(canvas);
     sparks(canvas, false);
     marks_.inTheSky(canvas, camera_);
     canvas.setState(whole);

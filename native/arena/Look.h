@@ -2,6 +2,7 @@
 // Draws a match as the camera sees it: the place, food, snakes and effects.
 
 #include "native/arena/Effects.h"
+#include "native/arena/Finery.h"
 #include "native/arena/Marks.h"
 #include "native/arena/Scenery.h"
 
@@ -32,6 +33,7 @@ private:
     Camera camera_;
     Scenery scenery_;
     Marks marks_;
+    Finery finery_;
     double age_ = 0;
     std::vector<const Snake*> shown_;  // the longest first, the player last
 

@@ -34,7 +34,7 @@
 
 namespace {
 constexpr int kPage = 1200105, kThemedNames = 10000;
-constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 1.6, kTile = 0.78, kThemeStep = 70;
+constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 1.6, kTile = 0.78, kTileStep = 100, kTilesWide = 480, kThemeStep = 70;
 constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
 enum Wish { putOn = 1, takeOff };
 
@@ -262,7 +262,9 @@ private:
             view.setPicture("frame", "fang" + std::to_string(item ? item->quality : 1) + ".png");
             view.setPicture("tou", "skin_head_" + std::to_string(set.skins[size_t(i)].id) + ".png");
             view.setVisible("chosen", i == skin_);
-            tile->setScale(set.skins.size() > 5 ? kTile * 5 / double(set.skins.size()) : kTile);
+            const double count = double(set.skins.size()), step = std::min(kTileStep, kTilesWide / count);
+            tile->setScale(kTile * step / kTileStep);
+            tile->setPosition({(i - (count - 1) / 2) * step, 0});
             tile->onClick([this, i] {
                 if (i != skin_) after(0, [this, i] { showSet(set_, i); });
             });

@@ -48,6 +48,7 @@ public:
             PD::setFuncState(PD::funcEnums::ActSkinHouse, Lock::End);
         }
         load("skinshop/csb/skinShop.csb");
+        AM::placeMusic(this, "fair");
         House::centred = 0;
         pages_[House::skins - 1] = skinsPage(first_, firstVisit);
         pages_[House::effects - 1] = effectsPage();
