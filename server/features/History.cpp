@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "server/Money.h"
+#include "server/Economy.h"
 
 namespace {
 std::vector<void (*)(Call&, const MatchCounts&)>& listeners() {
@@ -29,6 +29,18 @@ void countLogin(Call& call) {
     const int64_t today = gameDay(call.server.now());
     if (history["lastDay"].integer() == today) return;
     history.set("lastDay", today).add("days", 1);
+}
+
+int64_t paidToday(Call& call) {
+    Json& history = call.account.put("history");
+    const int64_t today = gameDay(call.server.now());
+    if (history["paidDay"].integer() != today) history.set("paidDay", today).set("paid", 0);
+    return history["paid"].integer();
+}
+bool stillPaid(Call& call) { return paidToday(call) < Economy::amount("match.paidADay"); }
+void addPaid(Call& call) {
+    paidToday(call);
+    call.account.put("history").add("paid", 1);
 }
 
 int64_t matchesOf(const Json& account) { return account["history"]["matches"].integer(); }

@@ -7,6 +7,10 @@
 
 void countMatch(Call& call);  // one more has been settled
 void countLogin(Call& call);  // the first of a day counts
+// A day has so many matches that are paid, of whatever mode.
+bool stillPaid(Call& call);
+void addPaid(Call& call);
+int64_t paidToday(Call& call);
 int64_t matchesOf(const Json& account);
 int64_t daysOf(const Json& account);
 

@@ -4,19 +4,16 @@
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/LengthRewards.h"
+#include "server/features/Revivals.h"
 #include "server/World.h"
 
 namespace {
-constexpr int kDiamondsMissing = -6001, kNothingToClaim = 1;
+constexpr int kNothingToClaim = 1;
 constexpr int kFamilyCoin = 64;
 constexpr int kLuckyMatch = 5, kLuckyRate = 5, kDoubled = 2;  // each fifth match offers a lucky prize
 constexpr int kMysteryMatch = 3, kMostTimes = 5;              // ... and each third one a mystery reward
 constexpr int kPetFood = 45019, kPetTreat = 45020;
-constexpr int kRevivePrices[] = {10, 20, 40};
-// Whoever comes back more than once comes back stronger: reach, absorption (of ten thousand), speed.
-constexpr int kReviveBonuses[][3] = {{0, 0, 0}, {10, 500, 5}, {20, 1000, 10}};
-
-int64_t today(Call& call) { return gameDay(call.server.now()); }
+const RevivalRule kRevivals{{10, 20, 40}, 3};
 
 // Whom to beat today.
 Json todaysBest(Call& call) {
@@ -29,7 +26,7 @@ Json todaysBest(Call& call) {
 // What a match of this length earns; nothing once the day's matches are paid.
 Goods payOf(Call& call, int64_t length) {
     using Economy::amount;
-    if (call.account["endless"]["rewardedToday"].integer() >= amount("match.paidADay")) return {};
+    if (!stillPaid(call)) return {};
     const int64_t gold = amount("match.endless.gold") + length / amount("match.endless.lengthPerGold");
     return {.gold = length > 0 ? std::min(gold, amount("match.endless.mostGold")) : 0,
             .diamonds = std::min(length / amount("match.endless.lengthPerDiamond"), amount("match.endless.mostDiamonds"))};
@@ -37,22 +34,14 @@ Goods payOf(Call& call, int64_t length) {
 
 // The first matches of a day bring family coins, more of them to those who have a family.
 int64_t familyCoins(Call& call) {
-    if (call.account["endless"]["rewardedToday"].integer() >= Economy::amount("match.familyCoinMatches")) return 0;
+    if (paidToday(call) >= Economy::amount("match.familyCoinMatches")) return 0;
     const bool member = !call.account["familyId"].text().empty();
     return Economy::amount(member ? "match.familyCoins" : "match.withoutFamily");
 }
 
 std::string familyPrize(int64_t coins) { return std::to_string(kFamilyCoin) + ":" + std::to_string(coins); }
 
-void newDay(Call& call) {
-    Json& endless = call.account.put("endless");
-    if (endless["day"].integer() == today(call)) return;
-    endless.set("day", today(call));
-    endless.set("rewardedToday", 0);
-}
-
 Json start(Call& call) {
-    newDay(call);
     Json& endless = call.account.put("endless");
     endless.set("match", {{"started", call.server.now()}, {"revives", 0}});
     int64_t played = endless["played"].integer();
@@ -62,36 +51,6 @@ Json start(Call& call) {
                {"seeAdFreeTime", 60},
                {"isNew", played == 0 ? 1 : 0},
                {"totalPlay", played}});
-}
-
-Json reviveCost(Call&) {
-    return ok({{"times", int(std::size(kRevivePrices))},
-               {"vip_video_times", 1},
-               {"video_times", 2},
-               {"spend", kRevivePrices[0]},
-               {"addition_times", int(std::size(kReviveBonuses)) - 1},
-               {"addition_attribute", kReviveBonuses}});
-}
-
-// A revive card goes before diamonds, and first one that runs out.
-Json revive(Call& call) {
-    Json& match = call.account.put("endless").put("match");
-    // The game asks again under the same number when it heard no answer: that is one revival.
-    const std::string number = call.params["number"].text();
-    if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
-    size_t taken = size_t(std::max<int64_t>(0, match["revives"].integer()));
-    if (taken >= std::size(kRevivePrices)) return refused(kNothingToClaim, "本局复活次数已用完");
-    int price = kRevivePrices[taken];
-    bool card = useTimed(call.account, call.server.now(), ItemId::timedReviveCard) ||
-                charge(call.account, {.props = {{ItemId::reviveCard, 1}}}).empty();
-    if (!card)
-        if (std::string why = charge(call.account, {.diamonds = price}); !why.empty())
-            return refused(kDiamondsMissing, why);
-    match.set("revives", taken + 1);
-    int next = kRevivePrices[std::min(taken + 1, std::size(kRevivePrices) - 1)];
-    const Json told{{"costPropNum", card ? 1 : 0}, {"spend", card ? 0 : price}, {"nextSpend", next}};
-    if (!number.empty()) match.put("paid").set(number, told);
-    return ok(told);
 }
 
 Goods mysteryReward(int64_t times) {
@@ -111,7 +70,6 @@ Json claimMystery(Call& call) {
 
 // The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
 Json settle(Call& call) {
-    newDay(call);
     Json& endless = call.account.put("endless");
     Json& match = endless.put("match");
     const Json result =
@@ -119,7 +77,7 @@ Json settle(Call& call) {
     if (match.has("settled") && match["result"] == result) return ok(match["settled"]);
 
     int64_t length = std::max<int64_t>(0, call.params["addedLen"].integer(call.params["len"].integer()));
-    const bool limit = endless["rewardedToday"].integer() >= Economy::amount("match.paidADay");
+    const bool limit = !stillPaid(call);
     Goods pay = payOf(call, length);
     const int64_t gold = pay.gold, diamonds = pay.diamonds, played = endless["played"].integer() + 1;
     const int64_t coins = familyCoins(call);
@@ -127,7 +85,7 @@ Json settle(Call& call) {
     reward(call, pay);
     countMatch(call);
     endless.set("played", played);
-    endless.add("rewardedToday", 1);
+    addPaid(call);
     endless.add("kills", std::max<int64_t>(0, call.params["kill"].integer())).add("length", length);
     addToDay(call, DayTotal::endlessLength, length);
     const bool further = addToLengthEvent(call, length);
@@ -172,11 +130,12 @@ Json claim(Call& call) {
 
 Feature endless("endless", [](Replies& on) {
     on.newAccount([](Json& account) {
-        account.set("endless", {{"played", 0}, {"best", 0}, {"day", 0}, {"rewardedToday", 0}});
+        account.set("endless", {{"played", 0}, {"best", 0}});
     });
     on.link("fight_start", start);
-    on.link("fight_resurrection_popup", reviveCost);
-    on.link("fight_resurrection", revive);
+    on.link("fight_resurrection_popup", [](Call&) { return reviveCost(kRevivals); });
+    on.link("fight_resurrection",
+            [](Call& call) { return payRevival(call, call.account.put("endless").put("match"), kRevivals); });
     on.link("settleWJ", settle);
     on.link("endlessSettleCurReward", claim);
     on.link("snake_feed_endless_reward", claimMystery);

@@ -68,9 +68,5 @@ Feature hall("hall", [](Replies& on) {
     });
     on.link("match_get", [](Call& call) { return ok(seasonOf(kSeason, call.server.now())); });
     on.link("get_match_reward", [](Call&) { return ok({{"matchStage", kSeason}, {"rankAward", Json::list()}}); });
-    on.link("survival_start", [](Call& call) {
-        const int64_t played = call.account["survival"]["played"].integer();
-        return ok({{"isNew", played == 0 ? 1 : 0}, {"totalPlay", played}});
-    });
 });
 }  // namespace

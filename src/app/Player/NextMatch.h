@@ -59,6 +59,8 @@ void setBigFightConf(const Json& rows);
 inline Json dldChangedData = Json::object();      // the melee challenge: `difficulty`, `roomId`, `aiIds` ...
 inline bool IsDldNewDifficulty = false;           // its last win has opened a further difficulty
 inline Json bapingData = Json::object();          // the running pipeline match, with its `roomId`
+inline Json baping_Difficultys;                   // its rules, and what an advert adds to its reward
+inline Json big_fight_Difficultys;                // the melee difficulties by `gear`: which are open, the best times
 inline bool fightAgain = false;                   // the player goes on from the results screen
 constexpr bool isOpenDldModel() { return true; }  // the melee mode
 bool getIsGuided_hd();                            // the black-hole guide is over, or switched off

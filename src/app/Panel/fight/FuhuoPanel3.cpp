@@ -1,6 +1,5 @@
 // The endless mode's revive offer. The server decides whether cards or diamonds pay.
 
-#include "src/app/Bag/Bag.h"
 #include "src/app/Panel/fight/RevivePanel.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
@@ -21,22 +20,17 @@ public:
     explicit FuhuoPanel3(const Json& offer) : RevivePanel(kEndless, offer) {}
 
 private:
-    Json payment() override {
-        if (!timed_) timed_ = BD::GetReviveCardInfo().expiring.has_value();
-        return {{"matchId", PD::gamemMatchId}};
-    }
+    Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
 
     ReviveType bookPayment(const Json& data) override {
         if (const double cards = data["costPropNum"].number(); cards > 0) {
-            if (!timed_.value_or(false)) PD::setReviveCard(-cards, true);
+            bookCards(cards);
             return byCards;
         }
         PD::setDiamond(-data["spend"].number(), true);
         row_.cost.data.set("spend", data["nextSpend"]);
         return byDiamonds;
     }
-
-    std::optional<bool> timed_;  // a card that runs out was there when it was first asked for: it goes before the others
 };
 
 Panels::Entry entry("FuhuoPanel3", [](const Json& offer) { return make<FuhuoPanel3>(offer); });

@@ -24,7 +24,6 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr int kCounts = 10;
 constexpr int kNoDiamonds = -6001;
 constexpr int kAsks = 2;  // each takes as long as the phone waits
 constexpr double kActionGap = 1, kToldAfter = 0.5, kEndsAfter = 1;
@@ -43,14 +42,14 @@ RevivePanel::RevivePanel(const ReviveRow& row, const Json& offer)
       reviveCount_(int(offer["reviveCount"].integer())),
       number_(revives() + 1),
       fight_(FightPanel::current()),
-      left_(kCounts) {
+      left_(row.counts) {
     PM.inAdState = false;
 }
 
 void RevivePanel::onEnter() {
     PM.forceNoShowNet = false;
     AM::preloadAd(row_.ad);
-    load("finish/revive2/revivePanel2.csb");
+    load(row_.layout);
     Machine::pageDot(row_.page, GPD::TYPE_SHOW);
     showBonus();
     updateFreeFuhuoBtnShow();
@@ -148,6 +147,8 @@ void RevivePanel::refresh() {
     const BD::ReviveCards cards = BD::GetReviveCardInfo();
     const bool byCard = paysByCard(cards.total);
     setText("text_card", std::to_string(cards.total));
+    const int price = costOf("propNum");
+    setText("text_cards", price > 1 ? std::to_string(price) : "");
     setText("text_expiry", cards.text);
     if (PM.advOpen && inFreeWindow()) free_ = true;
     setVisible("btn_pay", !byCard && !free_);
@@ -251,12 +252,17 @@ void RevivePanel::watchAd() {
 
 void RevivePanel::reviveByAd(ReviveType type) {
     if (fight_) ++fight_->adFuhuoTimes;
-    Machine::requestMsg("zq_task_callback", {{"type", 1}, {"num", 1}}, {}, {.withAnimi = false});
+    Machine::requestMsg("zq_task_callback", {{"type", row_.task}, {"num", 1}}, {}, {.withAnimi = false});
     revive(type);
+}
+
+void RevivePanel::bookCards(double count) {
+    if (!timed_.value_or(false)) PD::setReviveCard(-count, true);
 }
 
 void RevivePanel::pay() {
     if (!begin()) return;
+    if (!timed_) timed_ = BD::GetReviveCardInfo().expiring.has_value();
     paying_ = true;
     askForPayment(kAsks);
 }
@@ -270,7 +276,7 @@ void RevivePanel::askForPayment(int times) {
         if (reply.unanswered() && times > 1) return panel->askForPayment(times - 1);
         panel->paid(reply, type);
     };
-    Machine::requestMsg(row_.payLink, payment().set("number", number_), answered, {.books = true});
+    Machine::requestMsg(row_.payLink, payment().set("number", number()), answered, {.books = true});
 }
 
 void RevivePanel::paid(const Reply& reply, ReviveType type) {
@@ -290,8 +296,8 @@ void RevivePanel::paid(const Reply& reply, ReviveType type) {
 void RevivePanel::revive(ReviveType type) {
     auto& total = row_.cost.totalAddData;
     for (size_t i = 0; i < 3; ++i) total[i] += bonus_[i];
-    native().call(NativeCommand::updateEndlessFuhuoAdd,
-                  Json{{"fuhuoAttr", Json::list({total[0], total[1], total[2]})}, {"fuhuoType", int(type)}}.dump());
+    const Json added = row_.cost.data.has("addition_attribute") ? Json::list({total[0], total[1], total[2]}) : Json::object();
+    native().call(NativeCommand::updateEndlessFuhuoAdd, Json{{"fuhuoAttr", added}, {"fuhuoType", int(type)}}.dump());
     end(TM::UPDATE_FUHUO);
 }
 

@@ -16,6 +16,9 @@ struct ReviveRow {
     bool freeAtFirst;             // who dies soon after the start comes back without an advert
     const double& seeAdFreeTime;  // and whoever has seen one, for so many seconds
     std::optional<int64_t>& lastSeeAdFreeTime;
+    const char* layout = "finish/revive2/revivePanel2.csb";
+    int counts = 10;  // to decide
+    int task = 1;     // what an advert counts for
 };
 
 class RevivePanel : public BaseGame {
@@ -32,9 +35,14 @@ protected:
     virtual ReviveType bookPayment(const Json& data) = 0;
     virtual bool paysByCard(int held) const { return held > 0; }
     virtual std::string tipLine() const;
+    // Of this revival in the match: a payment that is asked for again is the same one.
+    virtual int64_t number() const { return number_; }
 
     enum Dot { cardTapped, freeTapped = 101, payTapped = 102, revivedByAd = 1011, revivedAsVip = 1012, skipped = 999 };
     virtual void dot(Dot what) const;  // analytics; not every mode tells each of them
+
+    // Of a card that runs out: it goes before the others, and the bag tells of it by itself.
+    void bookCards(double count);
 
     const ReviveRow& row_;
     const Json offer_;
@@ -78,5 +86,6 @@ private:
     int left_;           // counts
     bool stopped_ = false, free_ = false;
     bool busy_ = false, paying_ = false;  // a way back has begun; it is being paid for
+    std::optional<bool> timed_;  // a card that runs out was there when it was first asked for
     std::array<double, 3> bonus_{};
 };

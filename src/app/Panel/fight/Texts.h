@@ -13,7 +13,15 @@ inline constexpr Words useFreeFuhuo = "请使用免费复活";
 inline constexpr Words alreadyOverMax = "太厉害了，已超越历史最佳！";
 inline constexpr Words tip = "头撞到别的蛇就会倒下，下次记得躲开哦";
 inline constexpr Words willOverMax[] = {"再长 ", " 就能超越历史最佳"};
+inline constexpr Words willAdd[] = {"复活后 ", " 秒内不怕火球"};
 }  // namespace LG::fuhuoData
+
+namespace LG::baping {  // screen domination and the pipe
+inline constexpr Words mode[] = {"", "baping", "pipeline"};  // as the server calls them, by `baping_mode`
+inline constexpr Words revive_1 = "圈住更多地盘，离霸屏更近一步！";
+inline constexpr Words revive_2 = "只差%s%就能霸屏了！";
+inline constexpr Words time = "用时 ";
+}  // namespace LG::baping
 
 namespace LG::fightData {
 inline constexpr Words tip = "你撞到了边界";  // nobody else's doing

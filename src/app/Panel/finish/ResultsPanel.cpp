@@ -199,7 +199,7 @@ void ResultsPanel::wireExits() {
     for (const char* name : {"btn_again", "btn_again2", "btn_again_nonet"}) {
         onTap(name, [this] {
             dot(Moment::again);
-            PD::fightAgain = true;
+            if (row_.tellsAgain) PD::fightAgain = true;
             leave(true);
         });
     }

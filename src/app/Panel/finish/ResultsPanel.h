@@ -20,6 +20,7 @@ struct ResultsRow {
     std::optional<int64_t>* lastSeeAdFreeTime;  // free revives end with the match; null: the mode has none
     const char* recordTipKey;
     int recordButton, recordActivity;  // of dots; 0: none
+    bool tellsAgain = true;            // the hall learns that the player goes on from here
 };
 
 class ResultsPanel : public BaseGame {

@@ -1,0 +1,16 @@
+#pragma once
+// Coming back to life in a match that is played alone: what it costs, and that it is paid once.
+
+#include <vector>
+
+#include "server/LocalServer.h"
+
+struct RevivalRule {
+    std::vector<int> diamonds;  // the first costs, the second ...; the last price holds for all others
+    int most;                   // a match; 0: as many as one likes
+};
+
+Json reviveCost(const RevivalRule& rule);
+// `match` keeps what was paid. Cards go before diamonds, and first one that runs out, unless the game says what pays
+// (`type` 0: cards, 1: diamonds).
+Json payRevival(Call& call, Json& match, const RevivalRule& rule);

@@ -1,0 +1,77 @@
+// Screen domination and the pipe: won or lost, and an advert doubles what that brings.
+
+#include "server/Economy.h"
+#include "server/features/History.h"
+#include "server/features/Revivals.h"
+
+namespace {
+constexpr int kNothingToClaim = 1, kNoMorePay = -6008;
+constexpr int kMoreWhenWon = 5, kMoreWhenLost = 2;  // diamonds, with the advert
+const RevivalRule kRevivals{{10, 20, 40}, 5};
+
+Json& matchOf(Call& call) { return call.account.put("domination").put("match"); }
+
+Json start(Call& call) {
+    Json& domination = call.account.put("domination");
+    const int64_t room = domination.add("rooms", 1)["rooms"].integer();
+    domination.set("match", {{"roomId", room}, {"started", call.server.now()}, {"revives", 0}});
+    return ok({{"roomId", room}});
+}
+
+Json rules(Call&) {
+    return ok({{"conf",
+                {{"base", {{"notDead", 3}}},
+                 {"reward",
+                  {{"success", {{"extraDiamond", kMoreWhenWon}}}, {"fail", {{"extraDiamond", kMoreWhenLost}}}}}}}});
+}
+
+constexpr int64_t kAskedAgain = 60'000;  // milliseconds
+
+// The game sends a settlement again when it heard no answer. And a match that is played again stays in its room.
+Json settle(Call& call) {
+    Json& match = matchOf(call);
+    const Json result = Json::list({call.params["len"], call.params["kill"], call.params["isWin"]});
+    const int64_t now = call.server.now();
+    if (match["result"] == result && now - match["settledAt"].integer() < kAskedAgain) return match["settled"];
+    const bool won = call.params["isWin"].integer() == 1, paid = stillPaid(call);
+    countMatch(call);
+    addPaid(call);
+    const int64_t seconds = std::max<int64_t>(0, (now - match["started"].integer()) / 1000);
+    Json told = paid ? reward(call, Economy::goods(won ? "match.domination.won" : "match.domination.lost")) : Json::object();
+    told.set("gameTime", seconds);
+    Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
+    answer.set("data", told);
+    match.set("result", result).set("settled", answer).set("won", won).set("claimed", !paid);
+    match.set("started", now).set("settledAt", now);
+    return answer;
+}
+
+// What the match has brought in all: that twice, and some diamonds. The first part is paid already.
+Json claim(Call& call) {
+    Json& match = matchOf(call);
+    if (match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
+    match.set("claimed", true);
+    const bool won = match["won"] == true;
+    Goods more = Economy::goods(won ? "match.domination.won" : "match.domination.lost");
+    const Json paid = match["settled"]["data"];
+    more.diamonds += won ? kMoreWhenWon : kMoreWhenLost;
+    Json told = reward(call, more);
+    told.set("gold", told["gold"].integer() + paid["gold"].integer());
+    told.set("diamonds", told["diamonds"].integer() + paid["diamonds"].integer());
+    return ok(told);
+}
+
+Feature domination("domination", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("domination", {{"rooms", 0}, {"match", Json::object()}}); });
+    on.link("more_model_start", start);
+    on.link("baping_fight_activityInfo", rules);
+    on.link("fight_ai_config_bp", [](Call&) { return ok(); });
+    on.link("more_model_resurrection_popup", [](Call& call) {  // as each match begins
+        matchOf(call).set("revives", 0).set("paid", Json::object());
+        return reviveCost(kRevivals);
+    });
+    on.link("more_model_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });
+    on.link("more_model_settle", settle);
+    on.link("more_model_adSettle", claim);
+});
+}  // namespace

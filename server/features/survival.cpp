@@ -1,0 +1,76 @@
+// The survival mode: who lasts and grows, earns more.
+
+#include "server/Economy.h"
+#include "server/features/History.h"
+#include "server/features/LengthRewards.h"
+#include "server/features/Revivals.h"
+#include "server/World.h"
+
+namespace {
+constexpr int kNothingToClaim = 1, kLuckyMatch = 4, kLuckyRate = 3;
+const RevivalRule kRevivals{{10, 20, 40, 60}, 0};
+
+Json& matchOf(Call& call) { return call.account.put("survival").put("match"); }
+
+Json start(Call& call) {
+    Json& survival = call.account.put("survival");
+    survival.set("match", {{"started", call.server.now()}, {"revives", 0}});
+    const int64_t played = survival["played"].integer();
+    return ok({{"isNew", played == 0 ? 1 : 0}, {"totalPlay", played}});
+}
+
+// Every so often more than the double is to be won: three times as much, and a ticket.
+Json luck(int64_t gold) {
+    return {{"diamonds", 0}, {"gold", gold * (kLuckyRate - 1)}, {"prop", Json::list({{{"id", int(ItemId::ticket)}, {"num", 1}}})}};
+}
+
+// The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
+Json settle(Call& call) {
+    using Economy::amount;
+    Json& survival = call.account.put("survival");
+    Json& match = survival.put("match");
+    const Json result = Json::list({call.params["score"], call.params["time"], call.params["kill"]});
+    if (match.has("settled") && match["result"] == result) return ok(match["settled"]);
+
+    const int64_t score = std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer()));
+    const bool limit = !stillPaid(call);
+    const int64_t gold =
+        limit || score == 0 ? 0
+                            : std::min(amount("match.survival.gold") + score / amount("match.survival.scorePerGold"),
+                                       amount("match.survival.mostGold"));
+    reward(call, {.gold = gold});
+    countMatch(call);
+    addPaid(call);
+    addToDay(call, DayTotal::survivalScore, score);
+    ::score(call.account, "survival", score, call.server.now());
+    const int64_t played = survival.add("played", 1)["played"].integer();
+    const bool lucky = gold > 0 && played % kLuckyMatch == 0;
+    const Json told{{"cur_reward", {{"gold", gold}, {"diamonds", 0}, {"video", 1}, {"no_reward", limit}}},
+                    {"layout_type", 1},
+                    {"luck_reward", lucky},
+                    {"luck_reward_info", lucky ? luck(gold) : Json::object()}};
+    match.set("result", result).set("settled", told).set("claimed", false);
+    return ok(told);
+}
+
+// After an advertisement: as much again, or the lucky prize.
+Json claim(Call& call) {
+    Json& match = matchOf(call);
+    if (!match.has("settled") || match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
+    const Json& settled = match["settled"];
+    const int64_t gold = settled["cur_reward"]["gold"].integer();
+    if (gold <= 0) return refused(kNothingToClaim, "本局没有奖励");
+    Goods more{.gold = gold};
+    if (settled["luck_reward"] == true) more = {.gold = gold * (kLuckyRate - 1), .props = {{ItemId::ticket, 1}}};
+    match.set("claimed", true);
+    return ok(reward(call, more));
+}
+
+Feature survival("survival", [](Replies& on) {
+    on.link("survival_start", start);
+    on.link("survival_resurrection_popup", [](Call&) { return reviveCost(kRevivals); });
+    on.link("survive_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });
+    on.link("settleSC", settle);
+    on.link("surviveSettleCurReward", claim);
+});
+}  // namespace

@@ -1,0 +1,84 @@
+// The survival mode's revive offer: three counts, as often as one likes. The server decides whether cards or diamonds pay.
+
+#include "engine/base/Clock.h"
+#include "src/app/Panel/fight/RevivePanel.h"
+#include "src/app/Panel/fight/Texts.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/ReviveCost.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kAlways = 1'000'000;
+constexpr double kNoFreeTime = 0;
+std::optional<int64_t> lastAd;
+PD::ReviveCost cost;
+
+const ReviveRow kSurvival{.cost = cost,
+                          .ad = TM::AD_VIDSCFH,
+                          .payLink = "survive_resurrection",
+                          .page = 1150002,
+                          .freeAtFirst = false,
+                          .seeAdFreeTime = kNoFreeTime,
+                          .lastSeeAdFreeTime = lastAd,
+                          .layout = "finish/revive4/revivePanel4.csb",
+                          .counts = 3,
+                          .task = 2};
+
+// No revival is the last one.
+Json endless(Json offer) {
+    const std::optional<double> price = PD::user.surviveReviveDiamond;
+    cost.data = {{"times", kAlways}, {"video_times", kAlways}, {"spend", price ? Json(*price) : Json("")}};
+    return offer.set("reviveCount", kAlways);
+}
+
+class FuhuoPanel4 : public RevivePanel {
+public:
+    explicit FuhuoPanel4(const Json& offer) : RevivePanel(kSurvival, endless(offer)) {}
+
+    void onEnter() override {
+        RevivePanel::onEnter();
+        setVisible("text_count", false);
+        setText("text_add", LG::fuhuoData::willAdd[0] + offer_["hitTime"].text() + LG::fuhuoData::willAdd[1]);
+        if (PD::user.surviveReviveDiamond) return;
+        AM::requestSurviveResurrCousume(true, alive(this, [this] {
+                                            cost.data.set("spend", *PD::user.surviveReviveDiamond);
+                                            setText("text_diamond", cost.data["spend"].text());
+                                        }));
+    }
+
+private:
+    Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
+    ReviveType bookPayment(const Json& data) override {
+        if (const double cards = data["costPropNum"].number(); cards > 0) {
+            bookCards(cards);
+            return byCards;
+        }
+        PD::setDiamond(-data["spend"].number(), true);
+        PD::user.surviveReviveDiamond = data["nextSpend"].number();
+        return byDiamonds;
+    }
+    int64_t number() const override { return opened_; }
+
+    std::string tipLine() const override {
+        const double score = offer_["score"].number(), best = PD::user.topScoreInSC;
+        if (score > best) return LG::fuhuoData::alreadyOverMax;
+        return LG::fuhuoData::willOverMax[0] + AM::formatValue(best - score, {.type = AM::Rounding::up}) +
+               LG::fuhuoData::willOverMax[1];
+    }
+
+    void dot(Dot what) const override {
+        const std::map<Dot, int> told{{freeTapped, 1},    {payTapped, 2},      {cardTapped, 2},
+                                      {revivedByAd, 101}, {revivedAsVip, 102}, {skipped, 999}};
+        Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(told.at(what)));
+    }
+
+    const int64_t opened_ = Clock::seconds();
+};
+
+Panels::Entry entry("FuhuoPanel4", [](const Json& offer) { return make<FuhuoPanel4>(offer); });
+}  // namespace

@@ -1,0 +1,46 @@
+// The revive offer of screen domination and the pipe.
+
+#include "src/app/Panel/fight/ChosenPayment.h"
+#include "src/app/Panel/fight/Texts.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+const ReviveRow kDomination{.cost = PD::bapingFuhuoData,
+                            .ad = TM::AD_vidbpfh,
+                            .payLink = "more_model_resurrection",
+                            .page = 1609003,
+                            .freeAtFirst = true,
+                            .seeAdFreeTime = PD::user.seeAdFreeTime_baping,
+                            .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping};
+const ReviveRow kPipe{.cost = PD::bapingFuhuoData,
+                      .ad = TM::AD_vidgdfh,
+                      .payLink = "more_model_resurrection",
+                      .page = 1610002,
+                      .freeAtFirst = true,
+                      .seeAdFreeTime = PD::user.seeAdFreeTime_baping,
+                      .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping};
+
+class FuhuoPanel8 : public ChosenPayment {
+public:
+    explicit FuhuoPanel8(const Json& offer) : ChosenPayment(PM.baping_mode == 1 ? kDomination : kPipe, offer) {}
+
+private:
+    Json payment() override {
+        return ChosenPayment::payment()
+            .set("model", LG::baping::mode[PM.baping_mode == 1 ? 1 : 2])
+            .set("roomId", PD::bapingData["roomId"]);
+    }
+    int cardsHeld(int) const override { return int(PD::packet.reviveCard); }  // those that stay
+    std::string tipLine() const override {
+        constexpr double kHalf = 50;
+        const double area = offer_["area"].number();
+        return area > kHalf ? AM::fill(LG::baping::revive_2, {100 - area}) : std::string(LG::baping::revive_1);
+    }
+};
+
+Panels::Entry entry("FuhuoPanel8", [](const Json& offer) { return make<FuhuoPanel8>(offer); });
+}  // namespace
