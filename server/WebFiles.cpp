@@ -13,6 +13,8 @@ constexpr size_t kLargestPicture = 8 << 20;
 constexpr size_t kLongestName = 120;
 constexpr int kMapSide = 6000;
 
+const std::string kComputer = "head_icon_";  // portraits of the computer players
+
 const WebAnswer kMissing{404, "", "text/plain"};
 
 // One part of a path: letters, digits and "_-.", and no way out of the folder.
@@ -62,6 +64,7 @@ WebAnswer WebFiles::get(const std::string& path) {
     if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
     if (auto parts = partsAfter(path, "/avatar/"); parts.size() == 1 && endsWith(parts[0], ".png")) {
         std::string number = parts[0].substr(0, parts[0].size() - 4);
+        if (number.starts_with(kComputer)) number.erase(0, kComputer.size());
         bool whole = !number.empty() && number.size() <= 4 && std::all_of(number.begin(), number.end(), ::isdigit);
         if (whole) return {200, avatarPng(std::stoi(number)), "image/png"};
     }

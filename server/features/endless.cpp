@@ -71,10 +71,9 @@ Json claimMystery(Call& call) {
 // The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
 Json settle(Call& call) {
     Json& endless = call.account.put("endless");
-    Json& match = endless.put("match");
-    const Json result =
+    const Json before = endless["match"], result =
         Json::list({call.params["len"].integer(), call.params["kill"].integer(), call.params["rank"].integer()});
-    if (match.has("settled") && match["result"] == result) return ok(match["settled"]);
+    if (before.has("settled") && before["result"] == result) return ok(before["settled"]);
 
     int64_t length = std::max<int64_t>(0, call.params["addedLen"].integer(call.params["len"].integer()));
     const bool limit = !stillPaid(call);
@@ -102,6 +101,7 @@ Json settle(Call& call) {
                    {"nofamily_reward", familyPrize(coins)}}},
                  {"lengthAct", further ? lengthEvent(call) : Json{{"status", 0}}},
                  {"snake_feed_reward", {{"rewards", Json::list()}}}};
+    Json& match = endless.put("match");
     match.set("mystery", played % kMysteryMatch == 0);
     if (match["mystery"] == true) {
         Json& mystery = told.put("snake_feed_reward");

@@ -28,9 +28,8 @@ Json luck(int64_t gold) {
 Json settle(Call& call) {
     using Economy::amount;
     Json& survival = call.account.put("survival");
-    Json& match = survival.put("match");
-    const Json result = Json::list({call.params["score"], call.params["time"], call.params["kill"]});
-    if (match.has("settled") && match["result"] == result) return ok(match["settled"]);
+    const Json before = survival["match"], result = Json::list({call.params["score"], call.params["time"], call.params["kill"]});
+    if (before.has("settled") && before["result"] == result) return ok(before["settled"]);
 
     const int64_t score = std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer()));
     const bool limit = !stillPaid(call);
@@ -49,7 +48,7 @@ Json settle(Call& call) {
                     {"layout_type", 1},
                     {"luck_reward", lucky},
                     {"luck_reward_info", lucky ? luck(gold) : Json::object()}};
-    match.set("result", result).set("settled", told).set("claimed", false);
+    matchOf(call).set("result", result).set("settled", told).set("claimed", false);
     return ok(told);
 }
 

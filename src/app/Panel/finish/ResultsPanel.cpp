@@ -47,6 +47,11 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish) : row_(row
 // --- The advert before the results
 
 void ResultsPanel::onEnter() {
+    if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
+    if (!mayShowAd()) {
+        gateEnded_ = true;
+        return;
+    }
     const std::string countKey = row_.countKey + PD::user.accid;
     if (auto [same, today] = AM::isSameDay(AM::getLocalData(row_.dayKey, "0_0_0")); !same) {
         AM::saveLocalData(countKey, 0);
@@ -63,9 +68,8 @@ void ResultsPanel::onEnter() {
     } else {
         AM::saveLocalData(row_.intervalKey, interval + 1);
         gateEnded_ = true;
-        wallpaper_ = Machine::IsAndroid() && row_.ad.close_wallpaper == 0;
+        wallpaper_ = row_.wallpaper && Machine::IsAndroid() && row_.ad.close_wallpaper == 0;
     }
-    if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
 }
 
 // The results come in any case. An advert lies over the game, whose time stands still meanwhile.
@@ -86,7 +90,12 @@ void ResultsPanel::open() {
 bool ResultsPanel::settles(const Reply& reply) const { return reply.ok(); }
 
 void ResultsPanel::settle() {
-    if (retries_ == 0) after(kPatience, [this] { showExits(!settled_); });
+    if (retries_ == 0) {
+        after(kPatience, [this] {
+            if (!settled_) unsettled();
+            showExits(!settled_);
+        });
+    }
     auto answered = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
         if (panel->settles(reply) && !std::exchange(panel->settled_, true)) {
             panel->bookSettlement(reply);
@@ -107,8 +116,14 @@ void ResultsPanel::showSettlement(const Reply& reply) {
 
 void ResultsPanel::settleAgain() {
     if (retries_++ < kRetries) return void(after(kRetry, [this] { settle(); }));
-    TipMg::showTip(LG::finishData::sendDataFailed, {.posx = kTipX});
+    toast(LG::finishData::sendDataFailed);
+    unsettled();
     showExits(true);
+}
+
+void ResultsPanel::toast(const std::string& words) const {
+    if (row_.tellsAtOnce) TipMg::showTip(words);
+    else TipMg::showTip(words, {.posx = kTipX});
 }
 
 void ResultsPanel::showExits(bool failed) {
@@ -131,7 +146,7 @@ void ResultsPanel::clickDouble(ClaimKind kind) {
                                 requestClaim();
                             } else {
                                 claiming_ = false;
-                                after(kTold, [why = reply.message()] { TipMg::showTip(why, {.posx = kTipX}); });
+                                after(row_.tellsAtOnce ? 0 : kTold, [this, why = reply.message()] { toast(why); });
                             }
                             setHideFeedAd(false);
                         }));
@@ -147,14 +162,14 @@ void ResultsPanel::requestClaim() {
         }
         if (!panel->there()) return;
         if (reply.ok()) panel->claimed(reply);
-        else TipMg::showTip(reply.message(), {.posx = kTipX});
+        else panel->toast(reply.message());
     };
     Machine::requestMsg(row_.claimLink, claim(), answered, {.books = true});
 }
 
 // --- The feed advert beside the results
 
-void ResultsPanel::askFeedAd() {
+void ResultsPanel::askFeedAd(Vec2 corner) {
     const Size gap = Stage::gap(), screen = Stage::size();
     if (Node* place = node("img_feed")) {
         place->setVisible(!hasFeedAd());
@@ -164,14 +179,15 @@ void ResultsPanel::askFeedAd() {
     if (!hasFeedAd()) return;
     PM.forceNoShowNet = true;
     tellPhone("settle_feedAD", {{"gameType", row_.feedAd},
-                                {"fx", (632 + gap.width / 2) / screen.width},
-                                {"fy", 1 - (584 + gap.height) / screen.height},
+                                {"fx", (corner.x + gap.width / 2) / screen.width},
+                                {"fy", 1 - (corner.y + gap.height) / screen.height},
                                 {"fw", (666 + gap.width) / screen.width},
                                 {"fh", (540 + gap.height) / screen.height}});
     Events::dispatch(TM::UPDATE_REMOVE_DIALOGWIFI);
 }
 
 void ResultsPanel::setHideFeedAd(bool hide) {
+    if (row_.feedAd.empty()) return;
     feedHides_ = std::max(0, feedHides_ + (hide ? 1 : -1));
     if ((hide || feedHides_ == 0) && hasFeedAd()) tellPhone("settle_hideFeedAd", {{"hide", hide ? "true" : "false"}});
 }

@@ -21,6 +21,8 @@ struct ResultsRow {
     const char* recordTipKey;
     int recordButton, recordActivity;  // of dots; 0: none
     bool tellsAgain = true;            // the hall learns that the player goes on from here
+    bool wallpaper = true;             // may be asked for where no advert is shown
+    bool tellsAtOnce = false;          // why an advert failed, in the toast's usual place
 };
 
 class ResultsPanel : public BaseGame {
@@ -37,9 +39,11 @@ protected:
     // What an answer grants is credited first, once, even when the screen has gone; then it is shown.
     virtual void bookSettlement(const Reply& reply) = 0;
     virtual void settled(const Reply& reply) = 0;
+    virtual void unsettled() {}  // no answer came: the player has been told, and may go on
     virtual void bookClaim(const Reply& reply) = 0;
     virtual void claimed(const Reply& reply) = 0;
     virtual bool claimsWithoutAd() const { return false; }
+    virtual bool mayShowAd() const { return true; }  // before the results
 
     // What analytics hears.
     enum ClaimKind { doubled = 1, lucky };
@@ -50,7 +54,7 @@ protected:
     void wireExits();  // btn_close, btn_again...
     void wireRecording();
     void wireMoreFun();
-    void askFeedAd();
+    void askFeedAd(Vec2 corner = {632, 584});  // its upper left one, in the phone's way of counting
     void settle();
     void checkRecordingTip();
     void setHideADUI(const Json& reward);  // no claim where adverts are off, or this reward has none
@@ -69,6 +73,7 @@ private:
     void showSettlement(const Reply& reply);
     void settleAgain();
     void showExits(bool failed);
+    void toast(const std::string& words) const;
     void leave(bool again);
     void requestClaim();
 

@@ -52,6 +52,8 @@ const std::set<std::string> kBlocking{"ReadNamePanel",
                                       "TowerPanel",
                                       "DevourPanel",
                                       "GroupPanel",
+                                      "ScuffleDifficultyPanel",
+                                      "MorePanel",
                                       "EndlessSkinSYPanel",
                                       "SurviveSkinSYPanel"};
 

@@ -56,6 +56,16 @@ const Mode kModes[] = {
      "speedAnimiPathWhite"},
 };
 
+// The melee difficulties come in any order. Where they have no number, their place is it.
+Json bestOf(const Json& gears, int64_t difficulty) {
+    bool numbered = false;
+    for (const Json& gear : gears) {
+        numbered |= gear.has("gear");
+        if (gear.has("gear") && gear["gear"].integer(-1) == difficulty) return gear;
+    }
+    return numbered ? Json() : gears[int(difficulty)];
+}
+
 // Loading screen of the modes that are played on the device.
 class SoloSkipPanel : public BaseGame {
 public:
@@ -101,7 +111,7 @@ private:
                 TipMg::showTip(reply.message());
                 return offerWayOut(reply.message(), [this] { askBest(); });
             }
-            const Json& best = reply.data()["activityInfo"][int(PD::dldChangedData["difficulty"].integer())];
+            const Json best = bestOf(reply.data()["activityInfo"], PD::dldChangedData["difficulty"].integer());
             PD::dldChangedData.set("bestScore", best["bestScore"]).set("bestName", best["nickname"]);
             gotoFight();
         };

@@ -1,0 +1,57 @@
+// The matches that are played alone: whatever answer is late, lost or doubled, the player has what the server says.
+#include "harness.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/ParMg.h"
+
+namespace {
+struct Road {
+    const char* name;
+    std::vector<std::string> way, ends;  // into the match; from its results on
+};
+void PrintTo(const Road& road, std::ostream* out) { *out << road.name; }
+
+const std::vector<std::string> kMelee{"tap modeDld", "wait 2", "tap 220,400", "wait for btn_use 20", "tap btn_close"};
+const std::vector<std::string> kPipe{"tap modeMore", "wait 1", "tap btn_pipe", "wait for btn_use 20", "tap btn_close"};
+const std::vector<std::string> kSurvival{"tap modeMore", "wait 1", "tap btn_survival"};
+
+const Road kRoads[] = {
+    {"MeleeWonTwiceTapped",
+     kMelee,
+     {"native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait for btn_double 20", "wait 2",
+      "delay big_fight_adSettle 3", "tap btn_double", "try tap btn_double", "wait 6"}},
+    {"MeleeWonTheFirstAnswerLost",
+     kMelee,
+     {"fail big_fight_settle", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 4", "clear",
+      "wait for btn_double 20"}},
+    {"MeleeLost", kMelee, {"native finish {\"success\":false,\"kill\":3}", "wait for btn_again 20", "expect no btn_double"}},
+    {"PipeClaimedAndLeft",
+     kPipe,
+     {"native finish {\"success\":true,\"area\":100}", "wait for btn_lucky 20", "delay more_model_adSettle 2",
+      "tap btn_lucky", "wait 1.5", "tap btn_close", "wait 6"}},
+    {"PipeRevivedWithoutAnAnswer",
+     kPipe,
+     {"native auto", "wait 3", "native die", "wait for btn_card 20", "delay more_model_resurrection 16", "tap btn_card",
+      "wait 50", "clear", "native finish {\"success\":false,\"area\":3}", "wait 8"}},
+    {"SurvivalSettledLate",
+     kSurvival,
+     {"delay settleSC 4", "native finish {\"score\":900}", "wait 9", "tap btn_double", "wait 4"}},
+    {"SurvivalWithoutReward",
+     kSurvival,
+     {"native finish {\"score\":0}", "wait 4", "expect no btn_double", "tap btn_close"}},
+};
+
+class SoloModes : public testing::TestWithParam<Road>, protected PlayedGame {};
+}  // namespace
+
+TEST_P(SoloModes, ThePlayerHasWhatTheServerSays) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    for (const std::string& line : GetParam().way) playAll({line.c_str()});
+    playAll({"wait for btn_leave 20", "wait 1"});
+    for (const std::string& line : GetParam().ends) playAll({line.c_str()});
+    driver.wait(3);
+    EXPECT_EQ(house.game.check(), "");
+}
+INSTANTIATE_TEST_SUITE_P(Roads, SoloModes, testing::ValuesIn(kRoads),
+                         [](const auto& road) { return road.param.name; });
