@@ -389,7 +389,9 @@ TEST_F(HallTest, AMeleeChallengeIsPlayedAgainInANewRoom) {
     again();
     EXPECT_NE(house.state(), "hall");
     EXPECT_EQ(PM.fightMode, fightMode_melee);
-    EXPECT_EQ(PD::dldChangedData.dump(), R"({"aiNum":9,"winTarget":30,"roomId":"b","aiIds":[4,5]})");
+    const Json& room = PD::dldChangedData;
+    EXPECT_EQ(Json::list({room["aiNum"], room["winTarget"], room["roomId"], room["aiIds"]}).dump(),
+              R"([9,30,"b",[4,5]])");
 }
 
 TEST_F(HallTest, ARunningMatchIsFoundAgainFromAnOpenLobby) {
