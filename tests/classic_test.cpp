@@ -325,6 +325,13 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     driver.wait(1);
     EXPECT_EQ(FourPlayer::run.score, 80);
     EXPECT_TRUE(account()["stages"]["11"]["passed"].flag());
+    tap("backPackBtn");
+    driver.wait(1);
+    tap("btn_next");
+    EXPECT_TRUE(driver.waitFor("btn_click"));
+    EXPECT_EQ(FourPlayer::layer, 12);
+    EXPECT_EQ(FourPlayer::run.score, 0);
+    EXPECT_EQ(look(FourData::map(12)).head, FourData::map(12).origin);
 }
 
 TEST_F(Classic, AFingerAnywhereSteersOnceByItsSideOfThePad) {

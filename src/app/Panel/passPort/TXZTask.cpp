@@ -114,7 +114,6 @@ private:
         Machine::requestMsg("txz_task_list", Json::object(), alive(this, [this](const Reply& reply) {
                                 if (!Pass::accept(reply)) return;
                                 PD::passTaskList = reply.data();
-                                changeCost_ = reply.data()["changeTaskCost"].number();
                                 show();
                                 Events::dispatch(TM::UPDATE_TXZVIEW_REDPOINT);
                                 Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
@@ -178,13 +177,14 @@ private:
 
     void change(const Task& task, Weak<Node> button) {
         dot(changes, task);
-        const double cost = changeCost_;
+        const double cost = PD::passTaskList["changeTaskCost"].number();
         const std::string question =
             cost > 0 ? LG::txzData::willCost[0] + Json(cost).text() + LG::txzData::willCost[1] : LG::txzData::currFree;
         ask(question, cost, [this, task, cost, button] {
             auto book = [task, cost](const Reply& reply) {
                 if (!Pass::accept(reply)) return;
                 PD::setDiamond(-cost, true);
+                PD::passTaskList.set("changeTaskCost", reply.data()["nextChangeCost"]);
                 if (Json* old = PD::passTaskList.put("list").find("id", task.id)) *old = reply.data()["taskInfo"];
                 Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
             };
@@ -192,7 +192,6 @@ private:
                 if (!Pass::isSound(reply)) return;
                 dot(changed, task);
                 TipMg::showTip(LG::txzData::refreshSuccess);
-                changeCost_ = reply.data()["nextChangeCost"].number();
                 if (button)
                     AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
                 after(kSeen, [this] { this->show(); });
@@ -226,7 +225,6 @@ private:
     }
 
     ListOf<Task> tasks_;
-    double changeCost_ = 0;
     int petals_ = -1;  // open ones; none shown yet
 };
 
