@@ -55,7 +55,7 @@ struct Clothes {
 struct Set {
     std::string name, sky;
     std::vector<Clothes> skins;
-    bool themed = false;
+    int64_t themed = 0;  // a themed skin: its first form
 };
 std::vector<Set> allSets() {
     std::vector<Set> sets;
@@ -73,7 +73,7 @@ std::vector<Set> allSets() {
         sets.push_back({names ? (*names)["name"].text() : "", "fair/afternoon",
                         {{(own ? theme["realId"] : theme["id"]).integer(), own, true,
                           {theme["debrisId"].integer(), theme["debris"].integer(), theme["debrisNeed"].integer()}}},
-                        true});
+                        theme["id"].integer()});
     }
     return sets;
 }
@@ -239,9 +239,14 @@ private:
     }
     void findWorn() {
         set_ = skin_ = 0;
-        for (int i = 0; i < int(sets_.size()); ++i)
-            for (int k = 0; k < int(sets_[size_t(i)].skins.size()); ++k)
-                if (sets_[size_t(i)].skins[size_t(k)].id == PD::user.skinID) set_ = i, skin_ = k;
+        const Item* worn = GD::items[PD::user.skinID];
+        const int64_t family = worn ? worn->more["nitheme"].integer() : 0;
+        for (int i = 0; i < int(sets_.size()); ++i) {
+            const Set& set = sets_[size_t(i)];
+            if (family && set.themed == family) set_ = i;
+            for (int k = 0; k < int(set.skins.size()); ++k)
+                if (set.skins[size_t(k)].id == PD::user.skinID) set_ = i, skin_ = k;
+        }
     }
     const Clothes& clothes() const { return sets_[size_t(set_)].skins[size_t(skin_)]; }
 

@@ -180,11 +180,13 @@ private:
             PD::skinTips.niChang = std::ranges::any_of(all, &ThemedSkin::ready);
             const int64_t worn = House::themedData["fighting"].integer();
             auto holds = [worn](const ThemedSkin& one) { return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end(); };
+            UpdatePara view;
             if (!chosen_ && !all.empty()) {
                 const auto found = std::ranges::find_if(all, holds);
-                chosen_ = found == all.end() ? all.front().id : found->id;
+                view.jumpTo = found == all.end() ? 0 : int(found - all.begin());
+                chosen_ = all[size_t(*view.jumpTo)].id;
             }
-            skins_.show(std::move(all));
+            skins_.show(std::move(all), view);
             if (known()) choose(chosen_);
             Events::dispatch(TM::UPDATE_SKINSHOP);
         });
