@@ -100,7 +100,7 @@ public:
         onTap("btn_theme", [this] { showThemes(!node("themeList")->visible()); });
         node("themeList")->onClick([this] { showThemes(false); });
         onTap("btn_view", [this] {
-            if (!sets_.empty()) Panels::open("PendantPreview", {{"skin", clothes().id}, {"pendant", shown_}}, parent());
+            Panels::open("PendantPreview", {{"skin", onShow()}, {"pendant", shown_}}, parent());
         });
         onTap("setplayBtn", [this] {
             House::wear(node("setplayBtn"), clothes().id, [this] {
@@ -124,7 +124,9 @@ public:
         request();
         requestSkins();
     }
-    void forget() override { set_ = -1; }
+    void forget() override {
+        if (std::exchange(set_, -1) >= 0) showSkin();
+    }
 
 private:
     static void swing(Node* charm) {  // one after the other, as the gust comes along
@@ -197,7 +199,8 @@ private:
         showPendant();
     }
     void showPendant() {
-        AM::showPendant(node("skin"), shown_, sets_.empty() ? std::optional<int>() : AM::directionOf(*AM::shownSkin(clothes().id)));
+        const SkinClient* skin = AM::shownSkin(onShow());
+        AM::showPendant(node("skin"), shown_, skin ? std::optional(AM::directionOf(*skin)) : std::nullopt);
         setVisible("scz", shown_ && shown_ != PD::user.pendantID);
     }
 
@@ -248,6 +251,8 @@ private:
                 if (set.skins[size_t(k)].id == PD::user.skinID) set_ = i, skin_ = k;
         }
     }
+    bool known() const { return set_ >= 0 && set_ < int(sets_.size()); }
+    int64_t onShow() const { return known() ? clothes().id : PD::user.skinID; }
     const Clothes& clothes() const { return sets_[size_t(set_)].skins[size_t(skin_)]; }
 
     void showSet(int which, int skin) {
@@ -278,16 +283,16 @@ private:
         showSkin();
     }
     void showSkin() {
-        const int64_t id = sets_.empty() || set_ < 0 ? PD::user.skinID : clothes().id;
+        const int64_t id = onShow();
         AM::showSnake({.parent = node("skin"), .skinID = id, .scale = kSnake, .countScale = kLength, .headScale = kHead,
                        .swingStateLoop = true, .pendantID = shown_, .pendantScale = kPendant});
         setVisible("scz", shown_ && shown_ != PD::user.pendantID);
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
-        const bool known = !sets_.empty() && set_ >= 0, own = known && clothes().own;
+        const bool own = known() && clothes().own;
         setVisible("playingBtn", own && id == PD::user.skinID);
         setVisible("setplayBtn", own && id != PD::user.skinID);
-        setVisible("xbg", known && !own);
-        if (!known || own) return;
+        setVisible("xbg", known() && !own);
+        if (!known() || own) return;
         House::showPieces(ByName(node("xbg/pieces")), clothes().pieces);
         setVisible("hcBtn", clothes().pieces.enough());
         setVisible("hqBtn", !clothes().pieces.enough());
