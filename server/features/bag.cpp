@@ -20,7 +20,10 @@ struct Chest {
     std::vector<Content> contents;
 };
 // As the design data of the game has them.
-const std::vector<Chest> kChests{{44001, Chest::drawn, {{1002, 5, 40}, {1003, 5, 30}, {1005, 5, 20}, {1010, 5, 10}}},
+const std::vector<Chest> kChests{{44001, Chest::drawn,
+                                  {{1002, 5, 8}, {1003, 5, 8}, {1005, 5, 8}, {1010, 5, 4}, {1201, 5, 8}, {1205, 5, 8},
+                                   {1209, 5, 8}, {1213, 5, 8}, {1217, 5, 8}, {1221, 5, 8}, {1227, 5, 8}, {1230, 5, 6},
+                                   {1202, 5, 2}, {1206, 5, 2}, {1210, 5, 2}, {1214, 5, 2}, {1218, 5, 1}, {1222, 5, 1}}},
                                  {44017, Chest::full, {{6, 2000, 0}, {45001, 1, 0}, {45002, 1, 0}}},
                                  {44018, Chest::full, {{4, 50, 0}, {45001, 3, 0}, {45002, 3, 0}}},
                                  {44023, Chest::full, {{6, 1000, 0}, {45011, 2, 0}}},
@@ -59,7 +62,7 @@ Json shownIds(Call&) {
     auto add = [&](int first, int last) {
         for (int id = first; id <= last; ++id) ids.push(id);
     };
-    add(54, 55), add(1001, 1099), add(2501, 2700), add(3501, 3599), add(40000, 40199), add(44001, 44199);
+    add(54, 55), add(1001, 1599), add(2501, 2700), add(3501, 3599), add(40000, 40199), add(44001, 44199);
     add(45001, 45047), add(60001, 60099);
     return ok(ids);
 }

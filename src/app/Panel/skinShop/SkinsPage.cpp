@@ -36,7 +36,7 @@ namespace {
 constexpr int kPage = 1200102, kSnakeSkin = 1, kBooths = 4;
 constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kSettles = 0.1, kGuideAfter = 0.5;
 constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30, kChosenIcon = 1.2;
-constexpr double kFolds = 0.2, kFoldedAway = 250;
+constexpr double kBobs = 1.3, kBob = 9, kFolds = 0.2, kFoldedAway = 250;
 constexpr double kSwitch = 100;  // where the light of a new skin plays, above its head
 constexpr int kFloating = 0, kParticles = 1;
 
@@ -97,6 +97,9 @@ void SkinsPage::onEnter() {
                          [this](int index) {
                              AM::playSound("sound/skinChange.mp3");
                              centre(index);
+                             // The arch lights up for it.
+                             node("light")->stopActions();
+                             node("light")->run(Act::sequence({Act::fadeTo(0.15, 200), Act::fadeTo(0.7, 0)}));
                          },
                      .placed =
                          [this](int index, double scale) {
@@ -232,9 +235,13 @@ void SkinsPage::choose(int index, bool again) {
         cell->setName("skin_" + std::to_string(i));
         node("carousel")->addChild(cell);
         cells_.push_back(cell.get());
-        ByName(cell.get()).onTap("tap", [this, i] {
+        const ByName view(cell.get());
+        view.onTap("tap", [this, i] {
             if (!dragged_) carousel_.bring(i);
         }, 0.2);
+        // Up and down, as on any merry-go-round, by turns.
+        auto bob = [i](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, i % 2 ? by : -by})); };
+        view.node("ride")->run(Act::forever(Act::sequence({bob(kBob), bob(-kBob)})));
     }
     for (Node* cell : cells_) ByName(cell).node("skin")->removeChildren();
     skin_ = -1;
