@@ -1,9 +1,9 @@
 #include "driver/Driver.h"
 
 #include "driver/Finder.h"
-#include "engine/io/Storage.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/io/Storage.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"

@@ -49,7 +49,9 @@ void FamilyEventEntrance::show() {
     }
 }
 
-void FamilyEventEntrance::sorted() { hall_.after(kSettles, [this] { checkGuide(); }); }
+void FamilyEventEntrance::sorted() {
+    hall_.after(kSettles, [this] { checkGuide(); });
+}
 
 // It is made anew wherever the entrance has gone, and speaks only the first time.
 void FamilyEventEntrance::checkGuide() {
