@@ -5,7 +5,7 @@
 
 #include "native/Messages.h"
 #include "server/Economy.h"
-#include "server/features/Families.h"
+#include "server/features/FamilyMembers.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
 #include "server/Tables.h"
@@ -241,6 +241,7 @@ int64_t accepts(Call& call) {
     const int64_t days = (call.server.now() - startOf(call.server.now())) / kDay + 1;
     return Economy::amount("familyEvent.acceptsADay") * days + ownEvent(call)["bought"].integer();
 }
+bool renewsCommon(Call& call) { return positionOf(ownFamily(call), call.accid) < FamilyPosition::member; }
 int64_t renewed(Call& call, Kind kind) { return ownEvent(call)["renewed"][std::to_string(kind)].integer(); }
 
 Json attributes(const Json& totem) {
@@ -280,7 +281,7 @@ Json info(Call& call) {
         {"personalFreeRefreshTotalTimes", free},
         {"refreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, common) - free))},
         {"personalRefreshCosts", costs("familyEvent.refresh", std::max<int64_t>(0, renewed(call, exclusive) - free))},
-        {"pubRefreshEnabled", ownFamily(call)["members"][call.accid].integer() <= 3},
+        {"pubRefreshEnabled", renewsCommon(call)},
         {"familyJf", scoreIn(families, id)},
         {"familyJfRank", rankIn(families, id)},
         {"myJf", own["score"]},
@@ -394,6 +395,7 @@ Json renew(Call& call) {
     const Kind kind = task["type"] == int(exclusive) ? exclusive : common;
     if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now())
         throw Refusal{"这个任务现在不能更新"};
+    if (kind == common && !renewsCommon(call)) throw Refusal{"族长、副族长和长老才能更新公共任务"};
     const int64_t times = renewed(call, kind), free = Economy::amount("familyEvent.freeRefreshes");
     if (times >= free) {
         const Json& prices = Economy::at("familyEvent.refresh");

@@ -1,0 +1,186 @@
+// Families between their members: who may do what, what is paid, and what each game is told. Then what a player's game
+// makes of it.
+#include "src/app/Player/Family.h"
+
+#include <algorithm>
+
+#include "server/Money.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/FamilyService.h"
+#include "tests/logged_in.h"
+#include "tests/visitor.h"
+
+using namespace Messages;
+
+namespace {
+constexpr int64_t kHour = 3600'000;
+
+struct Families : testing::Test {
+    int64_t now = 1'766'400'000'000;
+    LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
+    Visitor head{server, Channel::game}, guest{server, Channel::game};
+
+    Families() {
+        head.logIn("100001");
+        guest.logIn("100002");
+        server.account("100001").put("wallet").set("diamonds", 1000);
+    }
+    // What the server answers; null when it refuses.
+    static Json ask(Visitor& who, int message, const Json& body = Json::object()) {
+        who.heard.clear();
+        who.send(message, body);
+        Json found;
+        for (const auto& [id, body] : who.heard)
+            if (id == message) found = body;
+        return found;
+    }
+    static bool wasTold(const Visitor& who, int event) {
+        return std::ranges::any_of(who.heard, [event](const auto& one) {
+            return one.first == GAME_FAMILY_EVENT_PUSH && one.second["event"] == event;
+        });
+    }
+    std::string familyOf(const std::string& accid) { return server.account(accid)["familyId"].text(); }
+    std::string found(bool asks) {
+        return ask(head, FAMILY_CREATE, {{"familyName", "星星灯塔"}, {"isAgree", int(asks)}})["familyIndex"].text();
+    }
+    int64_t diamonds() { return server.account("100001")["wallet"]["diamonds"].integer(); }
+};
+
+TEST_F(Families, FoundingOneIsPaidOnceAndOnlyWhenItWorks) {
+    EXPECT_FALSE(ask(head, FAMILY_CREATE, {{"familyName", ""}}).exists());
+    EXPECT_EQ(diamonds(), 1000);
+    EXPECT_NE(found(false), "");
+    EXPECT_EQ(diamonds(), 700);
+    EXPECT_EQ(found(false), "");
+    EXPECT_EQ(diamonds(), 700);
+    EXPECT_FALSE(ask(guest, FAMILY_NAME_PRECHECK, {{"familyName", "星星灯塔"}})["validated"].flag());
+}
+
+TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
+    const std::string id = found(true);
+    EXPECT_EQ(ask(guest, FAMILY_JOIN, {{"familyIndex", id}})["status"], int(FM::JoinReplyStatus::IN_REVIEW));
+    EXPECT_EQ(familyOf("100002"), "");
+    const Json letIn{{"allow", true}, {"targetAccid", "100002"}};
+    EXPECT_FALSE(ask(guest, FAMILY_JOIN_REPLY, letIn).exists());
+    EXPECT_EQ(familyOf("100002"), "");
+
+    ask(head, FAMILY_JOIN_REPLY, letIn);
+    EXPECT_EQ(familyOf("100002"), id);
+    EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_APPLY_AGREE));
+
+    EXPECT_FALSE(ask(guest, FAMILY_KICK_OUT, {{"targetAccid", "100001"}}).exists());
+    EXPECT_FALSE(ask(guest, FAMILY_RENAME, {{"familyName", "我的家"}}).exists());
+    EXPECT_FALSE(ask(head, FAMILY_DISSOLVE).exists());  // while somebody else is there
+    EXPECT_EQ(familyOf("100001"), id);
+
+    ask(head, FAMILY_KICK_OUT, {{"targetAccid", "100002"}});
+    EXPECT_EQ(familyOf("100002"), "");
+    EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_KICK_OUT));
+}
+
+TEST_F(Families, WhoLeavesWaitsBeforeTheNextOne) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    EXPECT_EQ(familyOf("100002"), id);
+    ask(guest, FAMILY_QUIT);
+    EXPECT_FALSE(ask(guest, FAMILY_JOIN, {{"familyIndex", id}}).exists());
+    now += 48 * kHour;
+    EXPECT_TRUE(ask(guest, FAMILY_JOIN, {{"familyIndex", id}}).exists());
+    EXPECT_EQ(familyOf("100002"), id);
+}
+
+TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    const Json phases = ask(head, FAMILY_ACTIVITY_BASE_INFO)["activityInfo"];
+    auto common = [&] {
+        for (const Json& task : ask(head, FAMILY_ACTIVITY_INFO)["tasks"])
+            if (task["type"] == int(FM::Zdy_Task_Type::PUBLIC)) return Json{{"uniqueId", task["uniqueId"]}};
+        return Json::object();
+    };
+    now = phases["endTime"].integer() + 1000;
+    EXPECT_FALSE(ask(head, FAMILY_TASK_ACCEPTED, common()).exists());
+    now = phases["nextTime"].integer() + phases["startTime"].integer() - phases["showTime"].integer() + kHour;
+
+    const Json task = common();
+    ASSERT_TRUE(task.has("uniqueId"));
+    EXPECT_FALSE(ask(guest, FAMILY_TASK_REFRESH, task).exists());  // a plain member
+    for (const char* accid : {"100001", "100002"}) server.account(accid).put("user").set("dress_lv", 500);
+    EXPECT_TRUE(ask(head, FAMILY_TASK_ACCEPTED, task).exists());
+    EXPECT_FALSE(ask(guest, FAMILY_TASK_ACCEPTED, task).exists());
+    EXPECT_FALSE(ask(guest, FAMILY_TASK_ABANDON, task).exists());
+    EXPECT_TRUE(ask(head, FAMILY_TASK_ABANDON, task).exists());
+}
+
+TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
+    constexpr int kCoin = 64;
+    Json& account = server.account("100001");
+    reward(account, now, {.props = {{kCoin, 1000}}});
+    const int64_t coins = propCount(account, kCoin);
+    const Json shop = ask(head, ITEM_SHOP_LIST, {{"shopType", 1}});
+    const Json goods = shop["commodities"][1];
+    const Json order{{"shopType", 1}, {"index", goods["index"]}, {"uniqueId", goods["uniqueId"]}};
+    int64_t had = 0;
+    for (int i = 0; i < 5; ++i) had += ask(head, ITEM_SHOP_BUY, order).exists();
+    EXPECT_EQ(had, goods["total"].integer());
+    EXPECT_EQ(propCount(server.account("100001"), kCoin), coins - had * goods["discountCost"][0]["itemNum"].integer());
+    EXPECT_FALSE(ask(head, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());
+}
+
+TEST(FamilyRecordsTest, ABadgeIsReadHoweverItIsWritten) {
+    const FM::StyleIds badge{11, 22, 33};
+    EXPECT_EQ(FM::getFamilyStyleById(Json::parse(R"({"0":"11","1":"22","2":"33"})")), badge);
+    EXPECT_EQ(
+        FM::getFamilyStyleById(Json::parse(R"([{"type":2,"val":33},{"type":"1","val":"22"},{"type":0,"val":11}])")),
+        badge);
+    EXPECT_EQ(FM::getFamilyStyleById(Json::parse(R"([{"type":7,"val":33},{"type":-1,"val":1}])")), FM::StyleIds{});
+    EXPECT_EQ(FM::getFamilyStyleById(Json()), FM::StyleIds{});
+}
+
+TEST(FamilyRecordsTest, TheNextMilestoneIsTheFirstThatIsNotReached) {
+    const Json milestones =
+        Json::parse(R"([{"level":1,"familyScore":100},{"level":2,"familyScore":200,"personalStatus":1},
+                                            {"level":3,"familyScore":300}])");
+    const std::pair<int, int> cases[] = {{0, 100}, {99, 100}, {100, 200}, {250, 300}, {300, 0}};
+    for (const auto& [score, next] : cases) {
+        FamilyZdyMilestoneInfoVO info;
+        info.decode({{"milestones", milestones}, {"familyScore", score}});
+        EXPECT_EQ(info.nextNeedScore, next) << score;
+        EXPECT_TRUE(info.hasReward);
+    }
+}
+
+class FamilyHouse : public LoggedIn {};
+
+TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("wallet").set("diamonds", 1000);
+        server.account(PD::user.accid).put("family").set("joined", true);
+    });
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    ASSERT_TRUE(PD::ownFamily());
+    FM::tryOpenFamily();
+    driver.wait(1);
+    ASSERT_TRUE(driver.shown("FamilyMainPanel"));
+    tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_KICK_OUT)}});
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("FamilyMainPanel"));
+    EXPECT_FALSE(PD::ownFamily());
+    EXPECT_EQ(FM::FamilyModel.getMyFamilyVo(), nullptr);
+}
+
+TEST_F(FamilyHouse, APhaseOfTheEventIsAskedForWhenItBegins) {
+    FamilyZdyActivityInfoVO event;
+    event.startTime = PD::getServerTime_Sec() + 5;
+    event.endTime = event.startTime + 5;
+    planZdyRequest(event);
+    planZdyRequest(event);  // takes the place of the first
+    sent();
+    driver.wait(3);
+    const std::string request = "game " + std::to_string(FAMILY_ACTIVITY_BASE_INFO);
+    EXPECT_EQ(sent()[request], 0);
+    driver.wait(4.5);
+    EXPECT_EQ(sent()[request], 1);
+}
+}  // namespace
