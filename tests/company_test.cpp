@@ -2,11 +2,15 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/io/Files.h"
 #include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/ChatPages.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "tests/disk.h"
 #include "tests/visitor.h"
 #include "tests/logged_in.h"
 
@@ -241,7 +245,7 @@ TEST_F(Chat, RepeatedAndUnwantedMessagesAreDropped) {
         tellChat(Messages::GetChatMsg, {{"chatId", "server_1_1"}, {"bizId", 0}, {"bizMsg", "提示"}, {"time", kNow}});
     EXPECT_EQ(talk(Group::Server), "历史|新的|提示|提示");
 
-    ChatHistory::blackList.insert("9");
+    ChatHistory::addToBlackList("9");
     for (const char* channel : {"area_1", "friend_0", "family_0"}) hear(channel, from("9"), {"讨厌"});
     EXPECT_EQ(talk(Group::Notice) + talk(Group::Private, "9") + talk(Group::Family), "讨厌");
     EXPECT_THAT(ChatHistory::privateChatList, ElementsAre());
@@ -313,12 +317,107 @@ TEST_F(Chat, TheNewerCardOfAPlayerStays) {
 
 TEST_F(Chat, FriendsWhoAreOnlineComeFirst) {
     int told = 0;
-    for (const char* one : {"1", "2", "3"}) ChatHistory::updatePrivateChatList(one);
+    for (const char* one : {"11", "12", "13"}) ChatHistory::updatePrivateChatList(one);
     Events::listen(MainScene::root(), TM::UPDATE_CHAT_PRIVATE_LIST,
                    [&](const Event& event) { told += event.value["skipPos"].flag(); });
-    const Json states = Json::list({{{"accid", "1"}, {"online", "1"}}, {{"accid", "2"}, {"online", "0"}}});
+    const Json states = Json::list({{{"accid", "11"}, {"online", "1"}}, {{"accid", "12"}, {"online", "0"}}});
     for (int i = 0; i < 2; ++i) tellChat(Messages::OnlineStatus, states);
-    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("1", "3", "2"));
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("11", "13", "12"));
     EXPECT_EQ(told, 1);
+}
+
+// --- What is kept
+
+class ChatKept : public Chat {
+protected:
+    void say(const std::string& accid, const std::string& text, int64_t time, const Json& more = {}) {
+        Json all{{"time", time}};
+        for (const auto& [key, value] : more.members()) all.set(key, value);
+        hear("friend_0", from(accid), {text}, all);
+    }
+    static void enter(const std::string& accid) {  // as a new login does
+        PD::init();
+        PD::setAccid(accid);
+        PD::takeLogin(Json::object());
+        ChatHistory::chatId = {"area_1", "server_1_1", "family_0", "friend_0"};
+    }
+    static std::string folder(const std::string& accid) { return Files::writablePath() + "chat/" + accid + "/"; }
+    static std::string reopened(const std::string& partner) {
+        ChatHistory::loadChatTargetBaseData(Group::Private, partner);
+        return talk(Group::Private, partner);
+    }
+    const std::string me = PD::user.accid;
+};
+
+TEST_F(ChatKept, ConversationsAndListsBelongToTheirAccount) {
+    say("7", "早", kNow);
+    say("8", "好", kNow);
+    say("7", "晚", kNow + 300);
+    hear("server_1_1", from("7"), {"大家"});
+    ChatHistory::addToBlackList("9");
+    enter("another");
+    EXPECT_EQ(reopened("7"), "");
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre());
+    EXPECT_FALSE(ChatHistory::checkIsInBlackList("9"));
+    enter(me);
+    EXPECT_EQ(reopened("7"), "mark|早|mark|晚");
+    EXPECT_EQ(talk(Group::Server), "");
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("7", "8"));
+    EXPECT_TRUE(ChatHistory::checkIsInBlackList("9"));
+
+    ChatHistory::removeChatTarget(Group::Private, "7");
+    enter(me);
+    EXPECT_EQ(reopened("7") + reopened("8"), "mark|好");
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("8"));
+}
+
+TEST_F(ChatKept, NoAccountIdLeadsOutOfItsFolder) {
+    say("7", "早", kNow);
+    for (const char* id : {"", "1", ".", "..", "../..", "a/b", "a\\b", "c:"}) {
+        say(id, "坏", kNow);
+        ChatHistory::removeChatTarget(Group::Private, id);
+    }
+    EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("7"));
+    EXPECT_THAT(Files::list(folder(me) + "4/"), ElementsAre("7/", "privateChatList.json"));
+    EXPECT_TRUE(Files::isFile(folder(me) + "4/7/content_1.json"));
+}
+
+TEST_F(ChatKept, AnEnvelopeStaysTaken) {
+    hear("friend_0", from("7"), {"恭喜", "e1", "{}"}, {{"msgId", "1005"}});
+    ChatHistory::updateRedEnvelopeStateListToFile("e1", 1);
+    enter(me);
+    reopened("7");
+    EXPECT_EQ(kept(Group::Private, "7").entries.back().over, 1);
+}
+
+TEST(ChatPages, GrowAndAreReadBackwards) {
+    OwnFolder disk;
+    const std::string folder = disk.path + "7/";
+    auto add = [&](ChatPages& pages, int from, int count) {
+        for (int i = from; i < from + count; ++i)
+            pages.add({{.msgType = ChatHistory::chatMsgType::Text, .id = "7", .time = i, .content = "<&\"" + std::to_string(i)}});
+    };
+    {
+        ChatPages pages(folder);
+        EXPECT_TRUE(pages.empty());
+        add(pages, 0, 103);
+    }
+    ChatPages again(folder);
+    EXPECT_EQ(again.previous().size(), 3u);
+    add(again, 103, 1);  // the last page grows on
+    EXPECT_EQ(again.previous().front().content, "<&\"50");
+    EXPECT_EQ(again.previous().size(), 50u);
+    EXPECT_TRUE(again.atTop());
+
+    // Without its count, and with a last page that can't be read, nothing that is there is overwritten.
+    Files::removeFile(folder + "base.json");
+    Files::write(folder + "content_3.json", "[{\"id");
+    ChatPages damaged(folder);
+    EXPECT_TRUE(damaged.previous().empty());
+    EXPECT_EQ(damaged.previous().size(), 50u);
+    add(damaged, 200, 1);
+    EXPECT_EQ(Files::read(folder + "content_3.json"), "[{\"id");
+    EXPECT_EQ(ChatPages(folder).previous().front().time, 200);
+    EXPECT_EQ(Files::readJson(folder + "base.json")["fileCount"].integer(), 4);
 }
 }  // namespace

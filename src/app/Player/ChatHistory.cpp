@@ -3,10 +3,13 @@
 #include <algorithm>
 
 #include "engine/base/Clock.h"
+#include "engine/io/Files.h"
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "src/app/Net/SystemService.h"
+#include "src/app/Player/ChatPages.h"
 #include "src/app/Player/ChatTexts.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
@@ -19,20 +22,52 @@ constexpr int64_t kTimeMark = 300;  // entries that are so many seconds apart ge
 
 std::map<std::string, ChatPlayer> players;
 std::map<std::string, bool> online;
-std::map<std::string, int> envelopes;  // their states, as far as known
-std::set<std::string> confirmed;       // private ones whose arrival the server knows of
+Json envelopes;                      // `id` and `state` of those that are known not to be open
+std::vector<std::string> confirmed;  // private ones whose arrival the server knows of, the latest first
+std::map<std::string, ChatPages> pages;  // of the private conversations that are loaded
+std::string folder;                      // of the account; "" until it is known
+
+constexpr const char* kEnvelopes = "redEnvelopeState.json";
+constexpr const char* kConfirmed = "redEnvelopeConfirm.json";
+constexpr const char* kBlackList = "blackList.json";
+constexpr const char* kPartners = "4/privateChatList.json";
+
+std::string folderOf(const std::string& partner) { return folder + "4/" + partner + "/"; }
+
+std::vector<std::string> readList(const char* file) {
+    std::vector<std::string> all;
+    for (const Json& one : Files::readJson(folder + file)) all.push_back(one.text());
+    return all;
+}
+
+void writeList(const char* file, const Json& list) {
+    if (!folder.empty()) Files::write(folder + file, list.dump());
+}
 
 PD::Topic topic([] {
     players.clear();
     online.clear();
-    envelopes.clear();
+    envelopes = Json::list();
     confirmed.clear();
+    pages.clear();
+    folder.clear();
     ChatHistory::chatId.clear();
     ChatHistory::chatContentData.clear();
     ChatHistory::privateChatList.clear();
     ChatHistory::privateCurChatId = ChatHistory::chatDefaultId;
     ChatHistory::canChat.clear();
     ChatHistory::blackList.clear();
+});
+
+PD::LoginPart part("redEnvelopes", [](const Json&) {
+    if (!ChatHistory::isPartner(PD::user.accid)) return;
+    folder = Files::writablePath() + "chat/" + PD::user.accid + "/";
+    Files::makeFolder(folder + "4");
+    for (const Json& one : Files::readJson(folder + kEnvelopes)) envelopes.push(one);
+    confirmed = readList(kConfirmed);
+    ChatHistory::blackList = readList(kBlackList);
+    ChatHistory::privateChatList = readList(kPartners);
+    std::erase_if(ChatHistory::privateChatList, [](const std::string& id) { return !ChatHistory::isPartner(id); });
 });
 
 void tell(const std::string& event, int channel, const std::string& id, Json more = Json::object()) {
@@ -65,30 +100,44 @@ bool count(ChatHistory::Unread& unread, const ChatEntry& entry) {
     return true;
 }
 
-bool needsTimeMark(int channel, const std::vector<ChatEntry>& entries, const ChatEntry& next) {
-    if (channel == Group::Notice) return false;
-    return entries.empty() ? channel == Group::Private : next.time - entries.back().time >= kTimeMark;
+// The page's envelopes may have been taken since it was written.
+std::vector<ChatEntry> readPage(ChatPages& from) {
+    std::vector<ChatEntry> entries = from.previous();
+    for (ChatEntry& one : entries) one.over = std::max(one.over, ChatHistory::checkRedEnvelopeState(one.redEnvelopeId));
+    return entries;
 }
 
-void store(int channel, const std::string& id, const ChatEntry& entry) {
-    if (!PM.redpacketFeedbackStatus && entry.content == LG::chat::defaultBackTip) return;
+bool needsTimeMark(int channel, const std::string& id, const std::vector<ChatEntry>& entries, const ChatEntry& next) {
+    if (channel == Group::Notice) return false;
+    if (entries.empty()) return channel == Group::Private && pages.at(id).empty();
+    return next.time - entries.back().time >= kTimeMark;
+}
+
+// False for what is kept, but not shown now.
+bool store(int channel, const std::string& id, const ChatEntry& entry) {
+    const bool visible = PM.redpacketFeedbackStatus || entry.content != LG::chat::defaultBackTip;
     ChatHistory::Conversation& talk = ChatHistory::chatContentData[{channel, id}];
-    if (needsTimeMark(channel, talk.entries, entry))
-        talk.entries.push_back({.msgType = Type::Time, .time = entry.time});
-    talk.entries.push_back(entry);
+    std::vector<ChatEntry> news;
+    if (visible && needsTimeMark(channel, id, talk.entries, entry))
+        news.push_back({.msgType = Type::Time, .time = entry.time});
+    news.push_back(entry);
+    if (channel == Group::Private) pages.at(id).add(news);
+    if (!visible) return false;
+    talk.entries.insert(talk.entries.end(), news.begin(), news.end());
     if (count(talk.unread, entry)) tell(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
+    return true;
 }
 
 // False when the conversation has no such envelope.
-bool updateEnvelope(std::vector<ChatEntry>& entries, const ChatEntry& news, bool allowed) {
+bool updateEnvelope(int channel, const std::string& id, const ChatEntry& news, bool allowed) {
+    auto& entries = ChatHistory::chatContentData[{channel, id}].entries;
     auto known = std::ranges::find_if(entries, [&](const ChatEntry& one) {
         return one.msgType == Type::RedEnvelope && one.redEnvelopeId == news.redEnvelopeId;
     });
     if (known == entries.end()) return false;
     if (allowed) {
-        known->tip = news.tip;
-        known->time = news.time;
-        known->over = std::max(known->over, news.over);
+        known->update(news);
+        if (channel == Group::Private) pages.at(id).update(*known);
     }
     return true;
 }
@@ -102,10 +151,13 @@ void askFor(const std::string& accid) {
 }
 
 void confirmEnvelope(const std::string& id, bool again = false) {
-    if (!again && confirmed.contains(id)) return;
+    if (!again && std::ranges::find(confirmed, id) != confirmed.end()) return;
     Machine::requestMsg("chat_rece", {{"orderId", id}},
-                        [id](Reply reply) {
-                            if (reply.ok()) confirmed.insert(id);
+                        [id, login = PD::loginNumber](Reply reply) {
+                            if (!reply.ok() || login != PD::loginNumber) return;
+                            if (std::ranges::find(confirmed, id) != confirmed.end()) return;
+                            confirmed.insert(confirmed.begin(), id);
+                            writeList(kConfirmed, confirmed);
                         },
                         {.withAnimi = false, .forceCallBack = true});
 }
@@ -114,7 +166,7 @@ void confirmEnvelope(const std::string& id, bool again = false) {
 void takePending(const Json& pending) {
     const Json profile = Json::parse(native().reSaveJsonData(pending["content"][2].text()));
     const std::string sender = profile["accid"].text(), envelope = pending["content"][1].text();
-    if (sender.empty()) return;
+    if (!ChatHistory::isPartner(sender)) return;
     ChatPlayer player;
     player.accid = sender;
     player.takeProfile(profile);
@@ -165,7 +217,47 @@ int channelOf(const std::string& id) {
 
 // --- Conversations
 
+bool opened() { return !folder.empty(); }
+
+void loadChatTargetBaseData(int channel, const std::string& id) {
+    if (channel != Group::Private || !opened() || !isPartner(id) || pages.contains(id)) return;
+    ChatPages& from = pages.emplace(id, folderOf(id)).first->second;
+    std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
+    entries = readPage(from);  // the last page may be one that can't be read
+    while (entries.size() < ChatPages::kEntries && loadChatTargetPrePageData(channel, id) > 0) {
+    }
+}
+
+int loadChatTargetPrePageData(int channel, const std::string& id) {
+    auto from = pages.find(id);
+    if (channel != Group::Private || from == pages.end()) return 0;
+    const std::vector<ChatEntry> earlier = readPage(from->second);
+    std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
+    entries.insert(entries.begin(), earlier.begin(), earlier.end());
+    return int(earlier.size());
+}
+
+void removeChatTarget(int channel, const std::string& id) {
+    removeAllNewMessageCountData(channel, id);
+    chatContentData.erase({channel, id});
+    if (channel != Group::Private || !opened() || !isPartner(id)) return;
+    pages.erase(id);
+    Files::removeFolder(folderOf(id));
+    if (privateCurChatId == id) privateCurChatId = chatDefaultId;
+    std::erase(privateChatList, id);
+    writeList(kPartners, privateChatList);
+    Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json::object());
+}
+
+void removeAllNewMessageCountData(int channel, const std::string& id) {
+    auto talk = chatContentData.find({channel, id});
+    if (talk == chatContentData.end() || talk->second.unread.count == 0) return;
+    talk->second.unread = {};  // first: who hears of it may clear it, too
+    tell(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
+}
+
 bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& entry) {
+    loadChatTargetBaseData(channel, id);
     auto talk = chatContentData.find({channel, id});
     return talk != chatContentData.end() && std::ranges::any_of(talk->second.entries, [&](const ChatEntry& one) {
                return one.msgType == entry.msgType && one.id == entry.id && one.time == entry.time;
@@ -173,22 +265,34 @@ bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& e
 }
 
 void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool updateThere) {
+    if (!opened() || (channel == Group::Private && !isPartner(id))) return;
+    loadChatTargetBaseData(channel, id);
     const bool envelope = entry.msgType == Type::RedEnvelope;
     if (envelope && channel == Group::Private && entry.senderId != PD::user.accid) confirmEnvelope(entry.redEnvelopeId);
-    const bool known = envelope && updateEnvelope(chatContentData[{channel, id}].entries, entry, updateThere);
-    if (!known) store(channel, id, entry);
+    const bool known = envelope && updateEnvelope(channel, id, entry, updateThere);
+    if (!known && !store(channel, id, entry)) return;
     tell(TM::UPDATE_CHAT_NEW_MESSAGE, channel, id, {{"updateRedEnvelopeId", known ? Json(entry.redEnvelopeId) : -1}});
 }
 
 int checkRedEnvelopeState(const std::string& envelopeId) {
-    auto found = envelopes.find(envelopeId);
-    return found == envelopes.end() ? 0 : found->second;
+    if (envelopeId.empty()) return 0;
+    for (const Json& one : envelopes)
+        if (one["id"] == Json(envelopeId)) return int(one["state"].integer());
+    return 0;
+}
+
+void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state) {
+    if (Json* known = envelopes.find("id", envelopeId))
+        known->set("state", state);
+    else
+        envelopes.push({{"id", envelopeId}, {"state", state}});
+    writeList(kEnvelopes, envelopes);
 }
 
 void reqNeedCheckRedEnvelopeConfirmList() {
     Machine::requestMsg("chat_package_list", {},
-                        [](Reply reply) {
-                            if (!reply.ok()) return;
+                        [login = PD::loginNumber](Reply reply) {
+                            if (!reply.ok() || !opened() || login != PD::loginNumber) return;
                             for (const Json& pending : reply.data()["list"]) takePending(pending);
                         },
                         {.withAnimi = false, .forceCallBack = true});
@@ -217,12 +321,21 @@ const ChatPlayer* getPlayerInfo(const std::string& accid) {
     return found == players.end() ? nullptr : &found->second;
 }
 
+bool isPartner(const std::string& accid) {
+    return accid != chatDefaultId && Files::plainName(accid) && accid.find(':') == accid.npos;
+}
+
+void setPrivateCurChatId(const std::string& accid) {
+    if (!accid.empty()) privateCurChatId = accid;
+}
+
 void updatePrivateChatList(const std::string& accid) {
-    if (accid == PD::user.accid) return;
+    if (accid == PD::user.accid || !isPartner(accid)) return;
     auto found = std::ranges::find(privateChatList, accid);
     const int before = found == privateChatList.end() ? -1 : int(found - privateChatList.begin()) + 1;
     if (before > 0) privateChatList.erase(found);
     privateChatList.insert(privateChatList.begin(), accid);
+    if (before != 1) writeList(kPartners, privateChatList);
     Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json{{"preIndex", before}});
 }
 
@@ -234,5 +347,19 @@ bool updateOnlineState(const std::string& accid, bool isOnline) {
 bool checkOnline(const std::string& accid) {
     auto found = online.find(accid);
     return found != online.end() && found->second;
+}
+
+// --- Who is not heard
+
+bool checkIsInBlackList(const std::string& accid) { return std::ranges::find(blackList, accid) != blackList.end(); }
+
+void addToBlackList(const std::string& accid) {
+    if (checkIsInBlackList(accid)) return;
+    blackList.push_back(accid);
+    writeList(kBlackList, blackList);
+}
+
+void removeFromBlackList(const std::string& accid) {
+    if (std::erase(blackList, accid) > 0) writeList(kBlackList, blackList);
 }
 }  // namespace ChatHistory

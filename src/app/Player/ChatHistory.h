@@ -3,7 +3,8 @@
 // every received message; the chat's screens read it and follow its events.
 //
 // A conversation belongs to a channel and an id: the partner's account id in the private channel, `chatDefaultId` in
-// all others.
+// all others. Private conversations are kept on disk for each account, and so are the lists that belong to them; the
+// other channels live until the next login.
 
 #include <cstdint>
 #include <map>
@@ -11,20 +12,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/io/Json.h"
-
-struct ChatEntry {
-    int msgType = 0;
-    std::string id;  // the sender's account
-    int64_t time = 0;
-    int pos = 0;  // the sender's place in the family
-    std::string content;
-    int64_t animiId = 0;
-    std::string tip, redEnvelopeId, senderId;  // of a red envelope ...
-    int over = 0;                              // ... 0 open, 1 grabbed by me, 2 all taken, 3 expired
-    std::string title, familyIdx, familyName;  // of a family's invitation
-    Json styles;
-};
+#include "src/app/Player/ChatEntry.h"
 
 struct ChatPlayer {
     ChatPlayer() = default;
@@ -41,22 +29,6 @@ struct ChatPlayer {
 namespace ChatHistory {
 struct chatGroupType {
     enum : int { Notice = 1, Server, Family, Private, Team };
-};
-struct chatMsgType {
-    enum : int {
-        SysTip = 0,
-        Text = 1001,
-        Image,
-        Emogi,
-        Expression,
-        RedEnvelope,
-        Time,
-        UpdateUserInfo,
-        JoinFamilySuccess,
-        Emogi_Text,
-        Family_Invite,
-        Family_created,
-    };
 };
 inline const std::string chatDefaultId = "1";
 inline const std::string sysMsgAccid = "dozov-adurido";
@@ -78,10 +50,18 @@ struct Conversation {
 using Key = std::pair<int, std::string>;  // channel and id
 inline std::map<Key, Conversation> chatContentData;
 
+// From the login's reply on: whose chat this is. What comes earlier is left to the server to offer again.
+bool opened();
+void loadChatTargetBaseData(int channel, const std::string& id);    // once; the latest entries
+int loadChatTargetPrePageData(int channel, const std::string& id);  // how many earlier ones came in front
+void removeChatTarget(int channel, const std::string& id);          // for good, with its files
+void removeAllNewMessageCountData(int channel, const std::string& id);
+
 bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& entry);
 // Adds it. A red envelope that is there already is brought up to date instead, where `updateEnvelope` allows it.
 void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool updateEnvelope = false);
 int checkRedEnvelopeState(const std::string& envelopeId);
+void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state);
 void reqNeedCheckRedEnvelopeConfirmList();  // private red envelopes that arrived while the player was away
 
 // --- Players
@@ -90,10 +70,15 @@ const ChatPlayer* getPlayerInfo(const std::string& accid);         // null for a
 
 inline std::vector<std::string> privateChatList;  // partners, the latest first
 inline std::string privateCurChatId = chatDefaultId;
+bool isPartner(const std::string& accid);  // one can talk with: the id names a folder, and comes from outside
 void updatePrivateChatList(const std::string& accid);           // to the front
+void setPrivateCurChatId(const std::string& accid);
 bool updateOnlineState(const std::string& accid, bool online);  // whether that is news
 bool checkOnline(const std::string& accid);
 
 inline std::set<std::string> canChat;  // partners whose program is known to be new enough
-inline std::set<std::string> blackList;
+inline std::vector<std::string> blackList;  // the latest last
+void addToBlackList(const std::string& accid);
+void removeFromBlackList(const std::string& accid);
+bool checkIsInBlackList(const std::string& accid);
 }  // namespace ChatHistory

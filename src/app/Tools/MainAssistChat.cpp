@@ -53,6 +53,7 @@ void joinedChannel(const Json& reply) {
 
 void addTip(int channel, const Json& message) {
     const std::string& talk = channel == Group::Private ? ChatHistory::privateCurChatId : ChatHistory::chatDefaultId;
+    if (channel == Group::Private && !ChatHistory::isPartner(talk)) return AM::printLog("系统提示没有聊天对象");
     ChatHistory::updateChatTargetData(channel, talk,
                                       {.msgType = Type::SysTip,
                                        .id = PD::user.accid,
@@ -124,7 +125,7 @@ void addMessage(int channel, const Json& message) {
     std::string talk = ChatHistory::chatDefaultId;
     if (channel == Group::Private) {
         talk = sender.accid == PD::user.accid ? message["receiveUser"]["accid"].text() : sender.accid;
-        if (talk.empty()) return AM::printLog("聊天没有接收者");
+        if (!ChatHistory::isPartner(talk)) return AM::printLog("聊天没有接收者");
         ChatHistory::canChat.insert(talk);
     }
     const std::string type = message["msgId"].text();
@@ -134,7 +135,7 @@ void addMessage(int channel, const Json& message) {
     if (!readContent(entry, sender, channel, message)) return;
     if (message["bizId"].integer() == sentAgain && ChatHistory::checkChatDataExisted(channel, talk, entry))
         return AM::printLog("消息已经存在了，忽略添加消息");
-    if (channel != Group::Family && ChatHistory::blackList.contains(sender.accid))
+    if (channel != Group::Family && ChatHistory::checkIsInBlackList(sender.accid))
         return AM::printLog("该玩家在自己的黑名单中，不接收该玩家的信息");
     if (channel == Group::Private) ChatHistory::updatePrivateChatList(sender.accid);
     if (channel == Group::Family) entry.pos = sender.groupRole;
@@ -143,7 +144,7 @@ void addMessage(int channel, const Json& message) {
 
 void received(const Json& message) {
     const int channel = ChatHistory::channelOf(message["chatId"].text());
-    if (channel == 0) return;
+    if (channel == 0 || !ChatHistory::opened()) return;
     message["bizId"].integer(-1) == systemTip ? addTip(channel, message) : addMessage(channel, message);
 }
 
