@@ -182,5 +182,12 @@ TEST_F(FamilyHouse, APhaseOfTheEventIsAskedForWhenItBegins) {
     EXPECT_EQ(sent()[request], 0);
     driver.wait(4.5);
     EXPECT_EQ(sent()[request], 1);
+
+    event.startTime = PD::getServerTime_Sec() + 20;
+    event.endTime = event.startTime + 3600;
+    planZdyRequest(event);
+    driver.background(30);
+    driver.wait(0.5);
+    EXPECT_EQ(sent()[request], 1);  // its time has passed meanwhile
 }
 }  // namespace

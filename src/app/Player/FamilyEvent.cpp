@@ -10,6 +10,7 @@
 namespace {
 constexpr int64_t kUsual = 10000;  // a score ratio of 100 %
 int request = 0;                   // the one that is planned
+int64_t due = 0;                   // its moment, in seconds of the server's clock
 
 DiamondPrice priceOf(const Json& costs) {
     if (costs.size() == 0) return {};
@@ -133,11 +134,25 @@ void FamilyZdyActivityInfoVO::updateAcceptTimes(const Json& reply) {
 void planZdyRequest(const FamilyZdyActivityInfoVO& event) {
     SchedulerUtils::unschedule(request);
     request = 0;
+    due = 0;
     const int64_t now = PD::getServerTime_Sec();
     int64_t next = 0;
     for (int64_t time : {event.showTime, event.startTime, event.endTime, event.closeTime, event.nextTime})
         if (time > now && (!next || time < next)) next = time;
-    if (next) request = SchedulerUtils::scheduleOnce(FamilyService::c2sFamilyActivityInfo, double(next - now + 1));
+    if (!next) return;
+    due = next + 1;
+    request = SchedulerUtils::scheduleOnce(
+        [] {
+            due = 0;
+            FamilyService::c2sFamilyActivityInfo();
+        },
+        double(due - now));
+}
+
+void resumeZdyRequest(const FamilyZdyActivityInfoVO& event) {
+    const bool missed = due && due <= PD::getServerTime_Sec();
+    planZdyRequest(event);
+    if (missed) FamilyService::c2sFamilyActivityInfo();
 }
 
 std::optional<FamilyZdyMilestoneVO> FamilyZdyMilestoneVO::decode(const Json& record) {

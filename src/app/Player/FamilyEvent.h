@@ -97,6 +97,8 @@ private:
 // Asks for the event again when its next phase has begun. One such request is planned at most, whatever record it
 // belongs to.
 void planZdyRequest(const FamilyZdyActivityInfoVO& event);
+void resumeZdyRequest(
+    const FamilyZdyActivityInfoVO& event);  // the game was away, and no time passed for what was planned
 
 struct FamilyZdyMilestoneVO {
     static std::optional<FamilyZdyMilestoneVO> decode(const Json& record);

@@ -171,9 +171,8 @@ void hearTheEvent() {
                Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO);
                Events::dispatch(FM::ZDY_TASK_CHANGED_PUSH, task["uniqueId"]);
            }}});
-    // No time passes for what is planned while the game is away.
     Events::listen(MainScene::root(), "APP_ENTER_FOREGROUND_EVENT",
-                   [](const Event&) { planZdyRequest(FamilyModel.zdyActivityInfo); });
+                   [](const Event&) { resumeZdyRequest(FamilyModel.zdyActivityInfo); });
 }
 
 void hearInvitations() {

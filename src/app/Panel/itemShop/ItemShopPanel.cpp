@@ -47,6 +47,8 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
             close();
         });
+        AM::setSize(node("list"), 3, {0, 1});  // down to the lower edge
+        AM::setPos(node("list"), {0, -0.5});
         goods_.build({.host = node("list"),
                       .layout = "itemShop/ItemShopCell.csb",
                       .columns = kColumns,
