@@ -78,6 +78,16 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_KICK_OUT));
 }
 
+TEST_F(Families, HasOneLeader) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    EXPECT_FALSE(ask(guest, FAMILY_LEADER_ABDICATE, {{"targetAccid", "100002"}}).exists());
+    ask(head, FAMILY_LEADER_ABDICATE, {{"targetAccid", "100002"}});
+    EXPECT_FALSE(ask(head, FAMILY_RENAME, {{"familyName", "月亮灯塔"}}).exists());
+    EXPECT_TRUE(ask(guest, FAMILY_RENAME, {{"familyName", "月亮灯塔"}}).exists());
+    EXPECT_TRUE(ask(head, FAMILY_QUIT).exists());
+}
+
 TEST_F(Families, WhoLeavesWaitsBeforeTheNextOne) {
     const std::string id = found(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});

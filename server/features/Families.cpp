@@ -31,9 +31,10 @@ const std::vector<std::vector<std::string>>& firstMembers() {
 Json settled(int number) {
     const Json& names = table("residents")["families"][number - 1];
     const Resident dice{number};
-    Json family = newFamily(names[0].text(), names[1].text(),
-                            Json::list({1 + dice.pick("icon", kIcons), kFirstFrame + dice.pick("frame", kIcons),
-                                        kFirstColor + dice.pick("color", kIcons)}));
+    Json family = newFamily(
+        names[0].text(), names[1].text(),
+        Json::list({1 + number * 4 % kIcons,  // neighbours on the lists look apart
+                    kFirstFrame + dice.pick("frame", kIcons), kFirstColor + (number * 2 + number / kIcons) % kIcons}));
     const std::vector<std::string>& members = firstMembers()[size_t(number)];
     int level = 1 + dice.pick("level", 4);
     while (level + 1 < int(familyLevels().size()) &&

@@ -10,7 +10,7 @@
 using namespace FamilyPosition;
 
 namespace {
-enum Dot { familyDot = 100301, requestsDot = 100303, tasksDot = 100305 };
+enum Dot { familyDot = 100301, settingsDot, requestsDot, tasksDot = 100305 };
 constexpr int64_t kHour = 3600'000, kBetweenFamilies = 2 * kHour;
 
 std::string nameOf(LocalServer& server, const std::string& accid) {
@@ -95,6 +95,18 @@ void enterFamily(Call& call, const std::string& accid, const std::string& id, bo
     tellChange(call, family, accid);
 }
 
+void makeLeader(Call& call, const std::string& accid) {
+    Json& members = ownFamily(call).put("members");
+    const Json before = members.apart();
+    for (const auto& [other, position] : before.members())
+        if (position == leader) {
+            members.set(other, int(member));
+            showDot(call, other, settingsDot, false);
+        }
+    members.set(accid, int(leader));
+    showDot(call, accid, settingsDot);
+}
+
 // Whoever leads goes last.
 void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     Json& account = call.server.account(accid);
@@ -104,7 +116,7 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     account.set("familyId", "");
     if (!byOthers) account.put("family").set("nextJoin", call.server.now() + kBetweenFamilies);
     account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
-    for (Dot dot : {familyDot, requestsDot, tasksDot}) showDot(call, accid, dot, false);
+    for (Dot dot : {familyDot, settingsDot, requestsDot, tasksDot}) showDot(call, accid, dot, false);
     if (family["members"].empty()) familyRecord(call.server, id) = {{"gone", true}};
     else tellChange(call, family, accid);
 }

@@ -25,7 +25,8 @@ bool dismisses(const Json& family, const std::string& accid, const std::string& 
 void mustLead(Call& call);
 
 void enterFamily(Call& call, const std::string& accid, const std::string& id,
-                 bool tells);  // tells: others have let them in
+                 bool tells);                           // tells: others have let them in
+void makeLeader(Call& call, const std::string& accid);  // of the caller's family; who has led it is a member then
 void leaveFamily(Call& call, const std::string& accid, bool byOthers);
 void tellChange(Call& call, const Json& family, const std::string& about);  // all who are there ask for it again
 void showRequests(Call& call, const Json& family);

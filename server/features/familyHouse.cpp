@@ -257,7 +257,7 @@ Json abdicate(Call& call) {
     Json& family = ownFamily(call);
     const std::string target = call.params["targetAccid"].text();
     if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
-    family.put("members").set(target, int(leader)).set(call.accid, int(member));
+    makeLeader(call, target);
     tellChange(call, family, target);
     return Json::object();
 }

@@ -130,7 +130,7 @@ Json create(Call& call) {
     family = newFamily(name, "新家开张，进来坐坐！", chosenStyles(call.params["styles"]));
     setRights(call, family);
     enterFamily(call, call.accid, id, false);
-    familyRecord(call.server, id).put("members").set(call.accid, int(leader));
+    makeLeader(call, call.accid);
     return {{"familyIndex", id}, {"createCost", messageItems(price)}};
 }
 
