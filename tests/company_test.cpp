@@ -165,6 +165,8 @@ TEST_F(TeamPlay, AnInvitationAsksOnlyInTheHallAndOnceTeamsAreOpen) {
 
 class Chat : public LoggedIn {
 protected:
+    Chat() { ChatHistory::chatContentData.clear(); }  // what others have said before
+
     using Group = ChatHistory::chatGroupType;
     static constexpr int64_t kNow = 1'766'400'000;
 

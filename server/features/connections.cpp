@@ -37,9 +37,6 @@ Feature connections("connections", [](Replies& on) {
     on.message(Messages::LoginInChat, [](Call& call) {
         call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
     });
-    on.message(Messages::JoinChatChannel, [](Call& call) {
-        call.answer(Messages::JoinChatChannel, {{"chatId", call.params["chatId"].text()}, {"accid", call.accid}});
-    });
     on.message(Messages::CrossLogin, [](Call& call) {
         call.answer(Messages::CrossLogin, {{"roomId", 0}, {"state", 0}, {"mapid", 0}, {"mapversion", ""}});
     });

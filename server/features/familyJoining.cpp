@@ -194,7 +194,7 @@ void inviteOne(Call& call, const std::string& accid) {
     call.server.tell(Channel::chat, accid, Messages::GetChatMsg,
                      {{"chatId", "friend_0"},
                       {"msgId", kInvitation},
-                      {"time", call.server.now()},
+                      {"time", call.server.now() / 1000},
                       {"sendUser", person(call.accid)},
                       {"receiveUser", person(accid)},
                       {"content", Json::list({family["name"].text(), "来我们家族一起玩吧！", styles.dump(), id,

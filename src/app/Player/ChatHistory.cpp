@@ -8,6 +8,7 @@
 #include "native/NativeLayer.h"
 #include "src/app/Net/SystemService.h"
 #include "src/app/Player/ChatPages.h"
+#include "src/app/Player/ChatSending.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
@@ -59,7 +60,10 @@ PD::Topic topic([] {
     ChatHistory::blackList.clear();
 });
 
-PD::LoginPart part("redEnvelopes", [](const Json&) {
+PD::LoginPart part("redEnvelopes", [](const Json& data) {
+    const Json& limits = data["redEnvelopes"];
+    ChatHistory::massDressUpLv = int(limits["massDressUpLv"].integer(ChatHistory::massDressUpLv));
+    ChatHistory::sendDJS = int(limits["groupMsgInterval"].integer(ChatHistory::sendDJS));
     if (!ChatHistory::isPartner(PD::user.accid)) return;
     folder = Files::writablePath() + "chat/" + PD::user.accid + "/";
     Files::makeFolder(folder + "4");

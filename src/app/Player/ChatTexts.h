@@ -7,4 +7,18 @@ namespace LG::chat {
 inline constexpr Words image = "[图片]", expression = "[表情]", redenvelope = "[红包]";
 inline constexpr Words defaultTip = "恭喜发财，大吉大利！";
 inline constexpr Words defaultBackTip = "谢谢老板！";
+inline constexpr Words redbagTip[] = {"领取红包", "已领取", "已被领完", "已过期"};  // by a red envelope's state
+
+inline constexpr Words inputMsg = "先写点什么吧";
+inline constexpr Words selectAPlayer = "请先选择一位好友";
+inline constexpr Words versionLimit = "对方的游戏版本太旧，还不能聊天";
+inline constexpr Words blackTip = "对方在你的黑名单中";
+inline constexpr Words onlineMsgLimit = "对方不在线，等TA上线再聊吧";
+inline constexpr Words chatTooQuick = "说得太快啦，歇一会儿";
+inline constexpr Words singleGift = "礼物只能送给好友";
+inline constexpr Words dressLimit[] = {"时装等级达到", "级才能在全服发言"};
+inline constexpr Words clearTalk[] = {"你即将清空与<font color='#89C32F' size='36'>【", "】</font>的聊天记录，你确定这样做吗？"};
+inline constexpr Words rules = "1. 全服频道里人人都能看到你说的话，两次发言之间需要稍等片刻。\n"
+                               "2. 好友频道的聊天记录保存在本机，删除后无法找回。\n"
+                               "3. 请文明聊天，不要透露自己的个人信息。";
 }  // namespace LG::chat

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/Shop.h"
@@ -12,6 +13,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/SchedulerUtils.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
@@ -30,7 +32,10 @@ PD::Topic topic([] {
     run = {};
     ChatHistory::redEnvelopeShopDataList = {};
 });
-PD::LoginPart part("redEnvelopeShop", [](const Json&) { AM::getRedEnvelopeShopList(); });
+PD::LoginPart part("redEnvelopeShop", [](const Json&) {
+    AM::getRedEnvelopeShopList();
+    if (!ChatHistory::privateChatList.empty()) AM::getUserInfos(ChatHistory::privateChatList);
+});
 
 void take(const Json& profile) {
     ChatPlayer player;
@@ -96,5 +101,17 @@ void getRedEnvelopeShopList(Loaded callback) {
         [](const Json& data) { ChatHistory::redEnvelopeShopDataList = data["list"]; }, std::move(callback));
 }
 
-void openChatPanel(int groupType) { Panels::open("ChatPanel", {{"selIndex", groupType}}, MainScene::root()); }
+void chatWith(const ChatPlayer& player) {
+    if (!ChatHistory::isPartner(player.accid) || player.accid == PD::user.accid) return;
+    ChatHistory::updateChatPlayerInfo(player);
+    ChatHistory::updatePrivateChatList(player.accid);
+    ChatHistory::setPrivateCurChatId(player.accid);
+    Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+    openChatPanel(ChatHistory::chatGroupType::Private);
+}
+
+void openChatPanel(int groupType) {
+    if (Node* open = MainScene::root()->child("ChatPanel")) open->remove();  // two would send each message twice
+    Panels::open("ChatPanel", {{"selIndex", groupType}}, MainScene::root());
+}
 }  // namespace AM

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "src/app/Player/ChatHistory.h"
 #include "src/app/Tools/AM/Loading.h"
 
 namespace ChatHistory {
@@ -14,5 +15,6 @@ namespace AM {
 // The profiles of conversation partners, ten at a time, once a login. What the server twice leaves out is given up.
 void getUserInfos(const std::vector<std::string>& ids);
 void getRedEnvelopeShopList(Loaded callback = {});
+void chatWith(const ChatPlayer& player);  // opens the chat at this friend, who may be a new one
 void openChatPanel(int groupType);  // over the screen that is open, at one of ChatHistory::chatGroupType
 }  // namespace AM

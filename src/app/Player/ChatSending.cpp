@@ -1,0 +1,104 @@
+#include "src/app/Player/ChatSending.h"
+
+#include "engine/base/Clock.h"
+#include "native/Messages.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/ChatTexts.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+using Type = ChatHistory::chatMsgType;
+constexpr int kUsualBubble = 47000, kNoTitle = 48000;
+int countdown = 0;
+
+PD::Topic topic([] {
+    ChatHistory::massDressUpLv = 1;
+    ChatHistory::sendDJS = 30;
+    ChatHistory::sendChatDJSTime = 0;
+});
+
+Json contentOf(const ChatEntry& entry) {
+    switch (entry.msgType) {
+        case Type::Text:
+            return Json::list({entry.content});
+        case Type::Emogi:
+        case Type::Expression:
+            return Json::list({std::to_string(entry.animiId)});
+        case Type::Emogi_Text:
+            return Json::list({std::to_string(entry.animiId), entry.content});
+        default:
+            return Json::list({""});
+    }
+}
+}  // namespace
+
+namespace ChatHistory {
+Json getSelfInfo() {
+    const Json extras{{"chatTitleData", {{"id", kNoTitle}, {"friendUid", ""}, {"friendNickName", ""}}},
+                      {"viptqLevel", PD::getVIPLevel()}};
+    return {{"accid", PD::user.accid},
+            {"nickname", PD::user.nick},
+            {"headUrl", PD::user.headUrl},
+            {"headFrame", std::to_string(PD::user.picFrameId)},
+            {"dressLv", PD::user.dressLv},
+            {"talkboxId", kUsualBubble},
+            {"sex", PD::user.sex},
+            {"charmVal", PD::user.charmVal},
+            {"groupName", extras.dump()},
+            {"updateTime", Clock::seconds()}};
+}
+
+void sendData(int channel, const std::string& id, const ChatEntry& entry) {
+    if (channel == Group::Private && checkIsInBlackList(id)) return TipMg::showTip(LG::chat::blackTip);
+    if (entry.msgType == Type::RedEnvelope) return updateChatTargetData(channel, id, entry);
+    if (size_t(channel) > chatId.size()) return;  // not logged in yet
+    Json card = getSelfInfo();
+    card.erase("updateTime");
+    card.set("groupRole", channel == Group::Family ? FM::FamilyModel.getMyFamilyPos() : 0);
+    Json message{{"bizId", entry.msgType},
+                 {"chatId", chatId[size_t(channel) - 1]},
+                 {"msgId", std::to_string(entry.msgType)},
+                 {"time", Clock::seconds()},
+                 {"content", contentOf(entry)},
+                 {"itemIndex", Json::list({0})},
+                 {"sendUser", card}};
+    if (channel == Group::Private) message.set("receiveUser", {{"accid", id}});
+    SocketChatClient::sendData({.key = Messages::SendChatMsg,
+                                .value = message,
+                                .tip = std::to_string(channel) + "_" + std::to_string(entry.msgType),
+                                .noLoad = true});
+}
+
+void checkCanChat(const std::string& accid, std::function<void(bool)> answer) {
+    if (canChat.contains(accid) || !SET::checkChatVersion) return answer(true);
+    Machine::requestMsg("get_user_version", {{"userIds", accid}},
+                        [accid, answer = std::move(answer), login = PD::loginNumber](const Reply& reply) {
+                            if (login != PD::loginNumber) return;
+                            const Json& first = reply.data()["userList"][0];
+                            const bool may = !reply.ok() || !first.exists() || first["canChat"].integer() == 1;
+                            if (may && first.exists()) canChat.insert(accid);
+                            answer(may);
+                        });
+}
+
+// On the root view: it goes on while the chat is closed.
+void setSendChatDJSTime(int seconds) {
+    Node* root = MainScene::root();
+    if (seconds <= 0 || !root) return;
+    sendChatDJSTime = seconds;
+    if (countdown) root->cancel(countdown);
+    countdown = root->every(1, [root](double) {
+        if (--sendChatDJSTime > 0) return;
+        sendChatDJSTime = 0;
+        root->cancel(std::exchange(countdown, 0));
+    });
+}
+}  // namespace ChatHistory

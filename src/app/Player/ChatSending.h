@@ -1,0 +1,20 @@
+#pragma once
+// What the player says in the chat, and when they may.
+
+#include <functional>
+#include <string>
+
+#include "src/app/Player/ChatEntry.h"
+
+namespace ChatHistory {
+// The server sends it back to all who hear it, the player included: only then it shows.
+void sendData(int channel, const std::string& id, const ChatEntry& entry);
+Json getSelfInfo();  // the player's own card
+// Whether the partner's program is new enough to chat. The server is asked once.
+void checkCanChat(const std::string& accid, std::function<void(bool)> answer);
+
+inline int massDressUpLv = 1;    // the dress level that one needs to speak to the whole server ...
+inline int sendDJS = 30;         // ... and the seconds between two messages there
+inline int sendChatDJSTime = 0;  // that are left of them
+void setSendChatDJSTime(int seconds);
+}  // namespace ChatHistory

@@ -1,0 +1,105 @@
+// The chat's window: talking with others on one server, and reading while they go on.
+
+#include <gmock/gmock.h>
+
+#include "engine/widgets/Scroll.h"
+#include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/chat/MessageRows.h"
+#include "src/app/Player/ChatSending.h"
+#include "tests/logged_in.h"
+#include "tests/visitor.h"
+
+using testing::HasSubstr;
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+
+class ChatWindow : public LoggedIn {
+protected:
+    ChatWindow() {
+        house.server([this](LocalServer& server) {
+            game = std::make_unique<Visitor>(server, Channel::game);
+            other = std::make_unique<Visitor>(server, Channel::chat);
+        });
+        game->logIn("friend");
+        other->send(Messages::LoginInChat, {{"accId", "friend"}, {"parameter", parameters()}});
+        driver.wait(0.2);
+    }
+    static Json parameters() {
+        Json list = Json::list();
+        const Json known = identity("friend");
+        for (const auto& [name, info] : known.members()) list.push({{"name", name}, {"info", info}});
+        return list;
+    }
+    void theySay(const std::string& channel, const std::string& text) {
+        other->send(Messages::SendChatMsg, {{"chatId", channel},
+                                            {"msgId", "1001"},
+                                            {"receiveUser", {{"accid", PD::user.accid}}},
+                                            {"content", Json::list({text})}});
+        driver.wait(0.2);
+    }
+    std::string theyHeard() const {
+        std::string all;
+        for (const auto& [id, body] : other->heard)
+            if (id == Messages::GetChatMsg && body["sendUser"]["accid"].text() == PD::user.accid) all += body["content"][0].text() + "|";
+        return all;
+    }
+    void weSay(const std::string& text) {
+        EXPECT_EQ(play("type TextField_chat " + text), "");
+        EXPECT_EQ(play("tap sendBtn"), "");
+        driver.wait(0.3);
+    }
+    std::string play(const std::string& line) { return driver.play(line, out); }
+    std::string shown() { return driver.text("ChatPanel"); }
+    std::unique_ptr<Visitor> game, other;
+};
+
+TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    theySay("server_1_1", "有人吗 <b>&");
+    EXPECT_THAT(shown(), HasSubstr("有人吗 <b>&"));
+    weSay("我在");
+    EXPECT_EQ(theyHeard(), "我在|");
+    EXPECT_THAT(shown(), HasSubstr("我在"));
+    EXPECT_NE(play("tap sendBtn"), "");  // not so fast, before the whole server
+
+    theySay("friend_0", "悄悄话");
+    AM::chatWith(*ChatHistory::getPlayerInfo("friend"));
+    driver.wait(6);
+    EXPECT_THAT(shown(), HasSubstr("悄悄话"));
+    weSay("收到");
+    EXPECT_EQ(theyHeard(), "我在|收到|");
+    ChatHistory::addToBlackList("friend");
+    weSay("听不到");
+    EXPECT_EQ(theyHeard(), "我在|收到|");
+}
+
+TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {
+    for (int i = 0; i < 70; ++i)
+        ChatHistory::updateChatTargetData(Group::Private, "friend", {.msgType = 1001, .id = "friend", .time = 1000 + i, .content = "第" + std::to_string(i) + "句"});
+    ChatHistory::updatePrivateChatList("friend");
+    ChatHistory::setPrivateCurChatId("friend");
+    AM::openChatPanel(Group::Private);
+    driver.wait(0.5);
+    EXPECT_THAT(shown(), HasSubstr("第69句"));
+    auto* list = dynamic_cast<TableView*>(MainScene::root()->find("scroll").get());
+    ASSERT_TRUE(list);
+    list->setOffset({0, -2000});
+    const std::string before = shown();
+    theySay("friend_0", "新的");
+    EXPECT_THAT(shown(), HasSubstr("1条新消息"));
+    EXPECT_EQ(play("tap newMsgTip"), "");
+    driver.wait(0.3);
+    EXPECT_THAT(shown(), HasSubstr("新的"));
+    EXPECT_FALSE(driver.shown("newMsgTip"));
+}
+
+TEST(ChatRows, ATimeMarkTellsHowLongAgo) {
+    const int64_t noon = 1'766'548'800 - 1'766'548'800 % 86400 + 4 * 3600;  // midday in China
+    EXPECT_EQ(MessageRows::timeText(noon + 30, noon), "刚刚");
+    EXPECT_EQ(MessageRows::timeText(noon - 59 * 60, noon), "59分钟前");
+    EXPECT_THAT(MessageRows::timeText(noon - 61 * 60, noon), HasSubstr(":"));
+    EXPECT_THAT(MessageRows::timeText(noon - 86400, noon), HasSubstr("月"));
+}
+}  // namespace
