@@ -79,6 +79,22 @@ TEST_F(SkinHouse, AReachedStepCountsOnceItIsActivated) {
     EXPECT_EQ(driver.text("sources"), "森林派对 +10");
 }
 
+TEST_F(SkinHouse, WhatTheSetsAddToGoldIsPaidAfterAMatch) {
+    auto paid = [&](int64_t length) {
+        int64_t gold = 0;
+        Machine::requestMsg("settleWJ", {{"len", length}, {"kill", 1}, {"rank", 1}},
+                            [&](const Reply& reply) { gold = reply.data()["cur_reward"]["nggold"].integer(); });
+        driver.wait(1);
+        return gold;
+    };
+    const int64_t plain = paid(100'000);
+    change([](Json& account) {  // 3 % of the fifth theme, 3 % of the sixth
+        account.put("skins").put("steps").set("5", Json::list({3})).set("6", Json::list({4}));
+    });
+    EXPECT_GT(plain, 0);
+    EXPECT_GE(paid(100'001), plain + plain * 5 / 100);
+}
+
 TEST_F(SkinHouse, WithoutSkinsThereIsNothingToTap) {
     PD::skinThemeData = {};
     EXPECT_EQ(play(R"(reply skinThemeList {"code":5,"message":"稍后再试"})"), "");

@@ -43,5 +43,6 @@ std::vector<Source> themeSources(Call& call);
 std::vector<Source> themedSources(Call& call);
 Json matchAdds(const std::vector<Source>& sources);  // the sums, as a match takes them: {id, val}
 Json matchAdds(const std::vector<Attribute>& attributes);
+int64_t goldInMatch(Call& call, int64_t gold);  // what a match pays, with what the dress adds
 int shownForm(const Json& account, int themedSkin);  // that was reached last
 }  // namespace Skins

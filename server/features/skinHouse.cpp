@@ -170,3 +170,16 @@ Json Skins::matchAdds(const std::vector<Source>& sources) {
     for (const Source& source : sources) all.insert(all.end(), source.adds.begin(), source.adds.end());
     return matchAdds(all);
 }
+
+int64_t Skins::goldInMatch(Call& call, int64_t gold) {
+    constexpr int kGold = 3, kWhole = 10'000;
+    const int worn = familyOf(int(call.account["skins"]["worn"].integer(kBase)));
+    int64_t more = 0;
+    auto add = [&](const std::vector<Attribute>& attributes) {
+        for (auto [id, value] : attributes) more += id == kGold ? value : 0;
+    };
+    add(attributes(worn, levelOf(call.account, worn)));
+    for (const Source& source : themeSources(call)) add(source.adds);
+    for (const Source& source : themedSources(call)) add(source.adds);
+    return gold + gold * more / kWhole;
+}

@@ -4,6 +4,7 @@
 #include "server/features/History.h"
 #include "server/features/LengthRewards.h"
 #include "server/features/Revivals.h"
+#include "server/features/Skins.h"
 #include "server/World.h"
 
 namespace {
@@ -33,10 +34,11 @@ Json settle(Call& call) {
 
     const int64_t score = std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer()));
     const bool limit = !stillPaid(call);
-    const int64_t gold =
+    const int64_t earned =
         limit || score == 0 ? 0
                             : std::min(amount("match.survival.gold") + score / amount("match.survival.scorePerGold"),
                                        amount("match.survival.mostGold"));
+    const int64_t gold = Skins::goldInMatch(call, earned);
     reward(call, {.gold = gold});
     countMatch(call);
     addPaid(call);
