@@ -77,7 +77,6 @@ Json userInfo(Call& call) {
     data.set("pendantInuseId", skins["pendant"].integer());
     data.set("timestamp", call.server.now());
     data.set("newIconLv", Json::list({15, 60, 100, 135, 250}));
-    data.set("charmLev", Json::list({0, 100, 500, 2000, 10000, 50000}));
     data.set("levelConfig", tiers());
     data.set("rankAward", tierRewards());
     data.set("packet", packetOf(call.account));

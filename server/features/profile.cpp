@@ -3,13 +3,18 @@
 #include <algorithm>
 #include <sstream>
 
+#include "server/features/Families.h"
+#include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/World.h"
 
 namespace {
 constexpr int kNameCost = 100, kSexCost = 50;  // diamonds, after a first change that is free
-constexpr int kTooPoor = 402;
+constexpr int kTooPoor = 402, kNobody = 404, kTooLong = 413;
+
+// Up to the first of these a player has no heart, up to the next the first one, and so on.
+Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
 
 // `free`: the mark of the record that the next change of this kind costs nothing.
 Json charged(Call& call, const char* free, int cost) {
@@ -55,13 +60,53 @@ Json cards(Call& call) {
     return ok({{"userList", list}});
 }
 
+// How many of those whom somebody has met follow this player.
+int fansOf(LocalServer& server, const std::string& accid) {
+    const std::vector<std::string> ids = server.met();
+    return int(std::ranges::count_if(ids, [&](const std::string& id) { return server.account(id)["follows"].holds(accid); }));
+}
+
+// All that a profile's first page shows. An invite code is the player's id.
+Json profileCard(Call& call) {
+    constexpr int kFirstHoleTier = 30101;
+    const std::string accid = call.params["_accid"].text(call.accid);
+    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
+    const Json& account = accid == call.accid ? call.account : call.server.account(accid);
+    const Json& user = account["user"];
+    const std::string family = familyOf(account);
+    Json card = cardOf(call.server, accid);
+    for (const char* field : {"age", "location", "signature"}) card.set(field, user[field]);
+    card.set("vvip_lv", vipLevel(account))
+        .set("totalCharm", scoreOf(call.server, accid, "charm"))
+        .set("charmLev", charmLevels())
+        .set("inviteCode", accid)
+        .set("fockOnCount", account["follows"].size())
+        .set("fansCount", fansOf(call.server, accid))
+        .set("followed", accid == call.accid ? -1 : call.account["follows"].holds(accid) ? 0 : 1)
+        .set("ranInfo", tierOf(account))
+        .set("blackInfoRank", {{"id", account["devour"]["rank"].integer(kFirstHoleTier)}, {"star", account["devour"]["star"].integer()}})
+        .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"]);
+    return ok(card);
+}
+
+Json saveSignature(Call& call) {
+    constexpr size_t kLongest = 200;  // bytes
+    const std::string text = call.params["signature"].text();
+    if (text.size() > kLongest) return refused(kTooLong, "签名太长了");
+    call.account.put("user").set("signature", text);
+    return ok();
+}
+
 UserInfoPart prices[] = {{"modifyNameCostDia", [](Call&) { return Json(kNameCost); }},
-                         {"modifySexCostDia", [](Call&) { return Json(kSexCost); }}};
+                         {"modifySexCostDia", [](Call&) { return Json(kSexCost); }},
+                         {"charmLev", [](Call&) { return charmLevels(); }}};
 
 Feature profile("profile", [](Replies& on) {
     on.link("modifyUserInfo", modifyUserInfo);
     on.link("modifyAgeSex", modifyAgeSex);
     on.link("resource_review", [](Call&) { return ok(); });  // everything passes
     on.link("get_user_info", cards);
+    on.link("centIndex", profileCard);
+    on.link("save_signature", saveSignature);
 });
 }  // namespace

@@ -1,0 +1,290 @@
+// The profile's first page: who somebody is, and what one can do with them. One's own has the ways to the editors and
+// follows what the player changes there.
+
+#include <algorithm>
+
+#include "engine/draw/Pictures.h"
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/Friends.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/User.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Phone.h"
+#include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1600100;
+constexpr double kHead = 120;
+constexpr int kNameWidth = 12, kAddressWidth = 24;  // a Chinese character counts 2
+constexpr int kCharmLevels = 6, kManyStars = 5;     // a tier of more stars counts them
+constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
+constexpr double kSway = 3, kSwaySeconds = 2.4;
+
+struct Card {
+    Card() = default;
+    explicit Card(const Json& data)
+        : nickname(data["nickname"].text()), figureUrl(data["figure_url"].text()), inviteCode(data["inviteCode"].text()),
+          province(data["location"]["province"].text()), city(data["location"]["city"].text()),
+          signature(data["signature"].text()), familyName(data["familyName"].text()),
+          picFrameId(data["picFrameId"].integer()), charm(data["totalCharm"].integer()), vip(int(data["vvip_lv"].integer())),
+          dressLv(int(data["dress_lv"].integer())), age(int(data["age"].integer())), sex(int(data["sex"].integer())),
+          follows(data["fockOnCount"].integer()), fans(data["fansCount"].integer()),
+          followed(int(data["followed"].integer(-1))), tier(int(data["ranInfo"]["id"].integer())),
+          stars(int(data["ranInfo"]["star"].integer())), holeTier(data["blackInfoRank"]["id"].integer()),
+          holeStars(data["blackInfoRank"]["star"].integer()) {
+        for (const Json& level : data["charmLev"]) charmLevels.push_back(level.integer());
+    }
+    std::string nickname, figureUrl, inviteCode, province, city, signature, familyName;
+    int64_t picFrameId = 0, charm = 0;
+    int vip = 0, dressLv = 0, age = 0, sex = 0;
+    int64_t follows = 0, fans = 0;
+    int followed = -1;  // 0: the viewer follows this player, 1: not, -1: it is the viewer
+    int tier = 0, stars = 0;
+    int64_t holeTier = 0, holeStars = 0;
+    std::vector<int64_t> charmLevels;
+};
+
+class HomePage : public BaseGame {
+public:
+    explicit HomePage(const Json& para) : accid_(para["accid"].text()), own_(accid_ == PD::user.accid) {}
+
+    void onEnter() override {
+        load("userinfo/homePage/homePage.csb");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        for (const char* corner : {"headBoxBtn", "setTitleBtn", "focusBtn", "haveFocusBtn", "chatBtn", "blackBtn"})
+            AM::setPos(node(corner), {1, 0});
+        for (const char* mine : {"headBoxBtn", "setTitleBtn", "editBtn"}) setVisible(mine, own_);
+        setVisible("blackBtn", !own_);
+        own_ ? wireOwn() : wireOther();
+        onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
+        node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
+        listen(TM::UPDATE_USERINFO_CHARN, [this](const Event& event) {
+            if (event.value["accid"].text() != accid_) return;
+            card_.charm = event.value["charmVal"].integer();
+            showCharm();
+        });
+        node("skin")->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kSwaySeconds, {0, kSway})),
+                                                      Act::ease(Ease::sineInOut, Act::moveBy(kSwaySeconds, {0, -kSway}))})));
+        auto answered = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            card_ = Card(reply.data());
+            showCard();
+        };
+        Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, answered), {.withAnimi = true});
+    }
+
+private:
+    // --- One's own
+
+    void wireOwn() {
+        auto opens = [this](const char* button, const char* screen, const Json& para, int action = 0) {
+            onTap(button, [this, screen, para, action] {
+                if (action) Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(action));
+                Panels::open(screen, para, this);
+            });
+        };
+        opens("head", "ChangeHeadPanel", {});
+        opens("editBtn", "ModifyUserInfoPanel", {}, 1);
+        opens("headBoxBtn", "ChangeHeadPanel", {{"tab", kFrames}}, 2);
+        opens("setTitleBtn", "ModifyTitle", {}, 3);
+        opens("dress", "FashionPanel", {});
+        for (const char* text : {"fock", "fockCount"}) opens(text, "FriendsPanel", {{"tab", kFollowed}}, 9);
+        for (const char* text : {"fans", "fansCount"}) opens(text, "FriendsPanel", {{"tab", kFans}}, 10);
+        for (const char* change : {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_FASHION_LEVEL,
+                                   TM::UPDATE_SEX, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_AGE})
+            listen(change, [this] { takeChanges(); });
+
+        auto field = node<TextField>("TextField_sig");
+        field->setPlaceholder(LG::signHolder);
+        field->onEvent([this](TextField::Event event) {
+            if (event == TextField::Event::began) Machine::pageDot(kPage, GPD::TYPE_CLICK, "4");
+            if (event == TextField::Event::ended) saveSignature();
+        });
+    }
+
+    void takeChanges() {
+        if (!loaded_) return;
+        card_.figureUrl = PD::user.headUrl;
+        card_.picFrameId = PD::user.picFrameId;
+        card_.nickname = PD::user.nick;
+        card_.dressLv = PD::user.dressLv;
+        card_.sex = PD::user.sex;
+        card_.age = PD::user.age;
+        card_.province = PD::user.province;
+        card_.city = PD::user.city;
+        showPlayer();
+    }
+
+    void saveSignature() {
+        const std::string text = node<TextField>("TextField_sig")->text();
+        if (!loaded_ || text == card_.signature) return;
+        auto answered = [this, text](const Reply& reply) {
+            TipMg::showTip(reply.ok() ? std::string(LG::userinfoTip::xiugaiCG) : reply.message());
+            if (reply.ok()) card_.signature = text;
+            else node<TextField>("TextField_sig")->setText(card_.signature);
+        };
+        Machine::requestMsg("save_signature", {{"signature", text}}, alive(this, answered));
+    }
+
+    // --- Another player's
+
+    void wireOther() {
+        node<TextField>("TextField_sig")->setReadOnly(true);
+        onTap("head", [this] { Panels::open("HeadDetailPanel", {{"url", card_.figureUrl}}, this); });
+        onTap("focusBtn", [this] { AM::reqAttentionTarget(accid_, alive(this, [this] { showFollowed(0); })); });
+        onTap("haveFocusBtn", [this] {
+            auto left = [this] {
+                showFollowed(1);
+                Events::dispatch(TM::UPDATE_INFO_CANCELFOCUS);
+            };
+            auto leave = [accid = accid_, left = alive(this, left)] { AM::reqCancelAttentionTarget(accid, left); };
+            DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom, .func = leave});
+        });
+        onTap("chatBtn", [this] { talk(); });
+        onTap("blackBtn", [this] {
+            showBlocked();
+            setVisible("img", !node("img")->visible());
+        });
+        onTap("btn_pb", [this] { block(); });
+        onTap("btn_jb", [this] {
+            setVisible("img", false);
+            Panels::open("InformPanel", {{"accid", accid_}, {"nickname", card_.nickname}}, this);
+        });
+    }
+
+    void showFollowed(int followed) {
+        setVisible("haveFocusBtn", followed == 0);
+        setVisible("focusBtn", followed == 1);
+    }
+
+    void showBlocked() {
+        node<Button>("btn_pb")->setTitle(ChatHistory::checkIsInBlackList(accid_) ? LG::homePage::qxpb : LG::homePage::pb);
+    }
+    void block() {
+        if (ChatHistory::checkIsInBlackList(accid_)) {
+            ChatHistory::removeFromBlackList(accid_);
+            showBlocked();
+            return TipMg::showTip(LG::userinfoTip::addBlackTip[0]);
+        }
+        const std::function<void()> shown = alive(this, [this] { showBlocked(); });
+        auto agreed = [accid = accid_, shown] {
+            ChatHistory::addToBlackList(accid);
+            shown();
+        };
+        DialogMg::showDialog(LG::userinfoTip::addBlackTip[1], {.showType = DialogMg::custom, .func = agreed});
+    }
+
+    void talk() {
+        if (!Panels::has("ChatPanel")) return TipMg::showTip(LG::willCome);
+        ChatPlayer partner;
+        partner.accid = accid_;
+        partner.nickname = card_.nickname;
+        partner.headUrl = card_.figureUrl;
+        partner.headFrame = int(card_.picFrameId);
+        partner.dressLv = card_.dressLv;
+        partner.sex = card_.sex;
+        partner.charmVal = double(card_.charm);
+        ChatHistory::updateChatPlayerInfo(partner, true);
+        ChatHistory::updatePrivateChatList(accid_);
+        ChatHistory::setPrivateCurChatId(accid_);
+        AM::openChatPanel(ChatHistory::chatGroupType::Private);
+        Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+    }
+
+    // --- What the card says
+
+    void showCard() {
+        loaded_ = true;
+        setVisible("basePanel", true);
+        setVisible("chatBtn", !own_);
+        showFollowed(card_.followed);
+        showPlayer();
+        showCharm();
+        setVisible("vipIcon", card_.vip > 0);
+        if (card_.vip > 0) PD::setVIPIcon(node("vipIcon"), card_.vip);
+        setVisible("inviteCodeText", !card_.inviteCode.empty());
+        setText("inviteCodeText", LG::userinfoTip::inviteCode + card_.inviteCode);
+        setText("fockCount", std::to_string(card_.follows));
+        setText("fansCount", std::to_string(card_.fans));
+        node<TextField>("TextField_sig")->setText(card_.signature);
+        setVisible("familyNode", !card_.familyName.empty());
+        setText("familyText", card_.familyName);
+        showTier();
+        showHoleTier();
+    }
+
+    void showPlayer() {
+        AM::addHead(node("head"), card_.figureUrl, {.isClip = true, .clipSize = kHead});
+        AM::addHeadBox(node("head"), card_.picFrameId, kHead);
+        AM::showDressBadge(node("img_zhuangban"), card_.dressLv);
+        setText("name", AM::fmtStrByte(card_.nickname, kNameWidth));
+        setText("ageText", std::to_string(card_.age) + LG::userinfoTip::sui + " /");
+        const bool known = card_.sex == 1 || card_.sex == 2;
+        setVisible("sex", known);
+        setVisible("sexNo", !known);
+        if (known) setPicture("sex", "kit/sex-" + std::to_string(card_.sex));
+        const bool somewhere = !card_.province.empty() || !card_.city.empty();
+        setText("address", somewhere ? AM::fmtStrByte("/ " + card_.province + " " + card_.city, kAddressWidth)
+                                     : "/ " + std::string(LG::userinfoTip::wuweizhi));
+    }
+
+    // Up to the first level there is no heart; beyond the known ones it is the last.
+    void showCharm() {
+        const auto& levels = card_.charmLevels;
+        const auto end = levels.begin() + std::min<std::ptrdiff_t>(kCharmLevels, std::ssize(levels));
+        const auto level = std::find_if(levels.begin(), end, [this](int64_t most) { return card_.charm <= most; });
+        const auto icon = level == end ? kCharmLevels : level - levels.begin();
+        setText("charmText", std::to_string(card_.charm));
+        setVisible("charmIcon", icon > 0);
+        if (icon > 0) setPicture("charmIcon", "hp_charmIcon" + std::to_string(icon) + ".png");
+    }
+
+    void showTier() {
+        const HonorTier& tier = PD::getHonorInfoById(card_.tier);
+        setText("honorName", tier.name);
+        setPicture("honorIcon", tier.icon_name);
+        const bool counted = tier.star > kManyStars;
+        setVisible("star_9", counted);
+        setVisible("stars", !counted);
+        setText("star_num", "x" + std::to_string(card_.stars));
+        for (int star = 1; star <= kManyStars; ++star) {
+            const std::string name = "star_" + std::to_string(star);
+            setVisible(name, star <= tier.star);
+            setPicture(name, star <= card_.stars ? "kit/star-on" : "kit/star-off");
+        }
+    }
+
+    void showHoleTier() {
+        const PlainRow* row = GD::hd_rank[card_.holeTier];
+        if (!row) return;
+        const int64_t all = (*row)["star"].integer();
+        setText("devourName", (*row)["name"].text());
+        setText("devourStars/text", std::to_string(card_.holeStars) + "/" + std::to_string(all));
+        node<Bar>("devourStars/bar")->setPercent(all > 0 ? AM::percent(double(card_.holeStars), double(all)) : 0);
+        const std::string medal = "dw_" + (*row)["icon"].text() + ".png";
+        if (Pictures::declared(medal)) setPicture("devourIcon", medal);
+    }
+
+    const std::string accid_;
+    const bool own_;
+    bool loaded_ = false;
+    Card card_;
+};
+
+Panels::Entry entry("HomePage", [](const Json& para) { return make<HomePage>(para); });
+}  // namespace

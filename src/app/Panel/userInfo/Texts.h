@@ -1,0 +1,25 @@
+#pragma once
+// Texts of the profile.
+
+#include "src/app/Tools/Languages.h"
+
+namespace LG {
+inline constexpr Words signHolder = "写下你的个性签名";
+
+namespace userinfoTip {
+inline constexpr Words inviteCode = "邀请码 ";
+inline constexpr Words sui = "岁";
+inline constexpr Words wuweizhi = "未知";
+inline constexpr Words xiugaiCG = "修改成功";
+inline constexpr Words cancelFocus = "确定不再关注该玩家吗？";
+inline constexpr Words addBlackTip[] = {"已取消屏蔽", "屏蔽后将不再收到该玩家的消息，确定屏蔽吗？"};
+inline constexpr Words thinkAgain = "我再想想";
+inline constexpr Words charmTitle = "魅力值";
+inline constexpr Words charmRule =
+    "收到礼物会提升魅力值。\n\n魅力值越高，名片上的爱心越闪亮。\n\n魅力值还会计入魅力榜，所有玩家都能看到。";
+}  // namespace userinfoTip
+
+namespace homePage {
+inline constexpr Words pb = "屏蔽", qxpb = "取消屏蔽";
+}
+}  // namespace LG

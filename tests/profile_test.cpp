@@ -1,0 +1,84 @@
+// Profiles: one's own and another player's, on one screen and from one world.
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+#include "server/Residents.h"
+#include "src/app/Player/ChatHistory.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+struct Profiles : LoggedIn {
+    const std::string other = Resident{7}.accid();
+    void open(const std::string& accid) {
+        AM::openUserInfoPanel(accid);
+        driver.wait(1);
+    }
+};
+
+TEST_F(Profiles, FollowingIsKeptAndCounted) {
+    open(other);
+    EXPECT_EQ(driver.text("name"), Resident{7}.nickname());
+    EXPECT_FALSE(driver.shown("editBtn"));
+    ASSERT_TRUE(driver.tap("focusBtn")) << driver.why();
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("focusBtn"));
+    open(other);
+    EXPECT_TRUE(driver.shown("haveFocusBtn"));
+    open("");
+    EXPECT_TRUE(driver.shown("editBtn"));
+    EXPECT_EQ(driver.text("fockCount"), "1");
+    Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+    driver.wait(0.1);
+    EXPECT_FALSE(driver.shown("HomePage"));
+    EXPECT_FALSE(driver.shown("basePanel"));
+}
+
+TEST_F(Profiles, BlockingAsksAndUnblockingDoesNot) {
+    open(other);
+    ASSERT_TRUE(driver.tap("blackBtn")) << driver.why();
+    driver.wait(0.2);
+    ASSERT_TRUE(driver.tap("btn_pb")) << driver.why();
+    driver.wait(1);
+    EXPECT_FALSE(ChatHistory::checkIsInBlackList(other));
+    ASSERT_TRUE(driver.tap("Button_confirm")) << driver.why();
+    driver.wait(1);
+    EXPECT_TRUE(ChatHistory::checkIsInBlackList(other));
+    ASSERT_TRUE(driver.tap("btn_pb")) << driver.why();
+    driver.wait(0.2);
+    EXPECT_FALSE(ChatHistory::checkIsInBlackList(other));
+}
+
+TEST_F(Profiles, HeartsFollowTheCharm) {
+    open("");
+    struct Case {
+        int charm;
+        const char* heart;  // "": none
+    };
+    for (const Case& one : {Case{0, ""}, {1, "hp_charmIcon1.png"}, {100, "hp_charmIcon1.png"}, {101, "hp_charmIcon2.png"},
+                            {50000, "hp_charmIcon5.png"}, {50001, "hp_charmIcon6.png"}}) {
+        Events::dispatch(TM::UPDATE_USERINFO_CHARN, Json{{"accid", other}, {"charmVal", 7}});  // somebody else's
+        Events::dispatch(TM::UPDATE_USERINFO_CHARN, Json{{"accid", PD::user.accid}, {"charmVal", one.charm}});
+        EXPECT_EQ(driver.text("charmText"), std::to_string(one.charm));
+        auto* heart = dynamic_cast<Image*>(driver.node("charmIcon"));
+        ASSERT_TRUE(heart);
+        EXPECT_EQ(heart->visible() ? heart->picture() : "", one.heart) << one.charm;
+    }
+}
+
+TEST_F(Profiles, ARefusedSignatureGoesBack) {
+    open("");
+    ASSERT_TRUE(driver.type("TextField_sig", "第一句")) << driver.why();
+    driver.tapAt({700, 380});  // beside the field
+    driver.wait(1);
+    house.server([](LocalServer& server) {
+        EXPECT_EQ(server.account(PD::user.accid)["user"]["signature"].text(), "第一句");
+        server.script("save_signature", {.body = {{"code", 5}, {"message", "不行"}}});
+    });
+    ASSERT_TRUE(driver.type("TextField_sig", "第二句")) << driver.why();
+    driver.tapAt({700, 380});  // beside the field
+    driver.wait(1);
+    open("");
+    EXPECT_EQ(dynamic_cast<TextField*>(driver.node("TextField_sig"))->text(), "第一句");
+}
+}  // namespace
