@@ -49,6 +49,32 @@ TEST_F(Profiles, BlockingAsksAndUnblockingDoesNot) {
     EXPECT_FALSE(ChatHistory::checkIsInBlackList(other));
 }
 
+TEST_F(Profiles, AReportCarriesWhatIsStillTicked) {
+    Panels::open("InformPanel", {{"accid", other}, {"nickname", "某人"}});
+    driver.wait(1);
+    auto say = [this](int characters) {
+        std::string text;
+        while (characters-- > 0) text += "字";
+        dynamic_cast<TextField*>(driver.node("content"))->setText(text);
+        ASSERT_TRUE(driver.tap("btn_ok")) << driver.why();
+        driver.wait(1);
+    };
+    for (int tap = 0; tap < 3; ++tap) {
+        ASSERT_TRUE(driver.tap("check")) << driver.why();
+        driver.wait(0.2);
+    }
+    say(51);
+    EXPECT_TRUE(driver.shown("InformPanel"));
+    say(50);
+    EXPECT_FALSE(driver.shown("InformPanel"));
+    house.server([this](LocalServer& server) {
+        const Json& reports = server.account(PD::user.accid)["reports"];
+        ASSERT_EQ(reports.size(), 1u);
+        EXPECT_EQ(reports[0]["accid"].text(), other);
+        EXPECT_EQ(reports[0]["type"].text(), "1");
+    });
+}
+
 TEST_F(Profiles, HeartsFollowTheCharm) {
     open("");
     struct Case {

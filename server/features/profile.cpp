@@ -97,6 +97,25 @@ Json saveSignature(Call& call) {
     return ok();
 }
 
+Json reportTypes(Call&) {
+    constexpr const char* kTypes[] = {"辱骂他人", "昵称或头像违规", "发布广告", "作弊", "诈骗", "其他"};
+    Json list = Json::list();
+    for (const char* name : kTypes) list.push({{"id", list.size() + 1}, {"name", name}});
+    return ok({{"list", list}});
+}
+
+// Kept with the player who reports, the latest ones.
+Json report(Call& call) {
+    constexpr size_t kKept = 50;
+    const std::string accid = call.params["report"].text();
+    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
+    Json& reports = call.account.put("reports");
+    if (reports.size() == 0) reports = Json::list();
+    if (reports.size() >= kKept) reports.erase(0);
+    reports.push({{"accid", accid}, {"type", call.params["type"].text()}, {"content", call.params["content"].text()}, {"time", call.server.now()}});
+    return ok();
+}
+
 UserInfoPart prices[] = {{"modifyNameCostDia", [](Call&) { return Json(kNameCost); }},
                          {"modifySexCostDia", [](Call&) { return Json(kSexCost); }},
                          {"charmLev", [](Call&) { return charmLevels(); }}};
@@ -108,5 +127,7 @@ Feature profile("profile", [](Replies& on) {
     on.link("get_user_info", cards);
     on.link("centIndex", profileCard);
     on.link("save_signature", saveSignature);
+    on.link("report_type", reportTypes);
+    on.link("report", report);
 });
 }  // namespace

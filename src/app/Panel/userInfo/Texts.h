@@ -21,5 +21,6 @@ inline constexpr Words charmRule =
 
 namespace homePage {
 inline constexpr Words pb = "屏蔽", qxpb = "取消屏蔽";
+inline constexpr Words jbTitle = "举报 ", jbMax = "补充说明最多50个字", jbSubmit = "举报已提交，感谢你的反馈";
 }
 }  // namespace LG
