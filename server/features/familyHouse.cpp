@@ -20,9 +20,11 @@ int64_t nextWeek(int64_t now) {
     return dayStart(day);
 }
 
+constexpr int64_t kBest = 10, kSeasonGold = 5;  // percent more gold for so many families
+constexpr const char* kSeasonIcon = "buff_gold";
+
 // The best of last week have a buff for this one. Until somebody looks, a family's place is where it is now.
 Json seasonBuff(Json& family, int64_t place, int64_t now) {
-    constexpr int64_t kBest = 10;
     const int64_t week = periodAt(Period::week, now);
     Json& known = family.put("places");
     if (known["week"].integer() != week) known = {{"week", week}, {"last", known["now"].integer(place)}};
@@ -30,9 +32,21 @@ Json seasonBuff(Json& family, int64_t place, int64_t now) {
     if (known["last"].integer() > kBest) return {};
     return {{"seasonId", week},
             {"describe", "上周家族榜第" + known["last"].text() + "名"},
-            {"icon", "buff_gold"},
-            {"buffs", Json::list({{{"id", 3}, {"value", 5}}})},
+            {"icon", kSeasonIcon},
+            {"buffs", Json::list({{{"id", 3}, {"value", kSeasonGold}}})},
             {"expireTime", nextWeek(now)}};
+}
+
+Json seasonRewards(Call&) {
+    enum Tag { season = 2 };
+    enum Type { buff = 2 };
+    const Json gold{{"tag", int(season)},
+                    {"type", int(buff)},
+                    {"buffIcon", kSeasonIcon},
+                    {"buffDesc", "下周对局金币+" + std::to_string(kSeasonGold) + "%"}};
+    return {
+        {"families",
+         Json::list({{{"rankMin", 1}, {"rankMax", kBest}, {"rewards", Json::list()}, {"buffs", Json::list({gold})}}})}};
 }
 
 Json levelInfo(int level) {
@@ -335,12 +349,12 @@ Feature house("families", [](Replies& on) {
     on.link("familySession", season);
     using namespace Messages;
     const std::pair<int, Json (*)(Call&)> replies[] = {
-        {CONF_SETTING, settings},           {FAMILY_MY_FAMILY_INFO, mine},  {FAMILY_LEVEL_CONFIG, levelConfig},
-        {FAMILY_ACT_BOX_STATUS, boxStates}, {FAMILY_ACT_BOX_RECV, openBox}, {FAMILY_RENAME, rename},
-        {FAMILY_STYLE_SETTING, restyle},    {FAMILY_NOTICE, writeNotice},   {FAMILY_PERMISSION_SETTING, permit},
-        {FAMILY_JOIN_LIST, requests},       {FAMILY_JOIN_REPLY, decide},    {FAMILY_POSITION_SETTING, appoint},
-        {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss},     {FAMILY_QUIT, quit},
-        {FAMILY_DISSOLVE, dissolve}};
+        {CONF_SETTING, settings},           {FAMILY_MY_FAMILY_INFO, mine},       {FAMILY_LEVEL_CONFIG, levelConfig},
+        {FAMILY_ACT_BOX_STATUS, boxStates}, {FAMILY_ACT_BOX_RECV, openBox},      {FAMILY_RENAME, rename},
+        {FAMILY_STYLE_SETTING, restyle},    {FAMILY_NOTICE, writeNotice},        {FAMILY_PERMISSION_SETTING, permit},
+        {FAMILY_JOIN_LIST, requests},       {FAMILY_JOIN_REPLY, decide},         {FAMILY_POSITION_SETTING, appoint},
+        {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss},          {FAMILY_QUIT, quit},
+        {FAMILY_DISSOLVE, dissolve},        {FAMILY_RANK_REWARDS, seasonRewards}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
 });
 }  // namespace

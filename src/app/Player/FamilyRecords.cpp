@@ -170,6 +170,15 @@ std::optional<FamilyTaskVO> FamilyTaskVO::decode(const Json& record) {
         .advertisementRewards = ItemVO::decodeList(record["advertisementRewards"])};
 }
 
+std::optional<FamilyRankRewardVO> FamilyRankRewardVO::decode(const Json& record) {
+    return FamilyRankRewardVO{.tag = int(record["tag"].integer()),
+                              .type = int(record["type"].integer()),
+                              .itemId = record["itemId"].integer(),
+                              .itemNum = record["itemNum"].integer(),
+                              .buffIcon = record["buffIcon"].text(),
+                              .buffDesc = record["buffDesc"].text()};
+}
+
 void MySelfFamilyVo::decode(const Json& reply) {
     const Json& told = reply["familyInfo"];
     if (auto info = told.isObject() ? FamilyInfoVO::decode(told) : std::nullopt) family = std::move(*info);

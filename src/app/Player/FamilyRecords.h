@@ -108,6 +108,16 @@ struct FamilyTaskVO {
     std::vector<ItemVO> rewards, advertisementRewards;
 };
 
+// What a place on the season's board brings.
+struct FamilyRankRewardVO {
+    static std::optional<FamilyRankRewardVO> decode(const Json& record);
+    enum : int { normal = 1, season, leader };  // tag
+    enum : int { item = 1, buff };              // type
+    int tag = 0, type = 0;
+    int64_t itemId = 0, itemNum = 0;
+    std::string buffIcon, buffDesc;
+};
+
 // The player's own family.
 struct MySelfFamilyVo {
     void decode(const Json& reply);
