@@ -13,9 +13,18 @@ std::unique_ptr<Challenge> Challenge::of(Match& match, uint64_t seed) {
         case domination:
             if (match.mode().winding) return std::make_unique<Pipe>(match, seed);
             return std::make_unique<Conquest>(match, seed);
+        case team:
+            return std::make_unique<Regatta>(match, seed);
+        case devour:
+            return std::make_unique<Pit>(match, seed);
         default:
             return nullptr;
     }
+}
+
+int Race::place(int team) const {
+    const double own = sums[size_t(team) - 1];
+    return 1 + int(std::ranges::count_if(sums, [&](double sum) { return sum > own; }));
 }
 
 Snake& Challenge::player() { return match_.own(); }

@@ -38,17 +38,27 @@ struct Winding {
     static Vec2 middle(double angle) { return towards(angle) * (kTurn * angle / (2 * kPi) - kTurn / 2); }
 };
 
+// Teams on their way to a sum of their lengths.
+struct Race {
+    double goal;
+    std::vector<double> sums;  // of the teams, in their order
+    int place(int team) const;
+};
+
 class Challenge {
 public:
     Challenge(Match& match, uint64_t seed) : match_(match), chance_(seed) {}
     static std::unique_ptr<Challenge> of(Match& match, uint64_t seed);  // null: the mode has none
     virtual ~Challenge() = default;
 
+    virtual void begin() {}  // everybody is there
     virtual void tick() = 0;
     virtual void killed(const Death&) {}               // by the player
     virtual void back() {}                             // the player's snake lives again
     virtual double share(const Snake&) const { return 0; }  // percent, where the mode counts it
     virtual bool won() const { return false; }
+    virtual bool plays(const Snake&) const { return true; }                // else it only lives on the field
+    virtual std::vector<int> titles(const Snake&) const { return {}; }  // earned in this match: rows of the table kda
     struct Spot {
         Vec2 at;
         double heading;
@@ -58,6 +68,7 @@ public:
     std::vector<Gift> gifts;
     std::optional<Land> land;
     std::optional<Winding> winding;
+    std::optional<Race> race;
 
 protected:
     Snake& player();

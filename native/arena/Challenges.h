@@ -1,7 +1,10 @@
 #pragma once
 // The challenges of the single modes.
 
+#include <map>
+
 #include "native/arena/Challenge.h"
+#include "native/arena/Mind.h"
 
 namespace arena {
 class FireRain : public Challenge {
@@ -70,5 +73,48 @@ public:
 private:
     double angleOf(Vec2 at) const;  // with all its turns
     int told_ = 0;
+};
+
+// Ranked teams: the first whose lengths add up to the goal wins. Now and then a golden dragon roams the field.
+class Regatta : public Challenge {
+public:
+    Regatta(Match& match, uint64_t seed);
+    void begin() override;
+    void tick() override;
+    bool won() const override;
+    bool plays(const Snake& snake) const override { return snake.id != dragon_; }
+    std::vector<int> titles(const Snake& snake) const override;
+
+private:
+    struct Deeds {
+        int crashes = 0, dragons = 0;
+        int row = 0, longestRow = 0;  // of kills
+        int64_t lastKill = 0;
+    };
+    void fallen(const Death& death);
+    void felled(int killer);
+    void count();
+    void tellLead();
+    void roam();
+    void sendHunter();
+    bool inTeam(const Snake& snake) const;
+
+    std::map<int, Deeds> deeds_;  // by snake
+    Mind mind_;                   // the dragon's
+    int dragon_ = kNobody, dragons_ = 0;
+    double dragonDue_, huntDue_ = 0;  // seconds
+    int lead_ = 1;                    // the team that was told last
+    bool spurt_ = false;
+};
+
+// Black hole: it grows and pulls, and the best sweets lie at its rim.
+class Pit : public Challenge {
+public:
+    Pit(Match& match, uint64_t seed);
+    void tick() override;
+
+private:
+    const bool still_;  // for whoever plays for the first time
+    bool ton_ = false, last_ = false;
 };
 }  // namespace arena

@@ -7,7 +7,6 @@ constexpr double kHuntersSight = 640;
 constexpr double kShortest = 60, kLongestAtFirst = 500;  // of new snakes
 constexpr double kRival = 1.2;                           // the longest new one, against the player
 constexpr double kMostlyShort = 3;                       // many short ones, a few giants
-constexpr double kKeptInRoom = 0.6;
 constexpr double kRoomLength = 100;  // in a room all begin alike
 }  // namespace
 
@@ -71,7 +70,7 @@ void Crowd::comeBack(Member& member) {
         snake.kills = 0;
         snake.length = newLength();
     } else {
-        snake.length = std::max(kRoomLength, snake.length * kKeptInRoom);
+        snake.length = std::max(kRoomLength, snake.length * rules_.kept);
     }
     world_.place(snake, world_.freeSpot(player.head, rules_.away), chance_.between(-kPi, kPi));
     member = {snake.id, Mind(newTemper(), chance_.next())};

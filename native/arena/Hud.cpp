@@ -22,6 +22,7 @@ constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
 constexpr int kMedals = 3;
+constexpr double kWhole = 100;  // percent
 constexpr Color kNameRim = Color::hex(0x12305F);
 constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger = Color::hex(0xFFFFFF);
 constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
@@ -162,6 +163,7 @@ void Hud::burst(const Death& death) {
 void Hud::write() {
     text("time")->setText(clock(match_.mode().showsTime ? match_.played() : match_.secondsLeft()));
     writeRanking();
+    writeRace();
     if (match_.phase() == Match::Phase::playing && !match_.guided()) praise();
 }
 
@@ -207,6 +209,22 @@ void Hud::writeRanking() {
     }
 }
 
+// Three boats on their course, the player's own first.
+void Hud::writeRace() {
+    const Challenge* challenge = match_.challenge();
+    if (!challenge || !challenge->race) return;
+    const Race& race = *challenge->race;
+    const int teams = int(race.sums.size()), own = match_.player().team - 1;
+    find("race")->setVisible(true);
+    for (int i = 0; i < teams; ++i) {
+        const double sum = race.sums[size_t((own + i) % teams)], share = std::min(1.0, sum / race.goal);
+        auto course = find("course_" + std::to_string(i + 1));
+        course->find<Bar>("bar")->setPercent(kWhole * share);
+        course->find<Text>("text")->setText((i == 0 ? texts::kOurs : texts::kTheirs) + std::to_string(int(sum)));
+        course->find("boat")->setX(course->width() * share);
+    }
+}
+
 void Hud::writeNames() {
     size_t used = 0;
     for (const Snake& snake : match_.world().snakes()) {
@@ -240,8 +258,9 @@ void Hud::tellNews() {
             const auto& landed = match_.world().landed;
             const bool burnt = std::ranges::any_of(
                 landed, [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; });
+            const bool sunk = death.at.length() < match_.world().hole.radius;
             const bool atBorder = death.killer == kNobody;
-            say(burnt ? texts::kBurnt : atBorder ? texts::kHitBorder : texts::kHit + match_.nameOf(death.killer), kBad, kUntilOffer);
+            say(burnt ? texts::kBurnt : sunk ? texts::kSwallowed : atBorder ? texts::kHitBorder : texts::kHit + match_.nameOf(death.killer), kBad, kUntilOffer);
         }
         if (death.killer != match_.player().id) continue;
         if (match_.mode().score == Score::kills) burst(death);

@@ -18,6 +18,7 @@ private:
     void count();
     void praise();
     void writeRanking();
+    void writeRace();
     void writeNames();
     void showGoal();
     void burst(const Death& death);

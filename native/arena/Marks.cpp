@@ -10,6 +10,11 @@ constexpr double kComesAslant = 0.5;        // points aside for each point above
 constexpr double kLandAlpha = 0.62, kMapAlpha = 0.9;
 constexpr double kWallWide = 48, kWallEach = 24;
 constexpr double kBendStep = 0.09;          // of a turn's angle that is drawn straight
+constexpr double kHoleWide = 2.4, kGulps = 0.6;  // of its picture, for a hole of radius 1; seconds
+constexpr double kSucks = 0.4;                  // rings a second that close in on it
+constexpr Vec2 kEye{0.36, 0.3};                 // from its middle, in radii
+constexpr double kPupil = 0.3, kGlance = 0.07;  // how wide; how far it moves
+constexpr Color kPull = Color::hex(0xFF8FE0), kHoleRim = Color::hex(0xFF5FBE), kHoleOnMap = Color::hex(0x0B0420);
 constexpr double kFloats = 240;             // points above its place, when a helmet appears
 
 FrameRef own(const char* name) { return Pictures::find(std::string("places/") + name); }
@@ -24,7 +29,9 @@ Marks::Marks(const Match& match, Art& art)
       bomb_(own("bomb")),
       helmet_(own("helmet")),
       parachute_(own("parachute")),
-      wall_(own("wall")) {}
+      wall_(own("wall")),
+      hole_(own("hole")),
+      pupil_(own("pupil")) {}
 
 void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
     const Challenge* challenge = match_.challenge();
@@ -33,6 +40,7 @@ void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
         winding(canvas, {}, 1, kLandAlpha);
         walls(canvas, camera);
     }
+    hole(canvas, age);
     rings(canvas, camera, age);
     if (!challenge) return;
     for (const Gift& gift : challenge->gifts) {
@@ -44,6 +52,10 @@ void Marks::onMap(Canvas& canvas, Vec2 middle, double scale) const {
     const Challenge* challenge = match_.challenge();
     if (challenge && challenge->land) land(canvas, middle, scale, kMapAlpha);
     if (challenge && challenge->winding) winding(canvas, middle, scale, kMapAlpha);
+    if (const double radius = match_.world().hole.radius * scale; radius > 0) {
+        sprite(canvas, art_.disc, middle, 2 * radius + 3, kHoleRim);
+        sprite(canvas, art_.disc, middle, 2 * radius, kHoleOnMap);
+    }
 }
 
 // In its owner's colour, as many squares of a row at a time as belong to one snake.
@@ -86,6 +98,26 @@ void Marks::walls(Canvas& canvas, const Camera& camera) const {
         if (away < 0) sprite(canvas, wall_, at, kWallWide);
         angle += std::max(kWallEach, away) / at.length();
     }
+}
+
+// A hungry face, which looks at whoever is nearest.
+void Marks::hole(Canvas& canvas, double age) const {
+    const Hole& hole = match_.world().hole;
+    if (hole.radius <= 0) return;
+    for (const double half : {0.0, 0.5}) {
+        const double share = std::fmod(age * kSucks + half, 1);
+        sprite(canvas, art_.ripple, {}, 2 * (hole.radius + hole.reach * (1 - share)), faded(kPull, share));
+    }
+    const double meal = (ticks() - double(hole.ate)) / kTicksPerSecond;
+    const double size = hole.radius * (meal < kGulps ? 1 + 0.1 * std::sin(kPi * meal / kGulps) : 1);
+    sprite(canvas, hole_, {}, size * kHoleWide);
+    const Snake* nearest = &match_.player();
+    for (const Snake& snake : match_.world().snakes()) {
+        if (snake.alive && snake.head.length() < nearest->head.length()) nearest = &snake;
+    }
+    const Vec2 glance = towards(headingOf(nearest->head)) * (size * kGlance);
+    for (const double side : {-1.0, 1.0})
+        sprite(canvas, pupil_, Vec2{side * kEye.x, kEye.y} * size + glance, size * kPupil);
 }
 
 // A ring fills up until its strike lands.

@@ -16,11 +16,12 @@ private:
     void land(Canvas& canvas, Vec2 middle, double scale, double alpha) const;
     void winding(Canvas& canvas, Vec2 middle, double scale, double alpha) const;
     void walls(Canvas& canvas, const Camera& camera) const;
+    void hole(Canvas& canvas, double age) const;
     void rings(Canvas& canvas, const Camera& camera, double age) const;
     double ticks() const { return double(match_.world().ticks()); }
 
     const Match& match_;
     Art& art_;
-    FrameRef ring_, ownRing_, fireball_, bomb_, helmet_, parachute_, wall_;
+    FrameRef ring_, ownRing_, fireball_, bomb_, helmet_, parachute_, wall_, hole_, pupil_;
 };
 }  // namespace arena

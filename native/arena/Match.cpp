@@ -16,7 +16,7 @@ constexpr double kPercent = 100, kWhole = 10000;
 constexpr double kRespectAtFirst = 1.2, kRespectLater = 0.4,
                  kRespectFades = 0.005;  // seconds before the head; a second
 constexpr double kUnbreakableSeconds = 15, kFirstHelmetSeconds = 40, kLongestSafe = 10;
-constexpr double kGramsPerLength = 10;
+constexpr double kGrams = 1000;  // the cube of a length is so many times its weight
 constexpr int kDefaultTarget = 10;
 constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
 constexpr int kGuideBackTicks = kTicksPerSecond;
@@ -40,11 +40,13 @@ Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, u
     const bool newPlayer = mode.id == endless && start["newPlayer"].flag();
     const double turning = start["wjSpecial_turnspeed"].number(start["turnspeed"].number(kUsualTurning));
     world_ = std::make_unique<World>(
-        WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1, mode.food},
+        WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1, mode.food,
+                   mode.absorbed, mode.remains},
         chance_.next());
     if (!newPlayer) challenge_ = Challenge::of(*this, chance_.next());
     enterPlayer(newPlayer);
     enterOthers(cast, newPlayer || devourGuide_);
+    if (challenge_) challenge_->begin();
 
     revivals_ = int(start["fuhuoTimes"].integer());
     if (mode.revival == Revival::counted && game_.askNumber(checkVipState) != 0) moreRevivals();
@@ -76,6 +78,7 @@ void Match::enterOthers(const Cast& cast, bool few) {
     CrowdRules rules{.snakes = mode_.snakes, .skins = cast.skins, .names = cast.names};
     rules.goneTicks = int(mode_.gone * kTicksPerSecond);
     rules.away = mode_.away;
+    rules.kept = mode_.kept;
     rules.longest = mode_.longest;
     rules.timid = mode_.timid;
     rules.greedy = mode_.greedy;
@@ -303,7 +306,7 @@ void Match::setBonus(const Json& revival) {
         comeBack(keptShare(int(revival["fuhuoType"].integer())));
 }
 
-// How much a devour revival leaves. The revival's screen reads the same table.
+// How much a devour revival leaves: the table, which the revival's screen reads, too, tells it of the weight.
 double Match::keptShare(int type) const {
     constexpr int kFree = 6;
     constexpr const char* kTable = "tables/hd_modelChange.json";
@@ -315,7 +318,7 @@ double Match::keptShare(int type) const {
         kept =
             row[type == kFree ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept * kWhole) / kWhole;
     }
-    return kept;
+    return std::cbrt(kept);
 }
 
 // Of an advert. Where it put the game into the background, nothing has been counted that could be forgotten.
@@ -418,7 +421,7 @@ double Match::scoreOf(const Snake& snake) const {
         case Score::share:
             return challenge_ ? challenge_->share(snake) : 0;
         case Score::weight:
-            return std::floor(snake.length * kGramsPerLength);
+            return std::floor(std::pow(snake.length, 3) / kGrams);
         default:
             return std::floor(snake.length);
     }
@@ -441,7 +444,8 @@ std::string Match::scoreText(const Snake& snake) const {
 std::vector<const Snake*> Match::ranking() const {
     std::vector<const Snake*> all;
     for (const Snake& snake : world_->snakes()) {
-        if (snake.id != kNobody && (snake.alive || snake.id == player_ || !room_.empty() || mode_.teams > 0))
+        if (snake.id != kNobody && (snake.alive || snake.id == player_ || mode_.contest) &&
+            (!challenge_ || challenge_->plays(snake)))
             all.push_back(&snake);
     }
     std::stable_sort(all.begin(), all.end(), [&](const Snake* a, const Snake* b) {

@@ -32,6 +32,9 @@ struct Mode {
     // The computer snakes that come in the place of the dead: how soon, how far from the player, how long at most; and
     // which share of all is timid and greedy.
     double gone = 2, away = 1250, longest = 2600, timid = 0.35, greedy = 0.4;
+    // Of a dead snake's length: what its killer has at once, what lies about, and what a computer snake of a room comes
+    // back with.
+    double absorbed = 0, remains = 0.45, kept = 0.6;
     const char* place = "pond";  // where it takes place: a row of res/tables/places.json
 
     static const Mode* of(int id, int variant = 0);  // null: no such mode

@@ -12,6 +12,22 @@ namespace {
 constexpr const char* kComputer = "AI";  // the account of a computer player
 constexpr int kTopThree = 3;
 
+// The black hole's stars: up to a place, and for what one wears.
+constexpr std::pair<int, int> kStarsByPlace[] = {{1, 4}, {3, 3}, {10, 2}, {20, 1}};
+constexpr int kStarForFirst = 1, kDressForStar = 10, kMostDressStars = 2;
+constexpr int kFirstRank = 30101;
+
+// Where so many more stars lead; a full rank leads to the next.
+Json seasonAfter(const Json& ranks, int64_t rank, int64_t stars) {
+    for (;;) {
+        const int64_t full = ranks[std::to_string(rank)]["star"].integer();
+        if (full <= 0 || stars <= full || !ranks.has(std::to_string(rank + 1))) break;
+        stars -= full;
+        ++rank;
+    }
+    return {{"rankId", rank}, {"star", stars}};
+}
+
 std::string localTime(int64_t seconds, const char* pattern) {
     const LocalTime t = Clock::local(seconds);
     char text[32];
@@ -49,7 +65,11 @@ Json Match::offer(const Death& death) const {
 
 // `status`: "1" played to its end, "2" left before.
 Json Match::log(const char* status) const {
+    const bool best = ranking().front() == &player();
+    const int place = challenge_ && challenge_->race ? challenge_->race->place(player().team) : rank();
     return {{"status", status},
+            {"place", place},
+            {"mvp", best},
             {"skinid", player().skin},
             {"fightModel", int(mode_.id)},
             {"len", int64_t(player().length)},
@@ -126,7 +146,7 @@ Json Match::teamResult() const {
             .set("length", int64_t(snake->length))
             .set("index", known == room_.end() ? Json(snake->id + 1) : known->second["index"])
             .set("selfIsMvp", best)
-            .set("endShowMessages", Json::list());
+            .set("endShowMessages", challenge_ ? Json(challenge_->titles(*snake)) : Json::list());
         auto& [length, rows] = teams[snake->team];
         length += snake->length;
         rows.push(row);
@@ -145,12 +165,11 @@ Json Match::teamResult() const {
     }
     return {{"matchList", list},
             {"topThree", topThree},
-            {"duration", mode_.seconds},
+            {"duration", int64_t(played())},
             {"beginTime", localTime(began_, "%04d-%02d-%02d %02d:%02d")}};
 }
 
 Json Match::devourResult() const {
-    constexpr int kFirstRank = 30101;
     int64_t rankId = kFirstRank;
     const Json ranks = Files::readJson("tables/hd_rank.json");
     for (const auto& [id, row] : ranks.members()) {
@@ -161,17 +180,24 @@ Json Match::devourResult() const {
     for (int place = 0; place < int(all.size()); ++place) {
         const Snake& snake = *all[size_t(place)];
         const auto known = room_.find(snake.id);
-        const int stars = std::max(0, kTopThree - place);
+        const Json player = known == room_.end() ? Json() : known->second;
+        const int dressed = std::clamp(int(player["dressLv"].integer()) / kDressForStar, 0, kMostDressStars);
+        int stars = dressed + (place == 0 ? kStarForFirst : 0);
+        for (const auto& [upTo, more] : kStarsByPlace) {
+            if (place >= upTo) continue;
+            stars += more;
+            break;
+        }
         Json row = person(snake);
         row.set("weight", scoreOf(snake))
-            .set("extraInfo", known == room_.end() ? Json::object() : Json::parse(known->second["extraInfo"].text()))
+            .set("extraInfo", known == room_.end() ? Json::object() : Json::parse(player["extraInfo"].text()))
             .set("skinId", snake.skin)
             .set("addStar", stars)
-            .set("dressStar", 0)
+            .set("dressStar", dressed)
             .set("startTime", localTime(began_, "%04d-%02d-%02d %02d:%02d"))
             .set("gameTime", minutes(int(played())))
-            .set("newSeason", {{"rankId", rankId}, {"star", stars}});
-        if (place == 0) row.set("mvpStar", 1);
+            .set("newSeason", seasonAfter(ranks, rankId, start_["rankStar"].integer() + stars));
+        if (place == 0) row.set("mvpStar", kStarForFirst);
         data.push(row);
     }
     return {{"data", data}};

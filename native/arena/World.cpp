@@ -17,7 +17,6 @@ constexpr double kCrumbValue = 0.6;  // of what the boost has cost
 
 constexpr double kBodyTouch = 0.88, kHeadTouch = 0.4;  // shares of the radii that may overlap without harm
 constexpr double kGentleTouch = 0.15;                  // for the player's head: a graze is forgiven
-constexpr double kRemains = 0.45;                      // of a dead snake's length lies about as food
 
 constexpr double kFoodLow = 1, kFoodHigh = 3;
 constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
@@ -96,6 +95,7 @@ void World::tick() {
         }
         die({id, killer, snake.head, snake.length, 0});
     }
+    if (hole.radius > 0 && ticks_ % kTicksPerSecond == 0) sink();
     if (hungry()) growFood();
 }
 
@@ -235,7 +235,10 @@ void World::letGo(Snake& snake) {
 void World::collide(Snake& snake) {
     if (cannotDie(snake)) return;
     if (snake.head.length() > radius_ - snake.radius() * kHeadTouch) return kill(snake);
-    if (snake.head.length() < hole.radius) return kill(snake);
+    if (snake.head.length() < hole.radius) {
+        hole.ate = ticks_;
+        return kill(snake);
+    }
     if (const auto other = hitBy(snake)) kill(snake, *other == wall_ ? kNobody : *other);
 }
 
@@ -262,7 +265,7 @@ void World::die(const Death& death) {
     if (death.killer != kNobody) {
         Snake& killer = snakes_[size_t(death.killer)];
         ++killer.kills;
-        deaths.back().absorbed = death.length * killer.bonus.absorb;
+        deaths.back().absorbed = death.length * (rules_.absorbed + killer.bonus.absorb);
         killer.length += deaths.back().absorbed;
     }
     scatter(snake);
@@ -272,11 +275,12 @@ void World::die(const Death& death) {
 
 Vec2 World::freeSpot(std::optional<Vec2> from, double away) {
     constexpr int kTries = 24;
-    constexpr double kFar = 420, kRim = 0.8;
+    constexpr double kFar = 420, kRim = 0.8, kBeyondHole = 0.55;
+    const double inner = hole.radius > 0 ? std::pow(kBeyondHole / kRim, 2) : 0;
     Vec2 best;
     double bestRoom = -kFar * kFar;
     for (int i = 0; i < kTries; ++i) {
-        const Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(chance_.unit()) * radius_ * kRim);
+        const Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(inner + (1 - inner) * chance_.unit()) * radius_ * kRim);
         double room = kFar;
         bodiesNear(at, kFar, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
         if (from) room -= std::max(0.0, away - (at - *from).length());
@@ -304,12 +308,33 @@ bool World::hungry() const { return lyingCount_ < rules_.food * kFoodDensity * r
 void World::growFood() {
     Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(chance_.unit()) * radius_ * 0.97);
     double heading = chance_.between(-kPi, kPi);
-    const double bend = chance_.between(-0.3, 0.3), value = chance_.between(kFoodLow, kFoodHigh) * worth_;
+    const double bend = chance_.between(-0.3, 0.3);
+    double value = chance_.between(kFoodLow, kFoodHigh) * worth_;
     const int look = chance_.below(kLooks);
-    for (int left = chance_.happens(0.12) ? kGarland : 1; left > 0 && at.length() < radius_ * 0.97; --left) {
+    if (hole.radius > 0 && chance_.happens(hole.fed)) {
+        at = towards(headingOf(at)) * (hole.radius + hole.reach * chance_.unit());
+        value *= 2;
+    }
+    for (int left = chance_.happens(0.12) ? kGarland : 1;
+         left > 0 && at.length() < radius_ * 0.97 && at.length() >= hole.radius; --left) {
         addFood(at, at, value, false).look = look;
         heading += bend;
         at += towards(heading) * kGarlandGap;
+    }
+}
+
+// What the hole has reached is gone.
+void World::sink() {
+    std::vector<int> gone;
+    lying_.near({}, hole.radius, [&](int index) {
+        if (food_[size_t(index)].at.length() < hole.radius) gone.push_back(index);
+    });
+    for (const int index : gone) {
+        Food& food = food_[size_t(index)];
+        lying_.remove(food.at, index);
+        --lyingCount_;
+        food.value = 0;
+        freeFood_.push_back(index);
     }
 }
 
@@ -321,7 +346,7 @@ void World::scatter(const Snake& snake) {
         const Vec2 from = snake.along(body * (i + 0.5) / pieces);
         Vec2 at = from + towards(chance_.between(-kPi, kPi)) * (radius * chance_.between(0, 0.6));
         if (at.length() > radius_ * 0.98) at = at * (radius_ * 0.98 / at.length());
-        Food& sweet = addFood(at, from, snake.length * kRemains / pieces, true);
+        Food& sweet = addFood(at, from, snake.length * rules_.remains / pieces, true);
         sweet.skin = snake.skin;
         sweet.look = i;
     }

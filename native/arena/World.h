@@ -99,12 +99,15 @@ struct Strike {
 struct Hole {
     double radius = 0;  // 0: there is none
     double reach = 0, pull = 0;  // from its rim; points a second there
+    double fed = 0;              // the share of all new food that appears within its reach, and is worth double
+    int64_t ate = -1'000'000;    // the tick of its last meal
 };
 
 struct WorldRules {
     double radius = 2300;
     double turning = 1;  // how fast snakes turn, against the usual
     double food = 1;     // how much lies about, too
+    double absorbed = 0, remains = 0.45;  // of a dead snake's length: what its killer has at once, what lies about
 };
 
 class World {
@@ -168,6 +171,7 @@ private:
     Food& addFood(Vec2 at, Vec2 from, double value, bool rich);
     bool hungry() const;
     void growFood();
+    void sink();
 
     WorldRules rules_;
     double radius_, worth_ = 1;

@@ -114,7 +114,8 @@ void devour(Json& start) {
         .set("mapConfUrl", PM.mapConfUrl)
         .set("devMapId", guide ? Json(kGuideMap) : Json(Json(PM.devMapId).integer()))
         .set("needGuide", guide)
-        .set("rankName", rank ? (*rank)["name"].text() : "");
+        .set("rankName", rank ? (*rank)["name"].text() : "")
+        .set("rankStar", PD::devour_rank_data["star"].integer());
 }
 }  // namespace
 
