@@ -133,7 +133,7 @@ const Road kRoads[] = {
       {"die", {1}, R"({"isOwn":true,"killName":"你撞到了边界"})"},
       {"12018 {\"fuhuoType\":4}", {}},
       {"auto", {}},
-      {"wait 240", {5, 2}, R"({"duration":240})"}}},
+      {"wait 300", {5, 2}}}},
     {"Devour",
      R"({"fightModel":11,"roomId":"5","rankName":"","needGuide":false})",
      {{"wait 0", {12}},

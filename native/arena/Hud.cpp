@@ -23,6 +23,7 @@ constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost ea
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
 constexpr int kMedals = 3;
 constexpr double kWhole = 100;  // percent
+constexpr double kSumRoom = 58;  // from the end of a boat's course to the middle of its words
 constexpr Color kNameRim = Color::hex(0x12305F);
 constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger = Color::hex(0xFFFFFF);
 constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
@@ -91,6 +92,7 @@ void Hud::onEnter() {
     find("btn_leave")->onClick([this] { match_.leave(); });
     find("ranking")->setVisible(!guided && !match_.mode().winding);
     text("score_name")->setText(texts::scoreName(match_.mode().score));
+    text("score_name")->setVisible(match_.mode().score != Score::weight);  // its unit says it, and needs the room
     showGoal();
     text("say")->setOpacity(0);
     auto place = find("map");
@@ -220,7 +222,9 @@ void Hud::writeRace() {
         const double sum = race.sums[size_t((own + i) % teams)], share = std::min(1.0, sum / race.goal);
         auto course = find("course_" + std::to_string(i + 1));
         course->find<Bar>("bar")->setPercent(kWhole * share);
-        course->find<Text>("text")->setText((i == 0 ? texts::kOurs : texts::kTheirs) + std::to_string(int(sum)));
+        auto words = course->find<Text>("text");
+        words->setText((i == 0 ? texts::kOurs : texts::kTheirs) + std::to_string(int(sum)));
+        words->setX(course->width() - kSumRoom);
         course->find("boat")->setX(course->width() * share);
     }
 }

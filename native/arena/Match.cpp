@@ -435,7 +435,8 @@ std::string Match::scoreText(const Snake& snake) const {
     for (const auto& [grams, word] : kUnits) {
         if (score < grams && grams > 1) continue;
         char number[32];
-        std::snprintf(number, sizeof number, "%.*f", grams > 1 ? 2 : 0, score / grams);
+        const double value = score / grams;  // three figures
+        std::snprintf(number, sizeof number, "%.*f", grams == 1 || value >= 100 ? 0 : value >= 10 ? 1 : 2, value);
         return std::string(number) + word;
     }
     return "";

@@ -14,6 +14,7 @@ inline constexpr Words alreadyOverMax = "太厉害了，已超越历史最佳！
 inline constexpr Words tip = "头撞到别的蛇就会倒下，下次记得躲开哦";
 inline constexpr Words willOverMax[] = {"再长 ", " 就能超越历史最佳"};
 inline constexpr Words willAdd[] = {"复活后 ", " 秒内不怕火球"};
+inline constexpr Words weight = "本次体重:", keeps = "保留当前质量的%s";  // after a fall in the black hole
 }  // namespace LG::fuhuoData
 
 namespace LG::baping {  // screen domination and the pipe

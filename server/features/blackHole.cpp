@@ -1,0 +1,63 @@
+// Coming back in the black hole mode: for nothing, or for cards. Each paid revival of a match costs one card more, and
+// cards that are missing are paid for in diamonds.
+
+#include "server/Money.h"
+
+namespace {
+constexpr int kMost = 5, kDiamondsForCard = 10;
+constexpr int kNoneLeft = 1, kDiamondsMissing = -6001;
+
+Json& matchOf(Call& call) {
+    Json& match = call.account.put("blackHole").put("match");
+    if (match["room"] != call.params["roomId"]) match = {{"room", call.params["roomId"]}, {"revives", 0}};
+    return match;
+}
+
+Json timedCards(Call& call) {
+    Json cards = Json::list();
+    for (const Json& item : call.account["timedItems"]) {
+        if (item["id"] == int(ItemId::timedReviveCard) && item["limit"].integer() * 1000 > call.server.now())
+            cards.push({{"num", item["num"]}});
+    }
+    return cards;
+}
+
+Json cost(Call& call) {
+    const int64_t used = matchOf(call)["revives"].integer();
+    return ok({{"cardCost", used + 1},
+               {"cardNum", propCount(call.account, ItemId::reviveCard)},
+               {"limitCardNum", timedCards(call)},
+               {"conf", {{"card", {{"resurrectionNum", used}, {"max", kMost}, {"diamond", kDiamondsForCard}}}}}});
+}
+
+Json revive(Call& call) {
+    const Json free{{"diamond", 0}, {"costPropNum", 0}};
+    if (!call.params["type"].flag()) return ok(free);
+    Json& match = matchOf(call);
+    // The game asks again under the same number when it heard no answer: that is one revival.
+    const std::string number = call.params["number"].text();
+    if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
+    const int64_t used = match["revives"].integer();
+    if (used >= kMost) return refused(kNoneLeft, "本局付费复活次数已用完");
+
+    int64_t timed = 0;
+    for (const Json& cards : timedCards(call)) timed += cards["num"].integer();
+    timed = std::min(timed, used + 1);  // what runs out goes first
+    const int64_t cards = std::min(propCount(call.account, ItemId::reviveCard), used + 1 - timed);
+    const int64_t diamonds = (used + 1 - timed - cards) * kDiamondsForCard;
+    Goods price{.diamonds = diamonds};
+    if (cards > 0) price.props = {{ItemId::reviveCard, cards}};
+    if (std::string why = charge(call.account, price); !why.empty()) return refused(kDiamondsMissing, why);
+    for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
+
+    match.set("revives", used + 1);
+    const Json told{{"diamond", diamonds}, {"costPropNum", cards}};
+    if (!number.empty()) match.put("paid").set(number, told);
+    return ok(told);
+}
+
+Feature blackHole("blackHole", [](Replies& on) {
+    on.link("devour_resurrection_popup", cost);
+    on.link("devour_resurrection", revive);
+});
+}  // namespace

@@ -1,0 +1,76 @@
+// The matches in rooms: what decides them, and that their results tell what happened.
+#include <gtest/gtest.h>
+
+#include "native/arena/Match.h"
+
+namespace {
+struct Played {
+    explicit Played(arena::ModeId mode, const Json& start = {{"accid", "me"}})
+        : match(*arena::Mode::of(mode), start, {{1, 2, 3}, {"a", "b"}, {}},
+                {[this](int key, Json value) {
+                     if (key == arena::showFinish) result = std::move(value);
+                 },
+                 [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }},
+                7) {
+        match.contestOver();
+    }
+    void run(double seconds) {
+        for (int i = 0; i < seconds * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++i) match.tick();
+    }
+    Json result;
+    arena::Match match;
+};
+}  // namespace
+
+TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
+    Played played(arena::team);
+    played.match.playItself(true);
+    played.run(300);
+    std::vector<double> sums;
+    for (const Json& team : played.result["matchList"]) {
+        double& sum = sums.emplace_back(0);
+        EXPECT_EQ(team.size(), 5);
+        for (const Json& player : team) sum += player["length"].number();
+    }
+    ASSERT_EQ(sums.size(), 3);
+    EXPECT_NEAR(sums[0], 4000, 60);
+    EXPECT_LT(sums[1], 4000);
+    EXPECT_TRUE(std::ranges::is_sorted(sums, std::greater()));
+    EXPECT_LT(played.result["duration"].number(), 300);
+}
+
+TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
+    Played played(arena::team);
+    for (const auto& [before, after] : {std::pair(600.0, 300.0), {150.0, 100.0}}) {
+        arena::Snake& me = played.match.world().snakes()[size_t(played.match.player().id)];
+        me.length = before;
+        played.match.die("");
+        played.match.tick();
+        played.match.setBonus({{"fuhuoType", 4}});
+        EXPECT_NEAR(played.match.player().length, after, 1);
+    }
+}
+
+TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
+    Played played(arena::devour);
+    const double small = played.match.world().hole.radius;
+    played.run(5);
+    played.match.world().snakes()[size_t(played.match.player().id)].armour = 0;
+    played.match.world().snakes()[size_t(played.match.player().id)].safeTicks = 0;
+    played.match.world().snakes()[size_t(played.match.player().id)].head = {};
+    played.match.tick();
+    EXPECT_EQ(played.match.phase(), arena::Match::Phase::offered);
+    const double weight = played.match.scoreOf(played.match.player());
+    played.match.setBonus({{"fuhuoType", 2}});
+    EXPECT_LE(played.match.scoreOf(played.match.player()), std::max(weight, 1000.0));
+    EXPECT_GT(played.match.player().head.length(), played.match.world().hole.radius + 100);
+    played.match.playItself(true);
+    played.run(240);
+    EXPECT_GT(played.match.world().hole.radius, 2 * small);
+    const Json list = played.result["data"];
+    ASSERT_EQ(list.size(), 40);
+    for (int i = 1; i < 40; ++i) EXPECT_GE(list[i - 1]["weight"].number(), list[i]["weight"].number());
+    EXPECT_EQ(list[0]["addStar"].integer(), 5);  // 4 for the place, 1 for the best
+    EXPECT_EQ(list[2]["addStar"].integer(), 3);
+    EXPECT_EQ(list[39]["addStar"].integer(), 0);
+}
