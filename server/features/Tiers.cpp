@@ -35,6 +35,19 @@ Json tierOf(const Json& account) {
     return {{"id", all[step]["id"]}, {"star", stars}};
 }
 
+int64_t starsAfterSeason(const Json& account) {
+    const Json all = tiers();
+    const int64_t reached = tierOf(account)["id"].integer();
+    int64_t next = kFirst, stars = 1;
+    for (const Json& tier : all)
+        if (tier["id"].integer() == reached) next = tier["newRank"].integer();
+    for (const Json& tier : all) {
+        if (tier["id"].integer() == next) break;
+        stars += tier["star"].integer();
+    }
+    return stars;
+}
+
 Json tierRewards() {
     return eachTier([](int metal, int step) -> Json {
         return {{"rankId", kFirst + metal * kMetal + step},

@@ -8,7 +8,7 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kSeason = 3, kBlackHoleSeason = 2, kBlackHoleTier = 1, kFirstDays = 7;
+constexpr int kBlackHoleSeason = 2, kBlackHoleTier = 1, kFirstDays = 7;
 constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
 
 Json seasonOf(int id, int64_t now) {
@@ -66,7 +66,7 @@ Feature hall("hall", [](Replies& on) {
         season.set("seasonInfo", {{"id", kBlackHoleTier}, {"star", 0}});
         return ok(season);
     });
-    on.link("match_get", [](Call& call) { return ok(seasonOf(kSeason, call.server.now())); });
-    on.link("get_match_reward", [](Call&) { return ok({{"matchStage", kSeason}, {"rankAward", Json::list()}}); });
+    on.link("match_get", [](Call& call) { return ok(seasonOf(kRankedSeason, call.server.now())); });
+    on.link("get_match_reward", [](Call&) { return ok({{"matchStage", kRankedSeason}, {"rankAward", Json::list()}}); });
 });
 }  // namespace

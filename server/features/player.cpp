@@ -1,13 +1,12 @@
 // Small things that a login tells of the player: the season, kill sounds, refused invitations, the store's rating.
 
+#include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 
 namespace {
-constexpr int kSeason = 3;
-
 UserInfoPart parts[] = {
-    {"matchStage", [](Call&) { return Json(kSeason); }},
+    {"matchStage", [](Call&) { return Json(kRankedSeason); }},
     {"kill_audio",
      [](Call&) {
          return Json{{"type", 1}};

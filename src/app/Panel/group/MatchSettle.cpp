@@ -1,0 +1,136 @@
+// A season of the ranked teams or of the black hole is over: the tier that the player reached, and what it earns, which
+// is claimed at once. A tap leads to the tier that the new season begins with, and from there to the mode itself.
+//
+// Opened with `gameType` (1 ranked teams, 2 black hole), `data`, the server's record of the season, and `isJump`: the
+// black hole's lobby opens afterwards.
+
+#include "engine/widgets/Scroll.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+enum GameType { rankedTeams = 1, blackHole };
+constexpr int kSettledPage = 1130011, kNewSeasonPage = 1130012;
+constexpr double kMedalThere = 0.8, kHeadingGap = 10, kMargins = 20;
+constexpr int kFew = 3, kMany = 5;  // tiers of so many stars show each of them, others a number
+
+struct Tier {
+    std::string name, medal;
+    int metal = 0;
+    int64_t next = 0;  // the tier that the next season begins with
+    int stars = 0;
+};
+
+Tier rankedTier(int64_t id) {
+    const HonorTier& tier = PD::getHonorInfoById(int(id));
+    return {tier.name, tier.icon_name, tier.icon % 100, tier.newRank, tier.star};
+}
+
+Tier blackHoleTier(int64_t id) {
+    const PlainRow* row = GD::hd_rank[id];
+    if (!row) return {};
+    const int icon = int((*row)["icon"].integer());
+    return {(*row)["name"].text(), "dw_" + std::to_string(icon) + ".png", icon % 10000};
+}
+
+class MatchSettle : public BaseGame {
+public:
+    explicit MatchSettle(const Json& para)
+        : ofBlackHole_(para["gameType"].integer(rankedTeams) == blackHole),
+          jumps_(para["isJump"].flag()),
+          data_(para["data"]) {}
+
+    void onEnter() override {
+        const Json& reward = ofBlackHole_ ? data_["reward"] : data_;
+        const int64_t reached = data_[ofBlackHole_ ? "rankId" : "lastDanId"].integer();
+        show("group/csb/matchSettle.csb", ofBlackHole_ ? blackHoleTier(reached) : rankedTier(reached));
+        AM::nodeAction(node("boat"));
+        showRewards(AM::goodsOf(reward));
+        onTap("touch", [this] { showNewSeason(); });
+        Machine::pageDot(kSettledPage, GPD::TYPE_SHOW);
+        after(0, [this] { claim(); });
+    }
+
+private:
+    void show(const char* layout, const Tier& tier) {
+        load(layout);
+        const int64_t ended = ofBlackHole_ ? data_["lastSeasonId"].integer() : PD::matchStage - 1;
+        setText("season", "s" + std::to_string(ended));
+        AM::adaptiveLabel({node("season").get(), node("title").get()}, {.offset = kHeadingGap});
+        setText("tier", tier.name);
+        if (tier.medal.empty()) return;
+        setPicture("medal", tier.medal);
+        AM::addSpine(node("sparks"), "spine/xunzhang/qlv_xunzhang" + std::to_string(tier.metal),
+                     {.pos = Vec2{}, .loop = false, .autoRemove = true});
+        view()->after(kMedalThere, [this] { setVisible("medal", true); });
+    }
+
+    void showRewards(const std::vector<AM::Goods>& rewards) {
+        setVisible(rewards.empty() ? "nothing" : "earned", true);
+        auto list = node<ListView>("rewards");
+        auto sample = node("reward");
+        const double wide = double(rewards.size()) * sample->width() + kMargins;
+        list->setSize({std::min(wide, list->width()), list->height()});
+        for (const AM::Goods& goods : rewards) {
+            Ref<Node> row = sample->clone();
+            row->setVisible(true);
+            const ByName cell(row.get());
+            AM::setItemDataSimple(cell.node("goods"), goods.id, goods.num);
+            if (const auto icon = AM::getItemIcon(goods.id)) cell.setPicture("goods", icon->itemBg);
+            list->push(row);
+        }
+    }
+
+    // The server has paid when it answers, whether or not somebody still looks.
+    void claim() const {
+        auto book = [](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            PD::setCoin(reply.data()["gold"].number(), true);
+            PD::setDiamond(reply.data()["diamonds"].number(), true);
+            UpDressMg::showUpDress(reply.data()["dressInfo"]);
+        };
+        if (ofBlackHole_)
+            Machine::requestMsg("devour_receiveLastSeasonReward", {{"model", "black_hole"}}, book, {.books = true});
+        else Machine::requestMsg("receive_season_reward", {}, book, {.withAnimi = false, .books = true});
+    }
+
+    void showNewSeason() {
+        const Tier tier = ofBlackHole_ ? blackHoleTier(data_["newSeason"]["rankId"].integer())
+                                       : rankedTier(rankedTier(data_["lastDanId"].integer()).next);
+        show("group/csb/newSeason.csb", tier);
+        if (!ofBlackHole_) setVisible(tier.stars == kFew ? "star_3" : tier.stars == kMany ? "star_5" : "star_n", true);
+        onTap("btn_share", [] {});
+        onTap("btn_continue", [this] { goOn(); });
+        Machine::pageDot(kNewSeasonPage, GPD::TYPE_SHOW);
+    }
+
+    void goOn() {
+        const bool ofBlackHole = ofBlackHole_, jumps = jumps_;
+        close();
+        Machine::pageDot(kNewSeasonPage, GPD::TYPE_CLOSE);
+        AM::showNextPop();
+        if (MainScene::status != MainScene::hall) return;
+        if (!ofBlackHole) Hall::openGroupPanel();
+        else if (jumps) Hall::openDevourPanel();
+    }
+
+    bool ofBlackHole_, jumps_;
+    Json data_;
+};
+
+Panels::Entry entry("MatchSettle", [](const Json& para) { return make<MatchSettle>(para); });
+}  // namespace

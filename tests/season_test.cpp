@@ -1,0 +1,57 @@
+// A ranked season that has ended: paid once, and followed by the next one.
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "tests/logged_in.h"
+
+namespace {
+class SeasonsEnd : public LoggedIn {
+protected:
+    void open(int gameType, const Json& season) {
+        Panels::open("MatchSettle", {{"gameType", gameType}, {"data", season}});
+        driver.wait(1.5);
+    }
+    void tap(const std::string& button) {
+        EXPECT_TRUE(driver.tap(button)) << driver.why();
+        driver.wait(1);
+    }
+    double coins = PD::user.coin, diamonds = PD::user.diamond;
+};
+}  // namespace
+
+TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
+    playAll({R"(account rank {"stars": 20, "season": 2})"});
+    HallPanel::current()->refushHall();
+    driver.wait(1);
+    AM::showNextPop();
+    ASSERT_TRUE(driver.waitFor("MatchSettlePanel"));
+    driver.wait(1.5);
+    EXPECT_EQ(driver.text("season"), "s2");
+    EXPECT_EQ(driver.text("tier"), "黄金Ⅲ");
+    EXPECT_TRUE(driver.shown("earned"));
+    EXPECT_EQ(PD::user.coin, coins + 1500);
+    EXPECT_EQ(PD::user.diamond, diamonds + 20);
+    driver.tapAt({200, 300});
+    driver.wait(1);
+    EXPECT_EQ(driver.text("tier"), "白银Ⅲ");
+    EXPECT_TRUE(driver.shown("star_3"));
+    house.sent();
+    tap("btn_continue");
+    EXPECT_FALSE(driver.shown("btn_continue"));
+    EXPECT_EQ(sent()["link match_get"], 1);
+
+    open(1, {{"lastDanId", 30301}, {"gold", 1500}});  // an old notice: nothing is due any more
+    EXPECT_EQ(PD::user.coin, coins + 1500);
+}
+
+TEST_F(SeasonsEnd, OfTheBlackHoleGoesBackToItsLobby) {
+    playAll({R"(reply devour_receiveLastSeasonReward {"code":0,"data":{"gold":70}})"});
+    open(2, {{"lastSeasonId", 4}, {"rankId", 1}, {"reward", Json::object()}});  // of a tier that nobody knows
+    EXPECT_EQ(driver.text("season"), "s4");
+    EXPECT_TRUE(driver.shown("nothing"));
+    EXPECT_EQ(PD::user.coin, coins + 70);
+    driver.tapAt({200, 300});
+    driver.wait(1);
+    house.sent();
+    tap("btn_continue");
+    EXPECT_EQ(sent()["link match_get"], 0);
+}
