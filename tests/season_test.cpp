@@ -1,4 +1,7 @@
 // A ranked season that has ended: paid once, and followed by the next one.
+#include "engine/base/Clock.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "tests/logged_in.h"
@@ -54,4 +57,31 @@ TEST_F(SeasonsEnd, OfTheBlackHoleGoesBackToItsLobby) {
     house.sent();
     tap("btn_continue");
     EXPECT_EQ(sent()["link match_get"], 0);
+}
+
+TEST_F(SeasonsEnd, TellsWhatEachTierWouldEarn) {
+    auto rewards = [] { return dynamic_cast<ListView*>(Panels::layer()->find("rewards").get()); };
+    Panels::open("MatchAwardPanel", {{"rank", {{"id", 30202}}}, {"endTime", Clock::seconds() + 3600}});
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("days"), "1");
+    EXPECT_EQ(driver.text("reached"), "白银Ⅱ");
+    EXPECT_EQ(driver.text("next"), "青铜Ⅲ");
+    ASSERT_TRUE(rewards());
+    EXPECT_EQ(rewards()->count(), 24);
+    EXPECT_EQ(rewards()->offset().y, rewards()->minOffset().y + 4 * 136 + 6 * 2);
+    tap("btn_close");
+
+    const Json row{{"rank", "30103"}, {"diamonds", "5"}, {"gold", "0"}, {"propStr", "45001-1,45002-3"}};
+    const Json cycle{{"id", "2"}, {"remainingDays", 9}, {"rankAward", Json::list({row})}};
+    Panels::open("DevourMatchAwardPanel", {{"seasonId", 2},
+                                           {"seasonInfo", {{"id", 30103}, {"name", "蛋仔Ⅰ"}}},
+                                           {"activityInfo", {{"conf", {{"cycle", Json::list({cycle})}}}}}});
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("days"), "9");
+    ASSERT_TRUE(rewards());
+    ASSERT_EQ(rewards()->count(), 1);
+    std::vector<std::string> counts;
+    for (const Ref<Node>& part : rewards()->row(0)->children())
+        if (auto num = part->find<Text>("num"); num.get()) counts.push_back(num->text());
+    EXPECT_THAT(counts, testing::ElementsAre("x5", "x1", "x3"));
 }

@@ -66,7 +66,5 @@ Feature hall("hall", [](Replies& on) {
         season.set("seasonInfo", {{"id", kBlackHoleTier}, {"star", 0}});
         return ok(season);
     });
-    on.link("match_get", [](Call& call) { return ok(seasonOf(kRankedSeason, call.server.now())); });
-    on.link("get_match_reward", [](Call&) { return ok({{"matchStage", kRankedSeason}, {"rankAward", Json::list()}}); });
 });
 }  // namespace

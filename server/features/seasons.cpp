@@ -7,6 +7,7 @@
 
 namespace {
 constexpr int kNothingDue = 311;
+constexpr int64_t kMonth = 30 * 24 * 3600;
 
 bool isDue(const Json& account) { return account["rank"]["season"].integer(kRankedSeason) < kRankedSeason; }
 
@@ -33,5 +34,17 @@ Json claim(Call& call) {
     return ok(reward(call, {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()}));
 }
 
-Feature seasons("seasons", [](Replies& on) { on.link("receive_season_reward", claim); });
+Feature seasons("seasons", [](Replies& on) {
+    on.link("match_get", [](Call& call) {
+        const int64_t now = call.server.now() / 1000;
+        return ok({{"seasonId", kRankedSeason},
+                   {"switch", true},
+                   {"startTime", now - kMonth},
+                   {"endTime", now + kMonth},
+                   {"rank", tierOf(call.account)}});
+    });
+    on.link("get_match_reward",
+            [](Call&) { return ok({{"matchStage", kRankedSeason}, {"rankAward", tierRewards()}}); });
+    on.link("receive_season_reward", claim);
+});
 }  // namespace

@@ -5,6 +5,7 @@
 // black hole's lobby opens afterwards.
 
 #include "engine/widgets/Scroll.h"
+#include "src/app/Panel/group/SeasonTier.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -15,7 +16,6 @@
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
-#include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Machine.h"
@@ -26,26 +26,6 @@ namespace {
 enum GameType { rankedTeams = 1, blackHole };
 constexpr int kSettledPage = 1130011, kNewSeasonPage = 1130012;
 constexpr double kMedalThere = 0.8, kHeadingGap = 10, kMargins = 20;
-constexpr int kFew = 3, kMany = 5;  // tiers of so many stars show each of them, others a number
-
-struct Tier {
-    std::string name, medal;
-    int metal = 0;
-    int64_t next = 0;  // the tier that the next season begins with
-    int stars = 0;
-};
-
-Tier rankedTier(int64_t id) {
-    const HonorTier& tier = PD::getHonorInfoById(int(id));
-    return {tier.name, tier.icon_name, tier.icon % 100, tier.newRank, tier.star};
-}
-
-Tier blackHoleTier(int64_t id) {
-    const PlainRow* row = GD::hd_rank[id];
-    if (!row) return {};
-    const int icon = int((*row)["icon"].integer());
-    return {(*row)["name"].text(), "dw_" + std::to_string(icon) + ".png", icon % 10000};
-}
 
 class MatchSettle : public BaseGame {
 public:
@@ -57,7 +37,8 @@ public:
     void onEnter() override {
         const Json& reward = ofBlackHole_ ? data_["reward"] : data_;
         const int64_t reached = data_[ofBlackHole_ ? "rankId" : "lastDanId"].integer();
-        show("group/csb/matchSettle.csb", ofBlackHole_ ? blackHoleTier(reached) : rankedTier(reached));
+        show("group/csb/matchSettle.csb",
+             ofBlackHole_ ? SeasonTier::ofBlackHole(reached) : SeasonTier::ofRankedTeams(reached));
         AM::nodeAction(node("boat"));
         showRewards(AM::goodsOf(reward));
         onTap("touch", [this] { showNewSeason(); });
@@ -66,7 +47,7 @@ public:
     }
 
 private:
-    void show(const char* layout, const Tier& tier) {
+    void show(const char* layout, const SeasonTier& tier) {
         load(layout);
         const int64_t ended = ofBlackHole_ ? data_["lastSeasonId"].integer() : PD::matchStage - 1;
         setText("season", "s" + std::to_string(ended));
@@ -76,7 +57,7 @@ private:
         setPicture("medal", tier.medal);
         AM::addSpine(node("sparks"), "spine/xunzhang/qlv_xunzhang" + std::to_string(tier.metal),
                      {.pos = Vec2{}, .loop = false, .autoRemove = true});
-        view()->after(kMedalThere, [this] { setVisible("medal", true); });
+        node("sparks")->after(kMedalThere, [this] { setVisible("medal", true); });
     }
 
     void showRewards(const std::vector<AM::Goods>& rewards) {
@@ -109,10 +90,11 @@ private:
     }
 
     void showNewSeason() {
-        const Tier tier = ofBlackHole_ ? blackHoleTier(data_["newSeason"]["rankId"].integer())
-                                       : rankedTier(rankedTier(data_["lastDanId"].integer()).next);
+        const SeasonTier tier =
+            ofBlackHole_ ? SeasonTier::ofBlackHole(data_["newSeason"]["rankId"].integer())
+                         : SeasonTier::ofRankedTeams(SeasonTier::ofRankedTeams(data_["lastDanId"].integer()).next);
         show("group/csb/newSeason.csb", tier);
-        if (!ofBlackHole_) setVisible(tier.stars == kFew ? "star_3" : tier.stars == kMany ? "star_5" : "star_n", true);
+        if (!ofBlackHole_) setVisible(tier.starGroup(), true);
         onTap("btn_share", [] {});
         onTap("btn_continue", [this] { goOn(); });
         Machine::pageDot(kNewSeasonPage, GPD::TYPE_SHOW);

@@ -1,5 +1,7 @@
 #include "src/app/Tools/AM/Layout.h"
 
+#include <algorithm>
+
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
 #include "src/app/Tools/AM/Text.h"
@@ -138,7 +140,7 @@ void sortChildren(Node* node, RowPara para) {
 }
 
 void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para) {
-    if (nodes.empty()) return;
+    if (nodes.empty() || std::ranges::find(nodes, nullptr) != nodes.end()) return;  // a layout may lack one
     double width = para.offset * double(nodes.size() - 1);
     for (Node* node : nodes) width += node->width();
     double edge = para.origin.value_or(-width / 2);
