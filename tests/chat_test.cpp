@@ -5,6 +5,7 @@
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/MessageRows.h"
+#include "src/app/Panel/chat/RedEnvelopes.h"
 #include "src/app/Player/ChatSending.h"
 #include "tests/logged_in.h"
 #include "tests/visitor.h"
@@ -93,6 +94,69 @@ TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {
     driver.wait(0.3);
     EXPECT_THAT(shown(), HasSubstr("新的"));
     EXPECT_FALSE(driver.shown("newMsgTip"));
+}
+
+// --- What costs and what is given
+
+class ChatMoney : public ChatWindow {
+protected:
+    int64_t atServer(const std::string& path) {
+        int64_t count = 0;
+        house.server([&](LocalServer& server) { count = server.account(PD::user.accid).at(path).integer(); });
+        return count;
+    }
+};
+
+TEST_F(ChatMoney, ABroadcastCostsOneBugleAndNothingWhileItCannotGoOut) {
+    AM::openChatPanel(Group::Notice);
+    driver.wait(0.5);
+    const double before = PD::user.diamond;
+    PD::setBugle(0);
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45011", 0); });
+    EXPECT_EQ(play("tap broadcastBtn"), "");
+    EXPECT_EQ(play("type TextField_mes 大家好"), "");
+    EXPECT_EQ(play("tap SendBroadcast/sendBtn"), "");
+    driver.wait(1);
+    EXPECT_EQ(play("tap BugleNoEnouth/sureBtn"), "");  // has none, buys one
+    driver.wait(1);
+    EXPECT_EQ(theyHeard(), "大家好|");
+    EXPECT_EQ(PD::user.diamond, before - 20);
+    EXPECT_EQ(atServer("wallet.diamonds"), before - 20);
+    EXPECT_EQ(PD::packet.bugle, 0);
+    EXPECT_EQ(atServer("bag.45011"), 0);
+
+    PD::setBugle(1);
+    ChatHistory::chatId.clear();
+    house.sent();
+    EXPECT_EQ(play("tap broadcastBtn"), "");
+    EXPECT_EQ(play("type TextField_mes 还在吗"), "");
+    EXPECT_EQ(play("tap SendBroadcast/sendBtn"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(sent()["link consume_prop"], 0);
+    EXPECT_EQ(PD::packet.bugle, 1);
+    EXPECT_THAT(driver.text("SendBroadcast"), HasSubstr("还在吗"));
+}
+
+TEST_F(ChatMoney, AShareOfARedEnvelopeIsTakenOnce) {
+    const auto& entries = ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries;
+    auto isEnvelope = [](const ChatEntry& one) { return one.msgType == ChatHistory::chatMsgType::RedEnvelope; };
+    ASSERT_TRUE(std::ranges::any_of(entries, isEnvelope));  // a resident has sent one
+    const ChatEntry envelope = *std::ranges::find_if(entries, isEnvelope);
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    Node* chat = MainScene::root()->child("ChatPanel");
+    const double before = PD::user.diamond;
+    openRedEnvelope(chat, Group::Server, ChatHistory::chatDefaultId, envelope);
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("RedEnvGetShow"));
+    const double after = PD::user.diamond;
+    EXPECT_GT(after, before);
+    EXPECT_EQ(std::ranges::find_if(entries, isEnvelope)->over, 1);
+    openRedEnvelope(chat, Group::Server, ChatHistory::chatDefaultId, envelope);
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("RedEnvDetailShow"));
+    EXPECT_EQ(PD::user.diamond, after);
+    EXPECT_EQ(atServer("wallet.diamonds"), after);
 }
 
 TEST(ChatRows, ATimeMarkTellsHowLongAgo) {

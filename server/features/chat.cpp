@@ -4,13 +4,14 @@
 #include <algorithm>
 
 #include "native/Messages.h"
+#include "server/features/Chat.h"
 #include "server/features/Families.h"
 #include "server/LocalServer.h"
 #include "server/World.h"
 
 namespace {
 constexpr const char* kBroadcast = "area_1";
-constexpr const char* kServer = "server_1_1";
+constexpr const char* kServer = kServerChannel;
 constexpr const char* kFriends = "friend_0";
 constexpr const char* kText = "1001";
 constexpr int kSentAgain = 3;
@@ -58,15 +59,22 @@ void keep(LocalServer& server, const std::string& channel, const Json& message) 
     while (talk.size() > kKept) talk.erase(0);
 }
 
-Json textOf(Call& call, const std::string& channel, const std::string& sender, const std::string& text, int64_t time) {
-    return {{"bizId", 1001}, {"chatId", channel}, {"msgId", kText}, {"time", time}, {"sendUser", cardFor(call.server, sender)},
-            {"content", Json::list({text})}};
+Json messageOf(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
+               const Json& content, int64_t time) {
+    return {{"bizId", std::stoi(kind)}, {"chatId", channel}, {"msgId", kind}, {"time", time}, {"sendUser", cardFor(server, sender)},
+            {"content", content}};
 }
 
 bool onChannel(LocalServer& server, const std::string& accid, const std::string& channel) {
     if (channel == kBroadcast || channel == kServer) return true;
     const std::string family = familyOf(server.account(accid));
     return !family.empty() && channel == "group_" + family;
+}
+
+void spread(LocalServer& server, const std::string& channel, const Json& message) {
+    keep(server, channel, message);
+    for (const std::string& one : server.players())
+        if (onChannel(server, one, channel)) server.tell(Channel::chat, one, Messages::GetChatMsg, message);
 }
 
 Resident somebody(Call& call, int64_t chance) {
@@ -113,9 +121,7 @@ void said(Call& call) {
                        {"content", content}};
     if (channel == kFriends) return sayPrivately(call, message);
     if (!onChannel(call.server, call.accid, channel)) return;
-    keep(call.server, channel, message);
-    for (const std::string& one : call.server.players())
-        if (onChannel(call.server, one, channel)) call.server.tell(Channel::chat, one, Messages::GetChatMsg, message);
+    spread(call.server, channel, message);
     if (channel != kServer || Resident::byId(call.accid)) return;
     if (Resident who = somebody(call, call.server.now() / kSecond))
         say(call, who.accid(), 3, channel, answerTo(content[0].text()));
@@ -137,7 +143,8 @@ void beginTalk(Call& call, const std::string& channel) {
     auto begin = [&](const auto& lines, int count) {
         for (int i = 0; i < count; ++i)
             keep(call.server, channel,
-                 textOf(call, channel, Resident{7 + 31 * i}.accid(), lines[i], now - kApart * (count - i)));
+                 messageOf(call.server, channel, Resident{7 + 31 * i}.accid(), kText, Json::list({lines[i]}),
+                           now - kApart * (count - i)));
     };
     if (channel == kServer) begin(kSmallTalk, 6);
     if (channel == kBroadcast) begin(kShouts, 3);
@@ -147,9 +154,11 @@ void joined(Call& call) {
     const std::string channel = call.params["chatId"].text();
     call.answer(Messages::JoinChatChannel, {{"chatId", channel}, {"accid", call.accid}});
     if (!onChannel(call.server, call.accid, channel)) return;
-    if (talkOf(call.server, channel).empty()) beginTalk(call, channel);
+    const bool first = talkOf(call.server, channel).empty();
+    if (first) beginTalk(call, channel);
     const Json talk = talkOf(call.server, channel);
     for (Json message : talk) call.answer(Messages::GetChatMsg, message.set("bizId", kSentAgain));
+    if (first && channel == kServer) giveEnvelope(call.server, Resident{8}.accid());
 }
 
 void onlineStates(Call& call) {
@@ -188,3 +197,8 @@ Feature chat("chat", [](Replies& on) {
     on.habit(240, talking(kBroadcast, kShouts));
 });
 }  // namespace
+
+void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
+              const Json& content) {
+    spread(server, channel, messageOf(server, channel, sender, kind, content, server.now() / kSecond));
+}

@@ -293,6 +293,13 @@ void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state) 
     writeList(kEnvelopes, envelopes);
 }
 
+void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state) {
+    for (ChatEntry& one : chatContentData[{channel, id}].entries)
+        if (one.msgType == Type::RedEnvelope && one.redEnvelopeId == envelopeId) one.over = state;
+    updateRedEnvelopeStateListToFile(envelopeId, state);
+    tell(TM::UPDATE_CHAT_NEW_MESSAGE, channel, id, {{"updateRedEnvelopeId", envelopeId}});
+}
+
 void reqNeedCheckRedEnvelopeConfirmList() {
     Machine::requestMsg("chat_package_list", {},
                         [login = PD::loginNumber](Reply reply) {

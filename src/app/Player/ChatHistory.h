@@ -62,6 +62,7 @@ bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& e
 void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool updateEnvelope = false);
 int checkRedEnvelopeState(const std::string& envelopeId);
 void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state);
+void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state);  // and shows it
 void reqNeedCheckRedEnvelopeConfirmList();  // private red envelopes that arrived while the player was away
 
 // --- Players

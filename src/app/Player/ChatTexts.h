@@ -18,6 +18,11 @@ inline constexpr Words chatTooQuick = "说得太快啦，歇一会儿";
 inline constexpr Words singleGift = "礼物只能送给好友";
 inline constexpr Words dressLimit[] = {"时装等级达到", "级才能在全服发言"};
 inline constexpr Words clearTalk[] = {"你即将清空与<font color='#89C32F' size='36'>【", "】</font>的聊天记录，你确定这样做吗？"};
+inline constexpr Words notConnected = "聊天还没有连上，请稍后再试";
+inline constexpr Words beJinyan = "你已被禁言，暂时不能发广播";
+inline constexpr Words configFail = "配置出错，请稍后再试";
+inline constexpr Words redbagOverTime = "红包已过期";
+
 inline constexpr Words rules = "1. 全服频道里人人都能看到你说的话，两次发言之间需要稍等片刻。\n"
                                "2. 好友频道的聊天记录保存在本机，删除后无法找回。\n"
                                "3. 请文明聊天，不要透露自己的个人信息。";

@@ -46,7 +46,7 @@ public:
         const Vec2 home = node("window")->position();
         node("window")->setX(home.x - node("window")->width());
         node("window")->run(Act::ease(Ease::out2, Act::moveTo(kSlide, home)));
-        messages_.build(node<TableView>("scroll"), node("newMsgTip"));
+        messages_.build(node<TableView>("scroll"), node("newMsgTip"), this);
         buildFriends();
         buildBar();
         for (int tab = 1; tab <= kTabs; ++tab) onTap("tab_" + std::to_string(tab), [this, tab] { clickTop(tab); });

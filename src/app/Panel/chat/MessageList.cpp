@@ -11,7 +11,8 @@ constexpr double kNear = 60;  // so close to the end, the list follows the newes
 constexpr int kMostCounted = 99;
 }  // namespace
 
-void MessageList::build(TableView* table, Node* newTip) {
+void MessageList::build(TableView* table, Node* newTip, Node* layer) {
+    layer_ = layer;
     table_ = table;
     newTip_ = newTip;
     table->setOwner({.count = [this] { return int(shown_); },
@@ -19,7 +20,7 @@ void MessageList::build(TableView* table, Node* newTip) {
                      .cell =
                          [this](int index) {
                              Ref<TableCell> cell = make<TableCell>();
-                             cell->addChild(MessageRows::make(entries()[size_t(index)], channel_, table_->width()));
+                             cell->addChild(MessageRows::make(entries()[size_t(index)], channel_, id_, table_->width(), layer_));
                              return cell;
                          },
                      .tapped = {},

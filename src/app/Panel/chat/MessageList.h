@@ -11,7 +11,8 @@ class TableView;
 
 class MessageList {
 public:
-    void build(TableView* table, Node* newTip);  // the tip holds a text "count"; a tap leads to the newest
+    // The tip holds a text "count"; a tap leads to the newest. Windows that a message opens stand in `layer`.
+    void build(TableView* table, Node* newTip, Node* layer);
     void show(int channel, const std::string& id);
     void update();  // the conversation has grown, or a message in it has changed
     void showNewest();
@@ -25,6 +26,7 @@ private:
 
     TableView* table_ = nullptr;
     Node* newTip_ = nullptr;
+    Node* layer_ = nullptr;
     int channel_ = 0;
     std::string id_;
     size_t shown_ = 0;

@@ -6,6 +6,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/chat/RedEnvelopes.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatTexts.h"
@@ -116,7 +117,7 @@ std::string timeText(int64_t time, int64_t now) {
     return now - time <= kHour ? std::to_string((now - time) / kMinute) + "分钟前" : clock;
 }
 
-Ref<Node> make(const ChatEntry& entry, int channel, double width) {
+Ref<Node> make(const ChatEntry& entry, int channel, const std::string& id, double width, Node* layer) {
     const char* name = lookOf(entry);
     const bool own = entry.id == PD::user.accid;
     Ref<Node> row = look(name ? std::string(own ? "Own" : "") + name + "Widget" : "SysTipWidget");
@@ -141,7 +142,7 @@ Ref<Node> make(const ChatEntry& entry, int channel, double width) {
         case Type::RedEnvelope:
             parts.setText("tip", entry.tip);
             parts.setText("state", LG::chat::redbagTip[size_t(std::clamp(entry.over, 0, 3))]);
-            parts.onTap("card", [] { TipMg::showTip(LG::willCome); });
+            parts.onTap("card", alive(layer, [layer, channel, id, entry] { openRedEnvelope(layer, channel, id, entry); }));
             break;
         default:
             showInvitation(parts, entry);

@@ -7,6 +7,7 @@
 
 namespace MessageRows {
 double heightOf(const ChatEntry& entry);
-Ref<Node> make(const ChatEntry& entry, int channel, double width);
+// `layer`: where windows stand that a row opens.
+Ref<Node> make(const ChatEntry& entry, int channel, const std::string& id, double width, Node* layer);
 std::string timeText(int64_t time, int64_t now);  // of a time mark
 }  // namespace MessageRows

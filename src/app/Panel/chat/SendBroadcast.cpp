@@ -1,0 +1,130 @@
+// A broadcast to everybody: it costs a bugle, and who has none can buy one here. The bugle is taken first; so nothing is
+// taken while the text could not go out, and the text goes out also when the window has closed meanwhile.
+
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/ChatSending.h"
+#include "src/app/Player/ChatTexts.h"
+#include "src/app/Player/State.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+constexpr int kBugle = 45011, kMuted = -3103;
+constexpr int kLongest = 120;  // a Chinese character counts 2
+constexpr double kGuard = 0.5, kShopOpens = 0.5, kGivesUp = 0.2;
+enum Currency { diamonds = 1, coins };
+
+class SendBroadcast : public BaseGame {
+public:
+    void onEnter() override {
+        load("chat/broadcast/sendBroadcast.csb");
+        AM::nodeAction(node("bg"));
+        onTap("closeBtn", [this] { close(); });
+        onTap("sendBtn", [this] { send(); }, kGuard);
+        node<TextField>("TextField_mes")->onEvent([this](TextField::Event event) {
+            if (event == TextField::Event::changed) showLength();
+        });
+        listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
+        showBugles();
+        showLength();
+    }
+
+private:
+    void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
+
+    void showLength() {
+        auto field = node<TextField>("TextField_mes");
+        const std::string kept = AM::fmtStrByte(field->text(), kLongest, true);
+        if (kept != field->text()) field->setText(kept);
+        const int left = kLongest - AM::utf8len(kept, true);
+        setText("lenText", "还可输入" + std::to_string(left) + "/" + std::to_string(kLongest) + "个字符");
+    }
+
+    void send() {
+        if (node<TextField>("TextField_mes")->text().empty()) return TipMg::showTip(LG::chat::inputMsg);
+        if (PD::packet.bugle > 0) return reqConsumeprop();
+        BaseGame* offer = Panels::open("BugleNoEnouth", {}, this);
+        if (!offer) return;
+        offer->whenDecided(alive(this, [this](const Json& bought) {
+            if (bought.flag()) reqConsumeprop();
+        }));
+    }
+
+    void reqConsumeprop() {
+        if (!SocketChatClient::checkSocket() || ChatHistory::chatId.empty()) return TipMg::showTip(LG::chat::notConnected);
+        const std::string text = node<TextField>("TextField_mes")->text();
+        node("sendBtn")->setEnabled(false);
+        Machine::requestMsg("consume_prop", {{"propId", kBugle}, {"propNum", 1}},
+                            [here = Weak<SendBroadcast>(this), text](const Reply& reply) {
+                                SendBroadcast* open = here && here->there() ? here.get() : nullptr;
+                                if (open) open->node("sendBtn")->setEnabled(true);
+                                if (reply["code"].integer() == kMuted) return TipMg::showTip(LG::chat::beJinyan);
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                PD::setBugle(-1, true);
+                                Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
+                                ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
+                                                      {.msgType = ChatHistory::chatMsgType::Text, .content = text});
+                                if (open) open->close();
+                            },
+                            {.books = true});
+    }
+};
+
+// Decides true once a bugle was bought.
+class BugleNoEnouth : public BaseGame {
+public:
+    void onEnter() override {
+        load("chat/broadcast/bugleNoEnough.csb");
+        const auto price = PD::getPropPriceConfig(kBugle);
+        if (!price) {
+            TipMg::showTip(LG::chat::configFail);
+            after(kGivesUp, [this] { close(); });
+            return;
+        }
+        AM::nodeAction(node("bg"));
+        setPicture("diamond", price->type == diamonds ? "hall/money_2.png" : "hall/money_1.png");
+        setText("Text_num", std::to_string(int64_t(price->val)));
+        for (const char* leaves : {"closeBtn", "cancelBtn"}) onTap(leaves, [this] { decide(); });
+        onTap("sureBtn", [this] { buy(); }, kGuard);
+    }
+
+private:
+    void buy() {
+        const auto price = PD::getPropPriceConfig(kBugle);
+        if (!price) return decide();
+        if (price->type == diamonds && PD::user.diamond < price->val) return lead(LG::diamondbuzu, "ShopPanel", {});
+        if (price->type == coins && PD::user.coin < price->val) return lead(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
+        node("sureBtn")->setEnabled(false);
+        Machine::requestMsg("buy_prop", {{"propId", kBugle}, {"propNum", 1}},
+                            [here = Weak<BugleNoEnouth>(this), price](const Reply& reply) {
+                                BugleNoEnouth* open = here && here->there() ? here.get() : nullptr;
+                                if (open) open->node("sureBtn")->setEnabled(true);
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                PD::setBugle(1, true);
+                                if (price->type == diamonds) PD::setDiamond(-price->val, true);
+                                if (price->type == coins) PD::setCoin(-price->val, true);
+                                Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
+                                if (open) open->decide(true);
+                            },
+                            {.books = true});
+    }
+
+    void lead(const std::string& tip, const char* panel, const Json& para) {
+        TipMg::showTip(tip);
+        after(kShopOpens, [panel, para] { Panels::open(panel, para, MainScene::root()); });
+    }
+};
+
+Panels::Entry composer("SendBroadcast", [](const Json&) { return make<SendBroadcast>(); });
+Panels::Entry purchase("BugleNoEnouth", [](const Json&) { return make<BugleNoEnouth>(); });
+}  // namespace
