@@ -1,6 +1,5 @@
 // The matches in rooms: what decides them, and that their results tell what happened.
-#include <gtest/gtest.h>
-
+#include "harness.h"
 #include "native/arena/Match.h"
 
 namespace {
@@ -73,4 +72,15 @@ TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
     EXPECT_EQ(list[0]["addStar"].integer(), 5);  // 4 for the place, 1 for the best
     EXPECT_EQ(list[2]["addStar"].integer(), 3);
     EXPECT_EQ(list[39]["addStar"].integer(), 0);
+}
+
+class RoomModesInTheGame : public testing::Test, protected PlayedGame {};
+
+TEST_F(RoomModesInTheGame, ARevivalIsPaidOnceThoughItsAnswerIsLost) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playAll({"open FuhuoPanel11 {\"isOwn\": true, \"lenName\": \"1吨\", \"len\": 1000000}", "wait 3",
+             "delay devour_resurrection 16", "tap btn_pay", "try tap btn_pay", "wait 10", "clear", "wait 12",
+             "expect no FuhuoPanel11", "wait 3"});
+    EXPECT_EQ(house.game.check(), "");
 }

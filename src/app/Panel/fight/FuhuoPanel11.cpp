@@ -29,6 +29,7 @@ Table<PlainRow> hd_modelChange("hd_modelChange");  // what a revival leaves of w
 
 namespace {
 constexpr int kPage = 1650004;
+constexpr int kAsks = 2;  // each takes as long as the phone waits
 constexpr double kFades = 1, kHundredths = 100;
 const std::string kModel = "black_hole";
 
@@ -151,11 +152,18 @@ private:
         busy_ = true;
         const Way way = this->way(paid);
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(way.dot));
-        auto answered = [panel = Ref<FuhuoPanel11>(this), way, paid](const Reply& reply) {
+        ask(way, paid, kAsks);
+    }
+
+    // Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
+    // server books once.
+    void ask(Way way, bool paid, int times) {
+        auto answered = [panel = Ref<FuhuoPanel11>(this), way, paid, times](const Reply& reply) {
             if (reply.ok()) book(reply.data());
-            if (panel->there()) panel->answered(reply, way, paid);
+            if (!panel->there()) return;
+            if (reply.unanswered() && times > 1) return panel->ask(way, paid, times - 1);
+            panel->answered(reply, way, paid);
         };
-        // Asked for again under the same number, after an answer was lost, it is the same revival.
         Machine::requestMsg("devour_resurrection",
                             {{"model", kModel}, {"roomId", PD::user.roomId}, {"type", int(paid)}, {"number", opened_}},
                             answered, {.books = true});
