@@ -75,6 +75,29 @@ TEST_F(Profiles, AReportCarriesWhatIsStillTicked) {
     });
 }
 
+TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
+    open("");
+    ASSERT_TRUE(driver.tap("editBtn")) << driver.why();
+    driver.wait(1);
+    PD::setDiamond(80);
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", 80); });
+    for (int left : {80, 30}) {
+        const int wanted = 3 - PD::user.sex;
+        ASSERT_TRUE(driver.tap("sex_" + std::to_string(wanted))) << driver.why();
+        driver.wait(1);
+        ASSERT_TRUE(driver.tap("ModifyGenderPanel/btn_ok")) << driver.why();
+        driver.wait(1);
+        EXPECT_EQ(PD::user.sex, wanted);
+        EXPECT_EQ(PD::user.diamond, left);
+        house.server([left](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["wallet"]["diamonds"], left); });
+    }
+    dynamic_cast<TextField*>(driver.node("age"))->setText("");
+    ASSERT_TRUE(driver.type("age", "007")) << driver.why();
+    driver.tapAt({667, 600});
+    driver.wait(1);
+    EXPECT_EQ(PD::user.age, 7);
+}
+
 TEST_F(Profiles, HeartsFollowTheCharm) {
     open("");
     struct Case {

@@ -5,6 +5,9 @@
 
 namespace LG {
 inline constexpr Words signHolder = "写下你的个性签名";
+inline constexpr Words male = "男", female = "女";
+inline constexpr Words locationModifySuccess = "地区修改成功", ageModifySuccess = "年龄修改成功", genderModifySuccess = "性别修改成功";
+inline constexpr Words ageCannotBeNil = "请输入年龄";
 
 namespace userinfoTip {
 inline constexpr Words inviteCode = "邀请码 ";

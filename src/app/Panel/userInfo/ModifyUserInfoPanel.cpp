@@ -1,0 +1,165 @@
+// What players change of themselves: avatar, name, place, age and gender; and the question before another gender.
+
+#include <algorithm>
+
+#include "engine/text/TextField.h"
+#include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Profile.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1600103;
+constexpr int kNameWidth = 12, kCityWidth = 22;  // a Chinese character counts 2
+constexpr int kMale = 1, kFemale = 2;
+constexpr double kToShop = 0.5, kLargeHead = 480;
+
+void changed(const char* what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
+void pay(const Json& data) {
+    if (data.has("costDiamonds")) PD::setDiamond(-data["costDiamonds"].number(), true);
+}
+
+class ModifyUserInfoPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("userinfo/homePage/modifyUserInfo.csb");
+        AM::nodeAction(node("bg"));
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        onTap("btn_close", [this] { close(); });
+        onTap("btn_head", [this] { Panels::open("ChangeHeadPanel", {}, this); });
+        onTap("btn_nick", [this] { Panels::open("ModifyNickNamePanel", {}, this); });
+        onTap("btn_city", [this] { chooseCity(); });
+        for (int sex : {kMale, kFemale})
+            onTap("sex_" + std::to_string(sex), [this, sex] { Panels::open("ModifyGenderPanel", {{"isBoy", sex == kMale}}, this); });
+        node<TextField>("age")->onEvent([this](TextField::Event event) {
+            if (event == TextField::Event::changed) keepDigits();
+            if (event == TextField::Event::ended) saveAge();
+        });
+        for (const char* change : {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_SEX})
+            listen(change, [this] { show(); });
+        node<TextField>("age")->setText(std::to_string(PD::user.age));
+        show();
+    }
+
+private:
+    void show() {
+        AM::addHead(node("head"), PD::user.headUrl, {.isClip = true, .clipSize = node("head")->width()});
+        AM::addHeadBox(node("head"), PD::user.picFrameId, node("head")->width());
+        setText("nick", AM::fmtStrByte(PD::user.nick, kNameWidth));
+        setText("city", AM::fmtStrByte(PD::user.province + " " + PD::user.city, kCityWidth));
+        for (int sex : {kMale, kFemale}) {
+            auto button = node("sex_" + std::to_string(sex));
+            button->child("sel")->setVisible(sex == PD::user.sex);
+            button->setTouchEnabled(sex != PD::user.sex);
+        }
+    }
+
+    void chooseCity() {
+        auto chosen = [](const Reply& reply) {
+            const std::string province = reply.data()["province"].text(), city = reply.data()["city"].text();
+            if (province.empty() || city.empty()) return;
+            AM::modifyUserInfo({.province = province, .city = city}, [province, city](const Reply& saved) {
+                if (!saved.ok()) return TipMg::showTip(saved.message());
+                changed("2");
+                TipMg::showTip(LG::locationModifySuccess);
+                PD::setProvinceAndCity(province, city);
+            });
+        };
+        Machine::requestMsg("selectCity", {}, alive(this, chosen));
+    }
+
+    void keepDigits() {
+        auto field = node<TextField>("age");
+        std::string digits = field->text();
+        std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
+        if (digits.empty()) return;
+        digits.erase(0, std::min(digits.find_first_not_of('0'), digits.size() - 1));
+        if (digits != field->text()) field->setText(digits);
+    }
+    void saveAge() {
+        auto field = node<TextField>("age");
+        const std::string text = field->text();
+        if (text.empty() || !std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; })) {
+            TipMg::showTip(LG::ageCannotBeNil);
+            return field->setText(std::to_string(PD::user.age));
+        }
+        const int age = std::stoi(text);  // the field takes three digits
+        if (age == PD::user.age) return;
+        AM::modifyAgeSex({.age = age}, [age](const Json& data) {
+            changed("3");
+            pay(data);
+            PD::setAge(age);
+            TipMg::showTip(LG::ageModifySuccess);
+        });
+    }
+};
+Panels::Entry entry("ModifyUserInfoPanel", [](const Json&) { return make<ModifyUserInfoPanel>(); });
+
+class ModifyGenderPanel : public BaseGame {
+public:
+    explicit ModifyGenderPanel(bool isBoy) : sex_(isBoy ? kMale : kFemale) {}
+    void onEnter() override {
+        load("userinfo/homePage/modifyGender.csb");
+        AM::nodeAction(node("bg"));
+        setPicture("icon", "kit/sex-" + std::to_string(sex_));
+        setText("gender", sex_ == kMale ? LG::male : LG::female);
+        const auto& terms = PD::user.modifySexData;
+        setVisible("free", terms.isFree);
+        for (const char* line : {"price", "own"}) setVisible(line, !terms.isFree);
+        setText("cost", AM::formatTwoPoint(terms.costDiamond, 0));
+        auto showDiamonds = [this] { setText("diamonds", PD::user.diamond_str); };
+        showDiamonds();
+        listen(TM::UPDATE_DIAMOND, showDiamonds);
+        for (const char* way : {"btn_close", "btn_cancel"}) onTap(way, [this] { close(); });
+        onTap("btn_ok", [this] { confirm(); });
+    }
+
+private:
+    void confirm() {
+        const auto& terms = PD::user.modifySexData;
+        if (!terms.isFree && PD::user.diamond < terms.costDiamond) {
+            TipMg::showTip(LG::diamondbuzu);
+            after(kToShop, [this] { Panels::open("ShopPanel", {}, this); });
+            return;
+        }
+        Machine::claim(node("btn_ok"), "modifyAgeSex", {{"sex", sex_}},
+                       {.book =
+                            [sex = sex_](const Reply& reply) {
+                                if (!reply.ok()) return;
+                                changed("4");
+                                pay(reply.data());
+                                PD::setModifySexData(false, PD::user.modifySexData.costDiamond);
+                                PD::setSex(sex);
+                            },
+                        .show =
+                            [this](const Reply& reply) {
+                                TipMg::showTip(reply.ok() ? std::string(LG::genderModifySuccess) : reply.message());
+                                if (reply.ok()) close();
+                            }});
+    }
+    const int sex_;
+};
+Panels::Entry gender("ModifyGenderPanel", [](const Json& para) { return make<ModifyGenderPanel>(para["isBoy"].flag()); });
+
+// Another player's avatar, large.
+class HeadDetailPanel : public BaseGame {
+public:
+    explicit HeadDetailPanel(std::string url) : url_(std::move(url)) {}
+    void onEnter() override {
+        load("userinfo/homePage/HeadDetail.csb");
+        AM::addHead(node("head"), url_, {.clipSize = kLargeHead});
+        onTap("btn_close", [this] { close(); });
+    }
+
+private:
+    const std::string url_;
+};
+Panels::Entry detail("HeadDetailPanel", [](const Json& para) { return make<HeadDetailPanel>(para["url"].text()); });
+}  // namespace
