@@ -60,6 +60,9 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
     driver.wait(0.5);
     theySay("server_1_1", "有人吗 <b>&");
     EXPECT_THAT(shown(), HasSubstr("有人吗 <b>&"));
+    other->send(Messages::SendChatMsg, {{"chatId", "server_1_1"}, {"msgId", "1005"}, {"content", Json::list({"假红包", "e9", "{}"})}});
+    driver.wait(0.2);
+    EXPECT_THAT(shown(), testing::Not(HasSubstr("假红包")));
     weSay("我在");
     EXPECT_EQ(theyHeard(), "我在|");
     EXPECT_THAT(shown(), HasSubstr("我在"));

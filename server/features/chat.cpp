@@ -14,6 +14,8 @@ constexpr const char* kBroadcast = "area_1";
 constexpr const char* kServer = kServerChannel;
 constexpr const char* kFriends = "friend_0";
 constexpr const char* kText = "1001";
+// What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
+constexpr const char* kSayable[] = {kText, "1003", "1004", "1007", "1009"};
 constexpr int kSentAgain = 3;
 constexpr size_t kKept = 50, kLongest = 200;  // messages of a channel; characters of one, in bytes
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
@@ -108,6 +110,7 @@ void sayPrivately(Call& call, Json message) {
 
 void said(Call& call) {
     const std::string channel = call.params["chatId"].text();
+    if (std::ranges::find(kSayable, call.params["msgId"].text()) == std::end(kSayable)) return;
     Json content = Json::list();
     for (const Json& part : call.params["content"]) {
         if (part.text().size() > kLongest) return;
