@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
@@ -19,19 +20,36 @@ bool unread(int channel) {
     });
 }
 
+// Those that the player can still grab.
+bool openEnvelopes(int channel) {
+    return std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
+        return talk.first.first == channel && std::ranges::any_of(talk.second.entries, [&](const ChatEntry& one) {
+                   return one.msgType == ChatHistory::chatMsgType::RedEnvelope && one.over == 0 &&
+                          (channel != Group::Private || one.senderId != PD::user.accid);
+               });
+    });
+}
+
+int mostWanted() {
+    if (openEnvelopes(Group::Server)) return Group::Server;
+    return openEnvelopes(Group::Private) || unread(Group::Private) ? Group::Private : Group::Server;
+}
+
 class ChatEntrance : public BaseGame {
 public:
     void onEnter() override {
         load("chat/broadcast/chatEntrance.csb")->setPosition({0, 0});  // the hall's corner is where it stands
-        onTap("chatBtn", [] { AM::openChatPanel(unread(Group::Private) ? Group::Private : Group::Server); }, kGuard);
+        onTap("chatBtn", [] { AM::openChatPanel(mostWanted()); }, kGuard);
         onTap("buglebg", [] { AM::openChatPanel(Group::Notice); }, kGuard);
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this] { showNews(); });
+        listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this] { showNews(); });
         after(kFirstLook, [this] { showNews(); });
     }
 
 private:
     void showNews() {
         setVisible("redPoint", unread(Group::Private) || unread(Group::Notice));
+        setVisible("redEnvelope", openEnvelopes(Group::Server) || openEnvelopes(Group::Private));
         auto talk = ChatHistory::chatContentData.find({Group::Notice, ChatHistory::chatDefaultId});
         const bool some = talk != ChatHistory::chatContentData.end() && !talk->second.entries.empty();
         setVisible("buglebg", some);
