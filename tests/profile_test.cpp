@@ -98,6 +98,19 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
     EXPECT_EQ(PD::user.age, 7);
 }
 
+TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
+    open(other);
+    PD::user.dressLv = 1;
+    ASSERT_TRUE(driver.tap("chatBtn")) << driver.why();
+    driver.wait(0.5);
+    EXPECT_TRUE(driver.shown("chatBtn"));
+    PD::user.dressLv = 12;
+    ASSERT_TRUE(driver.tap("chatBtn")) << driver.why();
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("chatBtn"));
+    EXPECT_EQ(ChatHistory::privateCurChatId, other);
+}
+
 TEST_F(Profiles, HeartsFollowTheCharm) {
     open("");
     struct Case {

@@ -12,6 +12,7 @@
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/ChatSending.h"
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/User.h"
@@ -190,6 +191,10 @@ private:
     }
 
     void talk() {
+        const int needed = ChatHistory::massDressUpLv;
+        auto tooLow = [needed](const auto& words) { TipMg::showTip(words[0] + std::to_string(needed) + words[1]); };
+        if (card_.dressLv < needed) return tooLow(LG::userinfoTip::otherZbNotEnough);
+        if (PD::user.dressLv < needed) return tooLow(LG::userinfoTip::selfZbNotEnough);
         if (!Panels::has("ChatPanel")) return TipMg::showTip(LG::willCome);
         ChatPlayer partner;
         partner.accid = accid_;
