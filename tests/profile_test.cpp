@@ -107,7 +107,7 @@ TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
     PD::user.dressLv = 12;
     ASSERT_TRUE(driver.tap("chatBtn")) << driver.why();
     driver.wait(1);
-    EXPECT_FALSE(driver.shown("chatBtn"));
+    EXPECT_FALSE(driver.shown("blackBtn"));
     EXPECT_EQ(ChatHistory::privateCurChatId, other);
 }
 
