@@ -181,6 +181,15 @@ Feature teams("teams", [](Replies& on) {
 });
 }  // namespace
 
+std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) {
+    const Json team = server.account(accid)["team"];
+    if (team["id"].text().empty()) return {accid};
+    std::vector<std::string> members = membersOf(server, team["id"].text());
+    const auto owner = std::ranges::find(members, team["owner"].text());
+    if (owner != members.end()) std::rotate(members.begin(), owner, owner + 1);
+    return members;
+}
+
 void leaveTeam(Call& call) {
     if (!teamOf(call.account).empty()) remove(call, call.accid, Messages::LeaveTeam, Json::object());
 }

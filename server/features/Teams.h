@@ -1,6 +1,12 @@
 #pragma once
 // Teams, as far as other features must know of them.
 
-struct Call;
+#include <string>
+#include <vector>
 
+struct Call;
+class LocalServer;
+
+// The team of this player, its owner first; the player alone without one.
+std::vector<std::string> partyOf(LocalServer& server, const std::string& accid);
 void leaveTeam(Call& call);  // the caller's own, if there is one; its members are told

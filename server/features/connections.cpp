@@ -1,6 +1,7 @@
 // The logins of the three sockets, and what a player is told who is in no room and no match.
 
 #include "native/Messages.h"
+#include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/LocalServer.h"
 #include "server/Requests.h"
@@ -8,7 +9,8 @@
 namespace {
 Json gameLogin(Call& call) {
     Json known{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"]["teamMatches"].integer()}}}}}};
-    return {{"roomId", 0}, {"state", 1}, {"jsonStr", known.dump()}};
+    const Json room = roomOf(call);
+    return {{"roomId", room["id"].integer()}, {"state", room.exists() ? 3 : 1}, {"jsonStr", known.dump()}};
 }
 
 // Broadcast, server, friends, family.
@@ -38,7 +40,11 @@ Feature connections("connections", [](Replies& on) {
         call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
     });
     on.message(Messages::CrossLogin, [](Call& call) {
-        call.answer(Messages::CrossLogin, {{"roomId", 0}, {"state", 0}, {"mapid", 0}, {"mapversion", ""}});
+        const Json room = roomOf(call);
+        call.answer(Messages::CrossLogin, {{"roomId", room["id"].integer()},
+                                           {"state", room.exists() ? 2 : 0},
+                                           {"mapid", room["mapId"].integer()},
+                                           {"mapversion", room["mapVersion"].text("")}});
     });
     on.message(Messages::GetDataInfo, [](Call& call) {
         call.answer(Messages::GetDataInfo, {{"getType", call.params["getType"].integer()}, {"data", Json::list()}});

@@ -190,11 +190,6 @@ Feature login("login", [](Replies& on) {
     });
     for (const char* report : {"log_match", "save_ad_value", "propSave", "setGuide", "big_fight_aiKillLog"})
         on.link(report, [](Call&) { return ok(); });
-    on.link("game_log", [](Call&) {
-        auto taken = ok();
-        taken.set("status", 0);  // else the game sends it again
-        return taken;
-    });
     on.link("toIdentification", verifyIdentity);
     on.link("getIdentifyInfo", [](Call& call) {
         return ok({{"status", call.account["identity"]["status"].integer()}});

@@ -224,3 +224,14 @@ void sendMail(Call& call, const std::string& title, const std::string& content, 
     for (const Json& old : all) list.push(old);
     all = list;
 }
+
+void addToMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {
+    Json& all = mails(call);
+    for (int i = 0; i < int(all.size()); ++i) {
+        Json& mail = all.item(i);
+        if (mail["title"].text() != title || mail["view_status"].integer() == claimed || !goods.props.empty()) continue;
+        mail.set("view_status", int(unread)).add("gold", goods.gold).add("diamonds", goods.diamonds);
+        return;
+    }
+    sendMail(call, title, content, goods);
+}

@@ -31,6 +31,7 @@ inline constexpr Words matchCanceledTip = "匹配已取消";
 inline constexpr Words otherInSettle = "队友还在结算中，请稍等一下喔~";
 inline constexpr Words saijiInSettle = "等待下赛季开启，请稍后再来";
 inline constexpr Words targetAlreadyInTeam = "对方已经在队伍中了，不能重复邀请";
+inline constexpr Words getConfiglNul = "对局配置加载失败，请稍后再试";
 inline constexpr Words saijiInfoGetFailed = "获取赛季奖励信息失败";
 inline constexpr Words cancelInviteWithTip = "婉拒了您的邀请，并表示：";
 inline constexpr Words waitRotateOver = "请等待转动结束";

@@ -70,6 +70,7 @@ void askOnline(const std::shared_ptr<OnlineQuery>& query) {
     const std::vector<std::string>& ids = query->para.ids;
     if (query->next >= ids.size()) {
         if (query->changed && query->para.refresh) query->para.refresh();
+        if (query->para.ended) query->para.ended();
         return;
     }
     std::string batch;

@@ -1,0 +1,7 @@
+#pragma once
+// The rooms in which several players meet for a match: who waits for one, and who is in one.
+
+#include "server/LocalServer.h"
+
+// The match that the player is in, {id, model, mapId, mapVersion, battle}; absent when there is none or it is over.
+Json roomOf(Call& call);

@@ -1,0 +1,197 @@
+#include "src/app/Panel/group/Candidates.h"
+
+#include <map>
+
+#include "engine/scene/Events.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Friends.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr double kRowHigh = 120;
+constexpr size_t kKeepsPlace = 5;  // rows from which on a further page leaves the view where it is
+
+const std::map<int, const char*> kStatus{{0, "group/txt_offline"}, {1, "group/txt_online"}, {2, "group/txt_matching"},
+                                         {3, "group/online_game"}, {4, "group/txt_inroom"}, {99, "group/txt_manglu"},
+                                         {100, "group/txt_manglu"}, {101, "group/txt_butongfu"}};
+constexpr const char* kMet[] = {"", "group/flag_dymvp", "group/flag_dsmvp", "group/flag_dy", "group/flag_ds"};
+
+// Idle players first, after those who are busy; those far away and offline last.
+int order(int64_t status) { return status == 1 ? 11 : status == 101 ? 0 : status == 0 ? -1 : int(status); }
+
+const char* statusField(bool friends) { return friends ? "is_online" : "onlineStatus"; }
+
+// What the server says of these players, where it differs. True: something has changed.
+bool takeStates(std::vector<Json>& rows, const char* field, const Json& told) {
+    bool changed = false;
+    for (const Json& one : told) {
+        const std::string accid = one["accid"].text();
+        for (Json& row : rows) {
+            const int64_t now = one[one.has("onlineStatus") ? "onlineStatus" : "is_online"].integer();
+            if (row["accid"].text() != accid || row[field].integer() == now) continue;
+            row.set(field, now);
+            changed = true;
+        }
+    }
+    return changed;
+}
+
+void sortByState(std::vector<Json>& rows, const char* field) {
+    std::stable_sort(rows.begin(), rows.end(), [field](const Json& a, const Json& b) {
+        return order(a[field].integer()) > order(b[field].integer());
+    });
+}
+}  // namespace
+
+Candidate::Candidate(const Json& record, bool isFriend)
+    : accid(record["accid"].text()),
+      nickname(record["nickname"].text()),
+      headUrl(record["figure_url"].text()),
+      picFrameId(record["picFrameId"].integer()),
+      tier(isFriend ? record["rank"]["id"].integer() : record["danId"].integer()),
+      status(int(record[statusField(isFriend)].integer())),
+      metAs(isFriend ? 0 : int(record["evaluate_type"].integer())),
+      tiktok(record["is_tiktok"].integer() == 1) {}
+
+void Candidates::build(Node* screen, Para para) {
+    screen_ = screen;
+    in_ = ByName(screen);
+    para_.emplace(std::move(para));
+    auto fillIn = [this](ListCell& cell, const Candidate& one) { fill(cell, one); };
+    friends_.build({.host = in_.node("list_friends"),
+                    .layout = "group/csb/candidate.csb",
+                    .silent = true,
+                    .empty = in_.node("no_friends"),
+                    .pastEnd = [this] { nextPage(); }},
+                   fillIn);
+    recent_.build({.host = in_.node("list_recent"),
+                   .layout = "group/csb/candidate.csb",
+                   .silent = true,
+                   .empty = in_.node("no_recent")},
+                  fillIn);
+    for (const Tab tab : {friends, recent}) {
+        in_.onTap(tab == friends ? "tab_friends" : "tab_recent", [this, tab] {
+            para_->tabTapped(tab == friends);
+            choose(tab);
+        });
+    }
+    Events::listen(screen, TM::UPDATE_TEAM_FRIEND_LIST, [this](const Event&) { showFriends(); });
+    choose(PD::teamFriendsListData.data.empty() ? recent : friends);
+    showFriends();
+    showRecent();
+    loadFriends();
+    loadRecent();
+    screen->every(para_->asksEach, [this](double) {
+        askWho(friends);
+        askWho(recent);
+    });
+    if (para_->reloadsEach > 0) screen->every(para_->reloadsEach, [this](double) { loadFriends(); });
+}
+
+void Candidates::choose(Tab tab) {
+    for (const Tab one : {friends, recent}) {
+        const std::string name = one == friends ? "friends" : "recent";
+        in_.setVisible("list_" + name, one == tab);
+        in_.setVisible("tab_" + name + "/chosen", one == tab);
+    }
+    in_.setVisible("online", tab == recent);
+    in_.setVisible("no_friends", tab == friends && friends_.records().empty());
+    in_.setVisible("no_recent", tab == recent && recent_.records().empty());
+}
+
+// --- Friends
+
+// The old rows stay until the first page has come.
+void Candidates::loadFriends() { AM::getTeamFriendsList(1, {}, para_->model.blackHole); }
+
+void Candidates::nextPage() {
+    PagedList& list = PD::teamFriendsListData;
+    if (list.loadOver || list.isLoading) return;
+    AM::getTeamFriendsList(list.page + 1, alive(screen_, [this](int came) { showFriends(came); }),
+                           para_->model.blackHole);
+}
+
+void Candidates::showFriends(int) {
+    std::vector<Candidate> rows;
+    for (const Json& one : PD::teamFriendsListData.data) rows.emplace_back(one, true);
+    friends_.show(std::move(rows));
+    in_.setVisible("no_friends", in_.node("list_friends")->visible() && friends_.records().empty());
+}
+
+// --- Those met in matches
+
+void Candidates::loadRecent() {
+    Machine::requestMsg(para_->recentLink, {}, alive(screen_, [this](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            for (const Json& one : reply.data()["list"]) met_.push_back(one);
+                            showRecent();
+                        }));
+}
+
+void Candidates::showRecent() {
+    std::vector<Candidate> rows;
+    for (const Json& one : met_) rows.emplace_back(one, false);
+    const auto online = std::ranges::count_if(rows, [](const Candidate& one) { return one.status != 0; });
+    in_.setText("online_count", std::to_string(online) + "/" + std::to_string(rows.size()));
+    recent_.show(std::move(rows));
+    in_.setVisible("no_recent", in_.node("list_recent")->visible() && recent_.records().empty());
+}
+
+// --- What they are doing
+
+void Candidates::askWho(Tab tab) {
+    std::vector<Json>& rows = tab == friends ? PD::teamFriendsListData.data : met_;
+    if (rows.empty() || std::exchange(asking_[tab], true)) return;
+    const char* field = statusField(tab == friends);
+    AM::OnlinePara query{.isBlackHole = para_->model.blackHole};
+    for (const Json& row : rows) query.ids.push_back(row["accid"].text());
+    auto take = [this, tab, field](const Json& told) {
+        return takeStates(tab == friends ? PD::teamFriendsListData.data : met_, field, told);
+    };
+    auto changed = [this, tab, field] {
+        sortByState(tab == friends ? PD::teamFriendsListData.data : met_, field);
+        if (tab == friends) Events::dispatch(TM::UPDATE_TEAM_FRIEND_LIST);
+        else showRecent();
+    };
+    query.update = [there = Weak<Node>(screen_), take](const Json& told) { return ::there(there) && take(told); };
+    query.refresh = alive(screen_, changed);
+    query.ended = alive(screen_, [this, tab] { asking_[tab] = false; });
+    AM::checkUserOnlineState(std::move(query));
+}
+
+// --- A row
+
+void Candidates::fill(ListCell& cell, const Candidate& one) {
+    AM::PlayerCard card;
+    card.accid = one.accid;
+    card.nickname = one.nickname;
+    card.headUrl = one.headUrl;
+    card.picFrameId = one.picFrameId;
+    card.tier = Rooms::tier(para_->model, one.tier);
+    AM::showPlayer(cell, card, 10);
+    cell.setVisible("tiktok", one.tiktok);
+    const auto status = kStatus.find(one.status);
+    cell.setVisible("status", status != kStatus.end());
+    if (status != kStatus.end()) cell.setPicture("status", status->second + std::string(".png"));
+    const bool met = one.metAs > 0 && one.metAs < int(std::size(kMet));
+    cell.setVisible("flag", met);
+    if (met) cell.setPicture("flag", kMet[one.metAs] + std::string(".png"));
+    cell.setVisible("btn_invite", one.mayCome());
+    cell.onTap("btn_invite", [this, &cell, one] { invite(cell, one); });
+}
+
+void Candidates::invite(ListCell&, const Candidate& one) {
+    if (PD::teamInfo.isInTeam && PD::tryGetHeroIsExistTeam(one.accid))
+        return TipMg::showTip(LG::targetAlreadyInTeam);
+    Rooms::send(Messages::Invitation,
+                {{"accid", one.accid},
+                 {"invitationUser", Rooms::ownRecord(para_->model)},
+                 {"gameModel", para_->model.name}},
+                "邀请加入队伍");
+}

@@ -1,0 +1,107 @@
+// Somebody invites the player into a team: fifteen seconds to say yes or no. Invitations lie one above the other, each
+// with its own clock.
+
+#include "engine/base/Clock.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/group/Rooms.h"
+#include "src/app/Panel/group/Texts.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1130013, kAnswerSeconds = 15, kShieldSeconds = 300;
+constexpr double kHead = 94;
+
+class GroupInvitePanel : public BaseGame {
+public:
+    explicit GroupInvitePanel(const Json& invitation)
+        : inviter_(invitation["invitationUser"]),
+          teamId_(invitation["teamId"]),
+          model_(Rooms::modelOf(invitation["gameModel"].text())),
+          self_(Rooms::ownRecord(model_)) {
+        listen("APP_ENTER_BACKGROUND_EVENT", [this] { away_ = Clock::seconds(); });
+        listen("APP_ENTER_FOREGROUND_EVENT", [this] {
+            if (!away_) return;
+            left_ = std::max<int64_t>(0, left_ - std::max<int64_t>(0, Clock::seconds() - *away_));
+            away_.reset();
+            showLeft();
+        });
+    }
+
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("group/csb/groupInvite.csb");
+        AM::nodeAction(node("bg"));
+        AM::addHead(node("head"), inviter_.headUrl, {.isClip = true, .clipSize = kHead, .accid = inviter_.accid});
+        AM::addHeadBox(node("head"), inviter_.picFrameId, kHead);
+        if (const AM::Tier tier = Rooms::tier(model_, inviter_.rankId); tier.icon) AM::showTier(*this, tier);
+        setText("txt_nickname", inviter_.nickname);
+        setText("txt_mode", model_.blackHole ? LG::GroupInvite::devour : LG::GroupInvite::team);
+        showBox(false);
+        onTap("btn_accept", [this] { accept(); });
+        onTap("btn_refuse", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, ticked_ ? "3" : "2");
+            refuse(ticked_ ? kShieldSeconds : 0);
+        });
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        onTap("btn_shield", [this] { showBox(!ticked_); });
+        every(1, [this](double) {
+            if (left_ <= 0) return refuse(0);
+            --left_;
+            showLeft();
+        });
+    }
+
+private:
+    // Who wants no more invitations for a while does not accept this one.
+    void showBox(bool ticked) {
+        ticked_ = ticked;
+        setVisible("btn_shield/tick", ticked);
+        auto accept = node<Button>("btn_accept");
+        accept->setEnabled(!ticked);
+        accept->setGrey(ticked);
+    }
+    void showLeft() {
+        setText("txt_tip", AM::fill(LG::willNotRecept, {left_}));
+        setText("txt_left", std::to_string(left_));
+    }
+
+    void accept() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+        Rooms::send(Messages::InvitedOperation,
+                    {{"isAgree", true}, {"teamId", teamId_}, {"beInvitiedUser", self_}, {"gameModel", model_.name}}, "同意");
+        close();
+    }
+    void refuse(int seconds) {
+        Rooms::send(Messages::InvitedOperation,
+                    {{"isAgree", false},
+                     {"teamId", teamId_},
+                     {"beInvitiedUser", self_},
+                     {"seconds", seconds},
+                     {"invitationAccid", inviter_.accid},
+                     {"gameModel", model_.name}},
+                    "不同意");
+        close();
+    }
+
+    const TeamUser inviter_;
+    const Json teamId_;
+    const Rooms::Model& model_;
+    const Json self_;
+    int64_t left_ = kAnswerSeconds;
+    std::optional<int64_t> away_;  // since when the app is in the background
+    bool ticked_ = false;
+};
+
+Panels::Entry entry("GroupInvitePanel", [](const Json& invitation) { return make<GroupInvitePanel>(invitation); });
+}  // namespace

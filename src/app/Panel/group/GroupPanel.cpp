@@ -1,0 +1,257 @@
+// The room of ranked teams: five seats in a dragon boat. The owner of a team, or a player alone, has it matched.
+
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Panel/group/Candidates.h"
+#include "src/app/Panel/group/MatchingBar.h"
+#include "src/app/Panel/group/Seats.h"
+#include "src/app/Panel/group/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr int kPage = 1130002, kMatching = 1130003;
+constexpr int kSeats = 5, kBoard = 4;
+constexpr double kAsksEach = 5, kGuideTipUp = 30;
+enum Dot { start = 1, rewards, rules, board, friendsTab, recentTab };
+constexpr const char* kGuide = "FirstInGuidePanel";
+
+class GroupPanel : public BaseGame {
+public:
+    explicit GroupPanel(bool matching) : matching_(matching) {
+        setName("GroupPanel");
+        listen(TM::getID(Messages::Matching), [this](const Event& event) {
+            if (!Rooms::read(event)["isMatching"].flag()) return;
+            PD::setMatchState(2);
+            openBar();
+        });
+        listen(TM::openMathingTimeCount, [this] { openBar(); });
+        listen(TM::getID(Messages::CancleMatching), [this](const Event& event) { canceled(Rooms::read(event)); });
+        listen(TM::getID(Messages::CreateRoom),
+               [](const Event& event) { Rooms::enter(Rooms::read(event), fightMode_team); });
+        listen(TM::UPDATE_TEAM_INFO, [this] { teamChanged(); });
+        listen(TM::UPDATE_TEAM_KICKOUT, [this] { close(); });
+        listen(TM::UPDATE_REMOVE_USERINFO, [this](const Event& event) {
+            if (event.value.text() != Rooms::ranked.name) close();
+        });
+        Rooms::joinOwnTeam(Rooms::ranked);
+    }
+
+    void onEnter() override {
+        PM.intoGroup = true;
+        load("group/csb/group.csb");
+        AM::nodeAction(view(), 4);
+        AM::placeMusic(this, "pond");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        bar_.build(node("matching"), kMatching, [] {
+            Rooms::send(Messages::CancleMatching, {{"rankId", PD::getRankId()}}, "取消匹配");
+        });
+        setVisible("season", false);
+        wire();
+        after(0, [this] { requestData(); });
+        candidates_.build(this, {.model = Rooms::ranked,
+                                 .recentLink = "recent_list",
+                                 .asksEach = kAsksEach,
+                                 .tabTapped = [this](bool friends) { tapped(friends ? friendsTab : recentTab); }});
+        showTeam();
+        if (PD::getFuncState(PD::funcEnums::GameTeam) < PD::funcLockStateEnums::End) {
+            firstTime_ = true;
+            PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::End);
+        }
+        if (matching_) openBar();
+    }
+
+private:
+    void tapped(Dot what) const { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+
+    void wire() {
+        onTap("btn_start", [this] { tapStart(); });
+        onTap("btn_wait", [] { TipMg::showTip(LG::saijiInSettle); });
+        onTap("btn_rank", [this] {
+            tapped(board);
+            Panels::open("RankPanel", {{"board", kBoard}}, this);
+        });
+        onTap("btn_rule", [this] {
+            tapped(rules);
+            Panels::open("MatchRule", {}, this);
+        });
+        onTap("btn_reward", [this] {
+            if (!season_.exists()) return;
+            tapped(rewards);
+            Panels::open("MatchAwardPanel", season_, this);
+        });
+        wireShields(this, {.all = 1130014, .strangers = 1130015});
+        onTap("btn_close", [this] { tapClose(); });
+    }
+
+    // --- The season
+
+    // With a callback only whether it is open is asked for.
+    void requestData(std::function<void()> callback = {}) {
+        Machine::requestMsg("match_get", {}, alive(this, [this, callback](const Reply& reply) {
+                                if (!reply.ok()) {
+                                    TipMg::showTip(reply.message());
+                                    return close();
+                                }
+                                season_ = reply.data();
+                                open_ = season_["switch"].flag();
+                                if (callback) return callback();
+                                if (open_) return loadRewards();
+                                PD::HonorReward.clear();
+                                TipMg::showTip(LG::saijiInSettle);
+                                close();
+                            }));
+    }
+    void loadRewards() {
+        if (!PD::HonorReward.empty()) return showSeason();
+        Machine::requestMsg("get_match_reward", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) {
+                                    TipMg::showTip(LG::saijiInfoGetFailed);
+                                    return close();
+                                }
+                                PD::matchStage = int(reply.data()["matchStage"].integer());
+                                PD::setHonorReward(reply.data()["rankAward"]);
+                                showSeason();
+                            }));
+    }
+
+    void showSeason() {
+        if (PD::teamInfo.isInTeam) Rooms::send(Messages::UpdateTeamUserState, "", "请求刷新房间状态");
+        setVisible("season", true);
+        setText("txt_stage", AM::fill("第%d赛季", {PD::matchStage}));
+        AM::PlayerCard self;
+        self.accid = PD::user.accid;
+        self.nickname = PD::user.nick;
+        self.headUrl = PD::user.headUrl;
+        self.picFrameId = PD::user.picFrameId;
+        AM::showPlayer(ByName(node("self")), self);
+        const int64_t tier = season_["rank"]["id"].integer();
+        const Json reward = PD::getHonorRewardInfoById(tier ? int(tier) : PD::kFirstTier);
+        int slot = 0;
+        for (const auto& [field, picture] : {std::pair{"diamonds", "hall/money_2.png"}, {"gold", "hall/money_1.png"}}) {
+            if (reward[field].number() <= 0) continue;
+            const std::string place = "reward_" + std::to_string(++slot);
+            setVisible(place, true);
+            setPicture(place + "/icon", picture);
+            setText(place + "/num", "x" + reward[field].text());
+        }
+        while (++slot <= 2) setVisible("reward_" + std::to_string(slot), false);
+        showTier();
+        showTeam();
+    }
+
+    // Three or five stars along the sun's rim; kings gather them.
+    void showTier() {
+        const HonorTier& tier = PD::getHonorInfoById(PD::getRankId());
+        const ByName in(node("tier"));
+        in.setText("txt_rank", tier.name);
+        in.setPicture("img_duanwei", tier.icon_name);
+        for (int group : {3, 5, 9}) {
+            const bool mine = group == tier.star || (group == 9 && tier.star != 3 && tier.star != 5);
+            in.setVisible("star_" + std::to_string(group), mine);
+            for (int i = 1; mine && group != 9 && i <= group; ++i) {
+                const int art = group == 3 ? i + 1 : i;
+                in.setPicture("star_" + std::to_string(group) + "/star_" + std::to_string(i),
+                              "group/star_5" + std::to_string(art) + (i > PD::user.star ? "h.png" : ".png"));
+            }
+        }
+        in.setText("star_num", "x" + std::to_string(PD::user.star));
+    }
+
+    // --- The team
+
+    void teamChanged() {
+        if (PD::teamInfo.users.empty()) return Rooms::joinOwnTeam(Rooms::ranked), showTeam();
+        showTeam();
+    }
+    void showTeam() {
+        if (!view()) return;
+        showSeats(this, Rooms::ranked, kSeats);
+        setVisible("btn_start", mayStart() && open_ && !bar_.running());
+        setVisible("btn_wait", mayStart() && !open_ && !bar_.running());
+        if (firstTime_ && open_ && !PD::teamInfo.isInTeam) guide();
+    }
+
+    void guide() {
+        firstTime_ = false;
+        if (Node* old = child(kGuide)) old->remove();
+        auto button = node("btn_start");
+        const Vec2 at = button->worldPoint({button->width() / 2, button->height() / 2});
+        GameGuidePanel* guide = AM::createGuide({.parent = this,
+                                                 .pos = at,
+                                                 .createWidget = [this] { return node("btn_start")->clone(); },
+                                                 .tipStr = LG::teamData::tip,
+                                                 .tipPos = at + Vec2{0, button->height() / 2 + kGuideTipUp}});
+        if (guide) guide->setName(kGuide);
+    }
+
+    // --- Matching
+
+    void openBar() {
+        bar_.open();
+        showTeam();
+    }
+
+    void tapStart() {
+        tapped(start);
+        if (!everybodyIsBack()) return;
+        requestData([this] {
+            if (open_) return Rooms::send(Messages::Matching, Rooms::startFields(Rooms::ranked), "发送匹配");
+            TipMg::showTip(LG::saijiInSettle);
+            leaveRoom();
+        });
+    }
+
+    void canceled(const Json& message) {
+        if (!bar_.running()) return;
+        const std::string who = message["accid"].text();
+        const auto& users = PD::teamInfo.users;
+        const auto mate = std::ranges::find(users, who, &TeamUser::accid);
+        TipMg::showTip(!PD::teamInfo.isInTeam     ? std::string(LG::matchCanceledTip)
+                       : who == PD::user.accid    ? LG::selfCancelMatchTip
+                       : mate != users.end()      ? mate->nickname + LG::somebodyCancelMatchTip
+                                                  : LG::otherCancelMatchTip);
+        PD::setMatchState(1);
+        bar_.stop();
+        showTeam();
+    }
+
+    // --- Leaving
+
+    void tapClose() {
+        if (!PD::teamInfo.isInTeam) return leave();
+        Panels::ask("GroupExitPanel", {}, alive(this, [this](const Json& leaves) {
+                        if (leaves.flag()) leave();
+                    }));
+    }
+    void leave() {
+        Rooms::send(Messages::LeaveTeam, {{"accid", PD::user.accid}}, "请求离开房间");
+        leaveRoom();
+    }
+    void leaveRoom() {
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        close();
+        AM::showNextPop();
+    }
+
+    const bool matching_;
+    Json season_;
+    bool open_ = false, firstTime_ = false;
+    MatchingBar bar_;
+    Candidates candidates_;
+};
+
+Panels::Entry entry("GroupPanel", [](const Json& para) { return make<GroupPanel>(para["ispopmatch"].flag()); });
+}  // namespace

@@ -1,0 +1,76 @@
+#include "src/app/Panel/group/Rooms.h"
+
+#include "engine/scene/Events.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Reports.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/views/MainScene.h"
+
+namespace Rooms {
+const Model ranked{PD::form_team_model::rank, fightMode_team, false},
+    blackHole{PD::form_team_model::devour, fightMode_devour, true};
+
+const Model& modelOf(const std::string& name) { return name == blackHole.name ? blackHole : ranked; }
+
+int ownTier(const Model& model) { return model.blackHole ? int(PD::getDevourRankId()) : PD::getRankId(); }
+
+AM::Tier tier(const Model& model, int64_t id) {
+    AM::Tier found;
+    if (model.blackHole) {
+        if (const PlainRow* row = GD::hd_rank[id]) {
+            found.icon = int((*row)["icon"].integer());
+            found.name = (*row)["name"].text();
+        }
+    } else if (const HonorTier& row = PD::getHonorInfoById(int(id)); row.id == id) {
+        found.icon = row.icon;
+        found.name = row.name;
+    }
+    return found;
+}
+
+Json ownRecord(const Model& model) {
+    return {{"accid", PD::user.accid},
+            {"skinId", PD::user.skinID},
+            {"killSkinId", PD::user.fightSkin},
+            {"nickname", PD::user.nick},
+            {"headUrl", PD::user.headUrl},
+            {"rankId", ownTier(model)},
+            {"extraInfo", PD::getSelfExtraInfo()}};
+}
+
+void joinOwnTeam(const Model& model) { PD::addTeamUser(TeamUser(ownRecord(model)), true); }
+
+void send(int message, const Json& body, const char* tip) {
+    SocketClient::sendData({.key = message, .value = body, .tip = tip, .noLoad = true});
+}
+
+Json startFields(const Model& model) {
+    Json fields{{"skinId", PD::user.skinID}, {"killSkinId", PD::user.fightSkin}, {"rankId", ownTier(model)}};
+    if (model.blackHole) fields.set("gameModel", model.name);
+    return fields;
+}
+
+void store(const Json& created, FightMode mode, From from) {
+    PD::setRoomID(created["roomId"].integer());
+    if (created["mapId"].exists()) PD::setMap(created["mapId"].integer());
+    PD::setVer(int(created["ver"].integer()));
+    if (created["battle"].exists()) PD::setUserList(created["battle"]);
+    PD::setMatchState(3);
+    PM.fightMode = mode;
+    PM.serverPortFight = {created["fightroomip"].text(), int(created["fightroomport"].integer())};
+    AM::reportConnectSocketInfo(AM::ConnectReport::fight,
+                                {{"ip", PM.serverPortFight.ip}, {"port", PM.serverPortFight.port}, {"record", int(from)}},
+                                false);
+}
+
+void enter(const Json& created, FightMode mode) {
+    store(created, mode, From::room);
+    MainScene::switchLater(MainScene::skip);
+}
+
+Json read(const Event& event) { return event.value.isText() ? Json::parse(event.value.text()) : event.value; }
+}  // namespace Rooms

@@ -1,0 +1,80 @@
+#include "src/app/Panel/group/Seats.h"
+
+#include "engine/draw/Pictures.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Team.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+
+bool mayStart() { return !PD::teamInfo.isInTeam || PD::teamInfo.teamOwner == PD::user.accid; }
+
+bool everybodyIsBack() {
+    const auto& users = PD::teamInfo.users;
+    if (!PD::teamInfo.isInTeam || std::ranges::all_of(users, &TeamUser::ready)) return true;
+    TipMg::showGroupTip({{"type", 1}, {"tip", LG::otherInSettle}});
+    return false;
+}
+
+void showSeats(Node* screen, const Rooms::Model& model, int seats) {
+    const auto& users = PD::teamInfo.users;
+    const bool owner = PD::teamInfo.isInTeam && mayStart();
+    const ByName room(screen);
+    for (int i = 0; i < seats; ++i) {
+        auto seat = room.node("seat_" + std::to_string(i + 1));
+        const ByName in(seat);
+        const bool taken = i < int(users.size());
+        in.setVisible("member", taken);
+        in.setVisible("free", !taken);
+        Node* crewman = room.maybe("crew_" + std::to_string(i + 1)).get();
+        if (crewman) {
+            ByName(crewman).setVisible("free", !taken);
+            ByName(crewman).setVisible("skin", taken);
+        }
+        if (!taken) continue;
+        const TeamUser& user = users[size_t(i)];
+        AM::PlayerCard card;
+        card.accid = user.accid;
+        card.nickname = user.nickname;
+        card.headUrl = user.headUrl;
+        card.picFrameId = user.picFrameId;
+        card.tier = Rooms::tier(model, user.rankId);
+        AM::showPlayer(in, card, 10);
+        in.node("head")->setGrey(!user.ready);
+        in.setText("tier", card.tier.name);
+        if (crewman) {
+            const std::string face = "skin_head_" + std::to_string(user.skinId);
+            ByName(crewman).setPicture("skin", Pictures::declared(face) ? face : "skin_head_1");
+            crewman->setGrey(!user.ready);
+        }
+        in.setVisible("btn_kick", owner && user.accid != PD::user.accid);
+        in.onTap("btn_kick", [accid = user.accid] {
+            Rooms::send(Messages::Kickout, {{"accid", accid}, {"teamId", PD::teamInfo.teamId}}, "踢出玩家");
+        });
+    }
+}
+
+void wireShields(Node* screen, ShieldDots dots) {
+    const ByName room(screen);
+    auto show = [room] {
+        room.setVisible("btn_shield_all/tick", PD::user.unReceiveInvited);
+        room.setVisible("btn_shield_strangers/tick", PD::user.unReceiveUnFriendInvited);
+    };
+    show();
+    auto wire = [screen, room, show](const char* button, int page, bool all) {
+        room.onTap(button, [screen, show, page, all] {
+            const bool was = all ? PD::user.unReceiveInvited : PD::user.unReceiveUnFriendInvited;
+            Machine::pageDot(page, GPD::TYPE_CLICK, was ? "1" : "2");
+            const Json wanted{{"all", int(all ? !was : PD::user.unReceiveInvited)},
+                              {"no_friend", int(all ? PD::user.unReceiveUnFriendInvited : !was)}};
+            Machine::requestMsg("match_set_match_shield", wanted, [wanted, show = alive(screen, show)](const Reply& reply) mutable {
+                if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
+                PD::updateInviteData(wanted);
+                show();
+            });
+        });
+    };
+    wire("btn_shield_all", dots.all, true);
+    wire("btn_shield_strangers", dots.strangers, false);
+}
