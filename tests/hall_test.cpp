@@ -674,7 +674,7 @@ TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
     EXPECT_TRUE(driver.shown("swallowTouch"));
     ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
     EXPECT_FALSE(driver.shown("swallowTouch"));
-    driver.tapAt({20, 20});  // elsewhere
+    driver.tapAt({450, 700});  // elsewhere
     driver.wait(0.5);
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::FirstIn);
     EXPECT_EQ(tapped("modeZd"), "GroupPanel");
@@ -685,7 +685,7 @@ TEST_F(HallTest, AGuideNeverClosesWhatIsOpen) {
     PD::setFuncState(Func::GameTeam, State::Locked);
     PD::setFuncState(Func::GameTeam, State::End);
     ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
-    driver.tapAt({20, 20});
+    driver.tapAt({450, 700});
     driver.wait(0.5);
     EXPECT_EQ(opened(), "");
     EXPECT_EQ(PD::getFuncState(Func::GameTeam), State::End);
@@ -704,7 +704,7 @@ TEST_F(HallTest, AModeIsIntroducedOnceNothingLiesOverTheHall) {
             ASSERT_TRUE(driver.waitFor(guide)) << driver.why();
             driver.wait(2);
             EXPECT_EQ(layer()->children().size(), 1u);
-            driver.tapAt({20, 20});
+            driver.tapAt({450, 700});
             driver.wait(0.5);
         }
     }
