@@ -91,10 +91,8 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
         Messages::Invitation,
         {{"accid", me()}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
     driver.wait(0.2);
-    ours(Messages::InvitedOperation, {{"isAgree", true},
-                                      {"teamId", lastHeard(Messages::Invitation)["teamId"]},
-                                      {"gameModel", "devour"},
-                                      {"beInvitiedUser", Json{{"accid", me()}, {"nickname", "我"}}}});
+    ASSERT_TRUE(driver.tap("btn_accept")) << driver.why();
+    driver.wait(0.5);
     EXPECT_EQ(roster(), "friend: 友 我");
     int out = 0;
     Events::listen(MainScene::root(), TM::UPDATE_TEAM_KICKOUT, [&](const Event&) { ++out; });

@@ -91,6 +91,7 @@ TEST_F(Match, ALateAnswerTakesTheChoiceAway) {
 TEST_F(Match, ARoomThatNeverComesCanBeLeft) {
     PD::setRoomID(7);
     PD::user.mode = 1;
+    playAll({"reply #2001 {}"});
     enter(fightMode_team);
     for (const char* choice : {"Button_confirm", "Button_confirm", "Button_cancel"}) {
         ASSERT_TRUE(driver.waitFor(choice, 20)) << driver.why();

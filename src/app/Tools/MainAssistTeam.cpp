@@ -35,6 +35,7 @@ void invited(const Json& message) {
 }
 
 void takeTeam(const Json& message) {
+    PD::teamInfo.users.clear();  // who sat in another team before is no mate here
     PD::setTeamInfo(message["ownerId"].text(), message["teamId"]);
     for (const Json& one : message["teamUsers"]) PD::addTeamUser(TeamUser(one));
 }

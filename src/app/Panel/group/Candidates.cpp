@@ -14,6 +14,7 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
+constexpr const char* kRow = "group/csb/candidate.csb";
 constexpr double kRowHigh = 120;
 constexpr size_t kKeepsPlace = 5;  // rows from which on a further page leaves the view where it is
 
@@ -65,13 +66,13 @@ void Candidates::build(Node* screen, Para para) {
     para_.emplace(std::move(para));
     auto fillIn = [this](ListCell& cell, const Candidate& one) { fill(cell, one); };
     friends_.build({.host = in_.node("list_friends"),
-                    .layout = "group/csb/candidate.csb",
+                    .layout = kRow,
                     .silent = true,
                     .empty = in_.node("no_friends"),
                     .pastEnd = [this] { nextPage(); }},
                    fillIn);
     recent_.build({.host = in_.node("list_recent"),
-                   .layout = "group/csb/candidate.csb",
+                   .layout = kRow,
                    .silent = true,
                    .empty = in_.node("no_recent")},
                   fillIn);

@@ -162,9 +162,9 @@ private:
             const bool mine = group == tier.star || (group == 9 && tier.star != 3 && tier.star != 5);
             in.setVisible("star_" + std::to_string(group), mine);
             for (int i = 1; mine && group != 9 && i <= group; ++i) {
-                const int art = group == 3 ? i + 1 : i;
-                in.setPicture("star_" + std::to_string(group) + "/star_" + std::to_string(i),
-                              "group/star_5" + std::to_string(art) + (i > PD::user.star ? "h.png" : ".png"));
+                std::string art = "group/star_5" + std::to_string(group == 3 ? i + 1 : i);
+                if (i > PD::user.star) art += 'h';
+                in.setPicture("star_" + std::to_string(group) + "/star_" + std::to_string(i), art + ".png");
             }
         }
         in.setText("star_num", "x" + std::to_string(PD::user.star));
