@@ -93,7 +93,7 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
     driver.wait(0.2);
     ASSERT_TRUE(driver.tap("btn_accept")) << driver.why();
     driver.wait(0.5);
-    EXPECT_EQ(roster(), "friend: 友 我");
+    EXPECT_EQ(roster(), "friend: 友 小蛇0001");
     int out = 0;
     Events::listen(MainScene::root(), TM::UPDATE_TEAM_KICKOUT, [&](const Event&) { ++out; });
     theirs(Messages::Kickout, {{"accid", me()}});

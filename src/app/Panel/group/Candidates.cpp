@@ -14,7 +14,7 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr const char* kRow = "group/csb/candidate.csb";
+constexpr const char* kRow = "group/csb/candidate";
 constexpr double kRowHigh = 120;
 constexpr size_t kKeepsPlace = 5;  // rows from which on a further page leaves the view where it is
 

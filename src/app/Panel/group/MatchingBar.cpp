@@ -12,8 +12,8 @@ std::string clock(int seconds) {
 }  // namespace
 
 void MatchingBar::build(Node* bar, int page, std::function<void()> cancel) {
-    bar_ = bar;
     page_ = page;
+    if (!(bar_ = bar)) return;
     bar_->setVisible(false);
     ByName(bar_).node("btn_stop")->onClick(std::move(cancel));
 }
