@@ -313,6 +313,7 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     tap("btn_skip");
     driver.wait(1);
     EXPECT_TRUE(driver.shown("FourJxtzPanel"));
+    EXPECT_TRUE(driver.shown("FourJxtzPanel/new"));  // no apple more, but the first record of this player
     EXPECT_EQ(PD::user.coin, coins);
     tap("btn_back");
     driver.wait(1);

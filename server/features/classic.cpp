@@ -319,6 +319,7 @@ Json pass(Call& call) {
     if (score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "分数还不够");
     if (statusOf(call.account, stage) == passed) return refused(notDue, "首通奖励已领取");
     keepScore(call, stage, score).set("passed", true);
+    recordOf(call.account).put("run").set("isNew", true);
     return ok(reward(call, goodsIn(stageRow(stage)["reward"].text())));
 }
 
@@ -327,7 +328,8 @@ Json settle(Call& call) {
     if (!run) return runIsOver();
     const int64_t stage = (*run)["stage"].integer(), score = scoreIn(call, stage);
     if (statusOf(call.account, stage) != passed) return refused(notDue, "先通过这一关吧");
-    const bool isNew = score > stageOf(call.account, stage)["best"].integer();
+    // The run that has passed the stage began without a record.
+    const bool isNew = (*run)["isNew"].flag() || score > stageOf(call.account, stage)["best"].integer();
     keepScore(call, stage, score);
     recordOf(call.account).erase("run");
     const Json record = stageRecord(call, stage);
