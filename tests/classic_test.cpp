@@ -2,6 +2,7 @@
 // what each leaves at the server.
 #include <algorithm>
 
+#include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/four/FourData.h"
 #include "src/app/Panel/four/FourPlayer.h"
@@ -449,6 +450,42 @@ TEST_F(Classic, StaminaCostsWhatItsWindowSays) {
     EXPECT_EQ(driver.text("btn_free"), "今日已领完");
     driver.tap("btn_free");
     EXPECT_EQ(sentTimes("classic_free_power"), 2);  // the broken answer's and the good one's
+}
+
+TEST_F(Classic, AStartWithoutAnAnswerLeavesTheStaminaThatTheServerHas) {
+    enter();
+    change([](Json& account) { account.put("classic").put("power").set("now", 60); });
+    tap("stage_1/touch");
+    driver.wait(0.6);
+    play("fail classic_start");
+    tap("btn_start");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("FourLayerPanel"));
+    EXPECT_EQ(driver.text("btn_power/count"), "60");
+    play("clear");
+    tap("btn_start");
+    EXPECT_TRUE(driver.waitFor("btn_click"));
+    EXPECT_EQ(FourPlayer::power, 55);
+}
+
+TEST_F(Classic, ThePathIsFoundWhereItWasLeft) {
+    passStages(9);
+    enter();
+    auto path = [this] { return dynamic_cast<ScrollView*>(driver.node("path")); };
+    path()->setPercent({40, 0});
+    begin(4);
+    tap("btn_set");
+    driver.wait(0.6);
+    tap("btn_end");
+    driver.wait(1);
+    play(R"(reply classic_index {"code":5,"message":"稍后再试"})");
+    tap("FourJxtzPanel/btn_back");
+    driver.wait(1);
+    play("clear");
+    EXPECT_FALSE(driver.shown("stage_4"));
+    tap("chapter_1");  // asked for again
+    driver.wait(1);
+    EXPECT_NEAR(path()->percent().x, 40, 0.1);
 }
 
 TEST_F(Classic, TheChapterThatIsShownPays) {

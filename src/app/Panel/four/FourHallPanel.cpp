@@ -116,9 +116,10 @@ private:
 
     // The old path stays until the new one is known.
     void choose(int chapter) {
-        if (chapter == FourPlayer::chapter && chapter == shown_) return;  // one that did not come is asked for again
+        const bool another = chapter != FourPlayer::chapter;
+        if (!another && chapter == shown_) return;  // one that did not come is asked for again
+        if (another) FourPlayer::layerProgress.reset();
         FourPlayer::chapter = chapter;
-        FourPlayer::layerProgress.reset();
         light();
         requestLayer();
     }

@@ -123,6 +123,8 @@ void requestStart(Node* button, int64_t layer, std::function<void()> started) {
     Machine::claim(button, "classic_start", {{"stage", layer}},
                    {.book =
                         [=](const Reply& reply) {
+                            // It may have taken the stamina all the same: the server tells how much is left.
+                            if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::known.id);
                             if (sound(reply) && asked == startsAsked)
                                 FourPlayer::setPower(reply.data()["curPower"].integer());
                         },
