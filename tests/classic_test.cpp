@@ -344,7 +344,8 @@ TEST_F(Classic, AFingerAnywhereSteersOnceByItsSideOfThePad) {
         const char* way;
     } touches[] = {{{60, 0}, "right"},    {{0, 0}, "right"},   {{0, 90}, "up"},
                    {{50, 50}, "right"},   {{50, -50}, "down"}, {{-50, -50}, "left"},
-                   {{-700, 100}, "left"}, {{-50, 50}, "up"},   {{0, -60}, "down"}};
+                   {{-700, 100}, "left"}, {{-50, 50}, "up"},   {{0, -60}, "down"},
+                   {{-15, 264}, "up"}};  // over the reward
     for (const auto& [from, way] : touches) {
         driver.touch("rocker", TouchPhase::began, from);
         driver.wait(0.02);
@@ -421,6 +422,21 @@ TEST_F(Classic, ARevivalIsPaidOnceHoweverOftenItIsAskedFor) {
     EXPECT_EQ(FourPlayer::gameId, paid["data"]["gameId"].text());
     EXPECT_EQ(diamonds(), before - 40);
     EXPECT_EQ(account()["run"]["revived"].integer(), 2);
+}
+
+TEST_F(Classic, AStartThatTakesItsTimeIsPlayedAndPaidOnce) {
+    enter();
+    tap("stage_1/touch");
+    driver.wait(0.6);
+    play("delay classic_start 14");
+    tap("btn_start");
+    driver.wait(12);  // the loading picture has given up
+    driver.tap("FourLayerPanel/btn_close");
+    driver.tap("btn_start");
+    driver.wait(3);
+    EXPECT_TRUE(driver.shown("btn_click"));
+    EXPECT_EQ(FourPlayer::power, 95);
+    EXPECT_EQ(account()["power"]["now"].integer(), 95);
 }
 
 TEST_F(Classic, StaminaCostsWhatItsWindowSays) {

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr const char* kHand = "D_JDHAND";
-int chaptersAsked = 0, startsAsked = 0;
+int chaptersAsked = 0;
 }  // namespace
 
 namespace FourPlayer {
@@ -116,7 +116,6 @@ bool isLeftHand() { return AM::getLocalData(kHand) == "left"; }
 
 void requestStart(Node* button, int64_t layer, std::function<void()> started) {
     if (!FourData::classicStage[layer] || !FourData::map(layer)) return TipMg::showTip(LG::four::noStage);
-    const int asked = ++startsAsked;
     auto sound = [](const Reply& reply) {
         return reply.ok() && reply.data().has("stage") && !reply.data()["gameId"].text().empty();
     };
@@ -125,13 +124,11 @@ void requestStart(Node* button, int64_t layer, std::function<void()> started) {
                         [=](const Reply& reply) {
                             // It may have taken the stamina all the same: the server tells how much is left.
                             if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::known.id);
-                            if (sound(reply) && asked == startsAsked)
-                                FourPlayer::setPower(reply.data()["curPower"].integer());
+                            if (sound(reply)) FourPlayer::setPower(reply.data()["curPower"].integer());
                         },
                     .show =
                         [=, started = std::move(started)](const Reply& reply) {
                             if (!sound(reply)) return TipMg::showTip(reply.message());
-                            if (asked != startsAsked) return;  // another run has begun since
                             const Json& data = reply.data();
                             FourPlayer::layer = layer;
                             FourPlayer::stage = FourPlayer::Stage(data["stage"]);
@@ -139,6 +136,7 @@ void requestStart(Node* button, int64_t layer, std::function<void()> started) {
                             if (data.has("reviveInfo"))
                                 FourPlayer::reviveInfo = FourPlayer::ReviveInfo(data["reviveInfo"]);
                             started();
-                        }});
+                        },
+                    .others = button->parent()});
 }
 }  // namespace FourUtils

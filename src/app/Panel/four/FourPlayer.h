@@ -121,6 +121,6 @@ enum Hand { asItWas, left, right };
 void saveHand(Hand hand);
 bool isLeftHand();
 
-// Starts a run at the server; `button` is dead meanwhile.
+// Starts a run at the server. `button` and all beside it are dead meanwhile: who left now would have paid for nothing.
 void requestStart(Node* button, int64_t layer, std::function<void()> started);
 }  // namespace FourUtils
