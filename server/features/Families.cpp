@@ -222,5 +222,5 @@ void showDot(Call& call, const std::string& accid, int anchor, bool on) {
 void tellDiamonds(Call& call) {
     const Json left{
         {"itemId", int(ItemId::diamonds)}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
-    call.answer(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({left})}});
+    call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({left})}});
 }

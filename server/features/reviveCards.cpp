@@ -1,6 +1,7 @@
 // The shop of revive cards: some for an advert each day, with an hour between them, others for diamonds or money.
 
 #include "server/Economy.h"
+#include "server/features/Families.h"
 #include "server/Products.h"
 
 namespace {
@@ -61,6 +62,7 @@ Json take(Call& call, int type) {
             return refused(kNotNow, "今日次数已用完");
         const int64_t diamonds = type == Offer::diamonds ? offer.price : 0;
         if (std::string why = charge(call.account, {.diamonds = diamonds}); !why.empty()) return refused(kTooPoor, why);
+        if (diamonds > 0) tellDiamonds(call);
         taken.add(std::to_string(offer.id), 1);
         if (type == Offer::advert) taken.set("last", call.server.now() / 1000);
         return ok(reward(call, {.props = {{ItemId::reviveCard, offer.cards}}}));

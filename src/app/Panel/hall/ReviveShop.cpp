@@ -1,0 +1,212 @@
+// The shop of revive cards: for an advert now and then, for diamonds or for money. Each card lies in a lotus, which is
+// open while the card can be had.
+
+#include <algorithm>
+
+#include "engine/layout/Layouts.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
+#include "src/app/Panel/hall/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1660001;
+constexpr const char *kAdTapped = "100", *kAdWatched = "101", *kExchanges = "200", *kExchanged = "201";
+constexpr const char* kOffer = "hall/revive/offer.csb";
+constexpr double kGap = 14, kIconScale = 1.9, kVipMark = 0.9;
+constexpr int64_t kUnlimited = -1;
+
+struct Offer {
+    enum Kind { advert = 1, diamonds, money };
+    explicit Offer(const Json& record)
+        : id(record["id"]),
+          kind(kindOf(record["type"].integer())),
+          limited(record["limit"].integer(kUnlimited) != kUnlimited),
+          left(record["limit"].integer() - record["exchangeNum"].integer()),
+          cost(record["cost"].number()),
+          wait(record["exchangeTime"].integer() - 1),
+          product(record["shop"][0]) {
+        const auto reward = AM::splitStrI(record["reward"].text());
+        if (reward.size() > 1 && reward[0] && reward[1]) item = int64_t(*reward[0]), count = int64_t(*reward[1]);
+        const Json& sold = product["prop"][0];
+        if (kind == money && sold.isObject()) item = sold["id"].integer(), count = sold["num"].integer();
+    }
+    static Kind kindOf(int64_t type) { return type == advert || type == diamonds ? Kind(type) : money; }
+    bool usedUp() const { return limited && left <= 0; }
+    bool cools() const { return kind == advert && !usedUp() && wait > 0; }
+
+    Json id;
+    Kind kind;
+    bool limited;
+    int64_t left;  // today
+    double cost;   // diamonds
+    int64_t wait;  // seconds until the next advert
+    Json product;
+    int64_t item = 0, count = 0;
+};
+
+struct Wording {
+    const char *button, *left, *usedUp;
+};
+Wording wordsOf(Offer::Kind kind) {
+    using namespace LG::reviveShop;
+    if (kind == Offer::advert) return {"btn_ad", claimsLeft, claimedAll};
+    if (kind == Offer::diamonds) return {"btn_diamond", exchangesLeft, exchangedAll};
+    return {"btn_money", purchasesLeft, ""};
+}
+
+class ReviveShop : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("hall/revive/revivePanel.csb");
+        AM::placeMusic(this, "evening");
+        AM::fitBg(node("sky"));
+        AM::setSize(node("offers"), 1);
+        AM::setPos(node("btn_cancel"), {1, 1});
+        AM::setPos(node("held"), {-1, 1});
+        AM::setPos(node("title"), {0, 1});
+        AM::nodeAction(node("bg"));
+        onTap("btn_cancel", [this] { close(); });
+        listen(TM::UPDATE_DIAMOND, [this] { showHeld(); });
+        listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showHeld(); });
+        onForeground([this](int64_t) { request(); });
+        showHeld();
+        request();
+    }
+
+private:
+    void showHeld() {
+        setText("cards", std::to_string(BD::GetReviveCardInfo().total));
+        setText("diamonds", PD::user.diamond_str);
+    }
+
+    // --- The offers
+
+    void request() {
+        cancel(timer_);
+        cooling_.clear();
+        auto answered = [this, number = ++asked_](const Reply& reply) {
+            if (number != asked_) return;
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            std::vector<Offer> offers;
+            for (const Json& record : reply.data())
+                if (record["isOpen"].text() == "1") offers.emplace_back(record);
+            std::ranges::stable_sort(offers, {},
+                                     [](const Offer& one) { return std::pair(one.usedUp(), one.id.integer()); });
+            show(offers);
+        };
+        Machine::requestMsg("getConf", {}, alive(this, answered));
+    }
+
+    void show(const std::vector<Offer>& offers) {
+        auto list = node<ListView>("offers");
+        list->clear();
+        double width = -kGap;
+        for (const Offer& offer : offers) {
+            Ref<Node> tile = Layouts::load(kOffer);
+            tile->setName("offer_" + offer.id.text());
+            fill(tile, offer);
+            width += tile->width() + kGap;
+            list->push(tile);
+        }
+        const double inset = std::max(kGap, (list->width() - width) / 2);
+        list->setMargins(inset, inset);
+        if (!cooling_.empty()) timer_ = every(1, [this](double) { countDown(); });
+    }
+
+    void fill(Node* tile, const Offer& offer) {
+        const ByName view(tile);
+        const auto icon = AM::getItemIcon(offer.item);
+        view.setVisible("icon", icon.has_value());
+        if (icon) AM::showItemIcon(view.node<Image>("icon"), *icon, kIconScale);
+        view.setText("name", icon ? AM::plainName(icon->item->itemName) : "");
+        view.setText("count", offer.count > 0 ? "x" + std::to_string(offer.count) : "");
+
+        const Wording words = wordsOf(offer.kind);
+        const bool open = !offer.usedUp() && !offer.cools();
+        for (const char* button : {"btn_ad", "btn_diamond", "btn_money"})
+            view.setVisible(button, open && button == std::string(words.button));
+        view.setVisible("left", open && offer.limited);
+        view.setText("left", words.left + std::to_string(offer.left));
+        view.setVisible("soldOut", offer.usedUp() && offer.kind == Offer::money);
+        view.setVisible("note", !open && offer.kind != Offer::money);
+        view.setText("noteText", words.usedUp);
+        AM::playAction(tile, kOffer, {.actionName = open ? "opens" : "closed", .autoRemove = false});
+        if (offer.cools()) {
+            cooling_.push_back({tile, offer.wait - 1});
+            tellWait(cooling_.back());
+        }
+        AM::checkAdState(view.node("btn_ad/icon"), [](Node* mark) { mark->setScale(kVipMark); });
+        view.setText("cost", AM::formatValue(offer.cost));
+        const bool sold = offer.product["id"].integer() != 0;
+        if (sold) view.setText("price", offer.product["price"].text() + LG::reviveShop::yuan);
+        view.node("btn_money")->setEnabled(sold);
+        view.onTap(words.button, [this, tile, offer] { take(ByName(tile).node(wordsOf(offer.kind).button), offer); });
+    }
+
+    // --- The time until the next advert
+
+    struct Cooling {
+        Node* tile;
+        int64_t left;
+    };
+    static void tellWait(const Cooling& one) {
+        ByName(one.tile).setText("noteText", AM::fmTime2(double(one.left)) + LG::reviveShop::later);
+    }
+    void countDown() {
+        if (std::ranges::any_of(cooling_, [](const Cooling& one) { return one.left <= 0; })) return request();
+        for (Cooling& one : cooling_) --one.left, tellWait(one);
+    }
+
+    // --- Taking one. Nothing else can be taken until that has ended.
+
+    void take(Node* button, const Offer& offer) {
+        if (offer.kind == Offer::money) return buy(offer.product);
+        const bool byAdvert = offer.kind == Offer::advert;
+        if (!byAdvert && AM::moneyNoEnoughTip(this, AM::Money::diamonds, offer.cost)) return;
+        dot(byAdvert ? kAdTapped : kExchanges);
+        auto book = [byAdvert, shop = Weak<Node>(this)](const Reply& reply) {
+            if (!reply.ok()) return;
+            AM::showCommonAward(reply.data(), {.hidden = !::there(shop)});
+            byAdvert ? Events::dispatch(TM::UPDATE_REVIVE_CARD) : dot(kExchanged);
+        };
+        auto show = [this](const Reply& reply) { reply.ok() ? request() : TipMg::showTip(reply.message()); };
+        Json asked{{"id", offer.id}};
+        if (!byAdvert) asked.set("num", offer.count);
+        Machine::claim(button, byAdvert ? "seeAdGetReward" : "exchange", asked,
+                       {.book = book,
+                        .show = show,
+                        .others = node("offers"),
+                        .ad = byAdvert ? TM::AD_KSPDHFHK : "",
+                        .watched = [] { dot(kAdWatched); }});
+    }
+    void buy(const Json& product) {
+        PMG::buy(this, Purchase::of(product), [product](ReviveShop* here) {
+            TipMg::showTip(LG::buySuccess);
+            AM::showCommonAward(product, {.hidden = !here});
+            if (here) here->request();
+        });
+    }
+    static void dot(const char* what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
+
+    std::vector<Cooling> cooling_;
+    int timer_ = 0, asked_ = 0;
+};
+
+Panels::Entry entry("revivePanel", [](const Json&) { return make<ReviveShop>(); });
+}  // namespace

@@ -1,0 +1,105 @@
+// The shop of revive cards: the player holds what the server has booked, whatever the taps, the answers and the screen do.
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+class ReviveShopTest : public LoggedIn {
+protected:
+    ReviveShopTest() { open(); }
+    void open() {
+        Panels::open("revivePanel");
+        driver.wait(1);
+        sent();
+    }
+    Node* shop() { return MainScene::root()->find("btn_cancel"); }
+    struct Held {
+        double diamonds, cards;
+        bool operator==(const Held&) const = default;
+    };
+    Held held() { return {PD::user.diamond, double(BD::GetBackpackCountByItemId(TM::ID_REVIVECARD))}; }
+    Held booked() {
+        Held held{};
+        house.server([&](LocalServer& server) {
+            const Json& account = server.account(PD::user.accid);
+            held = {account["wallet"]["diamonds"].number(), account["bag"][std::to_string(TM::ID_REVIVECARD)].number()};
+        });
+        return held;
+    }
+};
+
+TEST_F(ReviveShopTest, WhatIsTakenIsBookedOnce) {
+    struct {
+        const char *what, *button, *link;
+        Json answer;  // in place of the server's own
+        bool closes;
+        Held change;
+    } cases[] = {{"diamonds, late", "offer_2/btn_diamond", "exchange", {}, false, {-10, 1}},
+                 {"diamonds, the screen closed", "offer_2/btn_diamond", "exchange", {}, true, {-10, 1}},
+                 {"diamonds, the answer lost", "offer_2/btn_diamond", "exchange", {{"code", -1}}, false, {-10, 1}},
+                 {"an advert", "offer_1/btn_ad", "seeAdGetReward", {}, false, {0, 1}}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        const Held before = booked();
+        ASSERT_EQ(held(), before);
+        house.server([&](LocalServer& server) {
+            server.script(one.link, {Script::What::delay, one.answer, 2, 1});
+            if (!one.answer.exists()) return;
+            Json& account = server.account(PD::user.accid);  // it had booked before its answer got lost
+            account.put("wallet").add("diamonds", one.change.diamonds);
+            account.put("bag").add(std::to_string(TM::ID_REVIVECARD), one.change.cards);
+        });
+        EXPECT_TRUE(driver.tap(one.button)) << driver.why();
+        driver.wait(0.7);
+        driver.tap(one.button);
+        driver.tap("offer_3/btn_diamond");
+        driver.wait(0.5);
+        if (one.closes) shop()->parent()->parent()->remove();
+        driver.wait(20);
+        EXPECT_EQ(sent()[std::string("link ") + one.link], 1);
+        EXPECT_EQ(booked(), (Held{before.diamonds + one.change.diamonds, before.cards + one.change.cards}));
+        EXPECT_EQ(held(), booked());
+        if (driver.shown("rewardPanel3")) driver.tap("sureBtn");
+        driver.wait(1);
+        if (one.closes) open();
+    }
+}
+
+TEST_F(ReviveShopTest, WhoHasTooFewDiamondsIsLedToMoreAndAsksForNothing) {
+    PD::setDiamond(9);
+    EXPECT_TRUE(driver.tap("offer_2/btn_diamond")) << driver.why();
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("ShopPanel"));
+    EXPECT_EQ(sent()["link exchange"], 0);
+}
+
+// Those that can still be taken stand first, and a cooling advert asks again when its time has come.
+TEST_F(ReviveShopTest, OffersFollowTheirLimitsAndTheirClock) {
+    shop()->parent()->parent()->remove();
+    house.server([](LocalServer& server) {
+        server.script("getConf", {Script::What::reply, Json::parse(R"({"code": 0, "data": {
+            "a": {"id": 1, "isOpen": "1", "type": 2, "limit": "5", "exchangeNum": 5, "cost": 90, "reward": "45001,10"},
+            "b": {"id": 2, "isOpen": "1", "type": 1, "limit": "-1", "exchangeTime": 65, "reward": "45001,1"},
+            "c": {"id": 3, "isOpen": "0", "type": 1, "limit": "-1"},
+            "d": {"id": 4, "isOpen": "1", "type": 1, "limit": "3", "exchangeTime": 1, "reward": ""}}})"),
+                                  0, 1});
+    });
+    Panels::open("revivePanel");
+    driver.wait(0.5);
+    auto text = [&](const char* offer, const char* name) {
+        return ByName(MainScene::root()->find(offer)).node<Text>(name)->text();
+    };
+    EXPECT_EQ(text("offer_2", "noteText"), "00:01:03后可领取");
+    EXPECT_EQ(text("offer_1", "noteText"), "今日已兑换完");
+    EXPECT_EQ(text("offer_4", "left"), "今日可领取 3");
+    EXPECT_TRUE(driver.shown("offer_4/btn_ad"));
+    EXPECT_FALSE(MainScene::root()->find("offer_3"));
+    EXPECT_LT(MainScene::root()->find("offer_4")->x(), MainScene::root()->find("offer_1")->x());
+    sent();
+    driver.wait(63);
+    EXPECT_EQ(sent()["link getConf"], 0);
+    driver.wait(1.5);
+    EXPECT_EQ(sent()["link getConf"], 1);
+}
+}  // namespace
