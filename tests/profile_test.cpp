@@ -2,8 +2,11 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Residents.h"
+#include "src/app/Player/Catalogues.h"
 #include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/Profile.h"
 #include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
@@ -142,5 +145,77 @@ TEST_F(Profiles, ARefusedSignatureGoesBack) {
     driver.wait(1);
     open("");
     EXPECT_EQ(dynamic_cast<TextField*>(driver.node("TextField_sig"))->text(), "第一句");
+}
+
+Json frame(int id, int left, bool owned = true) { return {{"id", id}, {"surplus_time", left}, {"owned", int(owned)}}; }
+
+TEST_F(Profiles, AnAvatarThatIsRefusedIsNotWorn) {
+    const std::string before = PD::user.headUrl;
+    Panels::open("ChangeHeadPanel");
+    driver.wait(1);
+    const std::string other = before.ends_with("/0.png") ? "avatars/cell_1" : "avatars/cell_0";
+    house.script("modifyUserInfo", {.body = {{"code", 5}, {"message", "不行"}}});
+    ASSERT_TRUE(driver.tap(other)) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(PD::user.headUrl, before);
+    EXPECT_FALSE(driver.shown(other + "/State_inUse"));
+    house.clearScripts();
+    ASSERT_TRUE(driver.tap(other)) << driver.why();
+    driver.wait(1);
+    EXPECT_NE(PD::user.headUrl, before);
+    EXPECT_TRUE(driver.shown(other + "/State_inUse"));
+
+    bool worn = true;  // nor what belongs to nobody
+    AM::modifyUserInfo({.avatar = "http://elsewhere/a.png", .avatarType = 2}, [&](const Reply& reply) { worn = reply.ok(); });
+    driver.wait(1);
+    EXPECT_FALSE(worn);
+}
+
+TEST_F(Profiles, AFrameCanBeWornAfterALostAnswer) {
+    Panels::open("ChangeHeadPanel", {{"tab", 2}});
+    driver.wait(1);
+    ASSERT_TRUE(driver.tap("frames/cell_1")) << driver.why();
+    house.script("setHeadBox", {.what = Script::What::drop});
+    ASSERT_TRUE(driver.tap("Button_use")) << driver.why();
+    driver.wait(60);
+    EXPECT_EQ(PD::user.picFrameId, 41000);
+    house.clearScripts();
+    ASSERT_TRUE(driver.tap("Button_use")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(PD::user.picFrameId, 41001);
+    house.server([](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["user"]["picFrameId"], 41001); });
+}
+
+TEST_F(Profiles, AWornFrameStaysOnWhenItWasRenewed) {
+    auto serve = [this](int left) {
+        house.script("headBoxList", {.body = {{"code", 0}, {"data", {{"list", Json::list({frame(41001, left), frame(41000, -1)})}}}}});
+    };
+    struct Case {
+        int left, worn;
+    };
+    for (const Case& one : {Case{100, 41001}, {-1, 41001}, {3, 41000}}) {
+        serve(3);
+        AM::getHeadBoxList();
+        driver.wait(0.5);
+        PD::setHeadBox(41001, -1);
+        serve(one.left);
+        Panels::open("ChangeHeadPanel", {{"tab", 2}});
+        driver.wait(6);
+        EXPECT_EQ(PD::user.picFrameId, one.worn) << one.left;
+        ASSERT_TRUE(driver.tap("ChangeHeadPanel/btn_close")) << driver.why();
+        driver.wait(1);
+    }
+}
+
+TEST_F(Profiles, FramesThatCanBeWornHangFirst) {
+    const Json list = Json::list({frame(41012, 0, false), frame(41003, 0, false), frame(41030, 100), frame(41010, 90), frame(41005, -1), frame(41000, 0)});
+    house.script("headBoxList", {.body = {{"code", 0}, {"data", {{"list", list}}}}});
+    AM::getHeadBoxList();
+    driver.wait(0.5);
+    Panels::open("ChangeHeadPanel", {{"tab", 2}});
+    driver.wait(1);
+    std::vector<int64_t> order;
+    for (const Json& one : PD::headBoxData) order.push_back(one["id"].integer());
+    EXPECT_EQ(order, (std::vector<int64_t>{41000, 41005, 41010, 41030, 41003, 41012}));
 }
 }  // namespace

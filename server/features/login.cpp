@@ -11,7 +11,7 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 12;
+constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // avatars that everybody owns
 constexpr int64_t kMinute = 60'000, kDay = 24 * 60 * kMinute;
 
 void freshPlayer(Json& account) {

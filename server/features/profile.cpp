@@ -6,12 +6,14 @@
 #include "server/features/Families.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
+#include "server/features/Wardrobe.h"
 #include "server/Money.h"
 #include "server/World.h"
 
 namespace {
 constexpr int kNameCost = 100, kSexCost = 50;  // diamonds, after a first change that is free
-constexpr int kTooPoor = 402, kNobody = 404, kTooLong = 413;
+constexpr int kTooPoor = 402, kNotOwned = 403, kNobody = 404, kTooLong = 413;
+constexpr int kAvatarScene = 1;  // what a picture under review is for
 
 // Up to the first of these a player has no heart, up to the next the first one, and so on.
 Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
@@ -29,13 +31,15 @@ Json charged(Call& call, const char* free, int cost) {
 Json modifyUserInfo(Call& call) {
     Json& user = call.account.put("user");
     Json answer = ok();
+    const std::string avatar = call.params["avatar"].text();
+    if (!avatar.empty() && !mayWear(call, avatar)) return refused(kNotOwned, "还没有获得这个头像");
     const std::string name = call.params["nickname"].text();
     if (!name.empty() && name != user["nickname"].text()) {
         answer = charged(call, "freeModifyName", kNameCost);
         if (answer["code"].integer() != 0) return answer;
         user.set("nickname", name);
     }
-    if (std::string avatar = call.params["avatar"].text(); !avatar.empty()) user.set("figure_url", avatar);
+    if (!avatar.empty()) user.set("figure_url", avatar);
     if (call.params.has("newProvince"))
         user.set("location", {{"province", call.params["newProvince"].text()}, {"city", call.params["newCity"].text()}});
     return answer;
@@ -123,7 +127,10 @@ UserInfoPart prices[] = {{"modifyNameCostDia", [](Call&) { return Json(kNameCost
 Feature profile("profile", [](Replies& on) {
     on.link("modifyUserInfo", modifyUserInfo);
     on.link("modifyAgeSex", modifyAgeSex);
-    on.link("resource_review", [](Call&) { return ok(); });  // everything passes
+    on.link("resource_review", [](Call& call) {  // everything passes
+        if (call.params["scene"].integer() == kAvatarScene) call.account.set("ownAvatar", call.params["filePath"].text());
+        return ok();
+    });
     on.link("get_user_info", cards);
     on.link("centIndex", profileCard);
     on.link("save_signature", saveSignature);

@@ -1,10 +1,14 @@
 // Avatars and their frames, and the gifts that players buy for each other.
 
+#include "server/features/Wardrobe.h"
+
+#include <algorithm>
+
 #include "server/Money.h"
 #include "server/Requests.h"
 
 namespace {
-constexpr int kPassedReview = 1;
+constexpr int kPassedReview = 1, kNotOwned = 403;
 constexpr int kDiamonds = 1, kGold = 2;
 
 struct Wearable {
@@ -43,18 +47,38 @@ Json frames(Call& call) {
     return ok({{"list", list}});
 }
 
+Json wearFrame(Call& call) {
+    const int64_t id = call.params["propId"].integer();
+    for (const Wearable& frame : kFrames) {
+        if (frame.id != id || !owns(call, kFrames, frame)) continue;
+        call.account.put("user").set("picFrameId", id).set("picFrameTime", -1);
+        return ok();
+    }
+    return refused(kNotOwned, "还没有获得这个头像框");
+}
+
+std::string linkOf(const Wearable& avatar) { return "{host}/avatar/" + std::to_string(&avatar - kAvatars) + ".png"; }
+
 Json avatars(Call& call) {
     Json list = Json::list();
     for (const Wearable& avatar : kAvatars)
         list.push({{"id", avatar.id},
-                        {"imgPath", "{host}/avatar/" + std::to_string(&avatar - kAvatars) + ".png"},
+                        {"imgPath", linkOf(avatar)},
                         {"describe", avatar.from},
                         {"dressNum", avatar.dress},
                         {"owned", int(owns(call, kAvatars, avatar))},
                         {"validity", -1}});
-    return ok({{"list", list}, {"ori_figure_url", ""}, {"ori_figure_status", kPassedReview}});
+    return ok({{"list", list}, {"ori_figure_url", call.account["ownAvatar"].text()}, {"ori_figure_status", kPassedReview}});
 }
 
+}  // namespace
+
+bool mayWear(Call& call, const std::string& avatar) {
+    if (avatar == call.account["ownAvatar"].text()) return true;
+    return std::ranges::any_of(kAvatars, [&](const Wearable& one) { return linkOf(one) == avatar && owns(call, kAvatars, one); });
+}
+
+namespace {
 struct Gift {
     int id, costType, price, charm;
 };
@@ -86,6 +110,7 @@ Json giftsInBag(Call& call) {
 
 Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);
+    on.link("setHeadBox", wearFrame);
     on.link("head_portrait_list", avatars);
     on.link("giftList", gifts);
     on.link("git_packet", giftsInBag);

@@ -53,10 +53,6 @@ inline constexpr Words xufeiTitle = "自动续费条款";
 inline constexpr Words xufeiTip =
     "到期前24小时内按当前价格自动续费，可随时在华为账号里取消。取消后，已付费的时间仍然有效。";
 inline constexpr Words xufeiTip2 = "请先同意自动续费条款";
-inline constexpr Words tian = "天";
-inline constexpr Words xiaoshi = "小时";
-inline constexpr Words fenzhong = "分钟";
-inline constexpr Words miao = "秒";
 inline constexpr Words houguoqi = "后过期";
 inline constexpr Words nindeTQ = "你的特权";
 inline constexpr Words jijiangDQ = "即将到期";

@@ -26,6 +26,7 @@
 #include "src/app/Tools/AM/Rating.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/TimeLeft.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -45,7 +46,6 @@ constexpr int kSubscribedMode = 2;  // of a pair: the player has the one that re
 constexpr double kWait = 0.5, kPulse = 0.5, kGrows = 1.1, kRocks = 2, kRockSeconds = 1.8, kLight = 0.72;
 constexpr int kFromRight = 5;
 constexpr size_t kGifts = 4, kGoods = 3;
-constexpr int64_t kMinute = 60;
 constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 232;  // of the buttons
 constexpr double kTipWidth = 190, kTipSize = 24, kTimeSize = 32;
 constexpr double kSkinRow = 84, kSkinIcon = 0.5;
@@ -96,16 +96,6 @@ std::vector<AM::Goods> contentOf(const Json& pack) {
 bool isChest(const AM::Goods& goods) {
     const Item* item = GD::items[goods.id];
     return item && item->itemTpye == BD::SELF_SELECTED_BOX;
-}
-
-// "3天5小时"; never minutes behind hours.
-std::string timeLeft(int64_t seconds) {
-    using namespace LG::vipFreeTip;
-    const AM::DayTime left = AM::formatTime(double(seconds));
-    auto in = [](int64_t count, const char* unit) { return std::to_string(count) + unit; };
-    if (left.days > 0) return in(left.days, tian) + (left.hours > 0 ? in(left.hours, xiaoshi) : "");
-    if (left.hours > 0) return in(left.hours, xiaoshi);
-    return seconds > kMinute ? in(left.minutes, fenzhong) : in(seconds, miao);
 }
 
 class VipFreeAdPanel : public BaseGame {
@@ -234,7 +224,7 @@ private:
         if (left <= 0) return write(left < 0 ? loneVip : LG::vipNoSpecialAward);
         write(tequan);
         text->push({.kind = RichText::Element::Kind::lineBreak});
-        write(timeLeft(left), kRed, kTimeSize);
+        write(AM::timeLeft(left), kRed, kTimeSize);
         text->push({.kind = RichText::Element::Kind::lineBreak});
         write(LG::vipFreeTip::houguoqi);
     }

@@ -8,8 +8,13 @@ inline constexpr Words signHolder = "写下你的个性签名";
 inline constexpr Words male = "男", female = "女";
 inline constexpr Words locationModifySuccess = "地区修改成功", ageModifySuccess = "年龄修改成功", genderModifySuccess = "性别修改成功";
 inline constexpr Words ageCannotBeNil = "请输入年龄";
+inline constexpr Words zbValueAdd = "装扮值+", useTime = "使用时间：";
+inline constexpr Words auditFailure = "未通过", inAudit = "审核中";
+inline constexpr Words cannotUseWithAuditFailed = "图片没有通过审核，换一张试试吧", cannotUseInAudit = "图片还在审核，通过后就能使用";
+inline constexpr Words changeHeadTip = "用自己的照片做头像，审核通过后才能使用";
 
 namespace userinfoTip {
+inline constexpr Words xiugaiTXK = "修改头像框";
 inline constexpr Words inviteCode = "邀请码 ";
 inline constexpr Words sui = "岁";
 inline constexpr Words wuweizhi = "未知";

@@ -7,11 +7,12 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr int kServerAsks = 195;
+constexpr int kAsksForAlbum = 184, kAsksForMicrophone = 195;  // servers from these versions on
 }
 
 void AM::hasPermission(Permission type, const std::string& permissions, std::function<void()> callback) {
-    if (!Machine::IsAndroid() || MainConfig::gameVersionServer < kServerAsks) return callback();
+    const int asks = type == Permission::album ? kAsksForAlbum : kAsksForMicrophone;
+    if (!Machine::IsAndroid() || MainConfig::gameVersionServer < asks) return callback();
     Machine::requestMsg("hasPermission", {{"permissions", permissions}}, [type, callback](Reply reply) {
         const Json& grant = reply["grant"];
         if (!grant.exists()) return;

@@ -1,0 +1,18 @@
+#include "src/app/Tools/AM/TimeLeft.h"
+
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Languages.h"
+
+namespace LG::userinfoTip {
+inline constexpr Words tian = "天", xiaoshi = "小时", fenzhong = "分钟", miao = "秒";
+}
+
+std::string AM::timeLeft(int64_t seconds) {
+    using namespace LG::userinfoTip;
+    constexpr int64_t kMinute = 60;
+    const DayTime left = formatTime(double(seconds));
+    auto in = [](int64_t count, const char* unit) { return std::to_string(count) + unit; };
+    if (left.days > 0) return in(left.days, tian) + (left.hours > 0 ? in(left.hours, xiaoshi) : "");
+    if (left.hours > 0) return in(left.hours, xiaoshi);
+    return seconds > kMinute ? in(left.minutes, fenzhong) : in(seconds, miao);
+}
