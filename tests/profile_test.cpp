@@ -37,6 +37,51 @@ TEST_F(Profiles, FollowingIsKeptAndCounted) {
     EXPECT_FALSE(driver.shown("basePanel"));
 }
 
+// A gift costs what the server says, once, whatever becomes of the screen, the taps and the answer.
+TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
+    constexpr double kLike = 500;
+    auto gold = [this] {
+        double gold = 0;
+        house.server([&](LocalServer& server) { gold = server.account(PD::user.accid)["wallet"]["gold"].number(); });
+        return gold;
+    };
+    auto charm = [this] {
+        int64_t charm = 0;
+        house.server([&](LocalServer& server) { charm = server.account(other)["user"]["charm_value"].integer(); });
+        return charm;
+    };
+    const double before = gold();
+    open(other);
+    const int64_t liked = charm();
+    house.server([](LocalServer& server) { server.script("sendGift", {.what = Script::What::delay, .seconds = 2, .times = 1}); });
+    ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
+    driver.wait(1);
+    sent();
+    ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
+    driver.tap("Button_send");
+    driver.tap("giveGiftBtn");
+    Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+    driver.wait(3);
+    EXPECT_FALSE(driver.shown("HomePage"));
+    EXPECT_EQ(sent()["link sendGift"], 1);
+    EXPECT_EQ(gold(), before - kLike);
+    EXPECT_EQ(PD::user.coin, before - kLike);
+    EXPECT_EQ(charm(), liked + 1);
+
+    // It was paid, but the answer got lost: the game asks what is left.
+    open(other);
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("wallet").add("gold", -500);
+        server.script("sendGift", {.what = Script::What::fail, .times = 1});
+    });
+    ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
+    driver.wait(1);
+    ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
+    driver.wait(10);
+    EXPECT_EQ(gold(), before - 2 * kLike);
+    EXPECT_EQ(PD::user.coin, before - 2 * kLike);
+}
+
 TEST_F(Profiles, BlockingAsksAndUnblockingDoesNot) {
     open(other);
     ASSERT_TRUE(driver.tap("blackBtn")) << driver.why();

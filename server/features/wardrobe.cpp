@@ -1,4 +1,4 @@
-// Avatars and their frames, and the gifts that players buy for each other.
+// Avatars and their frames.
 
 #include "server/features/Wardrobe.h"
 
@@ -9,7 +9,6 @@
 
 namespace {
 constexpr int kPassedReview = 1, kNotOwned = 403;
-constexpr int kDiamonds = 1, kGold = 2;
 
 struct Wearable {
     int id;
@@ -79,41 +78,9 @@ bool mayWear(Call& call, const std::string& avatar) {
 }
 
 namespace {
-struct Gift {
-    int id, costType, price, charm;
-};
-constexpr Gift kGifts[]{{40001, kGold, 500, 1},       {40002, kGold, 2000, 5},    {40006, kDiamonds, 20, 20},
-                        {40003, kDiamonds, 10, 10},   {40004, kDiamonds, 60, 66}, {40005, kDiamonds, 300, 350},
-                        {40014, kDiamonds, 999, 1200}};
-
-Json rowOf(const Gift& gift) {
-    return {{"id", gift.id},
-            {"costType", gift.costType},
-            {"pram", gift.price},
-            {"charm", gift.charm},
-            {"guard", gift.charm}};
-}
-
-Json gifts(Call&) {
-    Json list = Json::list();
-    for (const Gift& gift : kGifts) list.push(rowOf(gift));
-    return ok({{"list", list}});
-}
-
-Json giftsInBag(Call& call) {
-    Json list = Json::list();
-    for (const Gift& gift : kGifts)
-        if (int64_t num = propCount(call.account, gift.id); num > 0)
-            list.push(rowOf(gift).set("num", num).set("end_time", -1).set("surplus_time", -1));
-    return ok({{"list", list}});
-}
-
 Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);
     on.link("setHeadBox", wearFrame);
     on.link("head_portrait_list", avatars);
-    on.link("giftList", gifts);
-    on.link("git_packet", giftsInBag);
-    on.link("giftHistory", [](Call&) { return ok({{"list", Json::list()}}); });
 });
 }  // namespace

@@ -10,6 +10,7 @@
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/MessageList.h"
+#include "src/app/Panel/userInfo/GiftSender.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -30,7 +31,7 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr int kTabs = 4, kNoFamily = 10037;
+constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
 constexpr int kLongest = 50, kPreview = 20;  // widths; a Chinese character counts 2
 constexpr double kAskOnline = 5, kSlide = 0.2;
 constexpr Color kChosen{199, 97, 17}, kInk{106, 108, 165};
@@ -49,6 +50,7 @@ public:
         messages_.build(node<TableView>("scroll"), node("newMsgTip"), this);
         buildFriends();
         buildBar();
+        gifts_.build({.screen = this, .page = kGiftPage});
         for (int tab = 1; tab <= kTabs; ++tab) onTap("tab_" + std::to_string(tab), [this, tab] { clickTop(tab); });
         onTap("btn_close", [this] { close(); });
         onTap("btn_rule", [this] { showRules(this, "聊天规则", LG::chat::rules); });
@@ -65,6 +67,9 @@ private:
 
     void hearAll() {
         listen(TM::UPDATE_CHAT_SEND_MSG, [this](const Event& event) { send(ChatEntry::of(event.value)); });
+        listen(TM::UPDATE_SEND_GIFT, [this](const Event& event) {
+            if (event.value["isInChat"].flag() && !event.value.has("toData")) sendGift(GiftChoice(event.value));
+        });
         listen(TM::UPDATE_CHAT_CLOSE_CHAT, [this] { close(); });
         listen(TM::GET_PLAYER_INFO_SUCCESS, [this] { showConversation(); });
         listen(TM::UPDATE_CHAT_INFO_SHOW, [this] { messages_.update(); });
@@ -223,6 +228,14 @@ private:
         ChatHistory::sendData(tab_, conversation(), entry);
     }
 
+    void sendGift(const GiftChoice& gift) {
+        if (tab_ != Group::Private || partner() == ChatHistory::chatDefaultId) return;
+        const ChatPlayer* known = ChatHistory::getPlayerInfo(partner());
+        ChatPlayer to = known ? *known : ChatPlayer();
+        to.accid = partner();
+        gifts_.send(gift, to);
+    }
+
     void showSendButton() {
         const bool waits = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0;
         setVisible("sendBtn", !waits);
@@ -233,6 +246,7 @@ private:
     int tab_;
     MessageList messages_;
     ListOf<std::string> friends_;
+    GiftSender gifts_;
 };
 
 // The faces: a tap sends one.

@@ -7,6 +7,7 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/userInfo/ProfileGifts.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
@@ -74,6 +75,7 @@ public:
         own_ ? wireOwn() : wireOther();
         onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
         node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
+        gifts_.build(this, accid_);
         listen(TM::UPDATE_USERINFO_CHARN, [this](const Event& event) {
             if (event.value["accid"].text() != accid_) return;
             card_.charm = event.value["charmVal"].integer();
@@ -190,12 +192,7 @@ private:
         DialogMg::showDialog(LG::userinfoTip::addBlackTip[1], {.showType = DialogMg::custom, .func = agreed});
     }
 
-    void talk() {
-        const int needed = ChatHistory::massDressUpLv;
-        auto tooLow = [needed](const auto& words) { TipMg::showTip(words[0] + std::to_string(needed) + words[1]); };
-        if (card_.dressLv < needed) return tooLow(LG::userinfoTip::otherZbNotEnough);
-        if (PD::user.dressLv < needed) return tooLow(LG::userinfoTip::selfZbNotEnough);
-        if (!Panels::has("ChatPanel")) return TipMg::showTip(LG::willCome);
+    ChatPlayer partner() const {
         ChatPlayer partner;
         partner.accid = accid_;
         partner.nickname = card_.nickname;
@@ -204,7 +201,16 @@ private:
         partner.dressLv = card_.dressLv;
         partner.sex = card_.sex;
         partner.charmVal = double(card_.charm);
-        ChatHistory::updateChatPlayerInfo(partner, true);
+        return partner;
+    }
+
+    void talk() {
+        const int needed = ChatHistory::massDressUpLv;
+        auto tooLow = [needed](const auto& words) { TipMg::showTip(words[0] + std::to_string(needed) + words[1]); };
+        if (card_.dressLv < needed) return tooLow(LG::userinfoTip::otherZbNotEnough);
+        if (PD::user.dressLv < needed) return tooLow(LG::userinfoTip::selfZbNotEnough);
+        if (!Panels::has("ChatPanel")) return TipMg::showTip(LG::willCome);
+        ChatHistory::updateChatPlayerInfo(partner(), true);
         ChatHistory::updatePrivateChatList(accid_);
         ChatHistory::setPrivateCurChatId(accid_);
         AM::openChatPanel(ChatHistory::chatGroupType::Private);
@@ -254,6 +260,7 @@ private:
         const auto end = levels.begin() + std::min<std::ptrdiff_t>(kCharmLevels, std::ssize(levels));
         const auto level = std::find_if(levels.begin(), end, [this](int64_t most) { return card_.charm <= most; });
         const auto icon = level == end ? kCharmLevels : level - levels.begin();
+        if (loaded_) gifts_.setPlayer(partner());
         setText("charmText", std::to_string(card_.charm));
         setVisible("charmIcon", icon > 0);
         if (icon > 0) setPicture("charmIcon", "hp_charmIcon" + std::to_string(icon) + ".png");
@@ -289,6 +296,7 @@ private:
     const bool own_;
     bool loaded_ = false;
     Card card_;
+    ProfileGifts gifts_;
 };
 
 Panels::Entry entry("HomePage", [](const Json& para) { return make<HomePage>(para); });

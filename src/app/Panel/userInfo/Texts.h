@@ -23,6 +23,9 @@ inline constexpr Words cancelFocus = "确定不再关注该玩家吗？";
 inline constexpr Words addBlackTip[] = {"已取消屏蔽", "屏蔽后将不再收到该玩家的消息，确定屏蔽吗？"};
 inline constexpr Words otherZbNotEnough[] = {"对方装扮等级未达到", "级，暂时不能私聊"};
 inline constexpr Words selfZbNotEnough[] = {"你的装扮等级未达到", "级，暂时不能私聊"};
+inline constexpr Words youTo = "你向", giftSent = "礼物送出啦", selectGift = "请先选择礼物";
+inline constexpr Words jinbibuzu = "金币不足", liwubuzu = "背包里的礼物不够了";
+inline constexpr Words mlValueAdd = "魅力值+", activeGet = "活动获得";
 inline constexpr Words thinkAgain = "我再想想";
 inline constexpr Words charmTitle = "魅力值";
 inline constexpr Words charmRule =

@@ -1,0 +1,98 @@
+#include "src/app/Panel/userInfo/ProfileGifts.h"
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Player/Catalogues.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1600100, kPickerPage = 1600104;
+constexpr int kShown = 4;
+constexpr double kCombo = 3;
+}  // namespace
+
+void ProfileGifts::build(BaseGame* page, const std::string& accid) {
+    page_ = page;
+    accid_ = accid;
+    sender_.build({.screen = page,
+                   .sendType = GiftSender::profile,
+                   .page = kPickerPage,
+                   .sent = [this](const GiftChoice& gift, bool plays) { sent(gift, plays); },
+                   .shown =
+                       [this](bool played) {
+                           if (played) --playing_;
+                           if (!played || (playing_ == 0 && count_ == 0)) choose();
+                       },
+                   .tooFast = [this] { showCombo(); },
+                   .tooPoor = [this] { choosesAgain_ = false; }});
+    view().onTap("giveGiftBtn", [this] {
+        if (!player_) return;
+        if (combo_) return sender_.send(*combo_, *player_);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "8");
+        choose();
+    });
+    Events::listen(page, TM::UPDATE_SEND_GIFT, [this](const Event& event) {
+        if (event.value["isInChat"].flag() || event.value["accid"].text() != accid_ || !player_) return;
+        sender_.send(GiftChoice(event.value), *player_);
+    });
+    auto got = [this](AM::Gifts, const Json& list) {
+        for (const Json& gift : list) received_.push_back(gift["propId"].integer());
+        showReceived();
+    };
+    AM::getGiftHistory(AM::Gifts::received, alive(page, got), accid);
+}
+
+void ProfileGifts::choose() {
+    if (!page_->find("SendGiftPanel")) Panels::open("SendGiftPanel", {{"accid", accid_}}, page_);
+}
+
+void ProfileGifts::sent(const GiftChoice& gift, bool plays) {
+    combo_ = gift;
+    choosesAgain_ = true;
+    ++count_;
+    playing_ += plays;
+    received_.insert(received_.begin(), gift.id);
+    showReceived();
+    if (const PlainRow* row = GD::giftData[gift.id])
+        Events::dispatch(TM::UPDATE_USERINFO_CHARN,
+                         Json{{"accid", accid_}, {"charmVal", player_->charmVal + (*row)["charm"].number() * double(gift.num)}});
+    view().setText("giveText", "连击");
+    showCombo();
+}
+
+void ProfileGifts::showCombo() {
+    auto label = view().node("Text_lianji");
+    view().setText("Text_lianji", "×" + std::to_string(count_));
+    label->stopActions();
+    label->setScale(1);
+    label->setOpacity(255);
+    label->setVisible(count_ > 0);
+    label->run(Act::sequence({Act::scaleTo(0.1, 1.3), Act::scaleTo(0.1, 1), Act::wait(2), Act::fadeOut(0.8), Act::hide()}));
+    if (count_ == 0) return;
+    auto left = view().node<Bar>("progressBar");
+    left->setVisible(true);
+    left->setPercent(100);
+    left->runTo(0, kCombo, [this] { endCombo(); });
+}
+
+void ProfileGifts::endCombo() {
+    view().setVisible("progressBar", false);
+    view().setText("giveText", "送礼物");
+    combo_.reset();
+    count_ = 0;
+    if (page_->visible() && playing_ == 0 && choosesAgain_) choose();
+}
+
+void ProfileGifts::showReceived() {
+    view().setVisible("noGifts", received_.empty());
+    for (int i = 0; i < kShown; ++i) {
+        const std::string name = "giftIcon_" + std::to_string(i + 1);
+        const Item* item = i < int(received_.size()) ? GD::items[received_[size_t(i)]] : nullptr;
+        view().setVisible(name, item);
+        if (item) view().setPicture(name, item->icon + ".png");
+    }
+}

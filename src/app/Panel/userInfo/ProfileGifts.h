@@ -1,0 +1,31 @@
+#pragma once
+// The gifts on a profile's first page: what the player got last, and the button that gives another one. For three seconds
+// after a gift, each tap on it gives the same again.
+
+#include <optional>
+#include <vector>
+
+#include "src/app/Panel/userInfo/GiftSender.h"
+
+class ProfileGifts {
+public:
+    void build(BaseGame* page, const std::string& accid);
+    void setPlayer(const ChatPlayer& player) { player_ = player; }  // nothing can be given before
+
+private:
+    ByName view() const { return ByName(static_cast<Node*>(page_)); }
+    void choose();
+    void sent(const GiftChoice& gift, bool plays);
+    void showCombo();
+    void endCombo();
+    void showReceived();
+
+    BaseGame* page_ = nullptr;
+    std::string accid_;
+    std::optional<ChatPlayer> player_;
+    GiftSender sender_;
+    std::vector<int64_t> received_;  // ids of gifts, the latest first
+    std::optional<GiftChoice> combo_;
+    int count_ = 0, playing_ = 0;  // gifts of the combo; effects
+    bool choosesAgain_ = true;     // the picker comes back by itself, unless money was short
+};
