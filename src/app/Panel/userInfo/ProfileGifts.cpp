@@ -13,6 +13,12 @@ namespace {
 constexpr int kPage = 1600100, kPickerPage = 1600104;
 constexpr int kShown = 4;
 constexpr double kCombo = 3;
+
+void putFirst(Json& list, const Json& record) {
+    Json longer = Json::list({record});
+    for (const Json& one : list) longer.push(one);
+    list = longer;
+}
 }  // namespace
 
 void ProfileGifts::build(BaseGame* page, const std::string& accid) {
@@ -39,11 +45,15 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
         if (event.value["isInChat"].flag() || event.value["accid"].text() != accid_ || !player_) return;
         sender_.send(GiftChoice(event.value), *player_);
     });
-    auto got = [this](AM::Gifts, const Json& list) {
-        for (const Json& gift : list) received_.push_back(gift["propId"].integer());
+    view().onTap("recodeBtn", [this] {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "7");
+        Panels::open("GiftHistoryPanel", Json::list({received_, given_}), page_);
+    });
+    auto got = [this](AM::Gifts type, const Json& list) {
+        (type == AM::Gifts::received ? received_ : given_) = list;
         showReceived();
     };
-    AM::getGiftHistory(AM::Gifts::received, alive(page, got), accid);
+    for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, alive(page, got), accid);
 }
 
 void ProfileGifts::choose() {
@@ -55,7 +65,11 @@ void ProfileGifts::sent(const GiftChoice& gift, bool plays) {
     choosesAgain_ = true;
     ++count_;
     playing_ += plays;
-    received_.insert(received_.begin(), gift.id);
+    const Json mine{{"sex", PD::user.sex}, {"figure_url", PD::user.headUrl}, {"nickname", PD::user.nick},
+                    {"accid", PD::user.accid}, {"picFrameId", PD::user.picFrameId}, {"propId", gift.id},
+                    {"propNum", gift.num}, {"addtime", PD::getServerTime() / 1000}};
+    putFirst(received_, mine);
+    if (accid_ == PD::user.accid) putFirst(given_, mine);
     showReceived();
     if (const PlainRow* row = GD::giftData[gift.id])
         Events::dispatch(TM::UPDATE_USERINFO_CHARN,
@@ -88,10 +102,10 @@ void ProfileGifts::endCombo() {
 }
 
 void ProfileGifts::showReceived() {
-    view().setVisible("noGifts", received_.empty());
+    view().setVisible("noGifts", received_.size() == 0);
     for (int i = 0; i < kShown; ++i) {
         const std::string name = "giftIcon_" + std::to_string(i + 1);
-        const Item* item = i < int(received_.size()) ? GD::items[received_[size_t(i)]] : nullptr;
+        const Item* item = i < int(received_.size()) ? GD::items[received_[size_t(i)]["propId"].integer()] : nullptr;
         view().setVisible(name, item);
         if (item) view().setPicture(name, item->icon + ".png");
     }

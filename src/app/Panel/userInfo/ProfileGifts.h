@@ -3,7 +3,6 @@
 // after a gift, each tap on it gives the same again.
 
 #include <optional>
-#include <vector>
 
 #include "src/app/Panel/userInfo/GiftSender.h"
 
@@ -24,7 +23,7 @@ private:
     std::string accid_;
     std::optional<ChatPlayer> player_;
     GiftSender sender_;
-    std::vector<int64_t> received_;  // ids of gifts, the latest first
+    Json received_ = Json::list(), given_ = Json::list();  // by the player, the latest first
     std::optional<GiftChoice> combo_;
     int count_ = 0, playing_ = 0;  // gifts of the combo; effects
     bool choosesAgain_ = true;     // the picker comes back by itself, unless money was short

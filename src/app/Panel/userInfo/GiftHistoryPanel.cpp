@@ -1,0 +1,63 @@
+// What a player was given, and what they gave: two lists. Who opens it without them sees the own ones.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/Catalogues.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Panels.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kTabs = 2;
+
+class GiftHistoryPanel : public BaseGame {
+public:
+    explicit GiftHistoryPanel(const Json& lists) : lists_{lists[0], lists[1]}, given_(lists.isList()) {}
+
+    void onEnter() override {
+        load("userinfo/homePage/giftHistory.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        for (int tab = 1; tab <= kTabs; ++tab) onTap("tab_" + std::to_string(tab), [this, tab] { choose(tab); });
+        gifts_.build({.host = node("list"), .layout = "userinfo/homePage/giftRow.csb", .gap = {0, 8}, .first = 10, .last = 10,
+                      .empty = node("Image_nullList")},
+                     [](ListCell& cell, const Json& gift) {
+                         const Item* item = GD::items[gift["propId"].integer()];
+                         AM::showPlayer(cell, AM::PlayerCard(gift));
+                         cell.setText("time", AM::fmSystemTime(gift["addtime"].integer()));
+                         cell.setText("num", "×" + gift["propNum"].text());
+                         cell.setVisible("gift", item);
+                         if (item) cell.setPicture("gift", item->icon + ".png");
+                     });
+        choose(1);
+        if (given_) return;
+        auto came = [this](AM::Gifts type, const Json& list) {
+            lists_[int(type) - 1] = list;
+            if (tab_ == int(type)) choose(tab_);
+        };
+        for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, alive(this, came));
+    }
+
+private:
+    void choose(int tab) {
+        tab_ = tab;
+        for (int each = 1; each <= kTabs; ++each) {
+            auto button = node("tab_" + std::to_string(each));
+            button->child("on")->setVisible(each == tab);
+            button->setTouchEnabled(each != tab);
+        }
+        std::vector<Json> rows;
+        for (const Json& gift : lists_[tab - 1]) rows.push_back(gift);
+        gifts_.show(std::move(rows), {.jumpTo = 0});
+    }
+
+    Json lists_[kTabs];
+    const bool given_;
+    int tab_ = 1;
+    ListOf<Json> gifts_;
+};
+Panels::Entry entry("GiftHistoryPanel", [](const Json& lists) { return make<GiftHistoryPanel>(lists); });
+}  // namespace
