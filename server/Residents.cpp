@@ -93,6 +93,7 @@ Board boardOf(std::string_view name, Period period) {
     const Json& row = table("economy")["boards"][name];
     const bool adds = row.isList();
     const Json& figures = adds ? row : row[kNames[int(period)]];
+    if (row["seconds"].flag()) return {double(speedOf(figures[0].integer())), double(speedOf(figures[1].integer())), adds};
     const double part = adds ? kParts[int(period)] : 1;
     return {figures[0].number() * part, figures[1].number() * part, adds};
 }
@@ -123,6 +124,11 @@ std::vector<int> placesIn(std::string_view board, Period period, int64_t which) 
     return places;
 }
 }  // namespace
+
+int64_t speedOf(int64_t seconds) {
+    constexpr int64_t kFastest = 360'000'000;  // so much that whole numbers tell every second apart
+    return seconds > 0 ? (kFastest + seconds / 2) / seconds : 0;
+}
 
 int64_t periodAt(Period period, int64_t now) { return spanOf(period, now).number; }
 

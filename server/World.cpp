@@ -11,10 +11,14 @@ struct Board {
     enum { best, sum, state } counts;  // state: as the record has it, whatever led there; without periods
     const char *part, *field;
 };
-constexpr Board kBoards[] = {{"endless", Board::best, "endless", "best"}, {"survival", Board::best, "survival", "best"},
-                             {"charm", Board::sum, "user", "charm_value"}, {"guard", Board::sum, "user", "guard_value"},
-                             {"dress", Board::state, "user", "dress_val"}, {"teamStars", Board::state, "rank", "stars"},
-                             {"activity", Board::sum, "family", "activity"}};
+constexpr Board kBoards[] = {
+    {"endless", Board::best, "endless", "best"},       {"survival", Board::best, "survival", "best"},
+    {"charm", Board::sum, "user", "charm_value"},      {"guard", Board::sum, "user", "guard_value"},
+    {"dress", Board::state, "user", "dress_val"},      {"teamStars", Board::state, "rank", "stars"},
+    {"blackHole", Board::state, "blackHole", "stars"}, {"petMetres", Board::state, "soulSnake", "metres"},
+    {"melee0", Board::best, "melee", "speed0"},        {"melee1", Board::best, "melee", "speed1"},
+    {"melee2", Board::best, "melee", "speed2"},        {"baping", Board::best, "baping", "speed"},
+    {"pipeline", Board::best, "pipeline", "speed"},    {"activity", Board::sum, "family", "activity"}};
 constexpr std::pair<Period, const char*> kPeriods[] = {
     {Period::day, "day"}, {Period::week, "week"}, {Period::month, "month"}};
 
@@ -43,7 +47,9 @@ int64_t together(const Json& account, const Board& board, Period period, int64_t
 
 // What residents have of all time stands in their records, as a real player's does.
 Feature totals("boards", [](Replies& on) {
-    on.newAccount([](Json& account) { account.set("scores", Json::object()).set("survival", {{"played", 0}, {"best", 0}}); });
+    on.newAccount([](Json& account) {
+        account.set("scores", Json::object()).set("survival", {{"played", 0}, {"best", 0}});
+    });
     on.resident([](Json& account, const Resident& who) {
         for (const Board& board : kBoards) account.put(board.part).set(board.field, who.standing(board.name));
     });

@@ -10,7 +10,7 @@ Json cardOf(LocalServer& server, const std::string& accid);
 
 // --- Boards. A new one is a row of `kBoards` in World.cpp and its figures in economy.json.
 
-// A deed of this player's: a length, some charm. Counts for the day, the week, the month and all time.
+// A deed of this player's: a length, some charm, the speed of a win (speedOf). Counts for the day, the week, the month and all time.
 void score(Json& account, std::string_view board, int64_t value, int64_t now);
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view board, Period period = Period::all);
 

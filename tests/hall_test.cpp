@@ -440,7 +440,8 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     EXPECT_TRUE(driver.shown("tab_1/on"));
     EXPECT_EQ(opened(), "PassPortPanel");
     AM::jumpSkinDebrisPanel(kBoardSkin);
-    EXPECT_EQ(paraOf("RankPanel").dump(), R"({"board":7,"scope":2,"period":1})");
+    driver.wait(0.5);
+    for (const char* chosen : {"board_7/Image_select", "diffTab2/Image_select", "tab1/Image_select"}) EXPECT_TRUE(driver.shown(chosen)) << chosen;
     opened();
     PD::passCheckConfig.onoff = PD::oneRecharge = false;
     PD::limitedSkinLotteryOpenState = 0;

@@ -3,6 +3,7 @@
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/Revivals.h"
+#include "server/World.h"
 
 namespace {
 constexpr int kNothingToClaim = 1, kNoMorePay = -6008;
@@ -14,7 +15,7 @@ Json& matchOf(Call& call) { return call.account.put("domination").put("match"); 
 Json start(Call& call) {
     Json& domination = call.account.put("domination");
     const int64_t room = domination.add("rooms", 1)["rooms"].integer();
-    domination.set("match", {{"roomId", room}, {"started", call.server.now()}, {"revives", 0}});
+    domination.set("match", {{"roomId", room}, {"model", call.params["model"]}, {"started", call.server.now()}, {"revives", 0}});
     return ok({{"roomId", room}});
 }
 
@@ -37,6 +38,7 @@ Json settle(Call& call) {
     countMatch(call);
     addPaid(call);
     const int64_t seconds = std::max<int64_t>(0, (now - match["started"].integer()) / 1000);
+    if (won) score(call.account, match["model"] == "baping" ? "baping" : "pipeline", speedOf(seconds), now);
     Json told = paid ? reward(call, Economy::goods(won ? "match.domination.won" : "match.domination.lost")) : Json::object();
     told.set("gameTime", seconds);
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");

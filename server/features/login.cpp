@@ -13,6 +13,7 @@
 namespace {
 constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // avatars that everybody owns
 constexpr int64_t kMinute = 60'000, kDay = 24 * 60 * kMinute;
+const Goods kIdentityReward{.gold = 500, .diamonds = 20};
 
 void freshPlayer(Json& account) {
     std::string accid = account["accid"].text();
@@ -82,7 +83,7 @@ Json userInfo(Call& call) {
     data.set("packet", packetOf(call.account));
     data.set("vip_surplus_time", vipSeconds(call.account, call.server.now()));
     data.set("show_vip_entrance", 1);
-    data.set("real_name", {{"gold", 500}, {"diamonds", 20}});
+    data.set("real_name", {{"gold", kIdentityReward.gold}, {"diamonds", kIdentityReward.diamonds}});
     data.set("propPriceConfig", Json::list({{{"id", ItemId::bugle}, {"type", 1}, {"val", 20}}}));
     data.set("redEnvelopes", {{"maxSplitNum", 50}, {"massDressUpLv", 5}, {"groupMsgInterval", 5}});
     data.set("familyId", call.account["familyId"].text());
@@ -173,6 +174,7 @@ Identity identityOf(const std::string& number, int64_t now) {
 Json verifyIdentity(Call& call) {
     Identity found =
         call.params["name"].text().empty() ? failed : identityOf(call.params["IdCard"].text(), call.server.now());
+    if (found != failed && call.account["identity"]["status"] == 0) call.account.put("identity").set("reward", true);
     if (found != failed) call.account.put("identity").set("status", found == adult ? 2 : 1);
     return ok({{"status", int(found)}});
 }
@@ -191,6 +193,11 @@ Feature login("login", [](Replies& on) {
     for (const char* report : {"log_match", "save_ad_value", "propSave", "setGuide", "big_fight_aiKillLog"})
         on.link(report, [](Call&) { return ok(); });
     on.link("toIdentification", verifyIdentity);
+    on.link("readNameReward", [](Call& call) {
+        if (!call.account["identity"]["reward"].flag()) return refused(1, "奖励已领取");
+        call.account.put("identity").set("reward", false);
+        return ok(reward(call, kIdentityReward));
+    });
     on.link("getIdentifyInfo", [](Call& call) {
         return ok({{"status", call.account["identity"]["status"].integer()}});
     });

@@ -90,6 +90,7 @@ Json played(Call& call) {
     melee.set("won", std::max(melee["won"].integer(), call.params["gear"].integer() + 1));
     Json& all = call.server.shared("melee").put("best");
     const std::string number = call.params["gear"].text();
+    score(call.account, "melee" + number, speedOf(seconds), call.server.now());
     if (seconds < all[number]["seconds"].integer(gear->seconds))
         all.set(number, {{"seconds", seconds}, {"nickname", call.account["user"]["nickname"]}});
     return ok();

@@ -61,6 +61,13 @@ void TableViewEx::moveIn() {
 
 // --- Cells
 
+void TableViewEx::fitHost() {
+    if (!para_.host) return;
+    para_.size = para_.host->size();
+    setSize(para_.size);
+    table_->setSize(para_.size);
+}
+
 Size TableViewEx::sizeOf(int index) {
     Size size = para_.cellSize;
     if (para_.onCellSizeForTable) {

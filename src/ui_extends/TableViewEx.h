@@ -56,7 +56,8 @@ class TableViewEx : public Node {
 public:
     // Stops with "Invalid param" when a size or a function is missing.
     explicit TableViewEx(TableViewPara para);
-    void moveIn();  // into its host
+    void moveIn();   // into its host
+    void fitHost();  // which has another height now; the cells stay as wide as they are
     virtual void updateData(int cellNum, UpdatePara para = {});
     void refreshCells();  // fills those in view again, where they stand
 

@@ -1,0 +1,296 @@
+// The rank boards: page by page, with the place of the player who asks; and what their first places are paid.
+
+#include <algorithm>
+#include <map>
+
+#include "server/Economy.h"
+#include "server/features/Families.h"
+#include "server/features/Mail.h"
+#include "server/features/Tiers.h"
+#include "server/features/UserInfo.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+constexpr int64_t kPage = 50;
+constexpr int kUnknownPlace = 404;
+constexpr int kCentimetres = 100;
+constexpr int kPetLevel = 20;  // so many metres bring the pet snake to its next level
+
+std::string homeOf(const Json& account) { return account["user"]["location"]["province"].text(); }
+
+Period periodOf(const std::string& name) {
+    constexpr std::pair<const char*, Period> kNames[] = {{"daily", Period::day},
+                                                         {"week", Period::week},
+                                                         {"weekly", Period::week},
+                                                         {"month", Period::month},
+                                                         {"monthly", Period::month}};
+    auto found = std::ranges::find(kNames, name, &std::pair<const char*, Period>::first);
+    return found == std::end(kNames) ? Period::all : found->second;
+}
+
+// --- Rewards: the matches of a day, a week or a month. Places in steps, the best first.
+
+struct Step {
+    int64_t first, last;
+    Goods goods;
+};
+std::vector<Step> stepsOf(std::string_view board, Period period) {
+    if ((board != "endless" && board != "survival") || period == Period::all) return {};
+    const int64_t times =
+        period == Period::day ? 1 : Economy::amount(period == Period::week ? "rank.week" : "rank.month");
+    std::vector<Step> steps;
+    int64_t first = 1;
+    for (const Json& last : Economy::at("rank.places")) {
+        Goods goods = goodsIn(Economy::at("rank.day")[int(steps.size())].text());
+        goods.gold *= times;
+        goods.diamonds *= times;
+        steps.push_back({first, last.integer(), goods});
+        first = last.integer() + 1;
+    }
+    return steps;
+}
+
+Json paid(const Goods& goods) { return {{"gold", goods.gold}, {"diamonds", goods.diamonds}, {"prop", Json::list()}}; }
+
+Json rewardAt(const std::vector<Step>& steps, int64_t place) {
+    for (const Step& step : steps)
+        if (place >= step.first && place <= step.last) return paid(step.goods);
+    return Json::object();
+}
+
+// Provinces are for the honour.
+Json rewardConfig(Call& call, std::string_view board, Period period) {
+    Json rows = Json::list();
+    if (call.params["is_province"].integer() != 1)
+        for (const Step& step : stepsOf(board, period))
+            rows.push(paid(step.goods).set("rank", Json::list({step.first, step.last})));
+    return ok({{"reward_config", rows}});
+}
+
+// --- Boards
+
+// How a link names the rows, and what it tells of the player.
+struct Names {
+    const char *rows, *place, *level;
+};
+constexpr Names kUsual{"rank", "cur_rank", "cur_dress_lv"}, kPlain{"rank_list", "current_rank", "dress_lv"};
+
+// `show` adds what a row has besides who it is. The player's own comes as "own".
+using Show = std::function<void(Json& row, const Json& account, int64_t value)>;
+
+Json page(Call& call, const std::string& board, Period period, const Names& names, const Show& show) {
+    const std::string home = homeOf(call.account);
+    const bool regional = call.params["is_province"].integer() == 1;
+    const std::vector<Standing> all = standings(call.server, board, period, regional ? home : "");
+    const std::vector<Step> steps = regional ? std::vector<Step>{} : stepsOf(board, period);
+    auto rowAt = [&](int64_t place) {
+        const Standing& one = all[size_t(place) - 1];
+        Json row = cardOf(call.server, one.accid);
+        row.set("figureurl", row["figure_url"]).set("rank", place).set("reward", rewardAt(steps, place));
+        show(row, call.server.account(one.accid), one.value);
+        return row;
+    };
+    const int64_t asked = std::max(call.params["page"].integer(), call.params["page_num"].integer()),
+                  last = int64_t(all.size());
+    const int64_t before = std::clamp<int64_t>(asked - 1, 0, last / kPage + 1) * kPage;
+    Json rows = Json::list();
+    for (int64_t place = before + 1; place <= std::min(before + kPage, last); ++place) rows.push(rowAt(place));
+
+    const int64_t place = placeOf(all, call.accid);
+    Json own{{"reward", Json::object()}};
+    if (place > 0) own = rowAt(place);
+    else show(own, call.account, 0);
+    return {{names.rows, rows}, {names.place, place}, {names.level, call.account["user"]["dress_lv"]},
+            {"hidden_rank", 0}, {"province", home},   {"cur_reward", own["reward"]},
+            {"own", own}};
+}
+
+Json endless(Call& call, Period period) {
+    Json data =
+        page(call, "endless", period, kUsual, [](Json& row, const Json&, int64_t value) { row.set("len", value); });
+    return ok(data.set("max_len", data["own"]["len"]));
+}
+
+const char* valueBoard(Call& call) {  // by `list_type`
+    constexpr const char* kBoards[] = {"charm", "guard", "survival"};
+    return kBoards[std::clamp<int64_t>(call.params["list_type"].integer(1), 1, std::size(kBoards)) - 1];
+}
+Json values(Call& call) {
+    Json data = page(call, valueBoard(call), periodOf(call.params["rank_type"].text()), kUsual,
+                     [](Json& row, const Json&, int64_t value) { row.set("val", value); });
+    return ok(data.set("max_val", data["own"]["val"]));
+}
+
+// Boards of times.
+Json fastest(Call& call, const std::string& board) {
+    Json data =
+        page(call, board, periodOf(call.params["type"].text()), kUsual, [](Json& row, const Json&, int64_t value) {
+            if (value > 0) row.set("gameTime", speedOf(value));
+        });
+    if (const Json& time = data["own"]["gameTime"]; time.exists()) data.set("cur_gameTime", time);
+    return ok(data);
+}
+
+Json teams(Call& call) {
+    Json data = page(call, "teamStars", Period::all, kPlain, [](Json& row, const Json& account, int64_t) {
+        const Json tier = tierOf(account);
+        row.set("dan_id", tier["id"]).set("dan_star", tier["star"]);
+    });
+    return ok(data.set("dan_id", data["own"]["dan_id"]).set("dan_star", data["own"]["dan_star"]));
+}
+
+// The black hole's tiers: seven snakes of three steps, each filled by as many stars; the last one gathers them.
+Json blackHoleTierOf(const Json& account) {
+    constexpr const char *kSnakes[] = {"蛇蛋", "幼蛇", "青蛇", "灵蛇", "飞蛇", "蛟龙", "神龙"},
+                         *kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
+    constexpr int64_t kStars = 4, kFirstIcon = 10001, kStepsOfOne = std::size(kSteps),
+                      kAll = std::size(kSnakes) * kStepsOfOne;
+    const int64_t stars = account["blackHole"]["stars"].integer(),
+                  step = std::clamp<int64_t>((stars - 1) / kStars, 0, kAll - 1);
+    return {{"icon", kFirstIcon + step / kStepsOfOne},
+            {"name", std::string(kSnakes[step / kStepsOfOne]) + kSteps[step % kStepsOfOne]},
+            {"star", stars - step * kStars}};
+}
+
+Json blackHole(Call& call) {
+    Json data = page(call, "blackHole", Period::all, kUsual, [](Json& row, const Json& account, int64_t) {
+        const Json tier = blackHoleTierOf(account);
+        row.set("rankIcon", tier["icon"]).set("rankName", tier["name"]).set("star", tier["star"]);
+    });
+    const Json own = data["own"];
+    return ok(data.set("cur_rankIcon", own["rankIcon"])
+                  .set("cur_rankName", own["rankName"])
+                  .set("cur_star", own["star"])
+                  .set("cur_gameScore", 0));
+}
+
+Json pets(Call& call) {
+    Json data = page(call, "petMetres", Period::all, kUsual, [](Json& row, const Json& account, int64_t metres) {
+        const int64_t level = 1 + metres / kPetLevel;
+        row.set("snakeInfo", {{"len", metres * kCentimetres},
+                              {"stage", 1},
+                              {"stageName", ""},
+                              {"lv", level},
+                              {"skinId", account["skins"]["worn"].integer(1)}});
+    });
+    return ok(data.set("curSnakeInfo", data["own"]["snakeInfo"]));
+}
+
+Json clothes(Call& call) {
+    Json data = page(call, "dress", Period::all, kPlain,
+                     [](Json& row, const Json&, int64_t value) { row.set("dress_val", value); });
+    const Json& user = call.account["user"];
+    return ok(data.set("dress_val", user["dress_val"])
+                  .set("figure_url", user["figure_url"])
+                  .set("nickname", user["nickname"]));
+}
+
+// What their members have done together.
+Json families(Call& call) {
+    constexpr std::pair<const char*, Period> kTimes[] = {{"DAILY", Period::day}, {"WEEKLY", Period::week}};
+    const std::string time = call.params["timeType"].text();
+    auto found = std::ranges::find(kTimes, time, &std::pair<const char*, Period>::first);
+    const Period period = found == std::end(kTimes) ? Period::month : found->second;
+    std::map<std::string, int64_t> sums;
+    for (const auto& [accid, work] : activityOf(call.server, period))
+        if (const std::string family = familyOf(call.server.account(accid)); !family.empty()) sums[family] += work;
+    std::vector<std::pair<std::string, int64_t>> all(sums.begin(), sums.end());
+    std::erase_if(all, [](const auto& one) { return one.second <= 0; });
+    std::ranges::stable_sort(all, std::ranges::greater{}, &std::pair<std::string, int64_t>::second);
+
+    const int64_t before =
+        std::clamp<int64_t>(call.params["page"].integer(1) - 1, 0, int64_t(all.size()) / kPage + 1) * kPage;
+    const std::string own = familyOf(call.account);
+    Json rows = Json::list(), data = Json::object();
+    for (int64_t i = 0; i < int64_t(all.size()); ++i) {
+        const auto& [family, value] = all[size_t(i)];
+        const bool here = i >= before && i < before + kPage;
+        if (!here && family != own) continue;
+        const Json row{{"rank", i + 1}, {"family", familyCard(call.server, family)}, {"val", value}};
+        if (here) rows.push(row);
+        if (family == own) data.set("myRankInfo", row);
+    }
+    if (!own.empty() && !data.has("myRankInfo"))
+        data.set("myRankInfo", {{"rank", 0}, {"family", familyCard(call.server, own)}, {"val", 0}});
+    return ok(data.set("list", rows));
+}
+
+Json move(Call& call) {
+    const Json province = call.params["new_province"];
+    if (!table("residents")["provinces"].holds(province)) return refused(kUnknownPlace, "没有找到这个地区");
+    if (homeOf(call.account) != province.text())
+        call.account.put("user").set("location", {{"province", province}, {"city", province}});
+    return ok();
+}
+
+// --- What a period has brought comes by mail, with the first login after it
+
+// The last moment of the period of this number; 0 when it is too long ago.
+int64_t endOf(Period period, int64_t number, int64_t now) {
+    constexpr int64_t kDay = 86'400'000, kChina = 8 * 3'600'000, kLongestAgo = 40;
+    const int64_t midnight = gameDay(now) * kDay - kChina;
+    for (int64_t back = 0; back < kLongestAgo; ++back)
+        if (const int64_t end = midnight - back * kDay - 1; periodAt(period, end) == number) return end;
+    return 0;
+}
+
+void payOut(Call& call, const char* board, const char* name, Period period, const char* key, const char* word) {
+    const Json entry = call.account["scores"][board][key];
+    const int64_t number = entry[0].integer(-1), value = entry[1].integer(), now = call.server.now();
+    const std::string paid = std::string(board) + " " + key;
+    if (value <= 0 || number >= periodAt(period, now) || call.account["rankPaid"][paid].integer(-1) >= number) return;
+    call.account.put("rankPaid").set(paid, number);
+    const int64_t end = endOf(period, number, now);
+    if (end == 0) return;
+    const std::vector<int64_t> residents = residentsOn(board, period, end);
+    int64_t place = 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; });
+    for (const std::string& accid : call.server.players()) {
+        const Json& theirs = call.server.account(accid)["scores"][board][key];
+        if (theirs[0].integer(-1) == number && theirs[1].integer() > value) ++place;
+    }
+    for (const Step& step : stepsOf(board, period))
+        if (place >= step.first && place <= step.last)
+            sendMail(call, std::string(name) + word + "奖励", "你获得了第" + std::to_string(place) + "名，奖励请查收！",
+                     step.goods);
+}
+
+UserInfoPart rankRewards("rankRewards", [](Call& call) {
+    for (auto [board, name] : {std::pair{"endless", "无尽"}, {"survival", "生存"}}) {
+        payOut(call, board, name, Period::day, "day", "日榜");
+        payOut(call, board, name, Period::week, "week", "周榜");
+        payOut(call, board, name, Period::month, "month", "月榜");
+    }
+    return Json();
+});
+
+Feature ranks("ranks", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("blackHole", {{"stars", 0}}).set("soulSnake", {{"metres", 0}}); });
+    for (auto [link, period] : {std::pair{"daily_rank", Period::day},
+                                {"week_rank", Period::week},
+                                {"month_rank", Period::month},
+                                {"total_rank", Period::all}})
+        on.link(link, [period](Call& call) { return endless(call, period); });
+    on.link("meili_shouhu_rank", values);
+    on.link("big_fight_rankInfo", [](Call& call) {
+        return fastest(call, "melee" + std::to_string(std::clamp<int64_t>(call.params["gear"].integer(), 0, 2)));
+    });
+    on.link("baping_fight_rankInfo",
+            [](Call& call) { return fastest(call, call.params["model"].text() == "baping" ? "baping" : "pipeline"); });
+    on.link("team_national_rank", teams);
+    on.link("devour_fight_rankInfo", blackHole);
+    on.link("rank_snake_feed", pets);
+    on.link("dress_up_rank", clothes);
+
+    on.link("rank_reward",
+            [](Call& call) { return rewardConfig(call, "endless", periodOf(call.params["type"].text())); });
+    on.link("meili_shouhu_reward",
+            [](Call& call) { return rewardConfig(call, valueBoard(call), periodOf(call.params["rank_type"].text())); });
+    on.link("team_rank_reward", [](Call& call) { return rewardConfig(call, "teamStars", Period::all); });
+    on.link("big_fight_rewardConfig", [](Call&) {
+        return ok({{"dayConfig", Json::list()}, {"weekConfig", Json::list()}});
+    });
+    on.link("familyRankList", families);
+    on.link("change_location", move);
+});
+}  // namespace

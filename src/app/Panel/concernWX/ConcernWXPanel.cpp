@@ -1,0 +1,36 @@
+// Follow the official account: its name to copy, and the way to the messenger. The reward comes through the hall.
+
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Phone.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr int kPage = 1540001;
+
+class ConcernWXPanel : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("concernWX/concernWXPanel.csb");
+        AM::nodeAction(node("bg"));
+        onTap("copyBtn", [] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
+            AM::copyToClipBoard(LG::copyGZHName);
+        });
+        onTap("gotoBtn", [] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+            Machine::requestMsg("toWX", {}, {}, {.withAnimi = false});
+        });
+        onTap("close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+    }
+};
+
+Panels::Entry entry("ConcernWXPanel", [](const Json&) { return make<ConcernWXPanel>(); });
+}  // namespace

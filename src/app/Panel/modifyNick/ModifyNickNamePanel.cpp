@@ -1,0 +1,89 @@
+// A new nickname: free now and then, else for diamonds. The server knows the price.
+
+#include "engine/text/TextField.h"
+#include "native/Messages.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace LG {
+inline constexpr Words pleaseInputAnotherNick = "换一个新昵称吧", nickModifySuccess = "昵称修改成功";
+}
+
+namespace {
+constexpr int kPage = 1201301, kChanged = 1600103, kWidest = 12;
+constexpr double kToShop = 0.5;
+
+class ModifyNickNamePanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("modifyNick/modifyNickName.csb");
+        AM::nodeAction(node("Image_1"));
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        const bool free = PD::user.modifyNickData.isFree;
+        setVisible("Text_tipFree", free);
+        for (const char* line : {"Node_tipCharge", "Node_haveMoney"}) setVisible(line, !free);
+        setText("Text_money", Json(PD::user.modifyNickData.costDiamond).text());
+        listen(TM::UPDATE_DIAMOND, [this] { setText("Text_selfOwn", PD::user.diamond_str); });
+        setText("Text_selfOwn", PD::user.diamond_str);
+        auto field = node<TextField>("TextField_1");
+        field->setText(PD::user.nick);
+        field->onEvent([field = field.get()](TextField::Event event) {
+            if (event == TextField::Event::changed)
+                if (std::string name = AM::fmtStrByte(field->text(), kWidest, true); name != field->text())
+                    field->setText(name);
+            if (event == TextField::Event::ended && field->text().empty()) field->setText(PD::user.nick);
+        });
+        for (const char* button : {"Button_close", "Button_cancel"})
+            onTap(button, [this] {
+                Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+                close();
+            });
+        onTap("Button_confirm", [this] { confirm(); });
+    }
+
+private:
+    void confirm() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK);
+        auto field = node<TextField>("TextField_1");
+        const std::string name = field->text();
+        if (name.empty()) field->setText(PD::user.nick);
+        if (name.empty() || name == PD::user.nick) return TipMg::showTip(LG::pleaseInputAnotherNick);
+        if (!PD::user.modifyNickData.isFree && PD::user.diamond < PD::user.modifyNickData.costDiamond) {
+            TipMg::showTip(LG::diamondbuzu);
+            if (!std::exchange(toShop_, true))
+                after(kToShop, [this] {
+                    toShop_ = false;
+                    Panels::open("ShopPanel", {}, this);
+                });
+            return;
+        }
+        auto booked = [name](const Reply& reply) {
+            if (!reply.ok()) return;
+            Machine::pageDot(kChanged, GPD::TYPE_CLICK, "1");
+            TipMg::showTip(LG::nickModifySuccess);
+            PD::setNick(name);
+            if (const double paid = reply.data()["costDiamonds"].number(); paid > 0) PD::setDiamond(-paid, true);
+            PD::user.modifyNickData.isFree = false;
+            SocketClient::sendData({.key = Messages::ChangeUserParams,
+                                    .value = {{"nickname", PD::user.nick}},
+                                    .tip = LG::xiugainicheng,
+                                    .noLoad = true});
+        };
+        auto shown = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
+        Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}}, {.book = booked, .show = shown});
+    }
+
+    bool toShop_ = false;  // on the way there
+};
+
+Panels::Entry entry("ModifyNickNamePanel", [](const Json&) { return make<ModifyNickNamePanel>(); });
+}  // namespace

@@ -1,0 +1,72 @@
+// More games: a row of their icons; a tap opens a game's page on the phone.
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Phone.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/OneByOne.h"
+
+namespace {
+constexpr int kPage = 1601201, kLandscape = 2;
+constexpr double kGap = 50;
+
+class MoreGamePanel : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("moreGame/moreGame.csb");
+        AM::setPos(node("Node_leftTop"), {-1, 1});
+        onTap("Button_back", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        auto list = node<ListView>("ListView_1");
+        AM::setSize(list, 3, {2, 2});
+        list->setBounce(false);
+        for (const Json& game : PD::moreGameData["games"]) games_.push_back(game);
+        const double wide = node("Image_item")->width();
+        size_t count = games_.size();
+        while (double(count) * (wide + kGap) + kGap < list->width()) ++count;
+        cards_.show(list, int(count), [this](int index) { addCard(size_t(index)); });
+    }
+
+private:
+    // What is left of the screen is filled with empty cards.
+    void addCard(size_t index) {
+        Ref<Node> card = node("Image_item")->clone();
+        card->setVisible(true);
+        if (index < games_.size()) fill(card.get(), games_[index]);
+        node<ListView>("ListView_1")->push(card);
+    }
+
+    static void fill(Node* card, const Json& game) {
+        auto* image = dynamic_cast<Image*>(card);
+        Skeleton* waits = AM::addSpine(card, "spine/loading/ggloading");
+        if (AM::loadImage(image, game["icon"].text(), {},
+                          [waits = Weak<Node>(waits)] {
+                              if (::there(waits)) waits->remove();
+                          }) &&
+            waits)
+            waits->setVisible(false);
+        card->onClick([game] {
+            AM::playSound(TM::CLICK_BUT);
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, game["name"].text());
+            AM::openDownloadPage(
+                {.app_link = game["url"].text(), .landscape = game["show_type"].integer() == kLandscape});
+        });
+    }
+
+    std::vector<Json> games_;
+    OneByOne cards_;
+};
+
+Panels::Entry entry("MoreGamePanel", [](const Json&) { return make<MoreGamePanel>(); });
+}  // namespace

@@ -1,0 +1,92 @@
+// What the places of a family season are paid, and what the player's own family would get.
+
+#include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
+#include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/rank/Texts.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr double kSlot = 90, kFirstSlot = 850, kSlotY = 48;
+enum Tag { season = 2, leader = 3 };
+
+struct Tier {
+    explicit Tier(const Json& row)
+        : best(row["rankMax"].integer()), last(row["rankMin"].integer()), rewards(row["rewards"]) {}
+    int64_t best, last;
+    Json rewards;
+};
+
+class RankFamilyRewardPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("rank/csb/rankJiazuRankReward.csb");
+        AM::nodeAction(node("bg"));
+        onTap("closeBtn", [this] { close(); });
+        tiers_.build({.host = node("tabViewNode"), .silent = true}, [this](ListCell& cell, const Tier& tier) {
+            AM::showPlace(cell, tier.last);
+            if (tier.last > 3)
+                cell.setText("txt_rank", tier.best == tier.last
+                                             ? std::to_string(tier.last)
+                                             : std::to_string(tier.best) + "-" + std::to_string(tier.last));
+            showRewards(cell.node("RewardNode"), tier.rewards);
+        });
+        tiers_.list()->table().setBounce(false);
+        setVisible("Image_item_my", false);
+        listen(TM::getID(Messages::FAMILY_RANK_REWARDS), [this](const Event& event) {
+            std::vector<Tier> tiers;
+            for (const Json& row : event.value["families"]) tiers.emplace_back(row);
+            tiers_.show(std::move(tiers));
+            showOwn();
+        });
+        SocketClient::sendData({.key = Messages::FAMILY_RANK_REWARDS, .value = Json::object(), .tip = "赛季奖励"});
+    }
+
+private:
+    void showRewards(Node* place, const Json& rewards) {
+        place->removeChildren();
+        double x = kFirstSlot - kSlot;
+        for (const Json& reward : rewards) {
+            Ref<Node> slot = node("ImgIcon")->clone();
+            slot->setVisible(true);
+            slot->setPosition({x, kSlotY});
+            place->addChild(slot);
+            const ByName parts(slot);
+            AM::showGoods(parts.node("iconbg"), reward["itemId"].integer(), reward["itemNum"], this);
+            const int64_t tag = reward["tag"].integer();
+            parts.setVisible("saiji", tag == season || tag == leader);
+            parts.setText("saijiText", tag == season ? "赛季" : "族长");
+            x -= kSlot;
+        }
+    }
+
+    void showOwn() {
+        const MySelfFamilyVo* family = FM::FamilyModel.getMyFamilyVo();
+        if (PD::ownFamily() && !family) return;  // not told yet
+        const int64_t place = family ? family->family.rankId : 0;
+        setVisible("Image_item_my", true);
+        const ByName own(node("Image_item_my"));
+        own.setVisible("Panel_left", place > 0);
+        own.setVisible("myRankLeftText", place < 1);
+        own.setVisible("myRankRightText", place < 1);
+        own.setText("myRankLeftText", PD::ownFamily() ? LG::familyNotRanked : LG::noFamily);
+        own.setText("myRankRightText", PD::ownFamily() ? LG::familyMustRank : LG::joinAFamily);
+        Json rewards = Json::list();
+        for (const Tier& tier : tiers_.records())
+            if (place >= tier.best && place <= tier.last) rewards = tier.rewards;
+        if (place > 0) AM::showPlace(ByName(own.node("Panel_left")), place);
+        showRewards(own.node("RewardNode"), rewards);
+    }
+
+    ListOf<Tier> tiers_;
+};
+
+Panels::Entry entry("RankFamilyRewardPanel", [](const Json&) { return make<RankFamilyRewardPanel>(); });
+}  // namespace

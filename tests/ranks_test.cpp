@@ -1,0 +1,82 @@
+// The server's rank boards: one world of players, in which the own row and the place in the list agree.
+#include <gtest/gtest.h>
+
+#include "server/World.h"
+#include "tests/visitor.h"
+
+namespace {
+struct RankBoards : testing::Test {
+    int64_t now = 1'766'404'800'000;  // in the evening
+    LocalServer server{ServerOptions{.nowMillis = [this] { return now; }, .later = [](double, auto) {}}};
+    Json ask(const std::string& link, Json params = Json::object()) {
+        params.set("publicParams", identity("me"));
+        Json reply;
+        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        return reply;
+    }
+    // Page by page to the end; the player's row, when it is there.
+    Json ownRow(const std::string& link, const char* list, Json params) {
+        Json own;
+        for (int page = 1;; ++page) {
+            params.set("page_num", page);
+            const Json reply = ask(link, params);
+            if (reply["data"][list].size() == 0) return own;
+            for (const Json& row : reply["data"][list])
+                if (row["accid"] == "me") own = row;
+        }
+    }
+};
+
+TEST_F(RankBoards, TheOwnPlaceIsThatInTheList) {
+    ask("userInfo");
+    for (int length : {900, 12000}) {
+        score(server.account("me"), "endless", length, server.now());
+        const Json own = ownRow("daily_rank", "rank", {{"is_province", 0}});
+        const Json first = ask("daily_rank", {{"page_num", 1}, {"is_province", 0}})["data"];
+        EXPECT_EQ(own["len"], length);
+        EXPECT_EQ(own["rank"], first["cur_rank"]);
+        EXPECT_EQ(first["max_len"], length);
+    }
+    EXPECT_GT(ask("daily_rank", {{"page_num", 1}})["data"]["cur_reward"]["gold"].integer(), 0);
+}
+
+TEST_F(RankBoards, WhoMovesIsRankedThere) {
+    ask("userInfo");
+    score(server.account("me"), "charm", 500, server.now());
+    const Json params{{"list_type", 1}, {"rank_type", "total"}, {"is_province", 1}};
+    EXPECT_EQ(ask("change_location", {{"new_province", "火星"}})["code"], 404);
+    for (const char* province : {"西藏", "广东"}) {
+        EXPECT_EQ(ask("change_location", {{"new_province", province}})["code"], 0);
+        EXPECT_EQ(ask("meili_shouhu_rank", params)["data"]["province"], province);
+        EXPECT_EQ(ownRow("meili_shouhu_rank", "rank", params)["val"], 500);
+    }
+}
+
+TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
+    ask("userInfo");
+    score(server.account("me"), "endless", 50000, now);
+    auto letters = [&] {
+        int count = 0;
+        const Json list = ask("mail_index");
+        for (const Json& mail : list["data"]["list"])
+            count += mail["title"] == "无尽日榜奖励" && mail["gold"] == 2000;
+        return count;
+    };
+    ask("userInfo");
+    EXPECT_EQ(letters(), 0);
+    now += 86'400'000;
+    for (int login : {1, 2}) {
+        ask("userInfo");
+        EXPECT_EQ(letters(), 1) << "after login " << login;
+    }
+}
+
+TEST_F(RankBoards, TheFastestIsFirst) {
+    ask("userInfo");
+    score(server.account("me"), "melee0", speedOf(20), server.now());
+    const Json data = ask("big_fight_rankInfo", {{"page", 1}, {"gear", 0}, {"type", "daily"}})["data"];
+    EXPECT_EQ(data["rank"][0]["accid"], "me");
+    EXPECT_EQ(data["cur_gameTime"], 20);
+    EXPECT_GT(data["rank"][1]["gameTime"].integer(), 20);
+}
+}  // namespace
