@@ -137,6 +137,18 @@ TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), 60);
 }
 
+TEST_F(BagTest, ASlowLoadCountsWhereverThePlayerIsByThen) {
+    playAll({"delay backpack 3", "push login {}"});
+    driver.wait(0.5);
+    ASSERT_TRUE(reach("hall"));
+    driver.wait(0.2);
+    EXPECT_TRUE(BD::GetBackpackData({BD::CURRENCY}).empty());
+    MainScene::gotoScene(MainScene::mini);
+    driver.wait(5);
+    EXPECT_EQ(house.state(), "mini");
+    EXPECT_FALSE(BD::GetBackpackData({BD::CURRENCY}).empty());
+}
+
 TEST_F(BagTest, TheDesignDataSaysWhatIsShownWhenTheServerDoesNot) {
     EXPECT_EQ(play(R"(reply getPackbackShowIds {"code":5,"message":"忙"})"), "");
     BD::reqPackbackShow();

@@ -161,11 +161,13 @@ void reqPackbackShow() {
     });
 }
 
+// Who has gone on into a match meanwhile needs the cards and the money there, too.
 void rquestBackPackData() {
-    Machine::requestMsg("backpack", {}, [number = ++loadsAsked](const Reply& reply) {
+    auto answered = [number = ++loadsAsked](const Reply& reply) {
         if (number <= loadShown) return;
         reply.ok() ? show(reply.data(), number) : TipMg::showTip(reply.message());
-    });
+    };
+    Machine::requestMsg("backpack", {}, answered, {.forceCallBack = true});
 }
 
 void loadWhenCalm() {
