@@ -24,6 +24,7 @@ void showRewards(Node* screen, const std::string& goods, RewardsPara para) {
         row->addChild(cell);
         const auto pair = AM::splitStrI(pairs[i]);
         if (pair.size() == 2) AM::showGoods(cell, int64_t(pair[0].value_or(0)), pair[1].value_or(0), screen);
+        if (pair.empty() || !AM::getItemIcon(int64_t(pair[0].value_or(0)))) ByName(cell).setVisible("num", false);
         if (!para.tells) cell->setTouchEnabled(false);
         if (auto mark = cell->child("claimed")) mark->setVisible(para.claimed);
     }
