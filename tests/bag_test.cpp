@@ -7,6 +7,7 @@
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
@@ -147,6 +148,18 @@ TEST_F(BagTest, ASlowLoadCountsWhereverThePlayerIsByThen) {
     driver.wait(5);
     EXPECT_EQ(house.state(), "mini");
     EXPECT_FALSE(BD::GetBackpackData({BD::CURRENCY}).empty());
+}
+
+// Its answer left the server before a purchase, and comes after it.
+TEST_F(BagTest, ALateLoadDoesNotBringBackWhatWasSpent) {
+    const double before = PD::user.diamond;
+    playAll({"delay backpack 3"});
+    BD::rquestBackPackData();
+    driver.wait(0.2);
+    playAll({"clear"});
+    Machine::claim(nullptr, "classic_buy_power", {}, {.book = [](const Reply&) { PD::setDiamond(-40, true); }});
+    driver.wait(6);
+    EXPECT_EQ(PD::user.diamond, before - 40);
 }
 
 TEST_F(BagTest, TheDesignDataSaysWhatIsShownWhenTheServerDoesNot) {

@@ -185,6 +185,9 @@ void loadWhenCalm() {
 }
 
 int loads() { return loadShown; }
+void booked(int loadsBefore) {
+    if (loadsBefore != loadShown || loadsAsked != loadShown) loadWhenCalm();
+}
 
 void ResponsesUpdteItem(const Json& push) {
     for (const Json& entry : push["items"]) applyPushed(entry);

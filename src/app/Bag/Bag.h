@@ -35,6 +35,9 @@ void reqPackbackShow();     // which items the backpack shows
 void rquestBackPackData();  // the full load
 void loadWhenCalm();        // the same, a little later, and until it succeeds: an answer about goods got lost
 int loads();                // full loads so far
+// Something was booked that began when there had been so many loads. One that was on its way at the same time has it,
+// or has it not: then the bag is asked for afresh.
+void booked(int loadsBefore);
 void ResponsesUpdteItem(const Json& push);
 
 int64_t getServerTime();

@@ -83,8 +83,8 @@ struct Flight {
         if (!callback || !(para.forceCallBack || para.books || MainScene::status == state)) return;
         const Reply reply(text);
         callback(reply);
-        // A bag that was loaded meanwhile has what has just been booked, or has it not.
-        if (para.books && (reply.unanswered() || bagLoads != BD::loads())) BD::loadWhenCalm();
+        if (!para.books) return;
+        reply.unanswered() ? BD::loadWhenCalm() : BD::booked(bagLoads);
     }
 };
 using FlightRef = std::shared_ptr<Flight>;

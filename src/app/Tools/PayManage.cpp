@@ -49,7 +49,7 @@ void applyLater(Node* payment, double wait, std::function<void(bool here)> paid)
                   done = std::make_shared<bool>()](bool here) {
         if (std::exchange(*done, true) || login != PD::loginNumber) return;
         paid(here);
-        if (loads != BD::loads()) BD::loadWhenCalm();  // the bag came meanwhile, and held the goods already
+        BD::booked(loads);
     };
     payment->whenExited([apply] { apply(false); });
     payment->after(wait, [payment, apply] {
