@@ -3,10 +3,14 @@
 #include <gmock/gmock.h>
 
 #include "engine/widgets/Scroll.h"
+#include "server/Money.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/MessageRows.h"
 #include "src/app/Panel/chat/RedEnvelopes.h"
 #include "src/app/Player/ChatSending.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/AM/VipInfo.h"
+#include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
 #include "tests/visitor.h"
 
@@ -160,6 +164,82 @@ TEST_F(ChatMoney, AShareOfARedEnvelopeIsTakenOnce) {
     EXPECT_TRUE(driver.shown("RedEnvDetailShow"));
     EXPECT_EQ(PD::user.diamond, after);
     EXPECT_EQ(atServer("wallet.diamonds"), after);
+}
+
+// Whatever the player does meanwhile, one payment is one envelope, and one that fails is none.
+TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
+    const std::string accid = PD::user.accid;
+    auto own = [&] {
+        int count = 0;
+        house.server([&](LocalServer& server) {
+            for (const Json& one : server.shared("envelopes")["list"]) count += one["sender"].text() == accid;
+        });
+        return count;
+    };
+    auto shown = [&] {
+        return std::ranges::count_if(ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries, [&](const ChatEntry& one) {
+            return one.msgType == ChatHistory::chatMsgType::RedEnvelope && one.senderId == accid;
+        });
+    };
+    struct {
+        const char* what;
+        bool refused, lost, closed;
+        int sent;
+    } cases[] = {{"two taps", false, false, false, 1},
+                 {"refused", true, false, false, 0},
+                 {"the first answer is lost", false, true, false, 1},
+                 {"closed before the answer", false, false, true, 1}};
+    int sent = 0;
+    house.server([&](LocalServer& server) {  // the free one of the VIP level that comes with the first is gone
+        server.account(accid).set("vipEnvelopes", {{"day", gameDay(server.now())}, {"num", 1}});
+    });
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        AM::openChatPanel(Group::Server);
+        driver.wait(0.5);
+        EXPECT_EQ(play("tap redbaoBtn"), "");
+        driver.wait(0.5);
+        EXPECT_EQ(play("type SendRedEnvelope/shares 5"), "");
+        const double diamonds = PD::user.diamond, paid = atServer("recharge.total");
+        if (one.refused) house.phone().script("pay", {.what = PhoneScript::What::refuse, .times = 1});
+        if (one.lost) house.server([](LocalServer& server) { server.script("pay", {Script::What::delay, {}, 60, 1}); });
+        EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");
+        driver.wait(0.5);
+        EXPECT_EQ(play("tap GreenBtn"), "");
+        driver.tap("SendRedEnvelope/sendBtn");
+        if (one.closed) MainScene::root()->find("SendRedEnvelope")->remove();
+        driver.wait(one.lost ? 100 : 4);
+        sent += one.sent;
+        EXPECT_EQ(own(), sent);
+        EXPECT_EQ(shown(), sent);
+        EXPECT_EQ(atServer("recharge.total"), paid + 6 * one.sent);
+        EXPECT_EQ(PD::user.diamond, diamonds);
+        EXPECT_EQ(atServer("wallet.diamonds"), diamonds);
+        EXPECT_EQ(driver.shown("SendRedEnvelope"), one.refused);
+    }
+}
+
+// VIP players have one free a day; a second, asked for past the screen, is refused.
+TEST_F(ChatMoney, AFreeRedEnvelopeIsOneADay) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("recharge").set("total", 30); });
+    AM::reqvvipInfo();
+    driver.wait(1);
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap redbaoBtn"), "");
+    driver.wait(0.5);
+    EXPECT_THAT(driver.text("SendRedEnvelope"), HasSubstr("今日剩余"));
+    house.sent();
+    EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");  // with the least shares, which it began with
+    driver.tap("SendRedEnvelope/sendBtn");
+    driver.wait(1);
+    EXPECT_EQ(sent()["link vvip_red_package"], 1);
+    EXPECT_FALSE(driver.shown("SendRedEnvelope"));
+    EXPECT_EQ(PD::getVIPRedPacketConfig().redPackageNum, 1);
+    int64_t code = 0;
+    Machine::requestMsg("vvip_red_package", {{"splitNum", 5}}, [&](const Reply& reply) { code = reply["code"].integer(); });
+    driver.wait(1);
+    EXPECT_NE(code, 0);
 }
 
 TEST(ChatRows, ATimeMarkTellsHowLongAgo) {

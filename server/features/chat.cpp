@@ -12,10 +12,11 @@
 namespace {
 constexpr const char* kBroadcast = "area_1";
 constexpr const char* kServer = kServerChannel;
-constexpr const char* kFriends = "friend_0";
+constexpr const char* kFriends = kFriendsChannel;
 constexpr const char* kText = "1001";
+constexpr const char* kNewCard = "1007";
 // What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
-constexpr const char* kSayable[] = {kText, "1003", "1004", "1007", "1009"};
+constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, "1009"};
 constexpr int kSentAgain = 3;
 constexpr size_t kKept = 50, kLongest = 200;  // messages of a channel; characters of one, in bytes
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
@@ -67,12 +68,6 @@ Json messageOf(LocalServer& server, const std::string& channel, const std::strin
             {"content", content}};
 }
 
-bool onChannel(LocalServer& server, const std::string& accid, const std::string& channel) {
-    if (channel == kBroadcast || channel == kServer) return true;
-    const std::string family = familyOf(server.account(accid));
-    return !family.empty() && channel == "group_" + family;
-}
-
 void spread(LocalServer& server, const std::string& channel, const Json& message) {
     keep(server, channel, message);
     for (const std::string& one : server.players())
@@ -101,11 +96,10 @@ void say(Call& call, const std::string& resident, double after, const std::strin
 
 // --- What players and residents say
 
-void sayPrivately(Call& call, Json message) {
-    const std::string to = call.params["receiveUser"]["accid"].text();
-    if (to == call.accid || !call.server.knows(to)) return;
-    message.set("receiveUser", cardFor(call.server, to));
-    for (const std::string& one : {call.accid, to}) call.server.tell(Channel::chat, one, Messages::GetChatMsg, message);
+void tellBoth(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
+    if (to == sender || !server.knows(to)) return;
+    message.set("receiveUser", cardFor(server, to));
+    for (const std::string& one : {sender, to}) server.tell(Channel::chat, one, Messages::GetChatMsg, message);
 }
 
 void said(Call& call) {
@@ -122,10 +116,10 @@ void said(Call& call) {
                        {"time", call.server.now() / kSecond},
                        {"sendUser", cardFor(call.server, call.accid, call.params["sendUser"])},
                        {"content", content}};
-    if (channel == kFriends) return sayPrivately(call, message);
+    if (channel == kFriends) return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
     if (!onChannel(call.server, call.accid, channel)) return;
     spread(call.server, channel, message);
-    if (channel != kServer || Resident::byId(call.accid)) return;
+    if (channel != kServer || Resident::byId(call.accid) || call.params["msgId"].text() == kNewCard) return;
     if (Resident who = somebody(call, call.server.now() / kSecond))
         say(call, who.accid(), 3, channel, answerTo(content[0].text()));
 }
@@ -201,7 +195,14 @@ Feature chat("chat", [](Replies& on) {
 });
 }  // namespace
 
+bool onChannel(LocalServer& server, const std::string& accid, const std::string& channel) {
+    if (channel == kBroadcast || channel == kServer) return true;
+    const std::string family = familyOf(server.account(accid));
+    return !family.empty() && channel == "group_" + family;
+}
+
 void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
-              const Json& content) {
-    spread(server, channel, messageOf(server, channel, sender, kind, content, server.now() / kSecond));
+              const Json& content, const std::string& to) {
+    const Json message = messageOf(server, channel, sender, kind, content, server.now() / kSecond);
+    to.empty() ? spread(server, channel, message) : tellBoth(server, sender, to, message);
 }

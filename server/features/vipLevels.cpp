@@ -2,19 +2,27 @@
 // one for good for each that was reached.
 
 #include "server/Economy.h"
+#include "server/features/Chat.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
 constexpr int kNotDue = 301;
 constexpr int kBonus = 200;                 // in ten-thousandths, a level
-constexpr int kEndless = 1, kSurvival = 2;  // privileges
+constexpr int kEndless = 1, kSurvival = 2, kEnvelopes = 4;  // privileges
+constexpr int kEnvelopesADay = 1, kLeastShares = 5;
 enum Status { claimable, claimed, notYet };
 
 int levels() { return int(Economy::at("vip.paid").size()); }
 int64_t needed(int level) { return Economy::at("vip.paid")[level - 1].integer(); }  // yuan, of all that was paid
 Goods dailyGift(int level) { return {.gold = Economy::amount("vip.dailyGold") * level}; }
 Goods levelGift(int level) { return {.diamonds = Economy::amount("vip.onceDiamonds") * needed(level)}; }
+
+int64_t envelopeOf(int level) { return Economy::amount("vip.envelope") + 2 * level; }
+int64_t envelopesToday(const Json& account, int64_t now) {
+    const Json& sent = account["vipEnvelopes"];
+    return sent["day"].integer() == gameDay(now) ? sent["num"].integer() : 0;
+}
 
 Status dailyStatus(const Json& account, int level, int64_t now) {
     if (level != vipLevel(account)) return notYet;
@@ -32,7 +40,8 @@ Json row(int level) {
             {"desc", Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式得分加成[" + bonus + "%]",
                                  "每日礼包[1份]", "等级礼包[1份]"})},
             {"privilege", Json::list({{{"type", kEndless}, {"value", kBonus * level}},
-                                      {{"type", kSurvival}, {"value", kBonus * level}}})},
+                                      {{"type", kSurvival}, {"value", kBonus * level}},
+                                      {{"type", kEnvelopes}, {"value", {{"num", kEnvelopesADay}, {"diamonds", envelopeOf(level)}, {"minSplitNum", kLeastShares}}}}})},
             {"dailyReward", itemsOf(dailyGift(level))},
             {"lvReward", itemsOf(levelGift(level))}};
 }
@@ -54,7 +63,7 @@ Json vipLevels(const Json& account, int64_t now) {
             {"config", config},
             {"dailyRewardLvs", daily},
             {"lvRewardStatus", once},
-            {"redPackageNum", 0},
+            {"redPackageNum", envelopesToday(account, now)},
             {"tips", tips}};
 }
 
@@ -72,12 +81,28 @@ Json claimLevel(Call& call) {
     return ok(reward(call, levelGift(level)));
 }
 
+// A free red envelope a day, for the whole server.
+Json sendEnvelope(Call& call) {
+    const int level = vipLevel(call.account);
+    const int64_t now = call.server.now(), sent = envelopesToday(call.account, now);
+    if (level < 1 || sent >= kEnvelopesADay) return refused(kNotDue, "今天的免费红包已经发过了");
+    if (call.params["splitNum"].integer() < 1) return refused(kNotDue, "请填写红包个数");
+    call.account.set("vipEnvelopes", {{"day", gameDay(now)}, {"num", sent + 1}});
+    giveEnvelope(call.server, {.id = "vip" + call.accid + "-" + std::to_string(now),
+                               .sender = call.accid,
+                               .diamonds = envelopeOf(level),
+                               .shares = call.params["splitNum"].integer(),
+                               .wish = call.params["customText"].text()});
+    return ok({{"num", sent + 1}});
+}
+
 HallPart progress("vvip", [](Call& call) { return vipLevels(call.account, call.server.now()); });
 
 Feature feature("vipLevels", [](Replies& on) {
     on.link("vvipInfo", [](Call& call) { return ok(vipLevels(call.account, call.server.now())); });
     on.link("vvipDailyreward", claimDaily);
     on.link("vvipLvreward", claimLevel);
+    on.link("vvip_red_package", sendEnvelope);
 });
 }  // namespace
 

@@ -64,6 +64,7 @@ PD::LoginPart part("redEnvelopes", [](const Json& data) {
     const Json& limits = data["redEnvelopes"];
     ChatHistory::massDressUpLv = int(limits["massDressUpLv"].integer(ChatHistory::massDressUpLv));
     ChatHistory::sendDJS = int(limits["groupMsgInterval"].integer(ChatHistory::sendDJS));
+    ChatHistory::redEnvelopeMaxSplitNum = int(limits["maxSplitNum"].integer(1));
     if (!ChatHistory::isPartner(PD::user.accid)) return;
     folder = Files::writablePath() + "chat/" + PD::user.accid + "/";
     Files::makeFolder(folder + "4");

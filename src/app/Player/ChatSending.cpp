@@ -21,6 +21,7 @@ int countdown = 0;
 
 PD::Topic topic([] {
     ChatHistory::massDressUpLv = 1;
+    ChatHistory::redEnvelopeMaxSplitNum = 1;
     ChatHistory::sendDJS = 30;
     ChatHistory::sendChatDJSTime = 0;
 });

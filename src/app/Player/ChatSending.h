@@ -13,6 +13,7 @@ Json getSelfInfo();  // the player's own card
 // Whether the partner's program is new enough to chat. The server is asked once.
 void checkCanChat(const std::string& accid, std::function<void(bool)> answer);
 
+inline int redEnvelopeMaxSplitNum = 1;  // shares at most
 inline int massDressUpLv = 1;    // the dress level that one needs to speak to the whole server ...
 inline int sendDJS = 30;         // ... and the seconds between two messages there
 inline int sendChatDJSTime = 0;  // that are left of them

@@ -22,6 +22,10 @@ inline constexpr Words notConnected = "聊天还没有连上，请稍后再试";
 inline constexpr Words beJinyan = "你已被禁言，暂时不能发广播";
 inline constexpr Words configFail = "配置出错，请稍后再试";
 inline constexpr Words redbagOverTime = "红包已过期";
+inline constexpr Words maxSplitNum = "最多", inputRbCount = "请填写红包个数";
+inline constexpr Words sendRBCost[] = {"需支付", "元"};
+inline constexpr Words rbSendFailed = "红包没有发出去，请稍后再试";
+inline constexpr Words vipFreeRedBagTip = "VIP免费红包，今日剩余";
 
 inline constexpr Words rules = "1. 全服频道里人人都能看到你说的话，两次发言之间需要稍等片刻。\n"
                                "2. 好友频道的聊天记录保存在本机，删除后无法找回。\n"

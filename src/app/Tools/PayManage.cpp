@@ -9,7 +9,6 @@
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/VipInfo.h"
-#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -71,12 +70,13 @@ void send(Node* screen, const Purchase& goods, std::function<void(bool here)> pa
         Node* screen = look.get();
         if (reply.done()) {
             if (para.told) para.told(PMG::PayStep::paid, type);
+            if (para.ordered) para.ordered(reply["orderId"].text());
             return applyLater(beginPayment(screen), para.wait, paid);
         }
         if (Node* payment = paymentOf(screen)) payment->remove();
         if (result == kBindsFirst || (para.subscribes && result == kSubscribed)) return;
         if (para.told) para.told(PMG::PayStep::failed, type);
-        screen->after(kWhyNotPaid, [] { TipMg::showTip(LG::chargeFailed); });
+        screen->after(kWhyNotPaid, [why = para.failure] { TipMg::showTip(why); });
     };
     PMG::pay(goods, answered);
 }
@@ -129,6 +129,8 @@ void pay(const Purchase& data, Paid callBack, Node* button) {
     };
     Machine::claim(button, "pay", params, {.book = book});
 }
+
+bool buying(Node* screen) { return paymentOf(screen); }
 
 void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, BuyPara para) {
     if (goods.id == 0 || paymentOf(screen)) return;

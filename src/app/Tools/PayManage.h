@@ -12,6 +12,7 @@
 
 #include "engine/base/Geometry.h"
 #include "engine/io/Json.h"
+#include "src/app/Tools/Languages.h"
 
 class Node;
 class Reply;
@@ -40,7 +41,10 @@ struct BuyPara {
     bool subscribes = false;  // who has subscribed already is told nothing
     // For screens that count it; only while they are there. Choosing and closing know no kind of payment yet.
     std::function<void(PayStep step, Purchase::PayType payType)> told;
+    std::function<void(const std::string& id)> ordered = {};  // once paid, while the screen is there: the order's id
+    const char* failure = LG::chargeFailed;                   // what the player reads then
 };
+bool buying(Node* screen);  // a purchase is under way there
 // From the tap on a price to the goods. One purchase at a time a screen: until its result is applied, others do
 // nothing. `paid` credits what was sold, once. It gets the screen, or null when that has gone or is just leaving. A new
 // login has the goods in its record: then nobody is called.

@@ -190,7 +190,7 @@ private:
                 Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
             });
         });
-        onTap("redbaoBtn", [this] { Panels::open("SendRedEnvelope", {{"chatGroupType", tab_}}, this); });
+        onTap("redbaoBtn", [this] { whenHeard([this] { openComposer(); }); });
         onTap("voiceBtn", [this] {
             const bool speaks = node("speakBtn")->visible();
             setVisible("speakBtn", !speaks);
@@ -204,6 +204,10 @@ private:
     void whenAllowed(std::function<void()> act) {
         if (tab_ == Group::Server && PD::user.dressLv < ChatHistory::massDressUpLv)
             return TipMg::showTip(LG::chat::dressLimit[0] + std::to_string(ChatHistory::massDressUpLv) + LG::chat::dressLimit[1]);
+        whenHeard(std::move(act));
+    }
+
+    void whenHeard(std::function<void()> act) {
         if (tab_ != Group::Private) return act();
         if (partner() == ChatHistory::chatDefaultId) return TipMg::showTip(LG::chat::selectAPlayer);
         if (!ChatHistory::checkOnline(partner())) return TipMg::showTip(LG::chat::onlineMsgLimit);
@@ -211,6 +215,13 @@ private:
         ChatHistory::checkCanChat(partner(), alive(this, [act = std::move(act)](bool may) {
                                       may ? act() : TipMg::showTip(LG::chat::versionLimit);
                                   }));
+    }
+
+    void openComposer() {
+        auto open = [this, tab = tab_] {
+            if (tab == tab_) Panels::open("SendRedEnvelope", {{"chatGroupType", tab}}, this);
+        };
+        ChatHistory::redEnvelopeShopDataList.size() > 0 ? open() : AM::getRedEnvelopeShopList(alive(this, open));
     }
 
     void sendText() {

@@ -1,0 +1,227 @@
+// A red envelope for those who are in this conversation: how many diamonds, in how many shares, with which wish. It costs money;
+// VIP players have some free ones a day for the whole server.
+
+#include <algorithm>
+#include <cctype>
+
+#include "engine/base/Clock.h"
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/ChatSending.h"
+#include "src/app/Player/ChatTexts.h"
+#include "src/app/Player/User.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+using Type = ChatHistory::chatMsgType;
+constexpr int kWish = 24, kName = 12;  // widths; a Chinese character counts 2
+constexpr int kShownShares = 8;
+constexpr double kPaidShows = 0.5;
+constexpr double kPickerAside = 30;  // from the middle of the button that opens it
+
+struct Tier {
+    int64_t diamonds = 0;
+    bool free = false;
+    Json product;  // of a free one: none
+};
+
+class SendRedEnvelope : public BaseGame {
+public:
+    explicit SendRedEnvelope(int channel) : channel_(channel) {}
+
+    void onEnter() override {
+        load("chat/redEnvelope/sendRedEnvelope.csb");
+        if (tiers().empty()) {
+            TipMg::showTip(LG::chat::configFail);
+            return close();
+        }
+        AM::nodeAction(node("bg"));
+        AM::PlayerCard self;
+        self.accid = PD::user.accid;
+        self.headUrl = PD::user.headUrl;
+        self.picFrameId = PD::user.picFrameId;
+        AM::showHead(node("head"), self);
+        setText("sender", AM::fmtStrByte(PD::user.nick, kName) + "的红包");
+        onTap("btn_close", [this] { close(); });
+        onTap("tierBtn", [this] { pickTier(); });
+        onTap("sendBtn", [this] { send(); });
+        buildFields();
+        showCost();
+    }
+
+private:
+    // --- What can be sent
+
+    bool hasFree() const {
+        const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
+        return channel_ == Group::Server && free.num > free.redPackageNum;
+    }
+    std::vector<Tier> tiers() const {
+        std::vector<Tier> all;
+        if (hasFree()) all.push_back({.diamonds = int64_t(PD::getVIPRedPacketConfig().diamonds), .free = true});
+        for (const Json& row : ChatHistory::redEnvelopeShopDataList) all.push_back({.diamonds = row["diamonds"].integer(), .product = row});
+        return all;
+    }
+    Tier chosen() const {
+        const std::vector<Tier> all = tiers();
+        return all.empty() ? Tier{} : all[std::min(chosen_, all.size() - 1)];
+    }
+
+    void pickTier() {
+        const Found<Node> button = node("tierBtn");
+        const Vec2 tip = button->worldPoint({button->width() / 2 - kPickerAside, 0});
+        Json rows = Json::list();
+        for (const Tier& one : tiers()) rows.push({{"diamonds", one.diamonds}, {"isFree", one.free}});
+        Panels::open("RedEnvDiaSelect", {{"data", rows}, {"x", tip.x}, {"y", tip.y}}, this)
+            ->whenDecided(alive(this, [this](const Json& index) {
+                if (!index.exists() || index.isNull()) return;
+                chosen_ = size_t(index.integer());
+                showCost();
+            }));
+    }
+
+    void showCost() {
+        const Tier tier = chosen();
+        setText("diamonds", std::to_string(tier.diamonds));
+        setVisible("paid", !tier.free);
+        setVisible("free", tier.free);
+        if (tier.free) {
+            const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
+            setText("free/tip", LG::chat::vipFreeRedBagTip);
+            setText("free/left", std::to_string(free.num - free.redPackageNum));
+            return settleShares();
+        }
+        setText("before", LG::chat::sendRBCost[0]);
+        setText("price", tier.product["price"].text());
+        setText("after", LG::chat::sendRBCost[1]);
+        if (channel_ == Group::Server) node<TextField>("shares")->setText("");
+        showShares();
+    }
+
+    // --- The letter
+
+    void buildFields() {
+        auto wish = node<TextField>("wish");
+        wish->setPlaceholder(LG::chat::defaultTip);
+        wish->onEvent([this](TextField::Event event) {
+            auto field = node<TextField>("wish");
+            if (event != TextField::Event::changed) return;
+            if (const std::string kept = AM::fmtStrByte(field->text(), kWish, true); kept != field->text()) field->setText(kept);
+        });
+        auto shares = node<TextField>("shares");
+        shares->setPlaceholder(LG::chat::maxSplitNum + std::to_string(ChatHistory::redEnvelopeMaxSplitNum));
+        if (channel_ == Group::Private) {
+            shares->setText("1");
+            shares->setTouchEnabled(false);
+        }
+        shares->onEvent([this](TextField::Event event) { event == TextField::Event::returned ? settleShares() : showShares(); });
+    }
+
+    int getSplitNum() {
+        int count = 0;
+        for (const char one : node<TextField>("shares")->text())
+            if (std::isdigit(static_cast<unsigned char>(one))) count = std::min(count * 10 + (one - '0'), ChatHistory::redEnvelopeMaxSplitNum);
+        return count;
+    }
+    void settleShares() {
+        const int least = chosen().free ? PD::getVIPRedPacketConfig().minSplitNum : 0;
+        node<TextField>("shares")->setText(std::to_string(std::max(getSplitNum(), least)));
+        showShares();
+    }
+    void showShares() {
+        const int count = getSplitNum();
+        for (int i = 1; i <= kShownShares; ++i) setVisible("share_" + std::to_string(i), i <= count);
+    }
+
+    // --- Off it goes
+
+    void send() {
+        if (PMG::buying(this)) return;
+        const int shares = getSplitNum();
+        if (shares == 0) return TipMg::showTip(LG::chat::inputRbCount);
+        std::string wish = node<TextField>("wish")->text();
+        if (wish.empty()) wish = LG::chat::defaultTip;
+        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::UpdateUserInfo}, {"content", ""}});
+        const Tier tier = chosen();
+        tier.free ? sendFree(shares, wish) : pay(tier, shares, wish);
+    }
+
+    void sendFree(int shares, const std::string& wish) {
+        auto book = [](const Reply& reply) {
+            if (reply.ok()) PD::setVIPRedPacketConfig(int(reply.data()["num"].integer()));
+        };
+        auto show = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
+        Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}}, {.book = book, .show = show});
+    }
+
+    void pay(const Tier& tier, int shares, const std::string& wish) {
+        Purchase envelope = Purchase::of(tier.product);
+        const size_t place = size_t(channel_) - 1;
+        envelope.expandData = {{"bagSplitNum", shares},
+                               {"bagCustomText", wish},
+                               {"chatId", place < ChatHistory::chatId.size() ? ChatHistory::chatId[place] : ""},
+                               {"recAccid", channel_ == Group::Private ? ChatHistory::privateCurChatId : ""}};
+        auto paid = [wish](SendRedEnvelope* here) {
+            if (here) here->showSent(wish);
+        };
+        PMG::buy(this, envelope, paid,
+                 {.wait = kPaidShows, .ordered = [this](const std::string& id) { order_ = id; }, .failure = LG::chat::rbSendFailed});
+    }
+
+    // The conversation shows it at once; the channel brings the same envelope.
+    void showSent(const std::string& wish) {
+        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::RedEnvelope},
+                                                        {"redEnvelopeId", order_},
+                                                        {"tip", wish},
+                                                        {"id", PD::user.accid},
+                                                        {"senderId", PD::user.accid},
+                                                        {"over", 0},
+                                                        {"time", Clock::seconds()}});
+        close();
+    }
+
+    int channel_;
+    size_t chosen_ = 0;
+    std::string order_;
+};
+
+// Decides the place of the chosen one in the list.
+class RedEnvDiaSelect : public BaseGame {
+public:
+    explicit RedEnvDiaSelect(Json para) : para_(std::move(para)) {}
+    void onEnter() override {
+        load("chat/redEnvelope/redEnvDiaSelect.csb");
+        node("bg")->setPosition(node("bg")->parent()->ownPoint({para_["x"].number(), para_["y"].number()}));
+        node("touch")->onClick([this] { close(); });
+        const Json& rows = para_["data"];
+        tiers_.build({.host = node("list"), .layout = "chat/redEnvelope/tier.csb"}, [this](ListCell& cell, int index) {
+            const Json& tier = para_["data"][index];
+            cell.setText("diamonds", tier["diamonds"].text());
+            cell.setVisible("free", tier["isFree"].flag());
+            cell.setVisible("line", index + 1 < int(para_["data"].size()));
+        });
+        tiers_.onClick([this](int index, int) { decide(index); });
+        std::vector<int> all;
+        for (int i = 0; i < int(rows.size()); ++i) all.push_back(i);
+        tiers_.show(std::move(all));
+    }
+
+private:
+    Json para_;
+    ListOf<int> tiers_;
+};
+
+Panels::Entry composer("SendRedEnvelope", [](const Json& para) { return make<SendRedEnvelope>(int(para["chatGroupType"].integer(Group::Server))); });
+Panels::Entry picker("RedEnvDiaSelect", [](const Json& para) { return make<RedEnvDiaSelect>(para); });
+}  // namespace
