@@ -46,7 +46,7 @@ Json seasonRewards(Call&) {
                     {"buffDesc", "下周对局金币+" + std::to_string(kSeasonGold) + "%"}};
     return {
         {"families",
-         Json::list({{{"rankMin", 1}, {"rankMax", kBest}, {"rewards", Json::list()}, {"buffs", Json::list({gold})}}})}};
+         Json::list({{{"rankMin", kBest}, {"rankMax", 1}, {"rewards", Json::list()}, {"buffs", Json::list({gold})}}})}};
 }
 
 Json levelInfo(int level) {

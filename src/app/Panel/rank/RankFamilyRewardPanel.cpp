@@ -42,7 +42,8 @@ public:
         setVisible("Image_item_my", false);
         listen(TM::getID(Messages::FAMILY_RANK_REWARDS), [this](const Event& event) {
             std::vector<Tier> tiers;
-            for (const Json& row : event.value["families"]) tiers.emplace_back(row);
+            const Json told = Json::parse(event.value.text());
+            for (const Json& row : told["families"]) tiers.emplace_back(row);
             tiers_.show(std::move(tiers));
             showOwn();
         });
