@@ -121,10 +121,12 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     auto grabs = [&](const std::string& accid, int after) {
         server.act(accid, after, "chat_extract", {{"orderId", envelope.id}, {"sender", envelope.sender}});
     };
-    if (Resident::byId(envelope.to)) return grabs(envelope.to, kFirstGrab);
-    if (envelope.channel != kServerChannel) return;
+    if (!envelope.to.empty()) return Resident::byId(envelope.to) ? grabs(envelope.to, kFirstGrab) : void();
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
-    for (int i = 1; i <= kFriends; ++i) grabs(Resident{1 + (first + 37 * i) % kResidents}.accid(), kFirstGrab * i);
+    for (int i = 1, after = 0; i <= kResidents && after < kFriends * kFirstGrab; ++i) {
+        const std::string accid = Resident{1 + (first + 37 * i) % kResidents}.accid();
+        if (accid != envelope.sender && onChannel(server, accid, envelope.channel)) grabs(accid, after += kFirstGrab);
+    }
 }
 
 void giveEnvelope(LocalServer& server, const std::string& resident) {
