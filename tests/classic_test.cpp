@@ -8,6 +8,7 @@
 #include "src/app/Panel/four/FourPlayer.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -428,9 +429,10 @@ TEST_F(Classic, AStartThatTakesItsTimeIsPlayedAndPaidOnce) {
     enter();
     tap("stage_1/touch");
     driver.wait(0.6);
-    play("delay classic_start 14");
+    PM.forceNoShowNet = true;  // no loading picture keeps the fingers off
+    play("delay classic_start 3");
     tap("btn_start");
-    driver.wait(12);  // the loading picture has given up
+    driver.wait(1);
     driver.tap("FourLayerPanel/btn_close");
     driver.tap("btn_start");
     driver.wait(3);
