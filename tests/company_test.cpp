@@ -104,6 +104,18 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
     EXPECT_FALSE(driver.shown("GroupTipPanel"));
 }
 
+TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
+    const Json invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
+    for (const char* shield : {"all", "no_friend"}) {
+        house.server([&](LocalServer& server) { server.account(me()).set("shield", {{shield, 1}}); });
+        theirs(Messages::Invitation, invitation);
+        EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 29) << shield;
+    }
+    house.server([&](LocalServer& server) { server.account(me()).set("follows", Json::list({"friend"})); });
+    theirs(Messages::Invitation, invitation);
+    EXPECT_TRUE(driver.shown("GroupInvitePanel"));
+}
+
 TEST_F(TeamPlay, ALostConnectionLeavesTheTeam) {
     friendJoins();
     drop(Channel::game);

@@ -1,6 +1,8 @@
 // From a team that waits to the room that its match takes place in. Who waits at the same time plays in the same room;
 // residents take the other seats. The game tells how a match has ended, and ranked stars follow from that.
 
+#include <set>
+
 #include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -73,10 +75,19 @@ Json battleOf(Call& call, const std::vector<std::vector<std::string>>& parties) 
         smallest->insert(smallest->end(), party.begin(), party.end());
     }
     int next = Resident{2}.pick(std::to_string(call.server.now()), kResidents);
+    std::set<std::string> taken;
+    for (const auto& party : parties) taken.insert(party.begin(), party.end());
+    auto somebody = [&] {  // of those who are there, while there are any
+        for (int tried = 0;; ++tried) {
+            const Resident who{1 + next++ % kResidents};
+            const bool there = tried >= kResidents || who.online(call.server.now());
+            if (there && taken.insert(who.accid()).second) return who.accid();
+        }
+    };
     Json battle = Json::list();
     int index = 0;
     for (int team = 0; team < kTeams; ++team) {
-        while (teams[size_t(team)].size() < kSeats) teams[size_t(team)].push_back(Resident{1 + next++ % kResidents}.accid());
+        while (teams[size_t(team)].size() < kSeats) teams[size_t(team)].push_back(somebody());
         for (const std::string& accid : teams[size_t(team)]) battle.push(seatOf(call, accid, team + 1, ++index));
     }
     return battle;
@@ -135,11 +146,40 @@ void join(Call& call) {
 
 // --- How it ended
 
+// Those of the last match can be invited to the next one.
+void remember(Call& call, const Json& battle) {
+    constexpr int kTeammate = 3, kOpponent = 4;
+    int64_t own = 0;
+    for (const Json& seat : battle)
+        if (seat["accid"] == call.accid) own = seat["teamId"].integer();
+    Json met = Json::list();
+    for (const Json& seat : battle) {
+        if (seat["accid"] == call.accid) continue;
+        met.push({{"accid", seat["accid"]}, {"evaluate_type", seat["teamId"] == own ? kTeammate : kOpponent}});
+    }
+    call.account.set("lately", met);
+}
+
+Json lately(Call& call) {
+    Json list = Json::list();
+    for (const Json& one : call.account["lately"]) {
+        const std::string accid = one["accid"].text();
+        Json row = cardOf(call.server, accid);
+        row.set("danId", tierOf(call.server.account(accid))["id"])
+            .set("onlineStatus", call.server.online(accid) ? 1 : 0)
+            .set("evaluate_type", one["evaluate_type"])
+            .set("is_tiktok", 0);
+        list.push(row);
+    }
+    return ok({{"list", list}});
+}
+
 void settleTeamMatch(Call& call) {
     const Json room = roomOf(call);
     if (!room.exists() || room["model"] != "rank") return;
     call.account.erase("room");
     if (call.params["status"].text() != "1") return;
+    remember(call, room["battle"]);
     countMatch(call);
     call.account.put("progress").add("teamMatches", 1);
     const int64_t place = std::clamp<int64_t>(call.params["place"].integer(kTeams), 1, kTeams);
@@ -161,6 +201,7 @@ Feature rooms("rooms", [](Replies& on) {
         ready(call);
         return ok();
     });
+    on.link("recent_list", lately);
     on.link("game_log", [](Call& call) {
         if (call.params["fightModel"].integer() == 1) settleTeamMatch(call);
         Json taken = ok();

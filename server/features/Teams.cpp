@@ -4,6 +4,7 @@
 #include "server/features/Teams.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "native/Messages.h"
 #include "server/features/Tiers.h"
@@ -40,6 +41,15 @@ void complain(Call& call, int code, int about) {
     call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", ""}, {"cmdIndex", about}});
 }
 
+size_t seatsOf(const std::string& model) { return model == "devour" ? kDevourSeats : kRankSeats; }
+
+// Everybody's invitations may be unwelcome, or those of players without a follow on either side.
+bool unwelcome(Call& call, const Json& guest, const std::string& accid) {
+    const Json& shield = guest["shield"];
+    const bool strangers = !guest["follows"].holds(call.accid) && !call.account["follows"].holds(accid);
+    return shield["all"].integer() == 1 || (strangers && shield["no_friend"].integer() == 1);
+}
+
 void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner,
           const Json& user) {
     call.server.account(accid).set("team", {
@@ -50,14 +60,14 @@ void join(Call& call, const std::string& accid, const std::string& team, const s
 void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = call.params["gameModel"].text();
     if (!call.server.online(guest) || guest == call.accid) return complain(call, busy, Messages::Invitation);
+    if (unwelcome(call, call.server.account(guest), guest)) return complain(call, refusedLately, Messages::Invitation);
     Json& guests = call.server.account(guest).put("invitations").put(call.accid);
     const int64_t now = call.server.now();
     if (now < guests["shield"].integer()) return complain(call, refusedLately, Messages::Invitation);
     if (guests.has("at") && now - guests["at"].integer() < kBetweenInvitations)
         return complain(call, tooMany, Messages::Invitation);
     std::string team = teamOf(call.account);
-    const size_t seats = model == "devour" ? kDevourSeats : kRankSeats;
-    if (!team.empty() && membersOf(call.server, team).size() >= seats)
+    if (!team.empty() && membersOf(call.server, team).size() >= seatsOf(model))
         return complain(call, full, Messages::Invitation);
     if (team.empty()) team = "t" + call.accid + "_" + std::to_string(now);
     const Json& inviter = call.params["invitationUser"];
@@ -87,8 +97,11 @@ void answerInvitation(Call& call) {
     }
     const Json host = invitation["user"];
     call.account.put("invitations").erase(inviter);
-    leaveTeam(call);
     std::vector<std::string> members = membersOf(call.server, team);
+    if (members.size() >= seatsOf(call.params["gameModel"].text()))
+        return complain(call, full, Messages::InvitedOperation);  // others were faster
+    leaveTeam(call);
+    members = membersOf(call.server, team);
     if (members.empty()) {
         join(call, inviter, team, inviter, host);
         members = {inviter};
@@ -164,7 +177,26 @@ void considerStaying(Call& call) {
     if (alone) leaveTeam(call);
 }
 
+// Whoever is asked about may be offline (0), idle (1), in a match (3) or in a team (4).
+Json whereabouts(Call& call) {
+    Json list = Json::list();
+    std::istringstream ids(call.params["userIds"].text());
+    for (std::string accid; std::getline(ids, accid, ',');) {
+        if (!call.server.knows(accid)) continue;
+        const Json& account = call.server.account(accid);
+        const int status = !call.server.online(accid) ? 0 : account.has("room") ? 3 : account.has("team") ? 4 : 1;
+        list.push({{"accid", accid}, {"status", status}});
+    }
+    return ok({{"list", list}});
+}
+
 Feature teams("teams", [](Replies& on) {
+    on.link("get_online_status", whereabouts);
+    on.link("match_set_match_shield", [](Call& call) {
+        call.account.set("shield", {{"all", int(call.params["all"].integer() == 1)},
+                                    {"no_friend", int(call.params["no_friend"].integer() == 1)}});
+        return ok();
+    });
     on.hears(Messages::BeInvitation, considerInvitation);
     on.hears(Messages::LeaveTeam, considerStaying);
     on.message(Messages::Invitation, invite);

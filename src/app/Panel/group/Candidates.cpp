@@ -33,8 +33,8 @@ bool takeStates(std::vector<Json>& rows, const char* field, const Json& told) {
     bool changed = false;
     for (const Json& one : told) {
         const std::string accid = one["accid"].text();
+        const int64_t now = one["status"].integer();
         for (Json& row : rows) {
-            const int64_t now = one[one.has("onlineStatus") ? "onlineStatus" : "is_online"].integer();
             if (row["accid"].text() != accid || row[field].integer() == now) continue;
             row.set(field, now);
             changed = true;

@@ -45,7 +45,7 @@ Tier::Tier(int id, std::string stars) : stars(std::move(stars)) {
 PlayerCard::PlayerCard(const Json& record)
     : accid(record["accid"].text()),
       nickname(record["nickname"].text()),
-      headUrl(record[record.has("figure_url") ? "figure_url" : "figureurl"].text()),
+      headUrl(record[record.has("figure_url") ? "figure_url" : record.has("headUrl") ? "headUrl" : "figureurl"].text()),
       picFrameId(record["picFrameId"].integer()),
       sex(int(record["sex"].integer())) {
     const Json& level = record.has("dress_lv") ? record["dress_lv"] : record["dress"]["dress_up_lv"];
