@@ -1,5 +1,7 @@
 // The gifts that players buy for each other: they raise the charm of who gets them and the guard value of who gives them.
 
+#include "server/features/Gifts.h"
+
 #include <algorithm>
 
 #include "server/Money.h"
@@ -8,7 +10,7 @@
 
 namespace {
 constexpr int kDiamonds = 1, kGold = 2;
-constexpr int kTooPoor = 402, kNobody = 404, kNoGift = 405, kTooFast = -1011;
+constexpr int kTooPoor = 402, kNobody = 404, kNoGift = 405, kAlreadyLit = 406, kTooFast = -1011;
 constexpr int64_t kPause = 200, kMost = 999999;  // milliseconds; gifts at a time
 constexpr size_t kKept = 50;
 enum History { received = 1, given };
@@ -50,6 +52,12 @@ void note(Json& account, History history, const std::string& other, int64_t id, 
     list.push({{"accid", other}, {"propId", id}, {"propNum", num}, {"addtime", now / 1000}});
 }
 
+void addGuard(Call& call, Json& receiver, int64_t value) {
+    Json& guards = receiver.put("guards");
+    guards.set(call.accid, guards[call.accid].integer() + value);
+    score(call.account, "guard", value, call.server.now());
+}
+
 // What lies in the bag goes first, the rest is paid.
 Json sendGift(Call& call) {
     const std::string to = call.params["toAccid"].text();
@@ -70,7 +78,7 @@ Json sendGift(Call& call) {
     note(call.account, given, to, gift->id, num, now);
     note(receiver, received, call.accid, gift->id, num, now);
     score(receiver, "charm", gift->charm * num, now);
-    score(call.account, "guard", gift->charm * num, now);
+    addGuard(call, receiver, gift->charm * num);
     return ok({{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }
 
@@ -90,10 +98,44 @@ Json history(Call& call) {
     return ok({{"list", list}});
 }
 
+Json guardRank(Call& call) {
+    const std::string accid = call.params["_accid"].text(call.accid);
+    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
+    return ok({{"list", guardsOf(call.server, accid == call.accid ? call.account : call.server.account(accid))}});
+}
+
+// Each heart once a day.
+Json lightHeart(Call& call) {
+    constexpr int kWorth = 5;
+    const std::string accid = call.params["_accid"].text();
+    if (accid == call.accid || !call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
+    if (hasLit(call, accid)) return refused(kAlreadyLit, "今天已经点亮过啦");
+    call.account.put("lit").set(accid, gameDay(call.server.now()));
+    addGuard(call, call.server.account(accid), kWorth);
+    return ok({{"addGuard", kWorth}});
+}
+
 Feature feature("gifts", [](Replies& on) {
     on.link("giftList", gifts);
     on.link("git_packet", giftsInBag);
     on.link("sendGift", sendGift);
     on.link("giftHistory", history);
+    on.link("guardRank", guardRank);
+    on.link("spot_guard", lightHeart);
 });
 }  // namespace
+
+Json guardsOf(LocalServer& server, const Json& account) {
+    constexpr size_t kListed = 30;
+    std::vector<std::pair<int64_t, std::string>> guards;
+    for (const auto& [accid, value] : account["guards"].members()) guards.emplace_back(value.integer(), accid);
+    std::ranges::stable_sort(guards, std::ranges::greater{}, &std::pair<int64_t, std::string>::first);
+    if (guards.size() > kListed) guards.resize(kListed);
+    Json list = Json::list();
+    for (const auto& [value, accid] : guards) list.push(cardOf(server, accid).set("guard", value));
+    return list;
+}
+
+bool hasLit(Call& call, const std::string& accid) {
+    return call.account["lit"][accid].integer(-1) == gameDay(call.server.now());
+}

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "server/features/Families.h"
+#include "server/features/Gifts.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/features/Wardrobe.h"
@@ -89,6 +90,8 @@ Json profileCard(Call& call) {
         .set("followed", accid == call.accid ? -1 : call.account["follows"].holds(accid) ? 0 : 1)
         .set("ranInfo", tierOf(account))
         .set("blackInfoRank", {{"id", account["devour"]["rank"].integer(kFirstHoleTier)}, {"star", account["devour"]["star"].integer()}})
+        .set("guardList", guardsOf(call.server, account))
+        .set("is_spot_guard", int(hasLit(call, accid)))
         .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"]);
     return ok(card);
 }

@@ -8,6 +8,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/userInfo/ProfileGifts.h"
+#include "src/app/Panel/userInfo/ProfileGuards.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
@@ -76,10 +77,12 @@ public:
         onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
         node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
         gifts_.build(this, accid_);
+        guards_.build(this, accid_);
         listen(TM::UPDATE_USERINFO_CHARN, [this](const Event& event) {
             if (event.value["accid"].text() != accid_) return;
             card_.charm = event.value["charmVal"].integer();
             showCharm();
+            guards_.refresh();  // a gift has raised both
         });
         node("skin")->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kSwaySeconds, {0, kSway})),
                                                       Act::ease(Ease::sineInOut, Act::moveBy(kSwaySeconds, {0, -kSway}))})));
@@ -87,6 +90,8 @@ public:
             if (!reply.ok()) return TipMg::showTip(reply.message());
             card_ = Card(reply.data());
             showCard();
+            guards_.show(reply.data()["guardList"]);
+            guards_.setLit(!own_ && reply.data()["is_spot_guard"].integer() == 1);
         };
         Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, answered), {.withAnimi = true});
     }
@@ -297,6 +302,7 @@ private:
     bool loaded_ = false;
     Card card_;
     ProfileGifts gifts_;
+    ProfileGuards guards_;
 };
 
 Panels::Entry entry("HomePage", [](const Json& para) { return make<HomePage>(para); });

@@ -26,6 +26,9 @@ inline constexpr Words selfZbNotEnough[] = {"你的装扮等级未达到", "级�
 inline constexpr Words youTo = "你向", giftSent = "礼物送出啦", selectGift = "请先选择礼物";
 inline constexpr Words jinbibuzu = "金币不足", liwubuzu = "背包里的礼物不够了";
 inline constexpr Words mlValueAdd = "魅力值+", activeGet = "活动获得";
+inline constexpr Words spotGuardTip = "不能点亮自己的守护之心", shouhuzhiZJ = "守护值增加";
+inline constexpr Words guardTitle = "守护值";
+inline constexpr Words shouhuzhiTip = "给玩家送礼物，或点亮TA的守护之心，都会提升你对TA的守护值。\n\n守护值最高的玩家会出现在TA的名片上。";
 inline constexpr Words thinkAgain = "我再想想";
 inline constexpr Words charmTitle = "魅力值";
 inline constexpr Words charmRule =
