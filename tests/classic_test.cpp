@@ -501,6 +501,9 @@ TEST_F(Classic, ThePathIsFoundWhereItWasLeft) {
     driver.wait(1);
     play("clear");
     EXPECT_FALSE(driver.shown("stage_4"));
+    tap("btn_power");  // what was known before the run is not shown
+    tap("btn_reward");
+    EXPECT_FALSE(driver.shown("FourPowerPanel") || driver.shown("FourChapterRewardPanel"));
     tap("chapter_1");  // asked for again
     driver.wait(1);
     EXPECT_NEAR(path()->percent().x, 40, 0.1);

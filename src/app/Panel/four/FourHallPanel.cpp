@@ -66,10 +66,10 @@ private:
         onTap("btn_diamond", [this] { Panels::open("ShopPanel", {}, this); });
         onTap("btn_rank", [this] { Panels::open("BarrierRankPanel", {}, this); });
         onTap("btn_power", [this] {
-            if (FourPlayer::known.id) Panels::open("FourPowerPanel", {}, this);
+            if (shown_) Panels::open("FourPowerPanel", {}, this);
         });
         onTap("btn_reward", [this] {
-            if (!FourPlayer::known.id) return;
+            if (!shown_) return;
             Four::dot(kPage, kRewardDot + kChapterDot * FourPlayer::chapter);
             Panels::open("FourChapterRewardPanel", {}, this);
         });
@@ -224,7 +224,7 @@ private:
         Panels::open("FourLayerPanel", {{"stage", stage.id}}, this);
     }
 
-    int shown_ = 0;  // the chapter on the path
+    int shown_ = 0;  // the chapter on the path; 0 until this hall has heard of one
 };
 
 Panels::Entry entry("FourHallPanel", [](const Json&) { return make<FourHallPanel>(); });
