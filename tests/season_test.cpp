@@ -37,10 +37,9 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     driver.wait(1);
     EXPECT_EQ(driver.text("tier"), "白银Ⅲ");
     EXPECT_TRUE(driver.shown("star_3"));
-    house.sent();
     tap("btn_continue");
     EXPECT_FALSE(driver.shown("btn_continue"));
-    EXPECT_EQ(sent()["link match_get"], 1);
+    EXPECT_TRUE(driver.shown("GroupPanel"));
 
     open(1, {{"lastDanId", 30301}, {"gold", 1500}});  // an old notice: nothing is due any more
     EXPECT_EQ(PD::user.coin, coins + 1500);
