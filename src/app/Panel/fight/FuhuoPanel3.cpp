@@ -23,13 +23,9 @@ private:
     Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
 
     ReviveType bookPayment(const Json& data) override {
-        if (const double cards = data["costPropNum"].number(); cards > 0) {
-            bookCards(cards);
-            return byCards;
-        }
-        PD::setDiamond(-data["spend"].number(), true);
-        row_.cost.data.set("spend", data["nextSpend"]);
-        return byDiamonds;
+        const ReviveType paid = bookChoice(data);
+        if (paid == byDiamonds) row_.cost.data.set("spend", data["nextSpend"]);
+        return paid;
     }
 };
 

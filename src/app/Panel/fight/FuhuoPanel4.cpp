@@ -54,13 +54,9 @@ public:
 private:
     Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
     ReviveType bookPayment(const Json& data) override {
-        if (const double cards = data["costPropNum"].number(); cards > 0) {
-            bookCards(cards);
-            return byCards;
-        }
-        PD::setDiamond(-data["spend"].number(), true);
-        PD::user.surviveReviveDiamond = data["nextSpend"].number();
-        return byDiamonds;
+        const ReviveType paid = bookChoice(data);
+        if (paid == byDiamonds) PD::user.surviveReviveDiamond = data["nextSpend"].number();
+        return paid;
     }
     int64_t number() const override { return opened_; }
 

@@ -260,6 +260,15 @@ void RevivePanel::bookCards(double count) {
     if (!timed_.value_or(false)) PD::setReviveCard(-count, true);
 }
 
+RevivePanel::ReviveType RevivePanel::bookChoice(const Json& data) {
+    if (const double cards = data["costPropNum"].number(); cards > 0) {
+        bookCards(cards);
+        return byCards;
+    }
+    PD::setDiamond(-data["spend"].number(), true);
+    return byDiamonds;
+}
+
 void RevivePanel::pay() {
     if (!begin()) return;
     if (!timed_) timed_ = BD::GetReviveCardInfo().expiring.has_value();

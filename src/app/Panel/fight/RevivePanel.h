@@ -43,6 +43,7 @@ protected:
 
     // Of a card that runs out: it goes before the others, and the bag tells of it by itself.
     void bookCards(double count);
+    ReviveType bookChoice(const Json& data);  // where the server decides whether cards or diamonds pay
 
     const ReviveRow& row_;
     const Json offer_;

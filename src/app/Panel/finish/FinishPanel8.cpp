@@ -21,42 +21,29 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-const ResultsRow kDomination{.dayKey = "settleAd_today_baping",
-                             .countKey = "settleAd_count_baping",
-                             .intervalKey = "settleAd_interval_baping",
-                             .ad = PD::bapingSettle_AD,
-                             .novice = PD::surviveSettle_NoviceParam,
-                             .fullAd = TM::AD_bpend,
-                             .feedAd = TM::AD_bpbigend,
-                             .doubleAd = TM::AD_vidbpfb,
-                             .settleLink = "more_model_settle",
-                             .claimLink = "more_model_adSettle",
-                             .page = 1609004,
-                             .lastSeeAdFreeTime = &PD::user.lastSeeAdFreeTime_baping,
-                             .recordTipKey = "",
-                             .recordButton = 0,
-                             .recordActivity = 0,
-                             .tellsAgain = false,
-                             .wallpaper = false,
-                             .tellsAtOnce = true};
-const ResultsRow kPipe{.dayKey = "settleAd_today_baping",
-                       .countKey = "settleAd_count_baping",
-                       .intervalKey = "settleAd_interval_baping",
-                       .ad = PD::bapingSettle_AD,
-                       .novice = PD::surviveSettle_NoviceParam,
-                       .fullAd = TM::AD_gdend,
-                       .feedAd = TM::AD_gdbidend,
-                       .doubleAd = TM::AD_vidgdfb,
-                       .settleLink = "more_model_settle",
-                       .claimLink = "more_model_adSettle",
-                       .page = 1610003,
-                       .lastSeeAdFreeTime = &PD::user.lastSeeAdFreeTime_baping,
-                       .recordTipKey = "",
-                       .recordButton = 0,
-                       .recordActivity = 0,
-                       .tellsAgain = false,
-                       .wallpaper = false,
-                       .tellsAtOnce = true};
+// Both modes pay alike; their adverts and analytics differ.
+ResultsRow rowOf(const char* fullAd, const char* feedAd, const char* doubleAd, int page) {
+    return {.dayKey = "settleAd_today_baping",
+            .countKey = "settleAd_count_baping",
+            .intervalKey = "settleAd_interval_baping",
+            .ad = PD::bapingSettle_AD,
+            .novice = PD::surviveSettle_NoviceParam,
+            .fullAd = fullAd,
+            .feedAd = feedAd,
+            .doubleAd = doubleAd,
+            .settleLink = "more_model_settle",
+            .claimLink = "more_model_adSettle",
+            .page = page,
+            .lastSeeAdFreeTime = &PD::user.lastSeeAdFreeTime_baping,
+            .recordTipKey = "",
+            .recordButton = 0,
+            .recordActivity = 0,
+            .tellsAgain = false,
+            .wallpaper = false,
+            .tellsAtOnce = true};
+}
+const ResultsRow kDomination = rowOf(TM::AD_bpend, TM::AD_bpbigend, TM::AD_vidbpfb, 1609004);
+const ResultsRow kPipe = rowOf(TM::AD_gdend, TM::AD_gdbidend, TM::AD_vidgdfb, 1610003);
 constexpr const char* kLayout = "finish/finish8/finish8.csb";
 constexpr int kNoMorePay = -6008;
 constexpr double kSnakeScale = 1.6, kSnakeDown = -16;

@@ -14,7 +14,7 @@ struct ResultsRow {
     const char *dayKey, *countKey, *intervalKey;  // in storage; the count is the account's, the others the device's
     const SettleAd& ad;
     const PD::NoviceParam& novice;
-    const std::string &fullAd, &feedAd, &doubleAd;  // placements
+    std::string fullAd, feedAd, doubleAd;  // placements
     const char *settleLink, *claimLink;
     int page;                                   // of analytics dots
     std::optional<int64_t>* lastSeeAdFreeTime;  // free revives end with the match; null: the mode has none
