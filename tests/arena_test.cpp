@@ -392,6 +392,35 @@ TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
     EXPECT_EQ(world.deaths.front().killer, arena::kNobody);
 }
 
+// What skins, their slots and the family add is felt in the match: the same one, with and without it.
+TEST(ArenaModes, WhatThePlayerWearsCounts) {
+    struct Told {
+        double length, safe;
+    };
+    enum Doing { boosts, eats, kills, revives, isHit };
+    auto play = [](Doing what, int id, int value) {
+        arena::Game game{[](int, const Json&) {}, [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
+        const Json start{{"fuhuoTimes", 9}, {"gameSkinAdd", Json::list({{{"id", id}, {"val", value}}})}};
+        arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
+        arena::World& world = match.world();
+        arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back();
+        if (what == eats) match.playItself(true);
+        if (what == revives) match.die("");
+        if (what == boosts) me.length = 2000, world.setFood(0);
+        if (what == kills) other.safeTicks = other.armour = 0, other.length = 1000, world.kill(other, me.id);
+        if (what == isHit) me.safeTicks = 0, me.armour = 1, world.kill(me);
+        for (int tick = 0; tick < (what == eats ? 600 : what == boosts ? 120 : 1); ++tick) {
+            match.steer({}, what == boosts);
+            match.tick();
+        }
+        match.revive();
+        return Told{me.length, double(me.safeTicks)};
+    };
+    for (auto [what, id] : {std::pair{eats, 2}, {kills, 4}, {boosts, 5}, {revives, 8}})
+        EXPECT_GT(play(what, id, 5000).length, play(what, id, 0).length + 10) << id;
+    for (Doing what : {revives, isHit}) EXPECT_EQ(play(what, 9, 2000).safe, play(what, 9, 0).safe + 2 * arena::kTicksPerSecond);
+}
+
 // Each of these matches can be won by somebody who plays well enough, and asks for what its mode is about.
 TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     std::vector<int> told;

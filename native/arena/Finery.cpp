@@ -21,40 +21,54 @@ constexpr Ring kRings[] = {{9, 5.2, 2}, {12, 8.4, 1.3}};
 Json row(const char* file, const Json& id) { return Files::exists(file) ? Files::readJson(file)[id.text()] : Json(); }
 
 std::string firstOf(const Json& list) { return std::to_string(std::atoi(list.text().c_str())); }
-}  // namespace
 
-Finery::Finery(Match& match) : match_(match) {
-    const Json pendant = row("tables/pendantClient.json", match.start()["pendantID"]);
+std::vector<FrameRef> pendantOf(const Json& id) {
+    std::vector<FrameRef> found;
+    const Json pendant = row("tables/pendantClient.json", id);
     const std::string parts = pendant["nodeSort"].text();
     for (size_t at = 0; at < parts.size(); at = std::min(parts.find(',', at), parts.size()) + 1) {
         const std::string name = "fight_pendant_" + pendant["imgID"].text() + "_" + std::to_string(std::atoi(parts.c_str() + at));
-        if (Pictures::declared(name)) pendant_.push_back(Pictures::find(name));
+        if (Pictures::declared(name)) found.push_back(Pictures::find(name));
     }
-    const Json effect = row("tables/deathEnergy.json", match.start()["fightSkin"]);
-    if (const std::string name = "effect_sign_" + firstOf(effect["icon"]); effect.isObject() && Pictures::declared(name))
-        sign_ = Pictures::find(name);
+    return found;
+}
+FrameRef signOf(const Json& id) {
+    const Json effect = row("tables/deathEnergy.json", id);
+    const std::string name = "effect_sign_" + firstOf(effect["icon"]);
+    return effect.isObject() && Pictures::declared(name) ? Pictures::find(name) : FrameRef();
+}
+}  // namespace
+
+Finery::Finery(Match& match) : match_(match) {
+    for (const Snake& snake : match.world().snakes()) {
+        const Json& seat = match.seatOf(snake.id);
+        if (seat.exists()) worn_[snake.id] = {pendantOf(Json::parse(seat["extraInfo"].text())["pendant_id"]), signOf(seat["killSkinId"])};
+        else if (snake.id == match.player().id) worn_[snake.id] = {pendantOf(match.start()["pendantID"]), signOf(match.start()["fightSkin"])};
+    }
 }
 
 void Finery::tick() {
     if (match_.paused()) return;
     for (Bloom& bloom : blooms_) bloom.age += kTick;
     std::erase_if(blooms_, [](const Bloom& bloom) { return bloom.age > kLasts; });
-    if (!sign_) return;
-    for (const Death& death : match_.world().deaths)
-        if (death.killer == match_.player().id && death.snake != death.killer)
-            blooms_.push_back({death.at, match_.world().snakes()[size_t(death.snake)].radius()});
+    for (const Death& death : match_.world().deaths) {
+        const auto worn = worn_.find(death.killer);
+        if (worn != worn_.end() && worn->second.sign && death.snake != death.killer)
+            blooms_.push_back({worn->second.sign, death.at, match_.world().snakes()[size_t(death.snake)].radius()});
+    }
 }
 
-void Finery::pendant(Canvas& canvas, double age) const {
-    const Snake& player = match_.player();
-    if (pendant_.empty() || !player.alive) return;
-    const double radius = player.radius();
-    for (size_t i = 0; i < pendant_.size(); ++i) {
+void Finery::pendant(Canvas& canvas, const Snake& snake, double age) const {
+    const auto worn = worn_.find(snake.id);
+    if (worn == worn_.end()) return;
+    const std::vector<FrameRef>& parts = worn->second.pendant;
+    const double radius = snake.radius();
+    for (size_t i = 0; i < parts.size(); ++i) {
         const double behind = radius * (kFirst + kApart * double(i)), sway = kSway * double(i + 1) * std::sin(age * kSways - double(i) * 0.7);
-        const Vec2 way = player.along(behind) - player.along(behind + radius);
-        const Vec2 at = player.along(behind) + towards(headingOf(way) - kPi / 2 + sway) * (radius * kAside);
-        const bool charm = i + 1 == pendant_.size();
-        turned(canvas, pendant_[i], at, radius * (charm ? kCharm : kBead), kUpright + sway);
+        const Vec2 way = snake.along(behind) - snake.along(behind + radius);
+        const Vec2 at = snake.along(behind) + towards(headingOf(way) - kPi / 2 + sway) * (radius * kAside);
+        const bool charm = i + 1 == parts.size();
+        turned(canvas, parts[i], at, radius * (charm ? kCharm : kBead), kUpright + sway);
     }
 }
 
@@ -65,7 +79,7 @@ void Finery::blooms(Canvas& canvas) const {
         for (const Ring& ring : kRings) {
             for (int i = 0; i < ring.petals; ++i) {
                 const Vec2 way = towards(2 * kPi * i / ring.petals + ring.reach);
-                sprite(canvas, sign_, bloom.at + way * (bloom.radius * ring.reach * open), bloom.radius * ring.size * (0.3 + 0.7 * open),
+                sprite(canvas, bloom.sign, bloom.at + way * (bloom.radius * ring.reach * open), bloom.radius * ring.size * (0.3 + 0.7 * open),
                        faded({}, alpha));
             }
         }

@@ -1,7 +1,8 @@
 #pragma once
-// What the player wears besides the skin: the pendant that trails beside the head, and the kill effect that blooms where
-// the player has beaten somebody.
+// What players wear besides the skin: the pendant that trails beside the head, and the kill effect that blooms where they
+// have beaten somebody.
 
+#include <map>
 #include <vector>
 
 #include "native/arena/Art.h"
@@ -13,18 +14,22 @@ public:
     explicit Finery(Match& match);
 
     void tick();
-    void pendant(Canvas& canvas, double age) const;
+    void pendant(Canvas& canvas, const Snake& snake, double age) const;
     void blooms(Canvas& canvas) const;
 
 private:
+    struct Worn {
+        std::vector<FrameRef> pendant;  // from the string to the charm
+        FrameRef sign;                  // of the effect
+    };
     struct Bloom {
+        FrameRef sign;
         Vec2 at;
         double radius, age = 0;  // of the beaten one
     };
 
     Match& match_;
-    std::vector<FrameRef> pendant_;  // from the string to the charm
-    FrameRef sign_;                  // of the effect
+    std::map<int, Worn> worn_;  // by the snake: the player's, and everybody's in a room
     std::vector<Bloom> blooms_;
 };
 }  // namespace arena

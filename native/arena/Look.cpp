@@ -52,7 +52,6 @@ void Look::draw(Canvas& canvas) {
     food(canvas);
     sparks(canvas, true);
     snakes(canvas);
-    finery_.pendant(canvas, age_);
     fallen(canvas);
     finery_.blooms(canvas);
     sparks(canvas, false);
@@ -96,7 +95,10 @@ void Look::findBody(const Snake& snake) {
 
 void Look::snakes(Canvas& canvas) {
     const Snake* leader = match_.ranking().front();
-    for (const Snake* one : shown_) snake(canvas, *one);
+    for (const Snake* one : shown_) {
+        snake(canvas, *one);
+        finery_.pendant(canvas, *one, age_);
+    }
     for (const Snake* one : shown_) signs(canvas, *one, one == leader);
 }
 

@@ -21,8 +21,18 @@ constexpr int kDefaultTarget = 10;
 constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
 constexpr int kGuideBackTicks = kTicksPerSecond;
 
-// What skins, their sets and the family add, as the game's texts number it; the rest of it counts in the results.
-enum Attribute : int { addsFirstLength = 1, addsReachPercent = 6, addsSafeTime = 7 };
+// What skins, their sets and the family add, as the game's texts number it. Gold and survival points count in what the
+// server makes of the results.
+enum Attribute : int {
+    addsFirstLength = 1,
+    addsGrowth,
+    addsKillShare = 4,
+    savesBoost,
+    addsReachPercent,
+    addsSafeTime,
+    addsRevivalShare,
+    addsShieldTime,
+};
 // What a bonus row of the game's tables adds to.
 enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
 
@@ -65,12 +75,13 @@ void Match::enterPlayer(bool inTheMiddle) {
     player_ = me.id;
     me.length = std::clamp(start_["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength);
     addBonus(start_["gamePotentialAdd"]);
-    const double safe = addAttributes(start_["gameThemeAdd"]) + addAttributes(start_["gameSkinAdd"]);
+    addAttributes(start_["gameThemeAdd"]);
+    addAttributes(start_["gameSkinAdd"]);
     me.bonus = startBonus_;
     me.armour = int(start_["helmetNum"].integer()) + 1;
     appear(inTheMiddle ? std::optional(Vec2{}) : std::nullopt);
     const double notDead = std::clamp(start_["wjSpecial_notDead"].number(), 0.0, kLongestSafe);
-    me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond)) + int(safe * kTicksPerSecond);
+    me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond)) + int(std::min(safeAtStart_, kLongestSafe) * kTicksPerSecond);
     firstLength_ = me.length;
 }
 
@@ -126,17 +137,40 @@ void Match::addBonus(const Json& rows) {
     }
 }
 
-// Gives the seconds that nothing can harm the player for at the start.
-double Match::addAttributes(const Json& rows) {
-    constexpr double kMillis = 1000, kMostLength = 500;
-    double safe = 0;
+// Lengths as they are, times in milliseconds, shares in hundredths of a percent, but for the reach.
+void Match::addAttributes(const Json& rows) {
+    constexpr double kMillis = 1000, kMostLength = 500, kMostSaved = 0.8;
     for (const Json& row : rows) {
-        const double value = std::max(0.0, row["val"].number());
-        if (row["id"].integer() == addsFirstLength) own().length += std::min(value, kMostLength);
-        if (row["id"].integer() == addsReachPercent) startBonus_.reach += value;
-        if (row["id"].integer() == addsSafeTime) safe += value / kMillis;
+        const double value = std::max(0.0, row["val"].number()), share = std::min(1.0, value / kWhole);
+        switch (row["id"].integer()) {
+            case addsFirstLength:
+                own().length += std::min(value, kMostLength);
+                break;
+            case addsGrowth:
+                startBonus_.growth += share;
+                break;
+            case addsKillShare:
+                startBonus_.absorb += share;
+                break;
+            case savesBoost:
+                startBonus_.thrift = std::min(kMostSaved, startBonus_.thrift + share);
+                break;
+            case addsReachPercent:
+                startBonus_.reach += value;
+                break;
+            case addsSafeTime:
+                safeAtStart_ += value / kMillis;
+                break;
+            case addsRevivalShare:
+                revivalShare_ += share;
+                break;
+            case addsShieldTime:
+                startBonus_.shield = std::min(kLongestSafe, startBonus_.shield + value / kMillis);
+                break;
+            default:
+                break;
+        }
     }
-    return std::min(safe, kLongestSafe);
 }
 
 // Who plays in a room. The server has named them; where nobody has, computer players take the seats.
@@ -269,8 +303,8 @@ void Match::died(const Death& death) {
 
 void Match::comeBack(double keptLength) {
     Snake& me = own();
-    me.length = std::max(kFirstLength, me.length * keptLength);
-    me.safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
+    me.length = std::max(kFirstLength, me.length * keptLength) * (1 + revivalShare_);
+    me.safeTicks = int((kSafeAfterRevival + me.bonus.shield) * kTicksPerSecond);
     appear();
     phase_ = Phase::playing;
     if (challenge_) challenge_->back();
@@ -299,8 +333,10 @@ void Match::reload() {
 void Match::setBonus(const Json& revival) {
     const Json& totals = revival["fuhuoAttr"];
     if (totals.size() > 0) {
-        own().bonus = {startBonus_.reach + totals[0].number(), startBonus_.absorb + totals[1].number() / kWhole,
-                       startBonus_.speed + totals[2].number()};
+        Bonus& bonus = own().bonus = startBonus_;
+        bonus.reach += totals[0].number();
+        bonus.absorb += totals[1].number() / kWhole;
+        bonus.speed += totals[2].number();
     }
     if (mode_.revival == Revival::told && phase_ == Phase::offered)
         comeBack(keptShare(int(revival["fuhuoType"].integer())));
@@ -466,6 +502,12 @@ const std::string& Match::shortName(const Snake& snake) {
     std::string& name = shortNames_[snake.name];
     if (name.empty()) name = game_.askText(fmtByteStr, Json{{"str", snake.name}, {"byteCount", kWidth}}.dump());
     return name;
+}
+
+const Json& Match::seatOf(int snake) const {
+    static const Json nothing;
+    const auto known = room_.find(snake);
+    return known == room_.end() ? nothing : known->second;
 }
 
 std::string Match::nameOf(int snake) const {

@@ -114,6 +114,7 @@ public:
     int rank() const;
     const std::string& shortName(const Snake& snake);
     std::string nameOf(int snake) const;
+    const Json& seatOf(int snake) const;  // what the server has told of a room's player; absent: nothing
 
 private:
     friend class Guide;
@@ -131,7 +132,7 @@ private:
     void enterPlayer(bool inTheMiddle);
     void enterOthers(const Cast& cast, bool few);
     void addBonus(const Json& rows);
-    double addAttributes(const Json& rows);
+    void addAttributes(const Json& rows);
     void addTempers(CrowdRules& crowd) const;
     void ease();
     void seat(CrowdRules& crowd, const Json& room);
@@ -156,6 +157,7 @@ private:
     int player_ = 0;
     Phase phase_ = Phase::playing;
     Bonus startBonus_;
+    double revivalShare_ = 0, safeAtStart_ = 0;  // more length after a revival; seconds
     int revivals_ = 0;
     int64_t playedTicks_ = 0, offeredAt_ = 0;
     bool firstHelmet_ = true;  // the one that everybody begins with

@@ -117,8 +117,7 @@ Json Match::result() const {
 
 // What both room modes tell of a player.
 Json Match::person(const Snake& snake) const {
-    const auto known = room_.find(snake.id);
-    const Json player = known == room_.end() ? Json() : known->second;
+    const Json& player = seatOf(snake.id);
     const bool own = snake.id == player_;
     return {{"accid", player["accid"].text(own ? start_["accid"].text() : kComputer)},
             {"nickname", snake.name},
@@ -139,12 +138,12 @@ Json Match::teamResult() const {
     Json topThree = Json::list();
     const auto all = ranking();
     for (const Snake* snake : all) {
-        const auto known = room_.find(snake->id);
+        const Json& seat = seatOf(snake->id);
         const bool best = snake == all.front();
         Json row = person(*snake);
-        row.set("extraInfo", known == room_.end() ? "" : known->second["extraInfo"].text())
+        row.set("extraInfo", seat["extraInfo"].text())
             .set("length", int64_t(snake->length))
-            .set("index", known == room_.end() ? Json(snake->id + 1) : known->second["index"])
+            .set("index", seat.exists() ? seat["index"] : Json(snake->id + 1))
             .set("selfIsMvp", best)
             .set("endShowMessages", challenge_ ? Json(challenge_->titles(*snake)) : Json::list());
         auto& [length, rows] = teams[snake->team];
@@ -179,8 +178,7 @@ Json Match::devourResult() const {
     const auto all = ranking();
     for (int place = 0; place < int(all.size()); ++place) {
         const Snake& snake = *all[size_t(place)];
-        const auto known = room_.find(snake.id);
-        const Json player = known == room_.end() ? Json() : known->second;
+        const Json& player = seatOf(snake.id);
         const int dressed = std::clamp(int(player["dressLv"].integer()) / kDressForStar, 0, kMostDressStars);
         int stars = dressed + (place == 0 ? kStarForFirst : 0);
         for (const auto& [upTo, more] : kStarsByPlace) {
@@ -190,7 +188,7 @@ Json Match::devourResult() const {
         }
         Json row = person(snake);
         row.set("weight", scoreOf(snake))
-            .set("extraInfo", known == room_.end() ? Json::object() : Json::parse(player["extraInfo"].text()))
+            .set("extraInfo", player.exists() ? Json::parse(player["extraInfo"].text()) : Json::object())
             .set("skinId", snake.skin)
             .set("addStar", stars)
             .set("dressStar", dressed)

@@ -90,7 +90,7 @@ void World::tick() {
         if (snake.armour > 0) {
             --snake.armour;
             spared.push_back(id);
-            snake.safeTicks = kSafeWhenSpared;
+            snake.safeTicks = kSafeWhenSpared + int(snake.bonus.shield * kTicksPerSecond);
             continue;
         }
         die({id, killer, snake.head, snake.length, 0});
@@ -188,7 +188,7 @@ void World::move(Snake& snake) {
     const double speed = kSpeed * (1 + snake.bonus.speed / 100) * (snake.boosting ? kBoost : 1);
     snake.speed += (speed - snake.speed) * kHaste;
     if (snake.boosting) {
-        const double cost = (kBoostCost + snake.length * kBoostShare) * kTick;
+        const double cost = (kBoostCost + snake.length * kBoostShare) * (1 - snake.bonus.thrift) * kTick;
         snake.length -= cost;
         if (++snake.fullTicks_ == kCrumbTicks) {
             snake.fullTicks_ = 0;
@@ -383,7 +383,7 @@ void World::swallow() {
         }
         food.at += (eater.head - food.at) * kDrawnIn;
         if (++food.drawnTicks < kDrawnTicks && (eater.head - food.at).length() > eater.radius() * 0.6) return false;
-        eater.length += food.value;
+        eater.length += food.value * (1 + eater.bonus.growth);
         bites.push_back({eater.id, food});
         food.value = 0;
         freeFood_.push_back(index);

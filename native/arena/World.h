@@ -18,11 +18,14 @@ double wrapped(double angle);  // into -pi .. pi
 Vec2 towards(double heading);
 double headingOf(Vec2 way);
 
-// What a snake has gained by its revivals.
+// What a snake has gained by its dress and its revivals.
 struct Bonus {
     double reach = 0;   // percent more of the distance from which food is drawn in
     double absorb = 0;  // the share of a killed snake's length that it gets at once
     double speed = 0;   // percent
+    double growth = 0;  // the share that food is worth more
+    double thrift = 0;  // the share of a boost's cost that it keeps
+    double shield = 0;  // seconds more that it is safe after a blow or a revival
 };
 
 class Snake {

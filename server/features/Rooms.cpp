@@ -62,6 +62,7 @@ Json seatOf(Call& call, const std::string& accid, int team, int index) {
             {"headUrl", card["figure_url"]},
             {"rankId", tierOf(account)["id"]},
             {"skinId", account["skins"]["worn"].integer(1)},
+            {"killSkinId", account["skins"]["killSkin"]},
             {"dressLv", card["dress_lv"]},
             {"dressVal", card["dress_lv"].integer() * 100},
             {"extraInfo", Json{{"picFrameId", card["picFrameId"]}, {"pendant_id", account["skins"]["pendant"]}}.dump()}};

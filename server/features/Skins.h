@@ -41,8 +41,12 @@ struct Source {
 };
 std::vector<Source> themeSources(Call& call);
 std::vector<Source> themedSources(Call& call);
-Json matchAdds(const std::vector<Source>& sources);  // the sums, as a match takes them: {id, val}
+std::vector<Attribute> wornAdds(Call& call);                // the worn skin: its level, and what its slots hold
+std::vector<Attribute> slotAdds(Call& call, int skin);      // (recasting.cpp)
+Json matchAdds(const std::vector<Source>& sources);         // the sums, as a match takes them: {id, val}
 Json matchAdds(const std::vector<Attribute>& attributes);
-int64_t goldInMatch(Call& call, int64_t gold);  // what a match pays, with what the dress adds
+// What a match brings, with what the dress and the family add to it.
+enum class Counted { gold = 3, survivalScore = 10 };
+int64_t withAdds(Call& call, Counted what, int64_t amount);
 int shownForm(const Json& account, int themedSkin);  // that was reached last
 }  // namespace Skins

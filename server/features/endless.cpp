@@ -29,7 +29,7 @@ Goods payOf(Call& call, int64_t length) {
     using Economy::amount;
     if (!stillPaid(call)) return {};
     const int64_t gold = amount("match.endless.gold") + length / amount("match.endless.lengthPerGold");
-    return {.gold = length > 0 ? Skins::goldInMatch(call, std::min(gold, amount("match.endless.mostGold"))) : 0,
+    return {.gold = length > 0 ? Skins::withAdds(call, Skins::Counted::gold, std::min(gold, amount("match.endless.mostGold"))) : 0,
             .diamonds = std::min(length / amount("match.endless.lengthPerDiamond"), amount("match.endless.mostDiamonds"))};
 }
 

@@ -128,6 +128,14 @@ Feature recasting("recasting", [](Replies& on) {
 });
 }  // namespace
 
+std::vector<Skins::Attribute> Skins::slotAdds(Call& call, int skin) {
+    std::vector<Attribute> adds;
+    const Json open = entries(call, skin);
+    for (const auto& [slot, entry] : open.members())
+        adds.push_back({int(attribute(entry["id"].integer())["attribute"].integer()), entry["picture"].integer()});
+    return adds;
+}
+
 void Skins::addSlots(Call& call, int skin, Json& row) {
     const Json open = entries(call, skin);
     row.set("holeEntry", open);

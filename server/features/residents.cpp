@@ -6,7 +6,8 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20;
+constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstEffect = 2001, kLastEffect = 2499, kFirstPendant = 3001, kLastPendant = 3499;
+constexpr int kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20;
 
 // All that the dress value reaches for, the cheapest first.
 std::vector<int> affordable(int first, int last, int64_t dress) {
@@ -28,7 +29,11 @@ int worn(const std::vector<int>& items, const Resident& who, const char* questio
 
 void settle(Json& account, const Resident& who) {
     const int64_t dress = who.standing("dress");
-    const std::vector<int> skins = affordable(kFirstSkin, kLastSkin, dress);
+    std::vector<int> skins = affordable(kFirstSkin, kLastSkin, dress);
+    const int skin = worn(skins, who, "skin"), effect = worn(affordable(kFirstEffect, kLastEffect, dress / 5), who, "effect");
+    const int pendant = who.pick("pendant", 3) ? worn(affordable(kFirstPendant, kLastPendant, dress / 10), who, "charm") : 0;
+    for (int one : {effect, pendant})
+        if (one) skins.push_back(one);
     const Resident::Home home = who.home();
     account.put("user")
         .set("nickname", who.nickname())
@@ -39,7 +44,7 @@ void settle(Json& account, const Resident& who) {
         .set("location", {{"province", home.province}, {"city", home.city}})
         .set("is_new", false)
         .set("dress_lv", std::max<int64_t>(1, dress / 100));
-    account.put("skins").set("owned", skins).set("worn", worn(skins, who, "skin"));
+    account.put("skins").set("owned", skins).set("worn", skin).set("killSkin", effect).set("pendant", pendant);
     account.put("endless").set("played", kFewestMatches + dress / 4);
 }
 

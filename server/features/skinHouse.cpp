@@ -90,13 +90,18 @@ Json activate(Call& call) {
     return ok();
 }
 
-// What all of it adds up to, and where it comes from.
-Json totals(Call& call) {
+std::vector<Skins::Source> allSources(Call& call) {
     std::vector<Skins::Source> sources = Skins::themeSources(call);
     std::ranges::move(Skins::themedSources(call), std::back_inserter(sources));
     Skins::Source family{Skins::Source::family, "家族加成", {}};
     for (const Json& one : familyAdds(call)) family.adds.push_back({int(one["id"].integer()), one["val"].integer()});
     sources.push_back(family);
+    return sources;
+}
+
+// What all of it adds up to, and where it comes from.
+Json totals(Call& call) {
+    const std::vector<Skins::Source> sources = allSources(call);
     std::map<int, std::pair<int64_t, Json>> sums;
     for (const Skins::Source& source : sources)
         for (auto [id, value] : source.adds) {
@@ -171,15 +176,20 @@ Json Skins::matchAdds(const std::vector<Source>& sources) {
     return matchAdds(all);
 }
 
-int64_t Skins::goldInMatch(Call& call, int64_t gold) {
-    constexpr int kGold = 3, kWhole = 10'000;
+std::vector<Skins::Attribute> Skins::wornAdds(Call& call) {
     const int worn = familyOf(int(call.account["skins"]["worn"].integer(kBase)));
+    std::vector<Attribute> adds = attributes(worn, levelOf(call.account, worn));
+    std::ranges::move(slotAdds(call, worn), std::back_inserter(adds));
+    return adds;
+}
+
+int64_t Skins::withAdds(Call& call, Counted what, int64_t amount) {
+    constexpr int kWhole = 10'000;
     int64_t more = 0;
     auto add = [&](const std::vector<Attribute>& attributes) {
-        for (auto [id, value] : attributes) more += id == kGold ? value : 0;
+        for (auto [id, value] : attributes) more += id == int(what) ? value : 0;
     };
-    add(attributes(worn, levelOf(call.account, worn)));
-    for (const Source& source : themeSources(call)) add(source.adds);
-    for (const Source& source : themedSources(call)) add(source.adds);
-    return gold + gold * more / kWhole;
+    add(wornAdds(call));
+    for (const Source& source : allSources(call)) add(source.adds);
+    return amount + amount * more / kWhole;
 }

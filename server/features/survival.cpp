@@ -32,13 +32,14 @@ Json settle(Call& call) {
     const Json before = survival["match"], result = Json::list({call.params["score"], call.params["time"], call.params["kill"]});
     if (before.has("settled") && before["result"] == result) return ok(before["settled"]);
 
-    const int64_t score = std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer()));
+    const int64_t score =
+        Skins::withAdds(call, Skins::Counted::survivalScore, std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer())));
     const bool limit = !stillPaid(call);
     const int64_t earned =
         limit || score == 0 ? 0
                             : std::min(amount("match.survival.gold") + score / amount("match.survival.scorePerGold"),
                                        amount("match.survival.mostGold"));
-    const int64_t gold = Skins::goldInMatch(call, earned);
+    const int64_t gold = Skins::withAdds(call, Skins::Counted::gold, earned);
     reward(call, {.gold = gold});
     countMatch(call);
     addPaid(call);

@@ -42,8 +42,8 @@ Json offer(Call& call) {
     addPrice(call.account["trial"], told);
     told.set("matchId", matchId).set("model", call.params["model"].text());
     told.set("skinIds", kSkins).set("attrs", kPotentials);
-    const int worn = Skins::familyOf(int(call.account["skins"]["worn"].integer(Skins::kBase))), level = Skins::levelOf(call.account, worn);
-    told.set("skinLv", level).set("skinAdd", Skins::matchAdds(Skins::attributes(worn, level)));
+    const int worn = Skins::familyOf(int(call.account["skins"]["worn"].integer(Skins::kBase)));
+    told.set("skinLv", Skins::levelOf(call.account, worn)).set("skinAdd", Skins::matchAdds(Skins::wornAdds(call)));
     std::vector<Skins::Source> sets = Skins::themeSources(call);
     std::ranges::move(Skins::themedSources(call), std::back_inserter(sets));
     told.set("themeAdd", Skins::matchAdds(sets));

@@ -15,8 +15,8 @@
 
 namespace {
 constexpr size_t kShown = 6;
-constexpr double kNobody = 0.1, kStays = 3, kBetween = 0.2, kSlides = 0.1, kSlide = 50, kStreak = 0.35;
-constexpr double kFirstRow = 586, kRowStep = 98, kRowX = 356, kSnake = 1.8, kLength = 1;
+constexpr double kNobody = 0.1, kStays = 3, kBetween = 0.2, kSlides = 0.1, kSlide = 50, kStreak = 0.6, kGlows = 0.35, kFar = 1334;
+constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnake = 1.8, kLength = 1;
 
 struct Dressed {
     explicit Dressed(const Json& player)
@@ -60,12 +60,17 @@ private:
         AM::showPlayer(view, players_[i].card, 14);
         AM::showPlace(view, int64_t(i) + 1);
         view.setVisible("best", i == 0);
-        view.setVisible("plain", i > 0);
         view.setText("value", LG::dressValue + std::to_string(players_[i].value));
         row->run(Act::moveBy(kSlides, {kSlide, 0}));
         auto streak = view.node("streak");
-        streak->run(Act::moveBy(2 * kStreak, {800, 0}));
-        streak->run(Act::sequence({Act::fadeTo(kStreak, 200), Act::fadeOut(kStreak)}));
+        streak->run(Act::moveBy(kStreak, {1100, 0}));
+        streak->run(Act::sequence({Act::fadeIn(kGlows), Act::fadeOut(kGlows)}));
+        if (i == 0) {  // its gold sweeps in
+            auto gold = view.node("best");
+            gold->setX(gold->x() - kFar);
+            gold->run(Act::sequence({Act::moveBy(kStreak, {kFar, 0}),
+                                     Act::call([gold] { AM::addSpine(gold, "spine/fashion/js_zbbpz_hengtiao"); })}));
+        }
         AM::addSpine(view.node("img_zhuangban"), "spine/fashion/js_zbbsz_sui", {.loop = false, .autoRemove = true});
         AM::playSound("sound/dld/dld_guang.mp3");
     }
@@ -75,6 +80,7 @@ private:
         load("fashion/csd/dbp/dbpBest.csb");
         AM::playSound("sound/chuxian.mp3");
         AM::showPlayer(*this, best.card, 12);
+        AM::addSpine(node("img_zhuangban"), "spine/fashion/js_zbbsz_sui", {.loop = false});
         AM::addSpine(node("rays"), "spine/fashion/js_qczx", {.pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan"});
         AM::showSnake({.parent = node("snake"), .skinID = best.skin, .pos = {0, -16}, .scale = kSnake, .countScale = kLength,
                        .swingStateLoop = true, .pendantID = best.pendant});

@@ -1,6 +1,7 @@
 // The dress value's page: the level before the mirror, and in the wardrobe how much of it each kind of thing brings. From
 // here the player goes to where there is more.
 
+#include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/fashion/Fashion.h"
 #include "src/app/Panel/fashion/Texts.h"
@@ -68,6 +69,8 @@ public:
         request();
     }
 
+    void onExit() override { Pictures::drop("closet/room"); }
+
 private:
     static void dot(int tapped) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
 
@@ -122,10 +125,13 @@ private:
         ways->open(forEffects, page);
         ways->blindBox = [this, forEffects, page] {
             Machine::pageDot(page, GPD::TYPE_CLICK, forEffects ? "1" : "");
-            if (Panels::open("ManghePanel")) leave();
+            if (!Panels::open("ManghePanel")) return;
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            leave();
         };
         ways->house = [this, page] {
             Machine::pageDot(page, GPD::TYPE_CLICK, "2");
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
             goToHouse(byEffects, effects);
         };
     }

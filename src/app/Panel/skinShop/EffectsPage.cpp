@@ -26,7 +26,8 @@ namespace {
 constexpr int kPage = 1200103, kKillEffect = 2, kFirstEffect = 2001;
 constexpr int kInner = 12, kOuter = 14;
 constexpr double kInnerRing = 152, kOuterRing = 206, kOpens = 0.45, kStays = 4.5, kSinks = 1.2;
-constexpr int kBody = 8;
+constexpr int kBody = 8, kColumns = 3;
+constexpr double kCard = 254, kMargin = 60;
 constexpr double kBodyGap = 50, kBodySize = 1.05, kHeadSize = 1.5;
 
 class EffectsPage : public HousePage {
@@ -38,7 +39,7 @@ public:
         AM::setPos(node("counter"), {-1, 1});
         AM::setPos(node("list"), {1, 0});
         House::stretch(node("list"));
-        effects_.build({.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = 3, .silent = true},
+        effects_.build({.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = widen(), .silent = true},
                        [this](ListCell& cell, const House::Ornament& one) { fill(cell, one); });
         effects_.onClick([this](const House::Ornament& one, int) {
             if (one.lacks()) tellSource(one);
@@ -52,6 +53,15 @@ public:
     }
 
 private:
+    // A wide screen has room for more columns. Gives their number.
+    int widen() {
+        auto list = node("list");
+        const double room = list->width() + 2 * AM::getGapSize().width;
+        const int columns = std::max(kColumns, int((room - kMargin) / kCard)), more = columns - kColumns;
+        list->setX(list->x() - more * kCard / 2);
+        list->setSize({list->width() + more * kCard, list->height()});
+        return columns;
+    }
     void request() {
         Machine::requestMsg("kill_list", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
@@ -84,7 +94,7 @@ private:
         cell.onTap("btn_use", [this, id = one.id, button = cell.node("btn_use")] { wear(button, id); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
             cell.onTap(button, [this, one, button = cell.node(button)] {
-                House::obtain(button, node("list"), "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one] {
+                House::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one] {
                     if (one.unlock == House::Ornament::byPieces) dot("102", one.id);
                     request();
                 });

@@ -1,6 +1,7 @@
 // Skins evolve by their pieces, and what their slots hold is recast: the owned ones stand at the left as tiles.
 
 #include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -33,7 +34,7 @@
 
 namespace {
 constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kRolled = 10000, kSaved = 20000;
-constexpr double kSnake = 1.6, kHead = 1.15, kLength = 1.15, kSlotStep = 56, kFirstSlot = 502, kPops = 0.25;
+constexpr double kSnake = 1.6, kHead = 1.15, kLength = 1.15, kSlotStep = 56, kFirstSlot = 502, kPops = 0.25, kUnderEdge = 40;
 constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
 enum Way { advert = 1, blackMarket, shop };
@@ -76,6 +77,12 @@ public:
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
         House::stretch(node("list"));
+        // The tiles stay clear of what a phone has at its edge.
+        if (const double clear = std::max(0.0, Stage::safeArea().x - kUnderEdge); clear > 0) {
+            node("side")->setScale((node("side")->width() + clear) / node("side")->width(), node("side")->scaleY());
+            node("side")->setX(node("side")->x() + clear / 2);
+            node("list")->setX(node("list")->x() + clear);
+        }
         attribute_ = node("attribute")->detach();
         slot_ = node("slot")->detach();
         skins_.build({.host = node("list"), .layout = "skinshop/csb/jh_unlockCell.csb", .columns = 2, .gap = {21, 25}, .first = 14},
@@ -86,7 +93,9 @@ public:
         onTap("jhbtn", [this] { turnTo(false); });
         onTap("xlbtn", [this] {
             turnTo(true);
-            if (find()) Machine::pageDot(kRecastPage, GPD::TYPE_SHOW);
+            if (!find()) return;
+            openSlots();
+            Machine::pageDot(kRecastPage, GPD::TYPE_SHOW);
         });
         onTap("developBtn", [this] { evolve(); }, 0.5);
         onTap("btn_setplay", [this] {
@@ -170,7 +179,7 @@ private:
         setVisible("mid", true);
         setVisible("right", true);
         showLevel();
-        showSlots();
+        node("recast")->visible() ? openSlots() : showSlots();
         showSnake();
     }
 
@@ -247,8 +256,12 @@ private:
     }
     static const PlainRow* attributeOf(const Json& id) { return id.exists() ? GD::skinRecasting[id.integer()] : nullptr; }
 
+    void openSlots() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(chosen_));
+        showSlots();
+    }
     void showSlots() {
-        slots_ = Recast::slotsOf(skin().shown, skin().slots);
+        slots_ = Recast::slotsOf(chosen_, skin().slots);
         setVisible("none", slots_.empty());
         auto host = node("slots");
         host->removeChildren();
@@ -370,7 +383,7 @@ private:
                                 if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())
                                     found->recast = reply.data()["holeLevel"].number();
                                 skins_.refresh();
-                                if (id == chosen_) showSlots();
+                                if (id == chosen_) openSlots();
                                 (*risen)();
                                 TipMg::showTip(LG::skinHouse::saved);
                                 auto row = node("slots")->child("slot_" + std::to_string(number));

@@ -1,5 +1,7 @@
 #include "src/app/Panel/skinShop/House.h"
 
+#include "engine/widgets/Animation.h"
+#include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -37,6 +39,18 @@ void stretch(Node* list) {
     if (list) list->setSize({list->width(), list->height() + 2 * AM::getGapSize().height});
 }
 
+void showPlace(const ByName& page, int64_t theme) {
+    enum Action { floating, particles };
+    const std::string id = std::to_string(theme), floats = "spine/skinShop/pifu_" + id, falls = "skinshop/skin/sk_lizi" + id;
+    page.setPicture("sky", theme ? "themes/sky-" + id : "fair/afternoon");
+    auto air = page.node("air");
+    air->removeChildren();
+    const PlainRow* row = GD::skinTheme[theme];
+    const int64_t action = row ? (*row)["action"].integer(-1) : -1;
+    if (action == floating && !Animation::file(floats).empty()) AM::addSpine(air, floats);
+    if (action == particles && Particles::exists(falls)) air->addChild(Particles::create(falls));
+}
+
 std::string timeLeft(int64_t seconds) {
     auto up = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
     if (seconds >= kDay) return AM::fill(LG::skinHouse::outTimeDay, {up(kDay)});
@@ -53,10 +67,12 @@ void bindDress(HousePage* page, const ByName& badge, int type) {
     };
     Events::listen(page, TM::UPDATE_FASHION_LEVEL, [showLevel](const Event&) { showLevel(); });
     showLevel();
-    badge.onTap("dressBtn", [type] {
+    badge.onTap("dressBtn", [page, type] {
         Machine::pageDot(kDressPage, GPD::TYPE_CLICK);
         enum Raise { byPendants = 1, byEffects };
-        Panels::ask("FashionPanel", {{"type", type}}, [](const Json& raise) {
+        BaseGame* value = Panels::open("FashionPanel", {{"type", type}}, page->parent());
+        if (!value) return;
+        value->whenDecided([](const Json& raise) {
             if (raise == int(byPendants)) Events::dispatch(kShowTab, int(pendants));
             if (raise == int(byEffects)) Events::dispatch(kShowTab, int(effects));
         });
@@ -91,10 +107,10 @@ void showActions(const ByName& cell, const Ornament& one, bool worn) {
     showPieces(ByName(cell.node("btn_pieces/pill")), one.pieces);
 }
 
-void obtain(Node* button, Node* list, const char* link, const Ornament& one, int rewardKind, std::function<void()> got) {
+bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind, std::function<void()> got) {
     if (one.unlock != Ornament::byPieces &&
         AM::moneyNoEnoughTip(nullptr, one.unlock == Ornament::byGold ? AM::Money::gold : AM::Money::diamonds, double(one.price), button))
-        return;
+        return false;
     auto risen = std::make_shared<std::function<void()>>();
     Machine::claim(button, link, {{"skinId", one.id}},
                    {.book =
@@ -105,12 +121,15 @@ void obtain(Node* button, Node* list, const char* link, const Ornament& one, int
                             *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                         },
                     .show =
-                        [risen, row = Json::list({rewardKind, one.worn}), got = std::move(got)](const Reply& reply) {
+                        [risen, all, id = one.id, row = Json::list({rewardKind, one.worn}), got = std::move(got)](const Reply& reply) mutable {
                             if (!reply.ok()) return TipMg::showTip(reply.message());
                             RewardMg::showReward({row}, {.callback = *risen});
+                            for (Ornament& each : all.records()) each.own |= each.id == id;
+                            all.refresh();
                             got();
                         },
-                    .others = list});
+                    .others = all.list()});
+    return true;
 }
 
 void loadThemed(Node* page, std::function<void()> loaded) {
@@ -121,6 +140,19 @@ void loadThemed(Node* page, std::function<void()> loaded) {
             PD::setPacket(data["packet"]);
         },
         alive(page, std::move(loaded)));
+}
+
+void nowOwned(int64_t skin) {
+    Json& themes = PD::skinThemeData.put("list");
+    for (int i = 0; i < int(themes.size()); ++i)
+        if (Json* row = themes.item(i).put("skinLab").find("id", skin)) row->set("own", 1).set("expirationTime", 0);
+}
+
+void nowAt(int64_t themedSkin, const Json& current, const Json& next) {
+    Json* row = themedData.put("list").find("id", themedSkin);
+    if (!row || !current.isObject()) return;
+    row->set("own", 1).set("realId", current["id"]).set("current", current).set("next", next);
+    row->put("skinLab").item(0).set("expirationTime", 0);
 }
 
 void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link) {

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/ui_extends/ListOf.h"
 
 class HousePage : public BaseGame {
 public:
@@ -26,6 +27,7 @@ inline int64_t centred = 0;  // the owned skin in the middle of the merry-go-rou
 void loadTotals();           // what all sets add up to; kTotals tells that it has come
 inline constexpr const char* kTotals = "SKIN_HOUSE_TOTALS";
 void stretch(Node* list);  // on a higher screen: from its lower edge to the awning
+void showPlace(const ByName& page, int64_t theme);  // its sky, and what moves in the air; 0: the afternoon behind the fair
 std::string timeLeft(int64_t seconds);  // of a skin that was lent
 std::string dressBadge();               // the picture of the player's dress level
 // The badge with its level; a tap opens the dress value's page.
@@ -54,12 +56,16 @@ struct Ornament {
 };
 // Of the buttons in such a cell (layout skinshop/csb/actions) those that fit.
 void showActions(const ByName& cell, const Ornament& one, bool worn);
-// Buys it or makes it of its pieces. `button` stands in a row of `list`, which is dead meanwhile; `got` runs while it is there.
-void obtain(Node* button, Node* list, const char* link, const Ornament& one, int rewardKind, std::function<void()> got);
+// Buys it or makes it of its pieces, unless the player is short of money: then false. `button` stands in a row of `all`,
+// which is dead meanwhile; `got` runs while it is there.
+bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind, std::function<void()> got);
 
 // The player's themed skins as last loaded, "list" and "fighting". `loaded` runs while the page is there.
 inline Json themedData;
 void loadThemed(Node* page, std::function<void()> loaded);
+// What a reply has changed, in the lists that all tabs read: a second tap must not ask for the same again.
+void nowOwned(int64_t skin);
+void nowAt(int64_t themedSkin, const Json& current, const Json& next);
 
 // Puts a skin on. Whoever shows the worn one hears of it by TM::UPDATE_SKIN, also when the house has closed meanwhile.
 void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link = "set_skin");

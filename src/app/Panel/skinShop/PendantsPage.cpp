@@ -2,6 +2,7 @@
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -33,7 +34,7 @@
 #include "src/ui_extends/ScrollGrid.h"
 
 namespace {
-constexpr int kPage = 1200105, kThemedNames = 10000;
+constexpr int kPage = 1200105, kThemedNames = 10000, kFirstRows = 9, kFirstTiles = 6;
 constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 1.6, kTile = 0.78, kTileStep = 100, kTilesWide = 480, kThemeStep = 70;
 constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
 enum Wish { putOn = 1, takeOff };
@@ -53,15 +54,16 @@ struct Clothes {
     House::Pieces pieces;
 };
 struct Set {
-    std::string name, sky;
+    std::string name;
+    int64_t theme;  // 0: it is
+    int64_t themed;  // a themed skin, by its first form
     std::vector<Clothes> skins;
-    int64_t themed = 0;  // a themed skin: its first form
 };
 std::vector<Set> allSets() {
     std::vector<Set> sets;
     for (const Json& theme : PD::skinThemeData["list"]) {
         if (!GD::skinTheme[theme["id"].integer()]) continue;
-        Set set{theme["name"].text(), "themes/sky-" + theme["id"].text()};
+        Set set{theme["name"].text(), theme["id"].integer(), 0, {}};
         for (const Json& skin : theme["skinLab"])
             set.skins.push_back({skin["id"].integer(), skin["own"].integer() == 1, false,
                                  {skin["comDebris"].integer(), skin["debris"].integer(), skin["comdebrisCost"].integer()}});
@@ -70,10 +72,9 @@ std::vector<Set> allSets() {
     for (const Json& theme : House::themedData["list"]) {
         const PlainRow* names = GD::skinTheme[kThemedNames + theme["id"].integer()];
         const bool own = theme["own"].integer() == 1;
-        sets.push_back({names ? (*names)["name"].text() : "", "fair/afternoon",
+        sets.push_back({names ? (*names)["name"].text() : "", 0, theme["id"].integer(),
                         {{(own ? theme["realId"] : theme["id"]).integer(), own, true,
-                          {theme["debrisId"].integer(), theme["debris"].integer(), theme["debrisNeed"].integer()}}},
-                        theme["id"].integer()});
+                          {theme["debrisId"].integer(), theme["debris"].integer(), theme["debrisNeed"].integer()}}}});
     }
     return sets;
 }
@@ -85,7 +86,7 @@ public:
         AM::fitBg(node("sky"));
         AM::setPos(node("tree"), {1, -1});
         node("tree")->setScale(AM::getDisplaySize().height / node("tree")->height());
-        AM::setPos(node("left"), {-1, 0});
+        AM::setPos(node("left"), {-1, 0}, {std::max(0.0, Stage::safeArea().x), 0});
         AM::setPos(node("right"), {0.5, -1});
         AM::setPos(node("corner"), {1, 1});
         node("stall")->setScale(1, AM::getDisplaySize().height / node("stall")->height());
@@ -96,7 +97,10 @@ public:
 
         pendants_.build({.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .silent = true},
                         [this](ListCell& cell, const House::Ornament& one) { fill(cell, one); });
-        pendants_.onClick([this](const House::Ornament& one, int) { tryOn(one.worn); });
+        pendants_.onClick([this](const House::Ornament& one, int) {
+            if (one.id) tryOn(one.worn);
+        });
+        pendants_.show(std::vector<House::Ornament>(kFirstRows));  // until the real ones have come
         onTap("btn_theme", [this] { showThemes(!node("themeList")->visible()); });
         node("themeList")->onClick([this] { showThemes(false); });
         onTap("btn_view", [this] {
@@ -116,6 +120,7 @@ public:
         onForeground([this](int64_t) {
             if (shown()) request();
         });
+        for (int i = 0; i < kFirstTiles; ++i) addTile(i, kFirstTiles);
         showSkin();
     }
     void chosen() override {
@@ -163,12 +168,15 @@ private:
     }
 
     void fill(ListCell& cell, const House::Ornament& one) {
-        const bool worn = one.own && one.worn == PD::user.pendantID;
-        cell.setPicture("card", one.worn == shown_ ? "fair/charm-chosen" : "fair/charm");
+        const bool worn = one.own && one.worn == PD::user.pendantID, known = one.id != 0;
+        for (const char* part : {"title", "dress", "actions"}) cell.setVisible(part, known);
+        cell.setPicture("card", known && one.worn == shown_ ? "fair/charm-chosen" : "fair/charm");
         cell.setText("title", one.name);
         const Item* item = GD::items[one.id];
         if (!item) item = GD::items[GD::setting["pendantDefault"].integer()];
-        if (item) cell.setPicture("icon", item->icon + ".png");
+        if (!known) cell.setPicture("icon", "pendantIcon_" + std::to_string(cell.idx + 1) + ".png");
+        else if (item) cell.setPicture("icon", item->icon + ".png");
+        cell.node("icon")->setOpacity(known ? 255 : 90);
         cell.setText("dress", "+" + std::to_string(one.dress));
         cell.setVisible("time", one.own && one.secondsLeft > 0);
         cell.setText("time/num", timeLeft(one.secondsLeft));
@@ -178,11 +186,11 @@ private:
         cell.onTap("btn_worn", [this, one, button = cell.node("btn_worn")] { wear(button, one, false); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
             cell.onTap(button, [this, one, button = cell.node(button)] {
-                dot(one.unlock == House::Ornament::byPieces ? "102" : one.unlock == House::Ornament::byGold ? "104" : "103", one.id);
-                House::obtain(button, node("list"), "pendant_obtain", one, TM::PENDANT_TYPE, [this] {
+                const bool asked = House::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this] {
                     pendants_.list()->jumpTo(0, 0.2);
                     request();
                 });
+                if (asked) dot(one.unlock == House::Ornament::byPieces ? "102" : one.unlock == House::Ornament::byGold ? "104" : "103", one.id);
             }, 0.5);
         for (const char* button : {"btn_pieces", "btn_source"})
             cell.onTap(button, [this, one] {
@@ -260,27 +268,33 @@ private:
         const Set& set = sets_[size_t(which)];
         skin_ = std::clamp(skin, 0, int(set.skins.size()) - 1);
         setText("btn_theme/name", set.name);
-        setPicture("sky", set.sky);
-        auto tiles = node("skins");
-        tiles->removeChildren();
+        House::showPlace(*this, set.theme);
+        node("skins")->removeChildren();
         for (int i = 0; !set.themed && i < int(set.skins.size()); ++i) {
-            Ref<Node> tile = Layouts::load("skinshop/csb/jh_unlockCell.csb");
-            if (!tile) return;
+            Ref<Node> tile = addTile(i, int(set.skins.size()));
+            if (!tile) break;
             const ByName view(tile.get());
             const Item* item = GD::items[set.skins[size_t(i)].id];
-            for (const char* none : {"level", "pool", "validTime", "redPoint"}) view.setVisible(none, false);
             view.setPicture("frame", "fang" + std::to_string(item ? item->quality : 1) + ".png");
             view.setPicture("tou", "skin_head_" + std::to_string(set.skins[size_t(i)].id) + ".png");
+            view.setVisible("tou", true);
             view.setVisible("chosen", i == skin_);
-            const double count = double(set.skins.size()), step = std::min(kTileStep, kTilesWide / count);
-            tile->setScale(kTile * step / kTileStep);
-            tile->setPosition({(i - (count - 1) / 2) * step, 0});
             tile->onClick([this, i] {
                 if (i != skin_) after(0, [this, i] { showSet(set_, i); });
             });
-            tiles->addChild(tile);
         }
         showSkin();
+    }
+    // An empty one.
+    Ref<Node> addTile(int index, double count) {
+        Ref<Node> tile = Layouts::load("skinshop/csb/jh_unlockCell.csb");
+        if (!tile) return tile;
+        for (const char* none : {"tou", "chosen", "level", "pool", "validTime", "redPoint"}) ByName(tile.get()).setVisible(none, false);
+        const double step = std::min(kTileStep, kTilesWide / count);
+        tile->setScale(kTile * step / kTileStep);
+        tile->setPosition({(index - (count - 1) / 2) * step, 0});
+        node("skins")->addChild(tile);
+        return tile;
     }
     void showSkin() {
         const int64_t id = onShow();
@@ -317,14 +331,18 @@ private:
         auto risen = std::make_shared<std::function<void()>>();
         Machine::claim(node("hcBtn"), made.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", made.id}},
                        {.book =
-                            [risen](const Reply& reply) {
+                            [risen, made](const Reply& reply) {
                                 if (!reply.ok()) return;
+                                const Json& step = reply.data()["niThemeAttr"];
+                                if (made.themed) House::nowAt(made.id, step["current"], step["next"]);
+                                else House::nowOwned(made.id);
                                 *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                                 PD::requestSkinDatas();
                             },
                         .show =
                             [this, made, risen](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
+                                takeSkins();
                                 TipMg::showTip(made.themed ? LG::conJsSuccess : LG::conHcSuccess);
                                 AM::showSkinThemeInfo(parent(), made.id, {.callback = *risen});
                                 Events::dispatch(TM::UPDATE_THEMELIST, "");

@@ -123,7 +123,9 @@ private:
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
         if (tab == House::skins || tab == House::themed) pages_[House::pendants - 1]->forget();
-        AM::addSpine(node("tab_" + std::to_string(tab) + "/on"), "spine/skinShop/deji_icon_xuanze",
+        const std::string chosen = "tab_" + std::to_string(tab);
+        AM::addSpine(node(chosen), "spine/skinShop/deji_icon_xuanze", {.playName = "animation_xia", .loop = false, .autoRemove = true});
+        AM::addSpine(node(chosen + "/on"), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_shang", .loop = false, .autoRemove = true});
         House::loadTotals();
         pages_[tab - 1]->chosen();

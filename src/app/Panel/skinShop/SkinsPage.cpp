@@ -38,7 +38,6 @@ constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kS
 constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30, kChosenIcon = 1.2;
 constexpr double kBobs = 1.3, kBob = 9, kFolds = 0.2, kFoldedAway = 250;
 constexpr double kSwitch = 100;  // where the light of a new skin plays, above its head
-constexpr int kFloating = 0, kParticles = 1;
 
 std::vector<StripPlace> skinPlaces() {
     const double gap = AM::getGapSize().width, wide = gap >= kSpread ? std::floor(gap / kSpread) * kSpread : 0;
@@ -132,7 +131,7 @@ void SkinsPage::onEnter() {
     onTap("help", [this] {
         House::loadTotals();
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
-        if (PD::tatolAddData["list"].size() > 0) Panels::open("TotalBonuses", {}, parent());
+        if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
     }, 0.5);
     AM::setNodeBubbling(node("chest"));
     onTap("chest", [this] { AM::jumpSkinDebrisPanel(theme().skins.front().id); });
@@ -171,6 +170,7 @@ void SkinsPage::request() {
 }
 
 void SkinsPage::showThemes() {
+    const int64_t before = themes_.empty() ? 0 : theme().id;  // it stays, wherever it stands now
     themes_.clear();
     for (const Json& row : PD::skinThemeData["list"])
         if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) themes_.emplace_back(row);
@@ -186,7 +186,8 @@ void SkinsPage::showThemes() {
         const auto found = std::ranges::find_if(themes_, holds);
         theme_ = found == themes_.end() ? 0 : int(found - themes_.begin());
     }
-    theme_ = std::min(theme_, int(themes_.size()) - 1);
+    if (const auto same = std::ranges::find(themes_, before, &HouseTheme::id); before)
+        theme_ = same == themes_.end() ? 0 : int(same - themes_.begin());
     for (; booths_.size() > themes_.size(); booths_.pop_back()) booths_.back()->remove();
     for (int i = int(booths_.size()); i < int(themes_.size()); ++i) {
         Ref<Node> booth = themeCell_->clone();
@@ -204,6 +205,7 @@ void SkinsPage::showThemes() {
 
 void SkinsPage::choose(int index, bool again) {
     theme_ = index;
+    if (!again) AM::playSound("sound/skinChange.mp3");
     for (size_t i = 0; i < booths_.size(); ++i) {
         const HouseTheme& one = themes_[i];
         const ByName booth(booths_[i]);
@@ -254,17 +256,7 @@ void SkinsPage::choose(int index, bool again) {
 }
 
 void SkinsPage::dressUp() {
-    const int64_t id = theme().id;
-    setPicture("sky", "themes/sky-" + std::to_string(id));
-    auto air = node("air");
-    air->removeChildren();
-    setVisible("chest", false);
-    const PlainRow* row = GD::skinTheme[id];
-    if (!row) return;
-    const std::string spine = "spine/skinShop/pifu_" + std::to_string(id), particles = "skinshop/skin/sk_lizi" + std::to_string(id);
-    const int64_t action = (*row)["action"].integer(-1);
-    if (action == kFloating && !Animation::file(spine).empty()) AM::addSpine(air, spine);
-    if (action == kParticles && Particles::exists(particles)) air->addChild(Particles::create(particles));
+    House::showPlace(*this, theme().id);
     askForChests();
 }
 
@@ -276,10 +268,14 @@ void SkinsPage::askForChests() {
         Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chest}}, alive(this, [this, id](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 chests_[id] = reply.data()["mail"].size() > 0;
-                                setVisible("chest", chests_[theme().id]);
+                                showChest();
                             }),
                             {.withAnimi = false});
-    setVisible("chest", chests_.contains(id) && chests_[id]);
+    showChest();
+}
+void SkinsPage::showChest() {
+    const auto known = chests_.find(theme().id);
+    setVisible("chest", known != chests_.end() && known->second);
 }
 
 void SkinsPage::draw(int which, bool still) {
@@ -423,14 +419,16 @@ void SkinsPage::make() {
     auto risen = std::make_shared<std::function<void()>>();
     Machine::claim(node("make"), "skinUpgrade", {{"skinId", id}},
                    {.book =
-                        [risen](const Reply& reply) {
+                        [id, risen](const Reply& reply) {
                             if (!reply.ok()) return;
+                            House::nowOwned(id);
                             *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                             PD::requestSkinDatas();
                         },
                     .show =
                         [this, id, risen](const Reply& reply) {
                             if (!reply.ok()) return TipMg::showTip(reply.message());
+                            showThemes();
                             Machine::pageDot(kPage, GPD::TYPE_CLICK, "102" + std::to_string(id));
                             TipMg::showTip(LG::conHcSuccess);
                             AM::showSkinThemeInfo(parent(), id, {.callback = *risen});

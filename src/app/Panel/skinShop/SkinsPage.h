@@ -56,6 +56,7 @@ private:
     void wear();
     void make();
     void askForChests();
+    void showChest();
     const HouseTheme& theme() const { return themes_[size_t(theme_)]; }
     const HouseSkin& skin() const { return theme().skins[size_t(skin_)]; }
 

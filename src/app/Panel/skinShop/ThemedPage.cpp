@@ -102,6 +102,7 @@ void House::showAttributes(ScrollView* view, const Ref<Node>& sample, const Them
         const auto& [id, value] = rows[size_t(i)];
         const bool grows = size_t(i) < more.size();
         cell.setVisible("line", i % 2 == 0);
+        if (auto tag = cell.maybe<Image>("tag")) tag->setPicture("de_tag" + std::to_string(id));
         cell.setText("name", AM::getPropAttributeName(id) + ":");
         cell.setText("curValue", AM::getPropAttributeType(id, value));
         cell.setVisible("jiantou", grows);
@@ -139,7 +140,7 @@ public:
         }, 0.2);
         onTap("btn_sum", [this] {
             dot(overview);
-            if (PD::tatolAddData["list"].size() > 0) Panels::open("TotalBonuses", {}, parent());
+            if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
         }, 0.2);
         onTap("btn_forms", [this] {
             dot(preview);
@@ -173,23 +174,24 @@ private:
     }
 
     void request() {
-        House::loadThemed(this, [this] {
-            std::vector<ThemedSkin> all;
-            for (const Json& row : House::themedData["list"])
-                if (row["skinLab"].size() > 0) all.emplace_back(row);
-            PD::skinTips.niChang = std::ranges::any_of(all, &ThemedSkin::ready);
-            const int64_t worn = House::themedData["fighting"].integer();
-            auto holds = [worn](const ThemedSkin& one) { return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end(); };
-            UpdatePara view;
-            if (!chosen_ && !all.empty()) {
-                const auto found = std::ranges::find_if(all, holds);
-                view.jumpTo = found == all.end() ? 0 : int(found - all.begin());
-                chosen_ = all[size_t(*view.jumpTo)].id;
-            }
-            skins_.show(std::move(all), view);
-            if (known()) choose(chosen_);
-            Events::dispatch(TM::UPDATE_SKINSHOP);
-        });
+        House::loadThemed(this, [this] { take(); });
+    }
+    void take() {
+        std::vector<ThemedSkin> all;
+        for (const Json& row : House::themedData["list"])
+            if (row["skinLab"].size() > 0) all.emplace_back(row);
+        PD::skinTips.niChang = std::ranges::any_of(all, &ThemedSkin::ready);
+        const int64_t worn = House::themedData["fighting"].integer();
+        auto holds = [worn](const ThemedSkin& one) { return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end(); };
+        UpdatePara view;
+        if (!chosen_ && !all.empty()) {
+            const auto found = std::ranges::find_if(all, holds);
+            view.jumpTo = found == all.end() ? 0 : int(found - all.begin());
+            chosen_ = all[size_t(*view.jumpTo)].id;
+        }
+        skins_.show(std::move(all), view);
+        if (known()) choose(chosen_);
+        Events::dispatch(TM::UPDATE_SKINSHOP);
     }
 
     void fill(ListCell& cell, const ThemedSkin& one) {
@@ -349,9 +351,10 @@ private:
         Machine::claim(node("btn_act"), unlocks ? "ni_skin_upgrade" : "ni_theme_upgrade",
                        unlocks ? Json{{"skinId", one.realId}} : Json{{"themeId", one.id}},
                        {.book =
-                            [risen, awoken](const Reply& reply) {
+                            [risen, awoken, id = one.id, unlocks](const Reply& reply) {
                                 if (!reply.ok()) return;
-                                const Json& data = reply.data();
+                                const Json &data = reply.data(), &step = unlocks ? data["niThemeAttr"] : data;
+                                House::nowAt(id, step["current"], step["next"]);
                                 *risen = UpDressMg::afterwards(data["dressInfo"], awoken);
                                 PD::packet.stepstone -= data["cost_jinjie"].number();
                                 PD::packet.awaken -= data["cost_juexing"].number();
@@ -374,7 +377,7 @@ private:
                                     openPetal(one.current.petals() + 1);
                                     (*risen)();
                                 }
-                                request();
+                                take();
                                 House::loadTotals();
                             }});
     }
