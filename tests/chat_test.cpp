@@ -73,7 +73,7 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
     EXPECT_NE(play("tap sendBtn"), "");  // not so fast, before the whole server
 
     theySay("friend_0", "悄悄话");
-    AM::chatWith(*ChatHistory::getPlayerInfo("friend"));
+    AM::chatWith(ChatHistory::getPlayerInfo("friend"));
     driver.wait(6);
     EXPECT_THAT(shown(), HasSubstr("悄悄话"));
     weSay("收到");

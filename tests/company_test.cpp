@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/io/Files.h"
+#include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatPages.h"
 #include "src/app/Player/FuncLocks.h"
@@ -246,7 +247,7 @@ TEST_F(Chat, MessagesFindTheirConversation) {
     EXPECT_EQ(kept(Group::Server).unread.count, 3);
     EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("7"));
     EXPECT_THAT(ChatHistory::canChat, ElementsAre("7", "8"));
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "玩家7");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "玩家7");
 }
 
 TEST_F(Chat, RepeatedAndUnwantedMessagesAreDropped) {
@@ -281,7 +282,7 @@ TEST_F(Chat, EachKindOfMessageIsRead) {
                    [&](const Event& event) { shown = event.value.text(); });
     hear("server_1_1", from("7", {{"nickname", "新名字"}}), {""}, {{"msgId", "1007"}, {"time", kNow + 1}});
     EXPECT_EQ(shown, "7");
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "新名字");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "新名字");
     EXPECT_EQ(entries.size(), 3u);
 }
 
@@ -290,8 +291,8 @@ TEST_F(Chat, ARedEnvelopeIsOneEntry) {
     hear("friend_0", from("7", {{"nickname", ""}}), content, {{"msgId", "1005"}});
     hear("friend_0", from("7", {{"nickname", ""}}), {"更新", "e1", "{"}, {{"msgId", "1005"}, {"time", kNow + 900}});
     EXPECT_EQ(talk(Group::Private, "7"), "mark|更新");
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "土豪");
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->dressLv, 9);
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "土豪");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").dressLv, 9);
     EXPECT_EQ(sent()["link chat_rece"], 1);  // the server knows that it arrived
 
     house.script("chat_package_list", {.body = Json::parse(R"({"code":0,"data":{"list":[
@@ -308,23 +309,23 @@ TEST_F(Chat, TheNewerCardOfAPlayerStays) {
     };
     ChatHistory::updateChatPlayerInfo(card(100, "a", R"({"chatTitleData":{"id":48003},"viptqLevel":4})"));
     ChatHistory::updateChatPlayerInfo(card(100, "b"));
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "a");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "a");
     ChatHistory::updateChatPlayerInfo(card(101, "c"));  // title and level are kept
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "c");
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->viptqLevel, 4);
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "c");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").viptqLevel, 4);
     ChatHistory::updateChatPlayerInfo(card(5, "d", "{}"), true);
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "d");
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->viptqLevel, 0);
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "d");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").viptqLevel, 0);
     ChatHistory::updateChatPlayerInfo(card(500, ""), true);
-    EXPECT_EQ(ChatHistory::getPlayerInfo("7")->nickname, "d");
+    EXPECT_EQ(ChatHistory::getPlayerInfo("7").nickname, "d");
 
     std::string accid;  // of a player whom the server knows, and asks only once about
     house.server([&](LocalServer& server) { accid = server.account("100777")["accid"].text(); });
     for (int i = 0; i < 2; ++i) hear("server_1_1", from(accid, {{"nickname", ""}}), {"嗨"});
     EXPECT_EQ(sent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
     driver.wait(0.2);
-    ASSERT_TRUE(ChatHistory::getPlayerInfo(accid));
-    EXPECT_FALSE(ChatHistory::getPlayerInfo(accid)->nickname.empty());
+    ASSERT_TRUE(ChatHistory::knowsPlayer(accid));
+    EXPECT_FALSE(ChatHistory::getPlayerInfo(accid).nickname.empty());
 }
 
 TEST_F(Chat, FriendsWhoAreOnlineComeFirst) {

@@ -168,7 +168,7 @@ TEST_F(Pushes, BusinessMessagesReachWhoAsked) {
     SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER, R"({"userIds": ["100001"]})");
     driver.wait(0.5);
     EXPECT_THAT(heard, ElementsAre("players", "common_query_user"));
-    EXPECT_TRUE(ChatHistory::getPlayerInfo("100001"));
+    EXPECT_TRUE(ChatHistory::knowsPlayer("100001"));
     heard.clear();
     push(Messages::RAW_BIZ_REQ, R"({"biz": "common_query_user", "body": "no JSON"})");
     push(Messages::RAW_BIZ_PUSH, R"({"biz": "family_invite", "body": "{}"})");

@@ -5,12 +5,27 @@
 
 #include "server/LocalServer.h"
 
+inline constexpr const char* kBroadcastChannel = "area_1";
 inline constexpr const char* kServerChannel = "server_1_1";
 inline constexpr const char* kFriendsChannel = "friend_0";
+std::string familyChannel(const std::string& family);
 bool onChannel(LocalServer& server, const std::string& accid, const std::string& channel);  // a shared one
 // From `sender` to all on a shared channel, or to one friend. `kind`: the message's number, as text.
 void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
               const Json& content, const std::string& to = {});
+
+// --- What residents say. The lines are in talk.json.
+
+// One of these lines; each comes once before one comes again.
+std::string lineFrom(LocalServer& server, const std::string& lines);
+// A resident writes it, so many seconds from now.
+void say(LocalServer& server, const std::string& resident, double after, const std::string& channel, const std::string& text,
+         const std::string& to = {});
+std::string aPlayer(Call& call);                                          // one who is there, for a resident; "": nobody
+std::string somebodyOn(LocalServer& server, const std::string& channel);  // a resident who is online; "": nobody
+void answerOn(Call& call, const std::string& channel, const std::string& kind, const std::string& text);  // what the caller said
+
+// --- Red envelopes
 
 struct RedEnvelope {
     std::string id, sender;

@@ -1,11 +1,13 @@
 // Bugles: bought one by one, and used up by broadcasts.
 
-#include "server/LocalServer.h"
-#include "server/Money.h"
+#include "server/Economy.h"
+#include "server/features/UserInfo.h"
 
 namespace {
 constexpr int kRefused = 1, kNone = 402;
-constexpr int64_t kPrice = 20;  // in diamonds, as the login tells
+constexpr int kForDiamonds = 1;
+
+int64_t price() { return Economy::amount("bugle"); }
 
 bool isOneBugle(const Call& call) {
     return call.params["propId"].integer() == ItemId::bugle && call.params["propNum"].integer() == 1;
@@ -13,7 +15,7 @@ bool isOneBugle(const Call& call) {
 
 Json buy(Call& call) {
     if (!isOneBugle(call)) return refused(kRefused, "该道具暂不出售");
-    if (std::string why = charge(call.account, {.diamonds = kPrice}); !why.empty()) return refused(kNone, why);
+    if (std::string why = charge(call.account, {.diamonds = price()}); !why.empty()) return refused(kNone, why);
     reward(call, {.props = {{ItemId::bugle, 1}}});
     return ok();
 }
@@ -23,6 +25,8 @@ Json use(Call& call) {
     std::string why = charge(call.account, {.props = {{ItemId::bugle, 1}}});
     return why.empty() ? ok() : refused(kNone, why);
 }
+
+UserInfoPart prices("propPriceConfig", [](Call&) { return Json::list({{{"id", ItemId::bugle}, {"type", kForDiamonds}, {"val", price()}}}); });
 
 Feature bugles("bugles", [](Replies& on) {
     on.link("buy_prop", buy);

@@ -1,18 +1,14 @@
-// The chat: what is said on a channel goes to all who are on it, and whoever comes later reads the latest of it. The
-// residents talk as well, among themselves and with players who talk to them.
+// The chat: what is said on a channel goes to all who are on it, and whoever comes later reads the latest of it.
 
 #include <algorithm>
 
 #include "native/Messages.h"
 #include "server/features/Chat.h"
 #include "server/features/Families.h"
-#include "server/LocalServer.h"
+#include "server/Money.h"
 #include "server/World.h"
 
 namespace {
-constexpr const char* kBroadcast = "area_1";
-constexpr const char* kServer = kServerChannel;
-constexpr const char* kFriends = kFriendsChannel;
 constexpr const char* kText = "1001";
 constexpr const char* kNewCard = "1007";
 // What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
@@ -21,27 +17,11 @@ constexpr int kSentAgain = 3;
 constexpr size_t kKept = 50, kLongest = 200;  // messages of a channel; characters of one, in bytes
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
 
-constexpr const char* kSmallTalk[] = {"有人一起打团战吗？",       "刚刚长到三千，被自己绕晕了", "新皮肤的尾巴会发光！",
-                                      "谁看到我的无尽第一名了",   "黑洞今天好挤",               "晚上八点家族集合哦",
-                                      "吃豆五分钟，绕路两小时",   "求一个不抢我豆子的队友",     "签到别忘了，今天有钻石",
-                                      "大家都用什么挂件呀？",     "刚才那条蛇是谁，太会绕了",   "我宣布我是全服最圆的蛇"};
-constexpr const char* kShouts[] = {"糖果小窝招人啦，进门先吃糖！", "恭喜我自己长度破万，撒花！", "找固定队友，每晚八点在线～",
-                                   "谢谢刚才救我的那条小青蛇！"};
-constexpr const char* kGreetings[] = {"嗨，刚才那局打得真漂亮！", "要不要一起打一局团战？", "你的皮肤好好看，叫什么呀？",
-                                      "我们家族还有空房间，来坐坐吗？"};
-struct Answer {
-    const char* heard;
-    const char* said;
-};
-constexpr Answer kAnswers[] = {{"你好", "你好呀！今天长了多少？"},   {"在吗", "在的在的，刚吃完一局"},
-                               {"一起", "好呀，等我吃完这颗豆子！"}, {"组队", "来，你开房间我就到"},
-                               {"谢谢", "不客气，下次一起玩～"},     {"晚安", "晚安，梦里也要吃饱哦"},
-                               {"再见", "拜拜，记得回来！"},         {"？", "这个嘛……让我边吃边想"},
-                               {"吗", "我觉得可以！"}};
-constexpr const char* kOtherwise[] = {"哈哈，说得对！", "真的呀？再多说一点", "我也这么想～", "收到！先去吃个豆子"};
-
-Json cardFor(LocalServer& server, const std::string& accid, const Json& told = {}) {
+// Bubble and title are as the player's game told them last.
+Json cardFor(LocalServer& server, const std::string& accid) {
     const Json card = cardOf(server, accid);
+    const Json& account = server.account(accid);
+    const Json& told = account["chatCard"];
     return {{"accid", accid},
             {"nickname", card["nickname"]},
             {"headUrl", card["figure_url"]},
@@ -49,8 +29,8 @@ Json cardFor(LocalServer& server, const std::string& accid, const Json& told = {
             {"dressLv", card["dress_lv"]},
             {"sex", card["sex"]},
             {"talkboxId", told["talkboxId"].integer()},
-            {"charmVal", told["charmVal"].number()},
-            {"groupName", told["groupName"].text()},
+            {"charmVal", account["user"]["charm_value"].integer()},
+            {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)}}.dump())},
             {"groupRole", told["groupRole"].integer()}};
 }
 
@@ -69,29 +49,9 @@ Json messageOf(LocalServer& server, const std::string& channel, const std::strin
 }
 
 void spread(LocalServer& server, const std::string& channel, const Json& message) {
-    keep(server, channel, message);
+    if (message["msgId"].text() != kNewCard) keep(server, channel, message);
     for (const std::string& one : server.players())
         if (onChannel(server, one, channel)) server.tell(Channel::chat, one, Messages::GetChatMsg, message);
-}
-
-Resident somebody(Call& call, int64_t chance) {
-    std::vector<Resident> there;
-    for (int i = 1; i <= kResidents; ++i)
-        if (Resident one{i}; one.online(call.server.now())) there.push_back(one);
-    return there.empty() ? Resident{} : there[size_t(chance) % there.size()];
-}
-
-std::string answerTo(const std::string& text) {
-    for (const Answer& one : kAnswers)
-        if (text.find(one.heard) != text.npos) return one.said;
-    return kOtherwise[text.size() % std::size(kOtherwise)];
-}
-
-void say(Call& call, const std::string& resident, double after, const std::string& channel, const std::string& text,
-         const std::string& to = {}) {
-    Json message{{"chatId", channel}, {"msgId", kText}, {"content", Json::list({text})}};
-    if (!to.empty()) message.set("receiveUser", {{"accid", to}});
-    call.server.act(resident, after, "#" + std::to_string(Messages::SendChatMsg), message);
 }
 
 // --- What players and residents say
@@ -110,41 +70,26 @@ void said(Call& call) {
         if (part.text().size() > kLongest) return;
         content.push(part.text());
     }
-    const Json message{{"bizId", call.params["bizId"].integer(1001)},
-                       {"chatId", channel},
-                       {"msgId", call.params["msgId"].text()},
-                       {"time", call.server.now() / kSecond},
-                       {"sendUser", cardFor(call.server, call.accid, call.params["sendUser"])},
-                       {"content", content}};
-    if (channel == kFriends) return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
+    if (const Json& card = call.params["sendUser"]; card.isObject())
+        call.account.set("chatCard", {{"talkboxId", card["talkboxId"]}, {"groupName", card["groupName"]}, {"groupRole", card["groupRole"]}});
+    const std::string kind = call.params["msgId"].text();
+    const Json message = messageOf(call.server, channel, call.accid, kind, content, call.server.now() / kSecond);
+    if (channel == kFriendsChannel) return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
     if (!onChannel(call.server, call.accid, channel)) return;
     spread(call.server, channel, message);
-    if (channel != kServer || Resident::byId(call.accid) || call.params["msgId"].text() == kNewCard) return;
-    if (Resident who = somebody(call, call.server.now() / kSecond))
-        say(call, who.accid(), 3, channel, answerTo(content[0].text()));
-}
-
-// A resident who is spoken to answers.
-void heard(Call& call) {
-    const std::string sender = call.params["sendUser"]["accid"].text();
-    if (call.params["chatId"].text() != kFriends || sender == call.accid || Resident::byId(sender)) return;
-    if (call.params["msgId"].text() != kText) return;
-    say(call, call.accid, 2 + Resident::byId(call.accid).pick("types", 4), kFriends,
-        answerTo(call.params["content"][0].text()), sender);
+    if (channel != kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid)) answerOn(call, channel, kind, content[0].text());
 }
 
 // --- Who comes to a channel
 
+// What was said before the first player came.
 void beginTalk(Call& call, const std::string& channel) {
+    const bool shouts = channel == kBroadcastChannel;
+    if (!shouts && channel != kServerChannel) return;
     const int64_t now = call.server.now() / kSecond;
-    auto begin = [&](const auto& lines, int count) {
-        for (int i = 0; i < count; ++i)
-            keep(call.server, channel,
-                 messageOf(call.server, channel, Resident{7 + 31 * i}.accid(), kText, Json::list({lines[i]}),
-                           now - kApart * (count - i)));
-    };
-    if (channel == kServer) begin(kSmallTalk, 6);
-    if (channel == kBroadcast) begin(kShouts, 3);
+    for (int left = shouts ? 3 : 6; left > 0; --left)
+        keep(call.server, channel, messageOf(call.server, channel, Resident{7 + 31 * left}.accid(), kText,
+                                             Json::list({lineFrom(call.server, shouts ? "broadcast" : "world")}), now - kApart * left));
 }
 
 void joined(Call& call) {
@@ -155,7 +100,7 @@ void joined(Call& call) {
     if (first) beginTalk(call, channel);
     const Json talk = talkOf(call.server, channel);
     for (Json message : talk) call.answer(Messages::GetChatMsg, message.set("bizId", kSentAgain));
-    if (first && channel == kServer) giveEnvelope(call.server, Resident{8}.accid());
+    if (first && channel == kServerChannel) giveEnvelope(call.server, Resident{8}.accid());
 }
 
 void onlineStates(Call& call) {
@@ -165,40 +110,19 @@ void onlineStates(Call& call) {
     call.answer(Messages::OnlineStatus, states);
 }
 
-template <size_t n>
-std::function<void(Call&)> talking(const char* channel, const char* const (&lines)[n]) {
-    return [channel, &lines](Call& call) {
-        const int line = Resident::byId(call.accid).pick("says " + std::to_string(call.server.now()), int(n));
-        say(call, call.accid, 0, channel, lines[line]);
-    };
-}
-
-// One who is online writes to a player who is, too.
-void greet(Call& call) {
-    std::vector<std::string> there = call.server.players();
-    std::erase_if(there, [&](const std::string& id) { return !call.server.online(id); });
-    if (there.empty()) return;
-    const Resident who = Resident::byId(call.accid);
-    const std::string question = "writes " + std::to_string(call.server.now());
-    say(call, call.accid, 0, kFriends, kGreetings[who.pick(question, int(std::size(kGreetings)))],
-        there[size_t(who.pick(question, int(there.size())))]);
-}
-
 Feature chat("chat", [](Replies& on) {
     on.message(Messages::JoinChatChannel, joined);
     on.message(Messages::SendChatMsg, said);
     on.message(Messages::OnlineStatus, onlineStates);
-    on.hears(Messages::GetChatMsg, heard);
-    on.habit(45, talking(kServer, kSmallTalk));
-    on.habit(150, greet);
-    on.habit(240, talking(kBroadcast, kShouts));
 });
 }  // namespace
 
+std::string familyChannel(const std::string& family) { return "group_" + family; }
+
 bool onChannel(LocalServer& server, const std::string& accid, const std::string& channel) {
-    if (channel == kBroadcast || channel == kServer) return true;
+    if (channel == kBroadcastChannel || channel == kServerChannel) return true;
     const std::string family = familyOf(server.account(accid));
-    return !family.empty() && channel == "group_" + family;
+    return !family.empty() && channel == familyChannel(family);
 }
 
 void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,

@@ -3,8 +3,10 @@
 
 #include <algorithm>
 
-#include "server/features/Chat.h"
 #include "server/Economy.h"
+#include "server/features/Chat.h"
+#include "server/features/Families.h"
+#include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/World.h"
 
@@ -14,10 +16,18 @@ constexpr int kExpired = -3821, kAllTaken = -3823, kTakenAlready = -3824, kOwnPr
 constexpr int kShop = 4, kFirstProduct = 1501;
 constexpr size_t kLongestWish = 100;  // in bytes
 constexpr int64_t kSecond = 1000, kLasts = 24 * 3600;
-constexpr int64_t kDiamonds = 24, kShares = 8;  // of a resident's
-constexpr int64_t kMostShares = 50;
 constexpr int kFriends = 5, kFirstGrab = 15;  // residents who grab a share; seconds until the first does
-constexpr const char* kWishes[] = {"恭喜发财，越长越大！", "今天也要吃饱饱！", "见者有份，手快有～", "祝大家把把第一！"};
+constexpr int kThanks = 3;                    // one of so many says so
+constexpr int kQuizEvery = 10;                // shares, after which a player shows that nobody but them takes the envelopes
+constexpr int kSpeakLevel = 5, kPause = 5;    // to talk to the whole server: the dress level; seconds between two messages
+
+Json* envelopeById(LocalServer& server, const std::string& id) { return server.shared("envelopes").put("list").find("id", id); }
+
+bool isOver(LocalServer& server, const Json& envelope) { return server.now() / kSecond - envelope["time"].integer() > kLasts; }
+bool isEmpty(const Json& envelope) { return int64_t(envelope["taken"].size()) >= envelope["shares"].integer(); }
+bool hasTaken(const Json& envelope, const std::string& accid) {
+    return std::ranges::any_of(envelope["taken"], [&](const Json& one) { return one["accid"].text() == accid; });
+}
 
 Json about(Call& call, const Json& envelope) {
     int64_t best = 0;
@@ -47,27 +57,79 @@ bool mayTake(Call& call, const Json& envelope) {
     return to.empty() ? onChannel(call.server, call.accid, envelope["channel"].text(kServerChannel)) : to == call.accid;
 }
 
+// Residents who had luck thank a player for it, a friend always.
+void thank(Call& call, const Json& envelope) {
+    const Resident who = Resident::byId(call.accid);
+    const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
+    if (!who || Resident::byId(sender) || (to.empty() && who.pick(envelope["id"].text(), kThanks))) return;
+    say(call.server, call.accid, 3, envelope["channel"].text(), lineFrom(call.server, "thanks"), to.empty() ? "" : sender);
+}
+
 Json extract(Call& call) {
-    Json* envelope = call.server.shared("envelopes").put("list").find("id", call.params["orderId"].text());
-    const int64_t now = call.server.now() / kSecond;
-    if (!envelope || now - (*envelope)["time"].integer() > kLasts) return refused(kExpired, "红包已过期");
+    Json* envelope = envelopeById(call.server, call.params["orderId"].text());
+    if (!envelope || isOver(call.server, *envelope)) return refused(kExpired, "红包已过期");
     auto tell = [&](int code, const char* why) { return refused(code, why).set("data", about(call, *envelope)); };
     if (!mayTake(call, *envelope))
         return (*envelope)["sender"].text() == call.accid ? tell(kOwnPrivate, "等待对方领取") : refused(kExpired, "红包已过期");
-    for (const Json& one : (*envelope)["taken"])
-        if (one["accid"].text() == call.accid) return tell(kTakenAlready, "你已经领过这个红包了");
-    if (int64_t((*envelope)["taken"].size()) >= (*envelope)["shares"].integer()) return tell(kAllTaken, "红包已被领完");
+    if (hasTaken(*envelope, call.accid)) return tell(kTakenAlready, "你已经领过这个红包了");
+    if (isEmpty(*envelope)) return tell(kAllTaken, "红包已被领完");
     const int64_t share = shareOf(*envelope, call.accid);
-    envelope->put("taken").push({{"accid", call.accid}, {"diamonds", share}, {"time", now}});
+    envelope->put("taken").push({{"accid", call.accid}, {"diamonds", share}, {"time", call.server.now() / kSecond}});
     reward(call, {.diamonds = share});
-    return ok(about(call, *envelope).set("diamonds", share));
+    Json data = about(call, *envelope).set("diamonds", share);
+    if (call.account.add("envelopes", 1)["envelopes"].integer() % kQuizEvery == 0) data.set("verify", 1);
+    thank(call, *envelope);
+    return ok(data);
+}
+
+// --- What a player has missed
+
+enum State { open, taken, allTaken, expired };
+
+State stateOf(LocalServer& server, const Json* envelope, const std::string& accid) {
+    if (!envelope || isOver(server, *envelope)) return expired;
+    return isEmpty(*envelope) ? allTaken : hasTaken(*envelope, accid) ? taken : open;
+}
+
+Json states(Call& call) {
+    Json list = Json::list();
+    const Json asked = Json::parse(call.params["verifyList"].text());
+    for (const Json& one : asked) {
+        const std::string id = one["itemId"].text();
+        list.push({{"itemId", id}, {"state", int(stateOf(call.server, envelopeById(call.server, id), call.accid))}});
+    }
+    return ok({{"list", list}});
+}
+
+Json contentOf(LocalServer& server, const Json& envelope) {
+    const std::string sender = envelope["sender"].text();
+    const Json& account = server.account(sender);
+    Json card = cardOf(server, sender);
+    card.set("chat_bubble", account["chatCard"]["talkboxId"].integer()).set("charm_value", account["user"]["charm_value"].integer());
+    return Json::list({envelope["wish"], envelope["id"], card.dump()});
+}
+
+// From friends, as long as the player's game has not said that they arrived.
+Json pending(Call& call) {
+    Json list = Json::list();
+    const Json all = call.server.shared("envelopes")["list"];
+    for (const Json& one : all)
+        if (one["to"].text() == call.accid && !one["arrived"].flag() && !isOver(call.server, one))
+            list.push({{"bizId", std::stoi(kKind)}, {"content", contentOf(call.server, one)}});
+    return ok({{"list", list}});
+}
+
+Json arrived(Call& call) {
+    Json* envelope = envelopeById(call.server, call.params["orderId"].text());
+    if (envelope && (*envelope)["to"].text() == call.accid) envelope->set("arrived", true);
+    return ok();
 }
 
 // --- What players buy
 
 Json tiers(Call&) {
     Json list = Json::list();
-    for (const auto& [price, diamonds] : Economy::at("envelopes").members())
+    for (const auto& [price, diamonds] : Economy::at("envelopes.tiers").members())
         list.push({{"id", kFirstProduct + int(list.size())}, {"name", diamonds.text() + "钻石红包"}, {"price", price}, {"diamonds", diamonds}});
     return list;
 }
@@ -82,7 +144,7 @@ std::string whyNot(Call& call) {
 
 void sellEnvelopes() {
     int id = kFirstProduct;
-    for (const auto& [price, diamonds] : Economy::at("envelopes").members())
+    for (const auto& [price, diamonds] : Economy::at("envelopes.tiers").members())
         sell({.id = id++, .name = "红包", .price = std::atoi(price.c_str()), .give = [diamonds = diamonds.integer()](Call& call) {
                   const Json& wanted = call.params["expandData"];
                   const std::string channel = wanted["chatId"].text();
@@ -96,41 +158,67 @@ void sellEnvelopes() {
               }, .refuse = whyNot});
 }
 
-void give(Call& call) { giveEnvelope(call.server, call.accid); }
+// --- What residents send
+
+void give(LocalServer& server, const std::string& sender, const char* amount, const std::string& channel, const std::string& to = {}) {
+    const Json& goods = Economy::at("envelopes.residents")[amount];
+    const std::string id = "red" + std::to_string(server.shared("envelopes").add("count", 1)["count"].integer());
+    giveEnvelope(server, {.id = id, .sender = sender, .diamonds = goods[0].integer(), .shares = goods[1].integer(),
+                          .wish = lineFrom(server, std::string("wishes.") + amount), .channel = channel, .to = to});
+}
+
+void giveToAll(Call& call) { giveEnvelope(call.server, call.accid); }
+
+void giveAtHome(Call& call) {
+    const std::string player = aPlayer(call), family = player.empty() ? "" : familyOf(call.server.account(player));
+    if (family.empty()) return;
+    const std::string sender = somebodyOn(call.server, familyChannel(family));
+    if (!sender.empty()) give(call.server, sender, "family", familyChannel(family));
+}
+
+// To somebody whom they like.
+void giveToFriend(Call& call) {
+    const std::string player = aPlayer(call);
+    if (call.account["follows"].holds(player)) give(call.server, call.accid, "friend", kFriendsChannel, player);
+}
+
+UserInfoPart limits("redEnvelopes", [](Call&) {
+    return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")}, {"massDressUpLv", kSpeakLevel}, {"groupMsgInterval", kPause}};
+});
 
 Feature envelopes("envelopes", [](Replies& on) {
     on.link("chat_extract", extract);
-    on.link("chat_rece", [](Call&) { return ok(); });
-    on.link("chat_package_list", [](Call&) { return ok({{"list", Json::list()}}); });
-    on.habit(600, give);
+    on.link("chat_rece", arrived);
+    on.link("chat_package_list", pending);
+    on.link("chat_red_envelopes_status", states);
+    on.habit(600, giveToAll);
+    on.habit(1500, giveAtHome);
+    on.habit(300, giveToFriend);
     sellEnvelopes();
     listGoods(kShop, tiers);
 });
 }  // namespace
 
 void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
-    const int64_t now = server.now() / kSecond;
+    const std::string wish = envelope.wish.size() > kLongestWish ? "" : envelope.wish;
+    const Json record{{"id", envelope.id}, {"sender", envelope.sender}, {"diamonds", envelope.diamonds},
+                      {"shares", std::clamp<int64_t>(envelope.shares, 1, std::min(envelope.diamonds, Economy::amount("envelopes.mostShares")))},
+                      {"wish", wish.empty() ? lineFrom(server, "wishes.world") : wish},
+                      {"channel", envelope.channel}, {"to", envelope.to}, {"time", server.now() / kSecond}, {"taken", Json::list()}};
     Json& list = server.shared("envelopes").put("list");
-    while (list.size() > 0 && now - list[0]["time"].integer() > kLasts) list.erase(0);
-    list.push({{"id", envelope.id}, {"sender", envelope.sender}, {"diamonds", envelope.diamonds},
-               {"shares", std::clamp<int64_t>(envelope.shares, 1, std::min(envelope.diamonds, kMostShares))},
-               {"channel", envelope.channel}, {"to", envelope.to}, {"time", now}, {"taken", Json::list()}});
-    const std::string wish = envelope.wish.size() > kLongestWish ? kWishes[0] : envelope.wish;
-    announce(server, envelope.channel, envelope.sender, kKind,
-             Json::list({wish, envelope.id, cardOf(server, envelope.sender).dump()}), envelope.to);
+    while (list.size() > 0 && isOver(server, list[0])) list.erase(0);
+    list.push(record);
+    announce(server, envelope.channel, envelope.sender, kKind, contentOf(server, record), envelope.to);
     auto grabs = [&](const std::string& accid, int after) {
         server.act(accid, after, "chat_extract", {{"orderId", envelope.id}, {"sender", envelope.sender}});
     };
     if (!envelope.to.empty()) return Resident::byId(envelope.to) ? grabs(envelope.to, kFirstGrab) : void();
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
     for (int i = 1, after = 0; i <= kResidents && after < kFriends * kFirstGrab; ++i) {
-        const std::string accid = Resident{1 + (first + 37 * i) % kResidents}.accid();
-        if (accid != envelope.sender && onChannel(server, accid, envelope.channel)) grabs(accid, after += kFirstGrab);
+        const Resident who{1 + (first + 37 * i) % kResidents};
+        const std::string accid = who.accid();
+        if (who.online(server.now()) && accid != envelope.sender && onChannel(server, accid, envelope.channel)) grabs(accid, after += kFirstGrab);
     }
 }
 
-void giveEnvelope(LocalServer& server, const std::string& resident) {
-    const std::string id = "red" + std::to_string(server.shared("envelopes").add("count", 1)["count"].integer());
-    giveEnvelope(server, {.id = id, .sender = resident, .diamonds = kDiamonds, .shares = kShares,
-                          .wish = kWishes[Resident::byId(resident).pick(id, int(std::size(kWishes)))]});
-}
+void giveEnvelope(LocalServer& server, const std::string& resident) { give(server, resident, "world", kServerChannel); }

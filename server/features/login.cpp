@@ -84,8 +84,6 @@ Json userInfo(Call& call) {
     data.set("vip_surplus_time", vipSeconds(call.account, call.server.now()));
     data.set("show_vip_entrance", 1);
     data.set("real_name", {{"gold", kIdentityReward.gold}, {"diamonds", kIdentityReward.diamonds}});
-    data.set("propPriceConfig", Json::list({{{"id", ItemId::bugle}, {"type", 1}, {"val", 20}}}));
-    data.set("redEnvelopes", {{"maxSplitNum", 50}, {"massDressUpLv", 5}, {"groupMsgInterval", 5}});
     data.set("familyId", call.account["familyId"].text());
     data.set("familyLastSeason", false);
     addParts(call, data);
@@ -143,7 +141,7 @@ Json playersById(Call& call, const Json& asked) {
                     {"headFrame", user["picFrameId"].integer()},
                     {"sex", user["sex"].integer()},
                     {"dressLv", user["dress_lv"].integer()},
-                    {"updateTime", call.server.now()}});
+                    {"updateTime", call.server.now() / 1000}});
     }
     return {{"userInfos", users}};
 }

@@ -5,6 +5,7 @@
 #include "server/features/Chat.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
+#include "server/Residents.h"
 
 namespace {
 constexpr int kNotDue = 301;
@@ -98,7 +99,14 @@ Json sendEnvelope(Call& call) {
 
 HallPart progress("vvip", [](Call& call) { return vipLevels(call.account, call.server.now()); });
 
+// One of three residents has paid, the more the better they are dressed.
+void hasPaid(Json& account, const Resident& who) {
+    constexpr int kPays = 3, kDressPerYuan = 40;
+    if (who.pick("pays", kPays) == 0) account.put("recharge").set("total", who.standing("dress") / kDressPerYuan);
+}
+
 Feature feature("vipLevels", [](Replies& on) {
+    on.resident(hasPaid);
     on.link("vvipInfo", [](Call& call) { return ok(vipLevels(call.account, call.server.now())); });
     on.link("vvipDailyreward", claimDaily);
     on.link("vvipLvreward", claimLevel);

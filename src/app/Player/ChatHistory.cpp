@@ -2,17 +2,14 @@
 
 #include <algorithm>
 
-#include "engine/base/Clock.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Events.h"
-#include "native/NativeLayer.h"
-#include "src/app/Net/SystemService.h"
+#include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatPages.h"
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 
@@ -21,15 +18,10 @@ using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 constexpr int64_t kTimeMark = 300;  // entries that are so many seconds apart get a time mark between them
 
-std::map<std::string, ChatPlayer> players;
 std::map<std::string, bool> online;
-Json envelopes;                      // `id` and `state` of those that are known not to be open
-std::vector<std::string> confirmed;  // private ones whose arrival the server knows of, the latest first
 std::map<std::string, ChatPages> pages;  // of the private conversations that are loaded
 std::string folder;                      // of the account; "" until it is known
 
-constexpr const char* kEnvelopes = "redEnvelopeState.json";
-constexpr const char* kConfirmed = "redEnvelopeConfirm.json";
 constexpr const char* kBlackList = "blackList.json";
 constexpr const char* kPartners = "4/privateChatList.json";
 
@@ -46,10 +38,7 @@ void writeList(const char* file, const Json& list) {
 }
 
 PD::Topic topic([] {
-    players.clear();
     online.clear();
-    envelopes = Json::list();
-    confirmed.clear();
     pages.clear();
     folder.clear();
     ChatHistory::chatId.clear();
@@ -68,8 +57,7 @@ PD::LoginPart part("redEnvelopes", [](const Json& data) {
     if (!ChatHistory::isPartner(PD::user.accid)) return;
     folder = Files::writablePath() + "chat/" + PD::user.accid + "/";
     Files::makeFolder(folder + "4");
-    for (const Json& one : Files::readJson(folder + kEnvelopes)) envelopes.push(one);
-    confirmed = readList(kConfirmed);
+    ChatHistory::openRedEnvelopeFiles(folder);
     ChatHistory::blackList = readList(kBlackList);
     ChatHistory::privateChatList = readList(kPartners);
     std::erase_if(ChatHistory::privateChatList, [](const std::string& id) { return !ChatHistory::isPartner(id); });
@@ -106,9 +94,12 @@ bool count(ChatHistory::Unread& unread, const ChatEntry& entry) {
 }
 
 // The page's envelopes may have been taken since it was written.
-std::vector<ChatEntry> readPage(ChatPages& from) {
+std::vector<ChatEntry> readPage(ChatPages& from, const std::string& partner) {
     std::vector<ChatEntry> entries = from.previous();
-    for (ChatEntry& one : entries) one.over = std::max(one.over, ChatHistory::checkRedEnvelopeState(one.redEnvelopeId));
+    for (ChatEntry& one : entries) {
+        one.over = std::max(one.over, ChatHistory::checkRedEnvelopeState(one.redEnvelopeId));
+        ChatHistory::recordNewRedEnvelope(Group::Private, partner, one);
+    }
     return entries;
 }
 
@@ -129,6 +120,7 @@ bool store(int channel, const std::string& id, const ChatEntry& entry) {
     if (channel == Group::Private) pages.at(id).add(news);
     if (!visible) return false;
     talk.entries.insert(talk.entries.end(), news.begin(), news.end());
+    ChatHistory::recordNewRedEnvelope(channel, id, entry);
     if (count(talk.unread, entry)) tell(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
     return true;
 }
@@ -146,73 +138,7 @@ bool updateEnvelope(int channel, const std::string& id, const ChatEntry& news, b
     }
     return true;
 }
-
-// Once a run for each player; the answer comes through the system service.
-void askFor(const std::string& accid) {
-    static std::set<std::string> asked;
-    if (accid.empty() || accid == PD::user.accid || !asked.insert(accid).second) return;
-    SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER,
-                                    Json{{"userIds", Json::list({accid})}}.dump());
-}
-
-void confirmEnvelope(const std::string& id, bool again = false) {
-    if (!again && std::ranges::find(confirmed, id) != confirmed.end()) return;
-    Machine::requestMsg("chat_rece", {{"orderId", id}},
-                        [id, login = PD::loginNumber](Reply reply) {
-                            if (!reply.ok() || login != PD::loginNumber) return;
-                            if (std::ranges::find(confirmed, id) != confirmed.end()) return;
-                            confirmed.insert(confirmed.begin(), id);
-                            writeList(kConfirmed, confirmed);
-                        },
-                        {.withAnimi = false, .forceCallBack = true});
-}
-
-// `content`: its blessing, its id, and the sender's profile as JSON text.
-void takePending(const Json& pending) {
-    const Json profile = Json::parse(native().reSaveJsonData(pending["content"][2].text()));
-    const std::string sender = profile["accid"].text(), envelope = pending["content"][1].text();
-    if (!ChatHistory::isPartner(sender)) return;
-    ChatPlayer player;
-    player.accid = sender;
-    player.takeProfile(profile);
-    player.updateTime = Clock::seconds();
-    ChatHistory::updateChatPlayerInfo(player);
-    ChatHistory::updatePrivateChatList(sender);
-    ChatHistory::updateChatTargetData(Group::Private, sender,
-                                      {.msgType = int(pending["bizId"].integer()),
-                                       .id = sender,
-                                       .time = Clock::seconds(),
-                                       .tip = pending["content"][0].text(),
-                                       .redEnvelopeId = envelope,
-                                       .senderId = sender,
-                                       .over = ChatHistory::checkRedEnvelopeState(envelope)},
-                                      true);
-    confirmEnvelope(envelope, true);
-}
 }  // namespace
-
-ChatPlayer::ChatPlayer(const Json& card)
-    : accid(card["accid"].text()),
-      nickname(card["nickname"].text()),
-      headUrl(card["headUrl"].text()),
-      groupName(card["groupName"].text()),
-      headFrame(int(card["headFrame"].integer())),
-      dressLv(int(card["dressLv"].integer(1))),
-      talkboxId(int(card["talkboxId"].integer())),
-      sex(int(card["sex"].integer(1))),
-      groupRole(int(card["groupRole"].integer())),
-      charmVal(card["charmVal"].number()),
-      updateTime(card["updateTime"].integer()) {}
-
-void ChatPlayer::takeProfile(const Json& profile) {
-    nickname = profile["nickname"].text();
-    headUrl = profile["figure_url"].text();
-    headFrame = int(profile["picFrameId"].integer());
-    dressLv = int(profile["dress_lv"].integer(1));
-    talkboxId = int(profile["chat_bubble"].integer());
-    sex = int(profile["sex"].integer(1));
-    charmVal = profile["charm_value"].number();
-}
 
 namespace ChatHistory {
 int channelOf(const std::string& id) {
@@ -228,7 +154,7 @@ void loadChatTargetBaseData(int channel, const std::string& id) {
     if (channel != Group::Private || !opened() || !isPartner(id) || pages.contains(id)) return;
     ChatPages& from = pages.emplace(id, folderOf(id)).first->second;
     std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
-    entries = readPage(from);  // the last page may be one that can't be read
+    entries = readPage(from, id);  // the last page may be one that can't be read
     while (entries.size() < ChatPages::kEntries && loadChatTargetPrePageData(channel, id) > 0) {
     }
 }
@@ -236,7 +162,7 @@ void loadChatTargetBaseData(int channel, const std::string& id) {
 int loadChatTargetPrePageData(int channel, const std::string& id) {
     auto from = pages.find(id);
     if (channel != Group::Private || from == pages.end()) return 0;
-    const std::vector<ChatEntry> earlier = readPage(from->second);
+    const std::vector<ChatEntry> earlier = readPage(from->second, id);
     std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
     entries.insert(entries.begin(), earlier.begin(), earlier.end());
     return int(earlier.size());
@@ -246,6 +172,7 @@ void removeChatTarget(int channel, const std::string& id) {
     removeAllNewMessageCountData(channel, id);
     chatContentData.erase({channel, id});
     if (channel != Group::Private || !opened() || !isPartner(id)) return;
+    removeAllRedEnvelopeById(channel, id);
     pages.erase(id);
     Files::removeFolder(folderOf(id));
     if (privateCurChatId == id) privateCurChatId = chatDefaultId;
@@ -273,65 +200,13 @@ void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, b
     if (!opened() || (channel == Group::Private && !isPartner(id))) return;
     loadChatTargetBaseData(channel, id);
     const bool envelope = entry.msgType == Type::RedEnvelope;
-    if (envelope && channel == Group::Private && entry.senderId != PD::user.accid) confirmEnvelope(entry.redEnvelopeId);
+    if (envelope && channel == Group::Private && entry.senderId != PD::user.accid) confirmRedEnvelope(entry.redEnvelopeId);
     const bool known = envelope && updateEnvelope(channel, id, entry, updateThere);
     if (!known && !store(channel, id, entry)) return;
     tell(TM::UPDATE_CHAT_NEW_MESSAGE, channel, id, {{"updateRedEnvelopeId", known ? Json(entry.redEnvelopeId) : -1}});
 }
 
-int checkRedEnvelopeState(const std::string& envelopeId) {
-    if (envelopeId.empty()) return 0;
-    for (const Json& one : envelopes)
-        if (one["id"] == Json(envelopeId)) return int(one["state"].integer());
-    return 0;
-}
-
-void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state) {
-    if (Json* known = envelopes.find("id", envelopeId))
-        known->set("state", state);
-    else
-        envelopes.push({{"id", envelopeId}, {"state", state}});
-    writeList(kEnvelopes, envelopes);
-}
-
-void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state) {
-    for (ChatEntry& one : chatContentData[{channel, id}].entries)
-        if (one.msgType == Type::RedEnvelope && one.redEnvelopeId == envelopeId) one.over = state;
-    updateRedEnvelopeStateListToFile(envelopeId, state);
-    tell(TM::UPDATE_CHAT_NEW_MESSAGE, channel, id, {{"updateRedEnvelopeId", envelopeId}});
-}
-
-void reqNeedCheckRedEnvelopeConfirmList() {
-    Machine::requestMsg("chat_package_list", {},
-                        [login = PD::loginNumber](Reply reply) {
-                            if (!reply.ok() || !opened() || login != PD::loginNumber) return;
-                            for (const Json& pending : reply.data()["list"]) takePending(pending);
-                        },
-                        {.withAnimi = false, .forceCallBack = true});
-}
-
-// --- Players
-
-void updateChatPlayerInfo(ChatPlayer player, bool force) {
-    if (player.nickname.empty()) return askFor(player.accid);
-    auto known = players.find(player.accid);
-    const bool stranger = known == players.end();
-    if (!stranger && !force && player.updateTime <= known->second.updateTime) return;
-    const Json extras = Json::parse(player.groupName);
-    if (extras.isObject()) {
-        player.chatTitleData = extras["chatTitleData"];
-        player.viptqLevel = int(extras["viptqLevel"].integer());
-    } else if (!stranger) {
-        player.chatTitleData = known->second.chatTitleData;
-        player.viptqLevel = known->second.viptqLevel;
-    }
-    players[player.accid] = std::move(player);
-}
-
-const ChatPlayer* getPlayerInfo(const std::string& accid) {
-    auto found = players.find(accid);
-    return found == players.end() ? nullptr : &found->second;
-}
+// --- Partners
 
 bool isPartner(const std::string& accid) {
     return accid != chatDefaultId && Files::plainName(accid) && accid.find(':') == accid.npos;

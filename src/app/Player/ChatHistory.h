@@ -4,7 +4,7 @@
 //
 // A conversation belongs to a channel and an id: the partner's account id in the private channel, `chatDefaultId` in
 // all others. Private conversations are kept on disk for each account, and so are the lists that belong to them; the
-// other channels live until the next login.
+// other channels live until the next login. Players' cards are in ChatCards.h, red envelopes in ChatEnvelopes.h.
 
 #include <cstdint>
 #include <map>
@@ -12,19 +12,8 @@
 #include <string>
 #include <vector>
 
+#include "src/app/Player/ChatCards.h"
 #include "src/app/Player/ChatEntry.h"
-
-struct ChatPlayer {
-    ChatPlayer() = default;
-    explicit ChatPlayer(const Json& card);  // as messages carry it
-    void takeProfile(const Json& profile);  // of a red envelope's sender
-    std::string accid, nickname, headUrl, groupName;
-    int headFrame = 0, dressLv = 1, talkboxId = 0, sex = 1, groupRole = 0;
-    double charmVal = 0;
-    int64_t updateTime = 0;
-    Json chatTitleData;  // `id`, `friendUid`, `friendNickName`
-    int viptqLevel = 0;
-};
 
 namespace ChatHistory {
 struct chatGroupType {
@@ -60,15 +49,8 @@ void removeAllNewMessageCountData(int channel, const std::string& id);
 bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& entry);
 // Adds it. A red envelope that is there already is brought up to date instead, where `updateEnvelope` allows it.
 void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool updateEnvelope = false);
-int checkRedEnvelopeState(const std::string& envelopeId);
-void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state);
-void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state);  // and shows it
-void reqNeedCheckRedEnvelopeConfirmList();  // private red envelopes that arrived while the player was away
 
-// --- Players
-void updateChatPlayerInfo(ChatPlayer player, bool force = false);  // the newer one stays; the server names the nameless
-const ChatPlayer* getPlayerInfo(const std::string& accid);         // null for a stranger
-
+// --- Partners
 inline std::vector<std::string> privateChatList;  // partners, the latest first
 inline std::string privateCurChatId = chatDefaultId;
 bool isPartner(const std::string& accid);  // one can talk with: the id names a folder, and comes from outside

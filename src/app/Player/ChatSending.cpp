@@ -8,7 +8,6 @@
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/User.h"
-#include "src/app/Player/Vip.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/views/MainScene.h"
@@ -16,7 +15,6 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr int kUsualBubble = 47000, kNoTitle = 48000;
 int countdown = 0;
 
 PD::Topic topic([] {
@@ -42,21 +40,6 @@ Json contentOf(const ChatEntry& entry) {
 }  // namespace
 
 namespace ChatHistory {
-Json getSelfInfo() {
-    const Json extras{{"chatTitleData", {{"id", kNoTitle}, {"friendUid", ""}, {"friendNickName", ""}}},
-                      {"viptqLevel", PD::getVIPLevel()}};
-    return {{"accid", PD::user.accid},
-            {"nickname", PD::user.nick},
-            {"headUrl", PD::user.headUrl},
-            {"headFrame", std::to_string(PD::user.picFrameId)},
-            {"dressLv", PD::user.dressLv},
-            {"talkboxId", kUsualBubble},
-            {"sex", PD::user.sex},
-            {"charmVal", PD::user.charmVal},
-            {"groupName", extras.dump()},
-            {"updateTime", Clock::seconds()}};
-}
-
 void sendData(int channel, const std::string& id, const ChatEntry& entry) {
     if (channel == Group::Private && checkIsInBlackList(id)) return TipMg::showTip(LG::chat::blackTip);
     if (entry.msgType == Type::RedEnvelope) return updateChatTargetData(channel, id, entry);

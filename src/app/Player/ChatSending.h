@@ -9,7 +9,6 @@
 namespace ChatHistory {
 // The server sends it back to all who hear it, the player included: only then it shows.
 void sendData(int channel, const std::string& id, const ChatEntry& entry);
-Json getSelfInfo();  // the player's own card
 // Whether the partner's program is new enough to chat. The server is asked once.
 void checkCanChat(const std::string& accid, std::function<void(bool)> answer);
 

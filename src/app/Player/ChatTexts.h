@@ -9,6 +9,7 @@ inline constexpr Words defaultTip = "恭喜发财，大吉大利！";
 inline constexpr Words defaultBackTip = "谢谢老板！";
 inline constexpr Words redbagTip[] = {"领取红包", "已领取", "已被领完", "已过期"};  // by a red envelope's state
 
+inline constexpr Words unknowPlayer = "神秘小蛇";
 inline constexpr Words inputMsg = "先写点什么吧";
 inline constexpr Words selectAPlayer = "请先选择一位好友";
 inline constexpr Words versionLimit = "对方的游戏版本太旧，还不能聊天";
@@ -21,7 +22,11 @@ inline constexpr Words clearTalk[] = {"你即将清空与<font color='#89C32F' s
 inline constexpr Words notConnected = "聊天还没有连上，请稍后再试";
 inline constexpr Words beJinyan = "你已被禁言，暂时不能发广播";
 inline constexpr Words configFail = "配置出错，请稍后再试";
-inline constexpr Words redbagOverTime = "红包已过期";
+inline constexpr Words redbagOverTime = "红包已过期", redbagGetOver = "手慢了，红包已被领完";
+inline constexpr Words redbagGetAlready = "这个红包你已经领过啦", cannotSendSelf = "自己的红包，等对方来领吧";
+inline constexpr Words someBodySendhB = "的红包", waitOtherLingqu = "等待对方领取";
+inline constexpr Words qiangHbTip[] = {"个红包，", "被抢光"}, hbDetail[] = {"个红包，还剩", "个"};
+inline constexpr Words answerSuccess = "答对啦", answerFailed = "再算算，换一题试试";
 inline constexpr Words maxSplitNum = "最多", inputRbCount = "请填写红包个数";
 inline constexpr Words sendRBCost[] = {"需支付", "元"};
 inline constexpr Words rbSendFailed = "红包没有发出去，请稍后再试";

@@ -74,6 +74,7 @@ constexpr Step kSteps[] = {
     {"shop", "colorful_list"},
     {"passShop", "shopList", R"({"showId":5})"},
     {"redEnvelopes"},  // the chat, with what it may send
+    {"chat_bubble"},
     {"redEnvelopeShop", "shopList", R"({"showId":4})"},
     {"carnivalSeason"},
     {"temporaryActivities"},

@@ -5,6 +5,7 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"

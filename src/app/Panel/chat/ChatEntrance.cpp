@@ -55,8 +55,7 @@ private:
         setVisible("buglebg", some);
         if (!some) return;
         const ChatEntry& latest = talk->second.entries.back();
-        const ChatPlayer* sender = ChatHistory::getPlayerInfo(latest.id);
-        setText("name", (sender ? AM::fmtStrByte(sender->nickname) : "") + "：");
+        setText("name", AM::fmtStrByte(ChatHistory::getPlayerInfo(latest.id).nickname) + "：");
         setText("news", latest.content);
     }
 };

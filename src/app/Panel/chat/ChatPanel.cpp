@@ -8,12 +8,15 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/chat/BroadcastPanel.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/MessageList.h"
+#include "src/app/Panel/chat/RedEnvelopes.h"
 #include "src/app/Panel/userInfo/GiftSender.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Family.h"
@@ -32,8 +35,10 @@ namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
+constexpr int kMostShown = 99;
 constexpr int kLongest = 50, kPreview = 20;  // widths; a Chinese character counts 2
 constexpr double kAskOnline = 5, kSlide = 0.2;
+constexpr int kBelow = -1;  // the broadcasts' night, below what the window has on top of it
 constexpr Color kChosen{199, 97, 17}, kInk{106, 108, 165};
 
 class ChatPanel : public BaseGame {
@@ -55,6 +60,7 @@ public:
         onTap("btn_close", [this] { close(); });
         onTap("btn_rule", [this] { showRules(this, "聊天规则", LG::chat::rules); });
         hearAll();
+        ChatHistory::reqChatAppellationList();
         choose(tab_);
         askOnline();
         every(kAskOnline, [this](double) { askOnline(); });
@@ -81,6 +87,8 @@ private:
             showPoints();
             friends_.refresh();
         });
+        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaiting(); });
+        listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this] { friends_.show(ChatHistory::privateChatList); });
     }
 
@@ -100,10 +108,32 @@ private:
             button.setVisible("off", one != tab);
         }
         setVisible("friends", tab == Group::Private);
-        setVisible("nodeBottom", tab != Group::Notice);
-        setVisible("broadcastBtn", tab == Group::Notice);
+        showBroadcasts(tab == Group::Notice);
+        showWaiting();
         showConversation();
         showSendButton();
+    }
+
+    // Their list has the whole window.
+    void showBroadcasts(bool on) {
+        for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"}) setVisible(name, !on);
+        setVisible("night", on);
+        if (on && !broadcasts_) {
+            auto list = make<BroadcastPanel>();
+            broadcasts_ = list.get();
+            addChild(list, kBelow);
+        }
+        if (broadcasts_) broadcasts_->setVisible(on);
+        AM::playAction(view(), "chat/chat/chat.csb", {.actionName = on ? "night" : "day", .autoRemove = false});
+        showBugles();
+    }
+    void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
+
+    // The whole server's red envelopes that the player can still open.
+    void showWaiting() {
+        const int count = ChatHistory::getNewRedEnvelopeCount(Group::Server, ChatHistory::chatDefaultId);
+        setVisible("newRedEnvelope", tab_ == Group::Server && count > 0);
+        setText("newRedEnvelope/count", count > kMostShown ? "99+" : std::to_string(count));
     }
 
     void showConversation() {
@@ -140,20 +170,13 @@ private:
     }
 
     void showFriend(ListCell& cell, const std::string& accid) {
-        AM::PlayerCard card;
-        card.accid = accid;
-        if (const ChatPlayer* player = ChatHistory::getPlayerInfo(accid)) {
-            card.nickname = player->nickname;
-            card.headUrl = player->headUrl;
-            card.picFrameId = player->headFrame;
-            card.dressLv = player->dressLv;
-        }
+        const AM::PlayerCard card = AM::chatCard(accid);
         AM::showPlayer(cell, card);
         const bool chosen = accid == partner(), online = ChatHistory::checkOnline(accid);
         const ChatHistory::Unread& unread = ChatHistory::chatContentData[{Group::Private, accid}].unread;
         cell.setVisible("chosen", chosen);
         cell.setVisible("unread", unread.count > 0);
-        cell.setText("count", unread.count > 99 ? "99+" : std::to_string(unread.count));
+        cell.setText("count", unread.count > kMostShown ? "99+" : std::to_string(unread.count));
         cell.setText("state", unread.count > 0 ? AM::fmtStrByte(unread.content, kPreview) : online ? "在线" : "离线");
         cell.node<Text>("txt_nickname")->setColor(chosen ? kChosen : kInk);
         cell.onTap("btn_del", [this, accid, name = card.nickname] { askToClear(accid, name); });
@@ -197,6 +220,7 @@ private:
             setVisible("chatbg", speaks);
         });
         onTap("bubbleBtn", [this] { Panels::open("ChatBubblePanel", {}, this); });
+        onTap("newRedEnvelope", [this] { autoOpenRedEnvelope(this, tab_, conversation()); });
         onTap("broadcastBtn", [this] { Panels::open("SendBroadcast", {}, this); });
     }
 
@@ -241,10 +265,7 @@ private:
 
     void sendGift(const GiftChoice& gift) {
         if (tab_ != Group::Private || partner() == ChatHistory::chatDefaultId) return;
-        const ChatPlayer* known = ChatHistory::getPlayerInfo(partner());
-        ChatPlayer to = known ? *known : ChatPlayer();
-        to.accid = partner();
-        gifts_.send(gift, to);
+        gifts_.send(gift, ChatHistory::getPlayerInfo(partner()));
     }
 
     void showSendButton() {
@@ -255,6 +276,7 @@ private:
     }
 
     int tab_;
+    Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;
     ListOf<std::string> friends_;
     GiftSender gifts_;

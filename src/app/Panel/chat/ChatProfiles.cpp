@@ -7,9 +7,11 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/SchedulerUtils.h"
@@ -41,10 +43,8 @@ void take(const Json& profile) {
     ChatPlayer player;
     player.takeProfile(profile);
     player.accid = profile["accid"].text();
-    player.chatTitleData = {{"id", profile["appellationId"]},
-                            {"friendUid", profile["friendUid"]},
-                            {"friendNickName", profile["friendNickName"]}};
-    player.groupName = Json{{"chatTitleData", player.chatTitleData}}.dump();
+    const Json title{{"id", profile["appellationId"]}, {"friendUid", profile["friendUid"]}, {"friendNickName", profile["friendNickName"]}};
+    player.groupName = Json{{"chatTitleData", title}}.dump();
     player.updateTime = Clock::seconds();
     ChatHistory::updateChatPlayerInfo(std::move(player), true);
 }
@@ -99,6 +99,24 @@ void getRedEnvelopeShopList(Loaded callback) {
     loadData(
         "shopList", {{"showId", int(redEnvelopeShop)}},
         [](const Json& data) { ChatHistory::redEnvelopeShopDataList = data["list"]; }, std::move(callback));
+}
+
+PlayerCard chatCard(const std::string& accid) {
+    const ChatPlayer& known = ChatHistory::getPlayerInfo(accid);
+    PlayerCard card;
+    card.accid = accid;
+    card.nickname = known.nickname;
+    card.headUrl = known.headUrl;
+    card.picFrameId = known.headFrame;
+    card.dressLv = known.dressLv;
+    card.sex = known.sex;
+    return card;
+}
+
+void showEnvelopeSender(const ByName& panel, const std::string& accid) {
+    const PlayerCard card = chatCard(accid);
+    showHead(panel.node("head"), card);
+    panel.setText("name", fmtStrByte(card.nickname) + LG::chat::someBodySendhB);
 }
 
 void chatWith(const ChatPlayer& player) {

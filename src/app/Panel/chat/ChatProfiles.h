@@ -6,6 +6,7 @@
 
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Tools/AM/Loading.h"
+#include "src/app/Tools/AM/PlayerRow.h"
 
 namespace ChatHistory {
 inline Json redEnvelopeShopDataList;  // absent until loaded
@@ -15,6 +16,8 @@ namespace AM {
 // The profiles of conversation partners, ten at a time, once a login. What the server twice leaves out is given up.
 void getUserInfos(const std::vector<std::string>& ids);
 void getRedEnvelopeShopList(Loaded callback = {});
+PlayerCard chatCard(const std::string& accid);  // avatar, name and dress level, as the chat knows them
+void showEnvelopeSender(const ByName& panel, const std::string& accid);  // "head" and "name"
 void chatWith(const ChatPlayer& player);  // opens the chat at this friend, who may be a new one
 void openChatPanel(int groupType);  // over the screen that is open, at one of ChatHistory::chatGroupType
 }  // namespace AM

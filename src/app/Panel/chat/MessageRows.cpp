@@ -6,6 +6,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/RedEnvelopes.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatHistory.h"
@@ -55,14 +56,7 @@ Ref<Node> look(const std::string& name) {
 }
 
 void showSender(const ByName& row, const ChatEntry& entry) {
-    AM::PlayerCard card;
-    card.accid = entry.id;
-    if (const ChatPlayer* player = ChatHistory::getPlayerInfo(entry.id)) {
-        card.nickname = player->nickname;
-        card.headUrl = player->headUrl;
-        card.picFrameId = player->headFrame;
-        card.dressLv = player->dressLv;
-    }
+    const AM::PlayerCard card = AM::chatCard(entry.id);
     AM::showPlayer(row, card, kWholeName);
     if (entry.pos > 0 && size_t(entry.pos) < std::size(kPositions))
         row.setText("txt_nickname", card.nickname + kPositions[entry.pos]);

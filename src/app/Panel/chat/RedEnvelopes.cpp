@@ -1,147 +1,163 @@
 #include "src/app/Panel/chat/RedEnvelopes.h"
 
-#include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatTexts.h"
-#include "src/app/Player/Friends.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/ItemTexts.h"
-#include "src/app/Tools/AM/PlayerRow.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
-#include "src/app/Tools/TagMg.h"
-#include "src/ui_extends/ListOf.h"
 
 namespace {
+using State = ChatHistory::EnvelopeState;
 enum Code { taken = 0, expired = -3821, expiredToo = -3822, allTaken = -3823, takenAlready = -3824, ownPrivate = -3825 };
-enum State { open, grabbed, empty, over };
-constexpr int kThanks = 20, kName = 12;  // widths; a Chinese character counts 2
+constexpr double kNext = 0.1, kFade = 21 / 60.;
 
-struct Grabber {
-    explicit Grabber(const Json& row)
-        : card(row), time(row["addtime"].integer()), diamonds(row["diamonds"].integer()), luckiest(row["isMaximal"].flag()) {}
-    AM::PlayerCard card;
-    int64_t time = 0, diamonds = 0;
-    bool luckiest = false;
+struct Place {  // where the envelope stands
+    int channel;
+    std::string id;
 };
 
-void showSender(const ByName& panel, const Json& para) {
-    AM::PlayerCard card;
-    card.accid = para["sender"].text();
-    if (const ChatPlayer* sender = ChatHistory::getPlayerInfo(card.accid)) {
-        card.nickname = sender->nickname;
-        card.headUrl = sender->headUrl;
-        card.picFrameId = sender->headFrame;
+bool allShares(const Json& data) { return data["total_bag"].exists() && data["received"] == data["total_bag"]; }
+int codeOf(const Reply& reply) { return int(reply["code"].integer(1)); }
+
+// The share and what the envelope has become, whoever is still there to see it.
+void book(const Place& place, const std::string& envelope, const Reply& reply) {
+    auto keep = [&](int state) { ChatHistory::setRedEnvelopeState(place.channel, place.id, envelope, state); };
+    const bool whole = allShares(reply.data());
+    switch (codeOf(reply)) {
+        case taken:
+            PD::setDiamond(reply.data()["diamonds"].number(), true);
+            [[fallthrough]];
+        case takenAlready:
+            keep(whole ? State::allTaken : State::grabbed);
+            break;
+        case expired:
+        case expiredToo:
+            keep(State::expired);
+            break;
+        case allTaken:
+            keep(State::allTaken);
+            break;
+        case ownPrivate:
+            if (whole) keep(State::allTaken);
+            break;
+        default:
+            return;  // it may still be taken
     }
-    AM::showHead(panel.node("head"), card);
-    panel.setText("name", AM::fmtStrByte(card.nickname, kName) + "的红包");
+    ChatHistory::removeNewRedEnvelope(place.channel, place.id, envelope);
 }
 
-// What the player got, with a word of thanks for the sender.
-class RedEnvGetShow : public BaseGame {
+Json resultOf(const ChatEntry& entry, const Reply& reply) {
+    return {{"sender", entry.senderId}, {"tip", entry.tip}, {"data", reply.data()}, {"isSpecial", codeOf(reply) == ownPrivate}};
+}
+void askQuiz(Node* layer, const Reply& reply) {
+    if (reply.data()["verify"].integer() == 1) Panels::open("ValidationRedBagPanel", {}, layer);
+}
+
+void ask(Node* button, Node* others, const Place& place, const ChatEntry& entry, std::function<void(const Reply&)> show) {
+    auto take = [place, envelope = entry.redEnvelopeId](const Reply& reply) { book(place, envelope, reply); };
+    Machine::claim(button, "chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
+                   {.book = take, .show = std::move(show), .others = others});
+}
+
+// An envelope that waits: a tap breaks its seal.
+class RedEnvOpenShow : public BaseGame {
 public:
-    explicit RedEnvGetShow(Json para) : para_(std::move(para)) {}
+    explicit RedEnvOpenShow(Place place) : place_(std::move(place)) {}
     void onEnter() override {
-        load("chat/redEnvelope/redEnvGetShow.csb");
+        load("chat/redEnvelope/redEnvOpenShow.csb");
         AM::nodeAction(node("bg"));
-        setText("count", "x" + std::to_string(para_["data"]["diamonds"].integer()));
-        setVisible("thanks", para_["sender"].text() != PD::user.accid);
-        node<TextField>("field")->onEvent([this](TextField::Event event) {
-            auto field = node<TextField>("field");
-            if (event == TextField::Event::changed) field->setText(AM::fmtStrByte(field->text(), kThanks, true));
-        });
+        if (const ChatEntry* entry = ChatHistory::nextRedEnvelope(place_.channel, place_.id)) {
+            AM::showEnvelopeSender(*this, entry->id);
+            setText("tip", entry->tip);
+        }
         onTap("btn_close", [this] { close(); });
-        onTap("sendBtn", [this] { thank(); });
+        onTap("btn_open", [this] { grab(); });
     }
 
 private:
-    void thank() {
-        AM::reqAttentionTarget(para_["sender"].text());
-        std::string text = node<TextField>("field")->text();
-        if (text.empty()) text = LG::chat::defaultBackTip;
-        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", ChatHistory::chatMsgType::Text}, {"content", text}});
-        close();
+    void grab() {
+        const ChatEntry* next = ChatHistory::nextRedEnvelope(place_.channel, place_.id);
+        if (!next) return close();
+        ask(node("btn_open"), nullptr, place_, *next, [this, entry = *next](const Reply& reply) { show(entry, reply); });
     }
-    Json para_;
+
+    void show(const ChatEntry& entry, const Reply& reply) {
+        Node* layer = parent();
+        const std::function<void()> next = alive(layer, [layer, place = place_] { autoOpenRedEnvelope(layer, place.channel, place.id); });
+        if (codeOf(reply) == taken) {
+            setOrder(order() + 1);  // it opens above what it holds
+            openSuccess();
+            if (BaseGame* got = Panels::open("RedEnvGetShow", resultOf(entry, reply).set("fades", true), layer))
+                got->whenDecided([next](const Json&) { next(); });
+        } else {
+            TipMg::showTip(why(reply));
+            const bool goesOn = codeOf(reply) <= expired && codeOf(reply) >= ownPrivate;
+            if (goesOn) layer->after(kNext, next);
+            close();
+        }
+        askQuiz(layer, reply);
+    }
+
+    static std::string why(const Reply& reply) {
+        switch (codeOf(reply)) {
+            case expired:
+            case expiredToo:
+                return LG::chat::redbagOverTime;
+            case allTaken:
+                return LG::chat::redbagGetOver;
+            case takenAlready:
+                return LG::chat::redbagGetAlready;
+            case ownPrivate:
+                return LG::chat::cannotSendSelf;
+            default:
+                return reply.message();
+        }
+    }
+
+    void openSuccess() {
+        for (const char* gone : {"btn_close", "btn_open", "touch"}) setVisible(gone, false);
+        node("letter")->run(Act::fadeTo(kFade, 0));
+        AM::playAction(node("hongbao"), "chat/redEnvelope/open/hongbao.csb", {.autoRemove = false, .func = [this] { close(); }});
+    }
+
+    Place place_;
 };
 
-// Who has taken how much.
-class RedEnvDetailShow : public BaseGame {
-public:
-    explicit RedEnvDetailShow(Json para) : para_(std::move(para)) {}
-    void onEnter() override {
-        load("chat/redEnvelope/redEnvDetailShow.csb");
-        AM::nodeAction(node("bg"));
-        onTap("btn_close", [this] { close(); });
-        showSender(*this, para_);
-        setText("tip", para_["tip"].text());
-        const Json& data = para_["data"];
-        const int64_t shares = data["total_bag"].integer(), received = data["received"].integer();
-        const bool all = received == shares;
-        setText("progress", para_["isSpecial"].flag() && !all ? "等待对方领取"
-                            : all ? std::to_string(shares) + "个红包，" + duration(data["total_time"].integer()) + "被抢光"
-                                  : std::to_string(shares) + "个红包，还剩" + std::to_string(shares - received) + "个");
-        rows_.build({.host = node("list"), .layout = "chat/redEnvelope/grabber.csb"}, [all](ListCell& cell, const Grabber& one) {
-            AM::showPlayer(cell, one.card, 2 * kName);
-            cell.setText("time", AM::getDate(one.time));
-            cell.setText("diamonds", "x" + std::to_string(one.diamonds));
-            cell.setVisible("best", all && one.luckiest);
-        });
-        std::vector<Grabber> grabbers;
-        for (const Json& row : data["userList"]) grabbers.emplace_back(row);
-        rows_.show(std::move(grabbers));
-    }
-
-private:
-    static std::string duration(int64_t seconds) {
-        constexpr int64_t kHour = 3600, kMinute = 60;
-        std::string text;
-        if (seconds >= kHour) text += std::to_string(seconds / kHour) + "小时";
-        if (seconds % kHour >= kMinute) text += std::to_string(seconds % kHour / kMinute) + "分";
-        if (seconds % kMinute > 0 || text.empty()) text += std::to_string(seconds % kMinute) + "秒";
-        return text;
-    }
-    Json para_;
-    ListOf<Grabber> rows_;
-};
-
-Panels::Entry got("RedEnvGetShow", [](const Json& para) { return make<RedEnvGetShow>(para); });
-Panels::Entry detail("RedEnvDetailShow", [](const Json& para) { return make<RedEnvDetailShow>(para); });
+Panels::Entry opening("RedEnvOpenShow", [](const Json& para) {
+    return make<RedEnvOpenShow>(Place{int(para["chatGroupType"].integer(ChatHistory::chatGroupType::Server)), para["id"].text(ChatHistory::chatDefaultId)});
+});
 }  // namespace
 
 void openRedEnvelope(Node* layer, int channel, const std::string& id, const ChatEntry& entry) {
-    auto answered = [layer, channel, id, entry](const Reply& reply) {
-        const Json& data = reply.data();
-        const bool whole = data["total_bag"].exists() && data["received"] == data["total_bag"];
-        auto keep = [&](State state) { ChatHistory::setRedEnvelopeState(channel, id, entry.redEnvelopeId, state); };
-        Json para{{"sender", entry.senderId}, {"tip", entry.tip}, {"data", data}};
-        switch (reply["code"].integer(1)) {
+    ask(nullptr, layer, {channel, id}, entry, [layer, entry](const Reply& reply) {
+        switch (codeOf(reply)) {
             case taken:
-                PD::setDiamond(data["diamonds"].number(), true);
-                Panels::open("RedEnvGetShow", para, layer);
-                return keep(whole ? empty : grabbed);
+                Panels::open("RedEnvGetShow", resultOf(entry, reply), layer);
+                break;
             case expired:
             case expiredToo:
                 TipMg::showTip(LG::chat::redbagOverTime);
-                return keep(over);
+                break;
             case allTaken:
-                Panels::open("RedEnvDetailShow", para, layer);
-                return keep(empty);
+                Panels::open("RedEnvShow", resultOf(entry, reply), layer);
+                break;
             case takenAlready:
-                Panels::open("RedEnvDetailShow", para, layer);
-                return keep(whole ? empty : grabbed);
             case ownPrivate:
-                Panels::open("RedEnvDetailShow", para.set("isSpecial", true), layer);
-                if (whole) keep(empty);
-                return;
+                Panels::open("RedEnvDetailShow", resultOf(entry, reply), layer);
+                break;
             default:
                 TipMg::showTip(reply.message());
         }
-    };
-    Machine::requestMsg("chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
-                        alive(layer, std::move(answered)), {.books = true});
+        askQuiz(layer, reply);
+    });
+}
+
+void autoOpenRedEnvelope(Node* layer, int channel, const std::string& id) {
+    if (ChatHistory::nextRedEnvelope(channel, id)) Panels::open("RedEnvOpenShow", {{"chatGroupType", channel}, {"id", id}}, layer);
 }

@@ -13,6 +13,7 @@
 #include "src/app/Panel/sign/SignDataMg.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/Catalogues.h"
+#include "src/app/Player/ChatCards.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
@@ -332,6 +333,7 @@ void HallPanel::showVipPrivilege() {
     if (!there) return;
     PD::setVIPIcon(bg.node("funcUp/btn_vipPrivilege/icon"), int(level["lv"].integer()));
     showDot("btn_vipPrivilege", level["tips"].flag());
+    ChatHistory::updateSelfInfo();  // others see the level in the chat
 }
 
 // Of the activities that have one, so often a day, at the first opening after the login.

@@ -10,6 +10,7 @@
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/Activities.h"
+#include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/PopUps.h"
@@ -216,10 +217,12 @@ void PopQueue::checkMoneyPoster() {
 }
 
 void PopQueue::showNext() {
-    if (!canDoPopLogic || awaitsWay || Hall::isLeaving() || pops_.empty()) return;
+    if (!canDoPopLogic || awaitsWay || Hall::isLeaving()) return;
     const bool blocked = std::ranges::any_of(Panels::layer()->children(),
                                              [](const Ref<Node>& open) { return kBlocking.contains(open->name()); });
-    if (blocked && pops_.front().kind != Pop::RealName) return;
+    if (!pops_.empty() && blocked && pops_.front().kind != Pop::RealName) return;
+    if (pops_.size() <= 1) ChatHistory::checkServerRedEnveloperState();
+    if (pops_.empty()) return;
     if (kGuides.contains(pops_.front().kind) && !hall_.locks.calm()) {
         hall_.cancel(again_);
         again_ = hall_.after(kLooksAgain, [this] { showNext(); });

@@ -1,0 +1,110 @@
+// What the residents say in the chat: among themselves, at home in their families, and to players, whom they greet and answer.
+
+#include <algorithm>
+
+#include "native/Messages.h"
+#include "server/features/Chat.h"
+#include "server/features/Families.h"
+#include "server/Residents.h"
+#include "server/Tables.h"
+
+namespace {
+constexpr const char* kText = "1001";
+constexpr const char* kFace = "1003";
+constexpr int kFirstFace = 101, kFaces = 24;
+constexpr int kReads = 2, kTypes = 4;  // seconds until an answer: at least, and up to so many more
+constexpr int kAgrees = 3;             // one answer of so many on a shared channel is not the only one
+
+void send(LocalServer& server, const std::string& resident, double after, const std::string& channel, const std::string& kind,
+          const std::string& content, const std::string& to) {
+    Json message{{"chatId", channel}, {"msgId", kind}, {"content", Json::list({content})}};
+    if (!to.empty()) message.set("receiveUser", {{"accid", to}});
+    server.act(resident, after, "#" + std::to_string(Messages::SendChatMsg), message);
+}
+
+std::string answerTo(const std::string& text, const Resident& who) {
+    const Json& talk = table("talk");
+    auto one = [&](const Json& lines) { return lines[who.pick(text, int(lines.size()))].text(); };
+    for (const Json& answer : talk["answers"])
+        for (const Json& word : answer["heard"])
+            if (text.find(word.text()) != text.npos) return one(answer["said"]);
+    return one(talk["otherwise"]);
+}
+
+// A face is answered with a face.
+void answer(LocalServer& server, const std::string& resident, const std::string& channel, const std::string& kind,
+            const std::string& text, const std::string& to = {}) {
+    const Resident who = Resident::byId(resident);
+    const int after = kReads + who.pick("types " + text, kTypes);
+    const bool face = kind != kText;
+    send(server, resident, after, channel, face ? kFace : kText,
+         face ? std::to_string(kFirstFace + who.pick("smiles " + text, kFaces)) : answerTo(text, who), to);
+}
+
+// --- What they do by themselves
+
+void talkToAll(Call& call) { say(call.server, call.accid, 0, kServerChannel, lineFrom(call.server, "world")); }
+void shout(Call& call) { say(call.server, call.accid, 0, kBroadcastChannel, lineFrom(call.server, "broadcast")); }
+
+void greet(Call& call) {
+    if (const std::string to = aPlayer(call); !to.empty())
+        say(call.server, call.accid, 0, kFriendsChannel, lineFrom(call.server, "greetings"), to);
+}
+
+void talkAtHome(Call& call) {
+    const std::string player = aPlayer(call);
+    const std::string family = player.empty() ? "" : familyOf(call.server.account(player));
+    if (family.empty()) return;
+    const std::string channel = familyChannel(family), who = somebodyOn(call.server, channel);
+    if (!who.empty()) say(call.server, who, 0, channel, lineFrom(call.server, "family"));
+}
+
+// Somebody wrote to them alone.
+void heard(Call& call) {
+    const std::string sender = call.params["sendUser"]["accid"].text(), kind = call.params["msgId"].text();
+    if (call.params["chatId"].text() != kFriendsChannel || sender == call.accid || Resident::byId(sender)) return;
+    if (kind == kText || kind == kFace) answer(call.server, call.accid, kFriendsChannel, kind, call.params["content"][0].text(), sender);
+}
+
+Feature talk("talk", [](Replies& on) {
+    on.hears(Messages::GetChatMsg, heard);
+    on.habit(45, talkToAll);
+    on.habit(90, talkAtHome);
+    on.habit(150, greet);
+    on.habit(240, shout);
+});
+}  // namespace
+
+std::string lineFrom(LocalServer& server, const std::string& lines) {
+    const Json& all = table("talk").at(lines);
+    const int64_t turn = server.shared("talk").add(lines, 1)[lines].integer();
+    return all[int(turn % int64_t(all.size()))].text();
+}
+
+void say(LocalServer& server, const std::string& resident, double after, const std::string& channel, const std::string& text,
+         const std::string& to) {
+    send(server, resident, after, channel, kText, text, to);
+}
+
+std::string aPlayer(Call& call) {
+    std::vector<std::string> there = call.server.players();
+    std::erase_if(there, [&](const std::string& id) { return !call.server.online(id); });
+    if (there.empty()) return {};
+    return there[size_t(Resident::byId(call.accid).pick("writes " + std::to_string(call.server.now()), int(there.size())))];
+}
+
+std::string somebodyOn(LocalServer& server, const std::string& channel) {
+    std::vector<std::string> there;
+    for (int i = 1; i <= kResidents; ++i)
+        if (Resident one{i}; one.online(server.now()) && onChannel(server, one.accid(), channel)) there.push_back(one.accid());
+    return there.empty() ? "" : there[size_t(Resident{}.pick(channel + std::to_string(server.now()), int(there.size())))];
+}
+
+void answerOn(Call& call, const std::string& channel, const std::string& kind, const std::string& text) {
+    const std::string who = somebodyOn(call.server, channel);
+    if (who.empty()) return;
+    answer(call.server, who, channel, kind, text);
+    const std::string other = somebodyOn(call.server, channel + "?");
+    if (!other.empty() && other != who && Resident::byId(other).pick(text, kAgrees) == 0)
+        say(call.server, other, kReads + 2 * kTypes, channel, lineFrom(call.server, "otherwise"));
+}

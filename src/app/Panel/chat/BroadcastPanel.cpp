@@ -1,0 +1,76 @@
+#include "src/app/Panel/chat/BroadcastPanel.h"
+
+#include <utility>
+
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/chat/PlayerLine.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+constexpr double kRow = 200, kTop = 10;
+constexpr int kName = 18;  // a Chinese character counts 2
+constexpr double kLooks = 0.1;
+constexpr int kSkies = 2;  // drawings of the cards; the newest has its own
+
+std::vector<ChatEntry> broadcasts() {
+    const auto& entries = ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
+    return {entries.rbegin(), entries.rend()};
+}
+}  // namespace
+
+void BroadcastPanel::onEnter() {
+    load("chat/broadcast/broadcast.csb");
+    AM::fitBg(node("backdrop"));
+    rows_.build({.host = node("bg"), .layout = "chat/broadcast/item.csb", .first = kTop, .silent = true, .empty = node("Image_nullList")},
+                [this](ListCell& cell, const ChatEntry& entry) { fill(cell, entry); });
+    onTap("newTip", [this] { showNewest(); });
+    listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) {
+        if (event.value["chatGroupType"].integer() == Group::Notice) takeNews();
+    });
+    for (const char* known : {TM::UPDATE_CHAT_INFO_SHOW, TM::GET_PLAYER_INFO_SUCCESS}) listen(known, [this] { rows_.refresh(); });
+    showNewest();
+}
+
+void BroadcastPanel::fill(ListCell& cell, const ChatEntry& entry) {
+    const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
+    AM::showHead(cell.node("head"), AM::chatCard(entry.id));
+    showPlayerLine(cell, sender, kName);
+    cell.setText("richText", entry.content);
+    cell.setText("Text_time", AM::fmSystemTime(entry.time));
+    cell.setPicture("card", "broadcasts/card-" + std::to_string(cell.idx == 0 ? 1 : 2 + cell.idx % kSkies));
+    cell.setVisible("string", size_t(cell.idx) + 1 < rows_.records().size());
+}
+
+// Who reads further down keeps the rows in view; a tip leads to the new one.
+void BroadcastPanel::takeNews() {
+    std::vector<ChatEntry> all = broadcasts();
+    const bool own = !all.empty() && all.front().id == PD::user.accid;
+    rows_.show(std::move(all));
+    if (own || above() <= 2 * kRow) return showNewest();
+    tellOfNews(true);
+}
+
+void BroadcastPanel::showNewest() {
+    rows_.show(broadcasts(), {.jumpTo = 0});
+    tellOfNews(false);
+}
+
+double BroadcastPanel::above() const {
+    auto list = rows_.list();
+    return list ? list->getContentOffset().y - list->getMinOffsetY() : 0;
+}
+
+void BroadcastPanel::tellOfNews(bool on) {
+    setVisible("newTip", on);
+    if (watch_) cancel(std::exchange(watch_, 0));
+    if (on) watch_ = every(kLooks, [this](double) { if (above() <= kRow) tellOfNews(false); });
+}
+
+static Panels::Entry panel("BroadcastPanel", [](const Json&) { return make<BroadcastPanel>(); });

@@ -1,0 +1,21 @@
+#pragma once
+// What players have broadcast with a bugle, the newest on top. It fills the chat's window while that is on this channel.
+
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/ChatEntry.h"
+#include "src/ui_extends/ListOf.h"
+
+class BroadcastPanel : public BaseGame {
+public:
+    void onEnter() override;
+
+private:
+    void fill(ListCell& cell, const ChatEntry& entry);
+    void takeNews();
+    void showNewest();
+    double above() const;  // what is hidden above the view
+    void tellOfNews(bool on);
+
+    ListOf<ChatEntry> rows_;
+    int watch_ = 0;
+};

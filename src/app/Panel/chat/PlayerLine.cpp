@@ -1,0 +1,40 @@
+#include "src/app/Panel/chat/PlayerLine.h"
+
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Player/User.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/AM/Effects.h"
+#include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/AM/Text.h"
+
+namespace {
+constexpr int kHearts = 6;
+
+bool show(const ByName& row, const char* part, bool on) {
+    Node* node = row.maybe(part);
+    if (node) node->setVisible(on);
+    return node && on;
+}
+
+// Up to the first step there is no heart; beyond the known ones it is the last.
+int heartOf(double charm) {
+    const std::vector<double>& steps = PD::user.charmLev;
+    for (int step = 0; step < kHearts && size_t(step) < steps.size(); ++step)
+        if (charm <= steps[size_t(step)]) return step;
+    return kHearts;
+}
+}  // namespace
+
+void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth) {
+    if (show(row, "vipIcon", player.viptqLevel > 0)) PD::setVIPIcon(row.node("vipIcon"), player.viptqLevel);
+    AM::showDressBadge(row.maybe("img_zhuangban"), player.dressLv);
+    if (show(row, "sex", player.sex == 1 || player.sex == 2)) row.setPicture("sex", "kit/sex-" + std::to_string(player.sex));
+    row.setText("txt_nickname", AM::fmtStrByte(player.nickname, nameWidth));
+    const int heart = heartOf(player.charmVal);
+    if (show(row, "charmIcon", heart > 0)) row.setPicture("charmIcon", "hp_charmIcon" + std::to_string(heart));
+    const ChatTitle& title = player.chatTitleData;
+    const bool titled = title.id > ChatHistory::defaultChatTitleID;
+    if (show(row, "Image_socialContact", titled)) AM::addChatTile(row.node("Image_socialContact"), title.id);
+    if (show(row, "Text_socialContact", titled)) row.setText("Text_socialContact", title.friendNickName);
+}

@@ -1,0 +1,181 @@
+#include "src/app/Player/ChatCards.h"
+
+#include <map>
+#include <set>
+
+#include "engine/base/Clock.h"
+#include "engine/draw/Pictures.h"
+#include "engine/scene/Events.h"
+#include "src/app/Net/SystemService.h"
+#include "src/app/Player/ChatEntry.h"
+#include "src/app/Player/ChatTexts.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/User.h"
+#include "src/app/Player/Vip.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/SchedulerUtils.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kTries = 6;  // for the list of titles
+constexpr double kApart = 0.1;
+
+std::map<std::string, ChatPlayer> players;
+std::map<std::string, ChatPlayer> strangers;
+
+PD::Topic topic([] {
+    players.clear();
+    strangers.clear();
+    ChatHistory::curTalkBoxId = ChatHistory::defaultTalkBoxId;
+    ChatHistory::chatTitleData.clear();
+    ChatHistory::curChatTitleData = {};
+});
+PD::LoginPart part("chat_bubble", [](const Json& data) {
+    const Json& bubble = data["chat_bubble"];
+    ChatHistory::setChatbubble(bubble.given() ? std::optional(int(bubble.integer())) : std::nullopt);
+});
+
+// Once a run for each player; the answer comes through the system service.
+void askFor(const std::string& accid) {
+    static std::set<std::string> asked;
+    if (accid.empty() || accid == PD::user.accid || !asked.insert(accid).second) return;
+    SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER, Json{{"userIds", Json::list({accid})}}.dump());
+}
+
+Json extras() {
+    const ChatTitle& title = ChatHistory::curChatTitleData;
+    return {{"chatTitleData", {{"id", title.id}, {"friendUid", title.friendUid}, {"friendNickName", title.friendNickName}}},
+            {"viptqLevel", PD::getVIPLevel()}};
+}
+
+void takeTitles(const Json& list) {
+    ChatHistory::chatTitleData.clear();
+    for (const Json& row : list)
+        if (Pictures::frameLoaded("talktitle_" + row["id"].text() + ".png")) ChatHistory::chatTitleData.emplace_back(row);
+    for (const ChatTitle& title : ChatHistory::chatTitleData) {
+        if (!title.inuse) continue;
+        ChatHistory::curChatTitleData = title;
+        ChatHistory::updateSelfInfo();
+        return Events::dispatch(TM::UPDATE_CHAT_INFO_SHOW, PD::user.accid);
+    }
+}
+
+void askForTitles(std::function<void()> loaded, int tries, int login) {
+    if (login != PD::loginNumber) return;
+    Machine::requestMsg("chat_appellation_list", {},
+                        [loaded, tries, login](const Reply& reply) {
+                            if (login != PD::loginNumber) return;
+                            if (!reply.ok()) {
+                                if (tries > 1) SchedulerUtils::scheduleOnce([=] { askForTitles(loaded, tries - 1, login); }, kApart);
+                                return;
+                            }
+                            takeTitles(reply.data()["list"]);
+                            if (loaded) loaded();
+                        },
+                        {.withAnimi = bool(loaded), .forceCallBack = true});
+}
+}  // namespace
+
+ChatTitle::ChatTitle(const Json& row)
+    : id(row["id"].integer()),
+      friendUid(row["friendUid"].text()),
+      friendNickName(row["friendNickName"].text()),
+      name(row["name"].text()),
+      getWay(row["getWay"].text()),
+      owned(row["owned"].flag()),
+      inuse(row["inuse"].flag()),
+      surplusTime(row["surplus_time"].integer(-1)),
+      dressNum(row["dressNum"].integer()) {}
+
+ChatPlayer::ChatPlayer(const Json& card)
+    : accid(card["accid"].text()),
+      nickname(card["nickname"].text()),
+      headUrl(card["headUrl"].text()),
+      groupName(card["groupName"].text()),
+      headFrame(int(card["headFrame"].integer())),
+      dressLv(int(card["dressLv"].integer(1))),
+      talkboxId(int(card["talkboxId"].integer())),
+      sex(int(card["sex"].integer(1))),
+      groupRole(int(card["groupRole"].integer())),
+      charmVal(card["charmVal"].number()),
+      updateTime(card["updateTime"].integer()) {}
+
+void ChatPlayer::takeProfile(const Json& profile) {
+    nickname = profile["nickname"].text();
+    headUrl = profile["figure_url"].text();
+    headFrame = int(profile["picFrameId"].integer());
+    dressLv = int(profile["dress_lv"].integer(1));
+    talkboxId = int(profile["chat_bubble"].integer());
+    sex = int(profile["sex"].integer(1));
+    charmVal = profile["charm_value"].number();
+}
+
+namespace ChatHistory {
+void updateChatPlayerInfo(ChatPlayer player, bool force) {
+    if (player.nickname.empty()) return askFor(player.accid);
+    auto known = players.find(player.accid);
+    const bool stranger = known == players.end();
+    if (!stranger && !force && player.updateTime <= known->second.updateTime) return;
+    const Json more = Json::parse(player.groupName);
+    if (more.isObject()) {
+        player.chatTitleData = ChatTitle(more["chatTitleData"]);
+        player.viptqLevel = int(more["viptqLevel"].integer());
+    } else if (!stranger) {
+        player.chatTitleData = known->second.chatTitleData;
+        player.viptqLevel = known->second.viptqLevel;
+    }
+    players[player.accid] = std::move(player);
+}
+
+bool knowsPlayer(const std::string& accid) { return players.contains(accid); }
+
+const ChatPlayer& getPlayerInfo(const std::string& accid) {
+    if (auto known = players.find(accid); known != players.end()) return known->second;
+    askFor(accid);
+    auto [stranger, isNew] = strangers.try_emplace(accid);
+    if (isNew) {
+        stranger->second.accid = accid;
+        stranger->second.nickname = LG::chat::unknowPlayer;
+        stranger->second.headFrame = int(PM.defaultPicFrameId);
+        stranger->second.talkboxId = defaultTalkBoxId;
+    }
+    return stranger->second;
+}
+
+// --- The player's own
+
+Json getSelfInfo() {
+    return {{"accid", PD::user.accid},
+            {"nickname", PD::user.nick},
+            {"headUrl", PD::user.headUrl},
+            {"headFrame", std::to_string(PD::user.picFrameId)},
+            {"dressLv", PD::user.dressLv},
+            {"talkboxId", curTalkBoxId},
+            {"sex", PD::user.sex},
+            {"charmVal", PD::user.charmVal},
+            {"groupName", extras().dump()},
+            {"updateTime", Clock::seconds()}};
+}
+
+void updateSelfInfo() { updateChatPlayerInfo(ChatPlayer(getSelfInfo())); }
+
+void setChatbubble(std::optional<int> id) {
+    curTalkBoxId = id.value_or(defaultTalkBoxId);
+    updateSelfInfo();
+}
+
+void reqChatAppellationList(std::function<void()> loaded) { askForTitles(std::move(loaded), kTries, PD::loginNumber); }
+
+void setChatTitleId(int64_t id) {
+    const ChatTitle* chosen = nullptr;
+    for (ChatTitle& title : chatTitleData) {
+        title.inuse = title.id == id;
+        if (title.inuse) chosen = &title;
+    }
+    if (!chosen) return;
+    curChatTitleData = *chosen;
+    updateSelfInfo();
+    Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", chatMsgType::UpdateUserInfo}, {"content", ""}});
+}
+}  // namespace ChatHistory
