@@ -43,6 +43,15 @@ struct Families : testing::Test {
     std::string found(bool asks) {
         return ask(head, FAMILY_CREATE, {{"familyName", "星星灯塔"}, {"isAgree", int(asks)}})["familyIndex"].text();
     }
+    Json link(const std::string& accid, const std::string& name, Json params = Json::object()) {
+        params.set("publicParams", identity(accid));
+        Json reply;
+        server.web("POST", "/link/" + name, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        return reply;
+    }
+    bool dot(const std::string& accid, int anchor) {
+        return server.account(accid)["redDots"][std::to_string(anchor)] == 1;
+    }
     int64_t diamonds() { return server.account("100001")["wallet"]["diamonds"].integer(); }
 };
 
@@ -135,6 +144,44 @@ TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
     EXPECT_EQ(had, goods["total"].integer());
     EXPECT_EQ(propCount(server.account("100001"), kCoin), coins - had * goods["discountCost"][0]["itemNum"].integer());
     EXPECT_FALSE(ask(head, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());
+}
+
+TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
+    const std::string id = found(false);
+    auto seasonLetters = [&](const std::string& accid) {
+        link(accid, "userInfo");
+        return std::ranges::count_if(server.account(accid)["mails"],
+                                     [](const Json& mail) { return mail.dump().find("家族赛季奖励") != std::string::npos; });
+    };
+    int match = 0;
+    auto gold = [&] {
+        const Json result = link("100001", "settleWJ", {{"len", 1000}, {"kill", ++match}});
+        return result["data"]["cur_reward"]["nggold"].integer();
+    };
+    const int64_t before = gold();  // with it the family has done something
+    server.shared("family " + id).put("season").set("work", 10'000'000);
+    EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["rankId"], 1);
+    EXPECT_EQ(seasonLetters("100001"), 0);
+
+    now = link("100001", "familySession")["data"]["endTime"].integer() * 1000 + kHour;
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});  // too late for the last season
+    EXPECT_EQ(seasonLetters("100001"), 1);
+    EXPECT_EQ(seasonLetters("100001"), 1);
+    EXPECT_EQ(seasonLetters("100002"), 0);
+    EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["seasonBuff"]["expireTime"],
+              link("100001", "familySession")["data"]["endTime"].integer() * 1000);
+    EXPECT_GT(gold(), before);
+}
+
+TEST_F(Families, ADotLeadsToTheShopWhileItsGoodsAreNew) {
+    enum { entry = 100301, shop = 100304 };
+    found(false);
+    for (int day = 0; day < 2; ++day, now += 24 * kHour) {
+        ask(head, FAMILY_MY_FAMILY_INFO);
+        EXPECT_TRUE(dot("100001", shop) && dot("100001", entry));
+        ask(head, ITEM_SHOP_LIST, {{"shopType", 1}});
+        EXPECT_FALSE(dot("100001", shop));
+    }
 }
 
 TEST(FamilyRecordsTest, ABadgeIsReadHoweverItIsWritten) {

@@ -142,8 +142,8 @@ std::map<std::string, int64_t> activityOf(LocalServer& server, Period period) {
     return by;
 }
 
-std::vector<FamilyPlace> familiesByActivity(LocalServer& server) {
-    const std::map<std::string, int64_t> by = activityOf(server, Period::week);
+std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period) {
+    const std::map<std::string, int64_t> by = activityOf(server, period);
     std::vector<FamilyPlace> places;
     for (const std::string& id : allFamilies(server)) {
         FamilyPlace place{id};
@@ -170,15 +170,28 @@ Json familyCard(LocalServer& server, const std::string& id) {
 
 Json familyAdds(Call& call) {
     constexpr int kStartLength = 1, kHundredths = 100;  // all others are percents
+    const std::string id = familyOf(call.account);
+    if (id.empty()) return Json::list();
+    FamilyBonus all;
+    for (const auto& [attribute, value] : levelOf(ownFamily(call))["adds"].members())
+        all[std::stoi(attribute)] += value.integer() * (std::stoi(attribute) == kStartLength ? 1 : kHundredths);
+    for (const FamilyBonus& more : {seasonBonus(call.server, id), totemBonus(call.server, id)})
+        for (auto [attribute, value] : more) all[attribute] += value;
     Json adds = Json::list();
-    if (familyOf(call.account).empty()) return adds;
-    for (const auto& [id, value] : levelOf(ownFamily(call))["adds"].members())
-        adds.push(
-            {{"id", std::stoi(id)}, {"val", value.integer() * (std::stoi(id) == kStartLength ? 1 : kHundredths)}});
+    for (auto [attribute, value] : all) adds.push({{"id", attribute}, {"val", value}});
     return adds;
 }
 
+const Json& stepOf(const Json& ladder, int64_t place) {
+    static const Json kNothing;
+    if (place > 0)
+        for (const auto& [last, step] : ladder.members())
+            if (place <= std::stoi(last)) return step;
+    return kNothing;
+}
+
 void workFor(Call& call, int64_t work) {
+    workInSeason(call, work);
     score(call.account, "activity", work, call.server.now());
     ownFamily(call).add("exp", work);
 }
@@ -206,17 +219,6 @@ void grant(Call& call, const std::string& accid, const Goods& goods) {
     if (accid == call.accid) return;  // the server tells the caller by itself
     if (Json items = bagChanges(before, account); !items.empty())
         call.push(accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", items}});
-}
-
-void showDot(Call& call, const std::string& accid, int anchor, bool on) {
-    enum Visibility { shown = 1, hidden };
-    if (Resident::byId(accid)) return;
-    const int state = on ? shown : hidden;
-    Json& dots = call.server.account(accid).put("redDots");
-    if (dots[std::to_string(anchor)].integer(hidden) == state) return;
-    dots.set(std::to_string(anchor), state);
-    call.push(accid, Messages::GAME_PUSH_RED_DOT,
-              {{"dots", Json::list({{{"anchor", anchor}, {"visibility", state}}})}});
 }
 
 void tellDiamonds(Call& call) {

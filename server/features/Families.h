@@ -8,18 +8,27 @@
 
 #include "server/LocalServer.h"
 #include "server/Money.h"
+#include "server/features/Notices.h"
 #include "server/Residents.h"
 
 struct FamilyPlace {
     std::string id;
-    int64_t activity = 0;  // this week's, of all its members
+    int64_t activity = 0;  // of all its members
 };
-std::vector<FamilyPlace> familiesByActivity(LocalServer& server);  // the best first
+std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period = Period::week);  // the best first
 Json familyCard(LocalServer& server, const std::string& id);       // familyIndex, familyName, styles
 std::string familyOf(const Json& account);                         // "": none
 Json familyAdds(Call& call);                                       // what it adds in the caller's matches: {id, val}
+std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at);  // by what their members did that month
 
 // --- For the features of families themselves
+
+// What a family's season and its totems add, by attribute, in hundredths of a percent.
+using FamilyBonus = std::map<int, int64_t>;
+FamilyBonus seasonBonus(LocalServer& server, const std::string& id);
+FamilyBonus totemBonus(LocalServer& server, const std::string& id);
+// What a place earns on a ladder like {"1": ..., "3": ..., "10": ...}, each step down to that place; null: nothing.
+const Json& stepOf(const Json& ladder, int64_t place);
 
 struct Refusal {  // thrown by what `answering` runs: the player reads why
     std::string why;
@@ -36,9 +45,11 @@ int familyLevel(const Json& family);
 // What everybody has done for their families in this period, by player.
 std::map<std::string, int64_t> activityOf(LocalServer& server, Period period);
 void workFor(Call& call, int64_t work);  // the caller has done something for the family
+void workInSeason(Call& call, int64_t work);
+Json seasonBuff(LocalServer& server, const std::string& id);  // null: none
+void showNewGoods(Call& call);                                // whether the family's shop has some
 void tellFamily(Call& call, const Json& family, int messageId, const Json& body);  // the players who are there
 
 Json messageItems(const Goods& goods);  // as these messages write them: {itemId, itemNum}
 void grant(Call& call, const std::string& accid, const Goods& goods);  // to somebody else, whose game is told
-void showDot(Call& call, const std::string& accid, int anchor, bool on = true);
 void tellDiamonds(Call& call);  // after a price that the game doesn't book by itself

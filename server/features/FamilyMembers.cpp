@@ -10,7 +10,7 @@
 using namespace FamilyPosition;
 
 namespace {
-enum Dot { familyDot = 100301, settingsDot, requestsDot, tasksDot = 100305 };
+enum Dot { settingsDot = 100302, requestsDot, shopDot, tasksDot };
 constexpr int64_t kHour = 3600'000, kBetweenFamilies = 2 * kHour;
 
 std::string nameOf(LocalServer& server, const std::string& accid) {
@@ -60,10 +60,7 @@ void tellChange(Call& call, const Json& family, const std::string& about) {
 
 void showRequests(Call& call, const Json& family) {
     for (const auto& [accid, position] : family["members"].members())
-        if (!Resident::byId(accid) && approves(family, accid)) {
-            showDot(call, accid, requestsDot, family["requests"].size() > 0);
-            showDot(call, accid, familyDot, family["requests"].size() > 0);
-        }
+        if (approves(family, accid)) showDot(call, accid, requestsDot, family["requests"].size() > 0);
 }
 
 void forgetRequest(Json& family, const std::string& accid) {
@@ -116,7 +113,7 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     account.set("familyId", "");
     if (!byOthers) account.put("family").set("nextJoin", call.server.now() + kBetweenFamilies);
     account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
-    for (Dot dot : {familyDot, settingsDot, requestsDot, tasksDot}) showDot(call, accid, dot, false);
+    for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
     if (family["members"].empty()) familyRecord(call.server, id) = {{"gone", true}};
     else tellChange(call, family, accid);
 }

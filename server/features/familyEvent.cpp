@@ -21,6 +21,7 @@ constexpr int64_t kTimeForTask = 4 * 3600, kNewTaskTakes = 300;  // seconds
 constexpr int kCommonTasks = 5, kOwnTasks = 3, kGroups = 3, kLeastScore = 100;
 constexpr int64_t kUsual = 10000, kLucky = 15000;  // hundredths of a percent of a task's score
 constexpr int64_t kOfActivity = 4;                 // a resident's score is this part of what they do for the family
+constexpr int64_t kHosts = 3;                      // so many of each group have a further totem as their guest next week
 
 const Json& rules() { return table("families")["event"]; }
 
@@ -148,15 +149,19 @@ Json& familyEvent(LocalServer& server, const std::string& id) {
         const bool old =
             Json(id).integer() <= int64_t(table("residents")["families"].size());  // it has been there for some weeks
         int64_t tier = event["tier"].integer(old ? 1 + Resident{int(Json(id).integer())}.pick("tier", 3) : 1);
-        if (event["week"].integer() == weekOf(last)) {
-            const int64_t rank = rankIn(group(server, groupOf(id), last), id);
-            const Json& tiers = rules()["tiers"];
-            if (rank && rank <= tiers[int(tier) - 1][1].integer())
-                tier = std::min<int64_t>(tier + 1, int64_t(tiers.size()));
-        }
+        const bool took = event["week"].integer() == weekOf(last);
+        const int64_t rank = took || old ? rankIn(group(server, groupOf(id), last), id) : 0;
+        const Json& tiers = rules()["tiers"];
+        if (took && rank && rank <= tiers[int(tier) - 1][1].integer())
+            tier = std::min<int64_t>(tier + 1, int64_t(tiers.size()));
         Json& own = familyRecord(server, id).put("event");
-        own = {{"week", week}, {"score", 0},           {"lastWeek", own["week"]}, {"lastScore", own["score"]},
-               {"tier", tier}, {"tasks", Json::list()}};
+        own = {{"week", week},
+               {"score", 0},
+               {"lastWeek", own["week"]},
+               {"lastScore", own["score"]},
+               {"tier", tier},
+               {"hosts", rank > 0 && rank <= kHosts},
+               {"tasks", Json::list()}};
     }
     Json& now = familyRecord(server, id).put("event");
     keepUp(server, now, common);
@@ -164,10 +169,7 @@ Json& familyEvent(LocalServer& server, const std::string& id) {
 }
 
 Goods rankReward(const char* board, int64_t rank) {
-    if (rank < 1) return {};
-    for (const auto& [place, goods] : Economy::at("familyEvent")[board].members())
-        if (rank <= std::stoi(place)) return goodsIn(goods.text());
-    return {};
+    return goodsIn(stepOf(Economy::at("familyEvent")[board], rank).text());
 }
 
 void payLastWeek(Call& call) {
@@ -207,10 +209,15 @@ Json& ownEvent(Call& call) {
 
 // --- What is told
 
-Json tiersOwned(LocalServer& server, const std::string& id) {
-    Json owned = Json::list();
-    for (int64_t tier = 1; tier <= familyEvent(server, id)["tier"].integer(); ++tier) owned.push(tier);
-    return owned;
+// Each tier wakes a totem. The next one may be a guest for a week.
+std::vector<Json> totemsOf(LocalServer& server, const std::string& id) {
+    const Json& event = familyEvent(server, id);
+    const Json& all = rules()["totems"];
+    const int tier = int(event["tier"].integer());
+    std::vector<Json> awake;
+    for (int i = 0; i < tier; ++i) awake.push_back(all[i]);
+    if (event["hosts"].flag() && tier < int(all.size())) awake.push_back(all[tier]["guest"]);
+    return awake;
 }
 
 Json base(Call& call) {
@@ -229,7 +236,9 @@ Json base(Call& call) {
                  {"closeTime", start + kCloses},
                  {"nextTime", start + 7 * kDay}}}};
     if (id.empty()) return reply;
-    return reply.set("activateTotems", tiersOwned(call.server, id)).set("familyInfo", familyCard(call.server, id));
+    Json awake = Json::list();
+    for (const Json& totem : totemsOf(call.server, id)) awake.push(totem["title"]);
+    return reply.set("activateTotems", awake).set("familyInfo", familyCard(call.server, id));
 }
 
 Json costs(const char* ladder, int64_t bought) {
@@ -517,22 +526,27 @@ Json rankRewards(Call& call) {
     return {{"list", list}};
 }
 
-// A group for each tier; the totem grows up in it.
+// A group for each tier: its totem, and the same as a guest.
 Json totems(Call& call) {
-    enum Valid { whileOwned = 1 };
+    enum Valid { whileOwned = 1, forEver, forAWeek };
     const std::string id = familyOf(call.account);
-    const int64_t tier = id.empty() ? 0 : familyEvent(call.server, id)["tier"].integer();
+    const Json event = id.empty() ? Json::object() : familyEvent(call.server, id);
+    const int tier = int(event["tier"].integer());
     Json groups = Json::list();
     const Json& all = rules()["totems"];
     for (int i = 0; i < int(all.size()); ++i) {
-        const Json& totem = all[i];
-        groups.push({{"type", i + 1},
-                     {"totems", Json::list({{{"name", totem["name"]},
-                                             {"title", totem["title"]},
-                                             {"desc", totem["text"]},
-                                             {"status", i < tier ? 1 : 0},
-                                             {"validType", int(whileOwned)},
-                                             {"attributes", attributes(totem)}}})}});
+        auto told = [&](const Json& totem, bool owned, Valid valid) {
+            return Json{{"name", all[i]["name"]},
+                        {"title", totem["title"]},
+                        {"desc", totem["text"]},
+                        {"status", int(owned)},
+                        {"validType", int(valid)},
+                        {"attributes", attributes(totem)}};
+        };
+        Json totems = Json::list({told(all[i], i < tier, i == 0 ? forEver : whileOwned)});
+        if (const Json& guest = all[i]["guest"]; guest.exists())
+            totems.push(told(guest, i == tier && event["hosts"].flag(), forAWeek));
+        groups.push({{"type", i + 1}, {"totems", totems}});
     }
     return {{"totemGroups", groups}};
 }
@@ -565,3 +579,10 @@ Feature event("familyEvent", [](Replies& on) {
     on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, paid(buyAccept));
 });
 }  // namespace
+
+FamilyBonus totemBonus(LocalServer& server, const std::string& id) {
+    FamilyBonus bonus;
+    for (const Json& totem : totemsOf(server, id))
+        for (const auto& [attribute, value] : totem["adds"].members()) bonus[std::stoi(attribute)] += value.integer();
+    return bonus;
+}

@@ -14,41 +14,6 @@ using namespace FamilyPosition;
 constexpr int kFirstHoleTier = 30101;
 constexpr const char* kDressLevels = "0|5|10|30|60";
 
-int64_t nextWeek(int64_t now) {
-    int64_t day = gameDay(now);
-    while (periodAt(Period::week, dayStart(day)) == periodAt(Period::week, now)) ++day;
-    return dayStart(day);
-}
-
-constexpr int64_t kBest = 10, kSeasonGold = 5;  // percent more gold for so many families
-constexpr const char* kSeasonIcon = "buff_gold";
-
-// The best of last week have a buff for this one. Until somebody looks, a family's place is where it is now.
-Json seasonBuff(Json& family, int64_t place, int64_t now) {
-    const int64_t week = periodAt(Period::week, now);
-    Json& known = family.put("places");
-    if (known["week"].integer() != week) known = {{"week", week}, {"last", known["now"].integer(place)}};
-    known.set("now", place);
-    if (known["last"].integer() > kBest) return {};
-    return {{"seasonId", week},
-            {"describe", "上周家族榜第" + known["last"].text() + "名"},
-            {"icon", kSeasonIcon},
-            {"buffs", Json::list({{{"id", 3}, {"value", kSeasonGold}}})},
-            {"expireTime", nextWeek(now)}};
-}
-
-Json seasonRewards(Call&) {
-    enum Tag { season = 2 };
-    enum Type { buff = 2 };
-    const Json gold{{"tag", int(season)},
-                    {"type", int(buff)},
-                    {"buffIcon", kSeasonIcon},
-                    {"buffDesc", "下周对局金币+" + std::to_string(kSeasonGold) + "%"}};
-    return {
-        {"families",
-         Json::list({{{"rankMin", kBest}, {"rankMax", 1}, {"rewards", Json::list()}, {"buffs", Json::list({gold})}}})}};
-}
-
 Json levelInfo(int level) {
     if (level < 1 || level > int(familyLevels().size())) return {};
     const Json& row = familyLevels()[level - 1];
@@ -123,19 +88,23 @@ Json membersOf(Call& call, const Json& family) {
     return rows;
 }
 
-// Its place on the board, from 1, and what it has done.
-std::pair<int64_t, FamilyPlace> standingOf(Call& call) {
+// What it has done this week.
+FamilyPlace standingOf(Call& call) {
     const std::vector<FamilyPlace> all = familiesByActivity(call.server);
     const auto found = std::ranges::find(all, familyOf(call.account), &FamilyPlace::id);
     if (found == all.end()) throw Refusal{"你还没有家族", kSilently};
-    return {found - all.begin() + 1, *found};
+    return *found;
 }
 
 Json mine(Call& call) {
-    Json& family = ownFamily(call);
-    const auto [rank, place] = standingOf(call);
-    Json info = familyInfo(call, place, rank);
-    if (Json buff = seasonBuff(family, rank, call.server.now()); buff.exists()) info.set("seasonBuff", buff);
+    const std::string id = familyOf(call.account);
+    const FamilyPlace week = standingOf(call);
+    const std::vector<FamilyPlace> season = familiesInSeason(call.server, call.server.now());
+    const auto own = std::ranges::find(season, id, &FamilyPlace::id);
+    Json info = familyInfo(call, week, own == season.end() ? 0 : own - season.begin() + 1);
+    if (Json buff = seasonBuff(call.server, id); buff.exists()) info.set("seasonBuff", buff);
+    showNewGoods(call);
+    const Json& family = ownFamily(call);
     const Json members = membersOf(call, family);
     Json self;
     for (const Json& one : members)
@@ -144,7 +113,7 @@ Json mine(Call& call) {
     const Goods price = renamePrice(family);
     return {{"myInfo", self},
             {"familyInfo", info},
-            {"activations", boxesOf(call, place.activity)},
+            {"activations", boxesOf(call, week.activity)},
             {"renameCost", price.diamonds ? messageItems(price) : Json::list()},
             {"renameTimes", family["renames"].integer()},
             {"members", members},
@@ -152,14 +121,14 @@ Json mine(Call& call) {
 }
 
 Json boxStates(Call& call) {
-    const int64_t activity = standingOf(call).second.activity;
+    const int64_t activity = standingOf(call).activity;
     return {{"activations", boxesOf(call, activity)}, {"activationWeekly", activity}};
 }
 
 Json openBox(Call& call) {
     enum State { locked = 1, open };
     const int64_t box = call.params["boxIdx"].integer();
-    const Json boxes = boxesOf(call, standingOf(call).second.activity);
+    const Json boxes = boxesOf(call, standingOf(call).activity);
     if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != open)
         throw Refusal{"宝箱还不能领取"};
     const int64_t week = periodAt(Period::week, call.server.now());
@@ -332,21 +301,11 @@ Json settings(Call&) {
             {"itemShopTabs", shops}};
 }
 
-// A family season is a month.
-Json season(Call& call) {
-    const int64_t now = call.server.now();
-    int64_t first = gameDay(now), last = first;
-    while (periodAt(Period::month, dayStart(first - 1)) == periodAt(Period::month, now)) --first;
-    while (periodAt(Period::month, dayStart(last)) == periodAt(Period::month, now)) ++last;
-    return ok({{"switch", true}, {"startTime", dayStart(first) / 1000}, {"endTime", dayStart(last) / 1000}});
-}
-
 Feature house("families", [](Replies& on) {
     on.newAccount([](Json& account) {
         account.set("familyId", "")
             .set("family", {{"activity", 0}, {"from", 0}, {"applied", Json::list()}, {"joined", false}});
     });
-    on.link("familySession", season);
     using namespace Messages;
     const std::pair<int, Json (*)(Call&)> replies[] = {
         {CONF_SETTING, settings},           {FAMILY_MY_FAMILY_INFO, mine},       {FAMILY_LEVEL_CONFIG, levelConfig},
@@ -354,7 +313,7 @@ Feature house("families", [](Replies& on) {
         {FAMILY_STYLE_SETTING, restyle},    {FAMILY_NOTICE, writeNotice},        {FAMILY_PERMISSION_SETTING, permit},
         {FAMILY_JOIN_LIST, requests},       {FAMILY_JOIN_REPLY, decide},         {FAMILY_POSITION_SETTING, appoint},
         {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss},          {FAMILY_QUIT, quit},
-        {FAMILY_DISSOLVE, dissolve},        {FAMILY_RANK_REWARDS, seasonRewards}};
+        {FAMILY_DISSOLVE, dissolve}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
 });
 }  // namespace

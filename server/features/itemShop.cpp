@@ -8,7 +8,7 @@
 namespace {
 enum State { onSale = 1, soldOut, had };
 enum ItemKind { skin = 2, effect = 3 };
-constexpr int kFamilyCoin = 64, kDaily = 1;
+constexpr int kFamilyCoin = 64, kDaily = 1, kDot = 100304;
 constexpr int64_t kDay = 24 * 3600'000;
 
 Period periodOf(int64_t shop) { return shop == kDaily ? Period::day : Period::month; }
@@ -33,8 +33,21 @@ const Json& shopOf(Call& call) {
     throw Refusal{"没有这个商店"};
 }
 
+// What is always there, and what takes turns from day to day.
+Json goodsOf(const Json& shop, int64_t now) {
+    Json goods = shop["goods"].apart();
+    const int64_t aDay = shop["aDay"].integer(), all = int64_t(shop["inTurn"].size());
+    for (int64_t i = 0; i < aDay; ++i) goods.push(shop["inTurn"][int((gameDay(now) * aDay + i) % all)]);
+    return goods;
+}
+std::string nameOf(const Json& goods) { return goods["id"].text() + "x" + goods["num"].text("1"); }
+
 int kindOf(int64_t item) { return int(table("items")[std::to_string(item)]["itemTpye"].integer()); }
 int64_t priceOf(const Json& goods) { return goods["price"].integer() * goods["discount"].integer(100) / 100; }
+int64_t piecesFor(int64_t item) {
+    const int64_t skin = table("items")[std::to_string(item)]["skin"].integer();
+    return skin ? Economy::ofQuality("price.pieces", qualityOf(int(skin))) : 1;
+}
 bool owned(Call& call, const Json& goods) {
     const int64_t id = goods["id"].integer();
     return kindOf(id) == skin ? call.account["skins"]["owned"].holds(id)
@@ -45,16 +58,16 @@ Json list(Call& call) {
     const Json& shop = shopOf(call);
     const int64_t type = shop["type"].integer();
     Json commodities = Json::list();
-    for (const Json& goods : shop["goods"]) {
+    for (const Json& goods : goodsOf(shop, call.server.now())) {
         const Json item{{"itemId", goods["id"]},
                         {"itemType", kindOf(goods["id"].integer())},
                         {"itemNum", goods["num"].integer(1)},
-                        {"debrisNeed", 10}};
+                        {"debrisNeed", piecesFor(goods["id"].integer())}};
         auto coins = [](int64_t num) {
             return Json::list({{{"itemId", kFamilyCoin}, {"itemType", "FAMILY_ITEM"}, {"itemNum", num}}});
         };
         commodities.push({{"index", commodities.size() + 1},
-                          {"uniqueId", std::to_string(type) + "_" + goods["id"].text()},
+                          {"uniqueId", std::to_string(type) + "_" + nameOf(goods)},
                           {"items", Json::list({item})},
                           {"itemDetails", Json::list({item})},
                           {"cost", coins(goods["price"].integer())},
@@ -63,18 +76,22 @@ Json list(Call& call) {
                           {"status", int(owned(call, goods) ? had : onSale)},
                           {"limitType", goods.has("limit") ? 1 : 0},
                           {"total", goods["limit"].integer()},
-                          {"frequency", bought(call, type)[goods["id"].text()].integer()}});
+                          {"frequency", bought(call, type)[nameOf(goods)].integer()}});
+    }
+    if (type == kDaily) {
+        call.account.put("itemShop").set("seen", gameDay(call.server.now()));
+        showNewGoods(call);
     }
     return {{"shopType", type}, {"refreshTime", nextGoods(type, call.server.now())}, {"commodities", commodities}};
 }
 
 Json buy(Call& call) {
     const Json& shop = shopOf(call);
-    const Json& goods = shop["goods"][int(call.params["index"].integer()) - 1];
-    if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + goods["id"].text())
+    const Json goods = goodsOf(shop, call.server.now())[int(call.params["index"].integer()) - 1].apart();
+    if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + nameOf(goods))
         throw Refusal{"商品已经换了，再看看吧"};
     Json& had = bought(call, shop["type"].integer());
-    const std::string id = goods["id"].text();
+    const std::string id = nameOf(goods);
     if (owned(call, goods) || (goods.has("limit") && had[id].integer() >= goods["limit"].integer()))
         throw Refusal{"已达上限"};
     if (std::string why = charge(call.account, {.props = {{kFamilyCoin, priceOf(goods)}}}); !why.empty())
@@ -92,3 +109,7 @@ Feature shop("itemShop", [](Replies& on) {
     on.message(Messages::ITEM_SHOP_BUY, answering(buy));
 });
 }  // namespace
+
+void showNewGoods(Call& call) {
+    showDot(call, call.accid, kDot, call.account["itemShop"]["seen"].integer() != gameDay(call.server.now()));
+}

@@ -1,11 +1,30 @@
 // What the game server points at: red dots by anchor, and windows that open by themselves in a scene.
 
+#include "server/features/Notices.h"
+
 #include "native/Messages.h"
 #include "server/Money.h"
 #include "server/Requests.h"
+#include "server/Residents.h"
 
 namespace {
 enum Visibility { shown = 1, hidden };
+constexpr int kFamily = 100301, kFirstInFamily = 100302, kLastInFamily = 100306;
+
+bool has(const Json& account, int anchor) {
+    return account["redDots"][std::to_string(anchor)].integer(hidden) == shown;
+}
+
+void setDot(Call& call, const std::string& accid, int anchor, bool on) {
+    const Json dot{{"anchor", anchor}, {"visibility", int(on ? shown : hidden)}};
+    Json& account = call.server.account(accid);
+    account.put("redDots").set(std::to_string(anchor), dot["visibility"]);
+    call.push(accid, Messages::GAME_PUSH_RED_DOT, {{"dots", Json::list({dot})}});
+    if (anchor < kFirstInFamily || anchor > kLastInFamily) return;
+    bool any = false;
+    for (int inside = kFirstInFamily; inside <= kLastInFamily; ++inside) any |= has(account, inside);
+    showDot(call, accid, kFamily, any);
+}
 
 Json dots(const Json& account) {
     Json list = Json::list();
@@ -16,10 +35,8 @@ Json dots(const Json& account) {
 
 // The player has seen what the dot stands for.
 void seen(Call& call) {
-    const int64_t anchor = call.params["anchor"].integer();
-    call.account.put("redDots").set(std::to_string(anchor), int(hidden));
     call.answer(Messages::RED_DOT_OP, Json::object());
-    call.answer(Messages::GAME_PUSH_RED_DOT, {{"dots", Json::list({{{"anchor", anchor}, {"visibility", int(hidden)}}})}});
+    setDot(call, call.accid, int(call.params["anchor"].integer()), false);
 }
 
 void popped(Call& call) {
@@ -45,3 +62,7 @@ Feature notices("notices", [](Replies& on) {
     on.message(Messages::PAGE_SWITCH, [](Call& call) { call.answer(Messages::PAGE_SWITCH, Json::object()); });
 });
 }  // namespace
+
+void showDot(Call& call, const std::string& accid, int anchor, bool on) {
+    if (!Resident::byId(accid) && has(call.server.account(accid), anchor) != on) setDot(call, accid, anchor, on);
+}

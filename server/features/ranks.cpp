@@ -188,16 +188,11 @@ Json clothes(Call& call) {
 
 // What their members have done together.
 Json families(Call& call) {
-    constexpr std::pair<const char*, Period> kTimes[] = {{"DAILY", Period::day}, {"WEEKLY", Period::week}};
     const std::string time = call.params["timeType"].text();
-    auto found = std::ranges::find(kTimes, time, &std::pair<const char*, Period>::first);
-    const Period period = found == std::end(kTimes) ? Period::month : found->second;
-    std::map<std::string, int64_t> sums;
-    for (const auto& [accid, work] : activityOf(call.server, period))
-        if (const std::string family = familyOf(call.server.account(accid)); !family.empty()) sums[family] += work;
-    std::vector<std::pair<std::string, int64_t>> all(sums.begin(), sums.end());
-    std::erase_if(all, [](const auto& one) { return one.second <= 0; });
-    std::ranges::stable_sort(all, std::ranges::greater{}, &std::pair<std::string, int64_t>::second);
+    std::vector<FamilyPlace> all = time == "DAILY"    ? familiesByActivity(call.server, Period::day)
+                                   : time == "WEEKLY" ? familiesByActivity(call.server)
+                                                      : familiesInSeason(call.server, call.server.now());
+    std::erase_if(all, [](const FamilyPlace& one) { return one.activity <= 0; });
 
     const int64_t before =
         std::clamp<int64_t>(call.params["page"].integer(1) - 1, 0, int64_t(all.size()) / kPage + 1) * kPage;

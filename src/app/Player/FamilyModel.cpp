@@ -174,7 +174,7 @@ void Model::onGetFriendData(const Json& body) {
     if (body.has("familyInviteAllTs")) familyInviteAllTs = body["familyInviteAllTs"].integer() / 1000;
     if (body.has("serverInviteCosts")) familyInviteAllCosts = ItemVO::decodeList(body["serverInviteCosts"]);
     const Json& users = body["users"];
-    if (users.size() > 0) batchNo_next = body["batchNo"].text();
+    if (const std::string next = body["batchNo"].text(); users.size() > 0 && !next.empty()) batchNo_next = next;
     for (const Json& user : users) {
         std::erase_if(friendList, [&](const FamilyGuest& one) { return one.accid == user["accid"].text(); });
         friendList.emplace_back(user);

@@ -26,7 +26,7 @@ using FM::FamilyModel;
 constexpr int kPage = 1630002;
 enum Dot { knocks = 1, asks, founds, searches = 5, fast };
 constexpr int64_t kToldAgain = 3;  // seconds between two words about the list's end
-constexpr double kSettles = 0.3, kPull = 40;
+constexpr double kSettles = 0.3, kPull = 40, kDrop = 140;
 constexpr Color kTooFew{255, 120, 110};
 constexpr int kHouses = 5, kWindows = 5, kFirstColor = 19;
 constexpr const char* kGuide = "familyGuide_1_";
@@ -105,7 +105,9 @@ private:
     void showList() {
         awaited_ = false;
         shownAt_ = Clock::running();
-        rows_.show(FamilyModel.getCheckFamilyDic());
+        // At first they are set down in the lane, one after the other.
+        const bool first = rows_.records().empty();
+        rows_.show(FamilyModel.getCheckFamilyDic(), {.withAnimation = first, .from = {0, -kDrop}});
         showFastApply();
     }
 

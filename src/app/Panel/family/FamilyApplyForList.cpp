@@ -18,6 +18,7 @@ using namespace FamilyService;
 using Pos = FM::Position;
 constexpr int kPage = 1630011;
 constexpr double kRightsArrive = 0.5;
+constexpr Color kInk{75, 78, 140};
 enum Words { refreshed = 10010, allTaken = 10015, allIgnored = 10016, oneDone = 10017 };
 
 class FamilyApplyForList : public BaseGame {
@@ -83,6 +84,8 @@ private:
         card.dressLv = request.dressUpLv;
         card.tier = AM::Tier(request.matchRank, "");
         AM::showPlayer(cell, card);
+        cell.node<Text>("txt_dw")->setColor(kInk);  // the tier's own colours are for dark ground
+        cell.node<Text>("txt_dw")->setOutline(kInk, 0);
         cell.setText("text5", std::to_string(request.endLessNum));
         if (const PlainRow* rank = GD::hd_rank[request.blackHoleRank]) {
             cell.setPicture("img_dw_dev", "dw_" + (*rank)["icon"].text() + ".png");

@@ -1,6 +1,9 @@
 // The family's house: who is in it and at home, what all have done this week, and the doors to everything else of families.
 
+#include <set>
+
 #include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Net/SystemService.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
@@ -32,8 +35,10 @@ using FM::FamilyModel;
 using Pos = FM::Position;
 constexpr int kPage = 1630005, kSidePage = 1630031, kBuffPage = 1630015, kSeasonPage = 1630013;
 constexpr double kAskAgain = 60, kGuideAfter = 0.5;
+constexpr int kInView = 4;  // rooms
 constexpr int kBoxes = 5, kFullest = 98, kEventShown = 6, kBoxClaimed = 10;
 constexpr double kNotice = 252, kNoticeBeside = 166;  // its width, alone and beside a button
+constexpr double kLampEach = 0.12;                    // seconds from one lamp to the next
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWide = 130;
 enum Words {
     rules = 10001,
@@ -219,9 +224,24 @@ private:
         setText("exp", top ? AM::setLanguage(topLevel) : std::to_string(done) + "/" + std::to_string(family.maxExp));
         auto bar = node<Bar>("expBar");
         const double shown = std::min<double>(percent, kFullest);
-        if (shown > bar->percent() && filled_) bar->runTo(shown, 0.6);  // new tiles
-        else bar->setPercent(shown);
+        if (shown > bar->percent() && filled_) {
+            bar->runTo(shown, 0.6);
+            layTile(*bar, shown);
+        } else {
+            bar->setPercent(shown);
+        }
         filled_ = true;
+    }
+
+    // New experience is a tile on the roof.
+    static void layTile(Node& bar, double percent) {
+        constexpr double kHigh = 90, kFalls = 0.45, kStays = 0.5, kFades = 0.3;
+        const Vec2 end{bar.width() * percent / 100, bar.height() / 2};
+        auto tile = make<Image>("family/tile");
+        tile->setPosition({end.x, end.y + kHigh});
+        tile->run(Act::sequence({Act::ease(Ease::bounceOut, Act::moveTo(kFalls, end)), Act::wait(kStays),
+                                 Act::fadeOut(kFades), Act::removeSelf()}));
+        bar.addChild(tile);
     }
 
     void showBuff(const FamilyInfoVO& family) {
@@ -253,9 +273,9 @@ private:
         using Box = FanilyActivationInfoVo;
         const std::vector<Box>& boxes = own()->boxes;
         int64_t most = 0;
+        for (const Box& box : boxes) most = std::max(most, box.target);
         for (int i = 0; i < std::min(kBoxes, int(boxes.size())); ++i) {
             const Box& box = boxes[size_t(i)];
-            most = std::max(most, box.target);
             const std::string name = "taskRBtn" + std::to_string(i + 1);
             const ByName slot(node(name));
             const bool glows = box.status == Box::locked || box.status == Box::open;
@@ -300,12 +320,12 @@ private:
         const std::vector<FamilyMemberVO>& all = own()->members;
         UpdatePara para;
         if (!listed_ && !all.empty()) {  // one's own room is the lowest in view
-            constexpr int kInView = 4;
             const auto self = std::ranges::find_if(all, &FamilyMemberVO::own);
             para.jumpTo = std::max(0, self == all.end() ? 0 : int(self - all.begin()) + 1 - kInView);
             listed_ = true;
         }
         members_.show(all, para);
+        lampsOn_ = true;
     }
 
     void showRoom(ListCell& cell, const FamilyMemberVO& member) {
@@ -325,6 +345,7 @@ private:
         for (const char* text : {"t1", "t2"}) cell.node<Text>(text)->setColor(dark ? kMoonlitSoft : kSoft);
         const size_t thing = dark ? kThings : std::hash<std::string>()(member.accid) % kThings;
         cell.setPicture("thing", "family/thing-" + std::to_string(thing + 1));
+        lightUp(cell, member.accid, dark);
         cell.setVisible("stateText", !mine && member.isOnline);
         cell.setVisible("notText", dark);
         cell.setVisible("abdicateBtn", mine && leads && !alone);
@@ -336,6 +357,19 @@ private:
         });
         cell.node("quitBtn")->onClick([] { askFamily(AM::setLanguage(quit), c2sFamilyQuit); });
         cell.node("outBtn")->onClick([] { askFamily(AM::setLanguage(dissolve), c2sFamilyDissLve); });
+    }
+
+    // Where somebody has come home, the lamp flickers and is on.
+    void lightUp(ListCell& cell, const std::string& accid, bool dark) {
+        auto dusk = cell.node("dusk");
+        dusk->stopActions();
+        dusk->setVisible(false);
+        if (dark) lit_.erase(accid);
+        if (dark || !lit_.insert(accid).second) return;
+        const double waits = lampsOn_ ? 0 : kLampEach * (cell.idx % kInView + 1);
+        dusk->setVisible(true);
+        dusk->setOpacity(255);
+        dusk->run(Act::sequence({Act::wait(waits), Act::fadeTo(0.05, 90), Act::fadeTo(0.1, 220), Act::fadeOut(0.15), Act::hide()}));
     }
 
     // --- The event
@@ -394,7 +428,8 @@ private:
         }
     }
 
-    bool fromHall_, listed_ = false, filled_ = false;
+    bool fromHall_, listed_ = false, filled_ = false, lampsOn_ = false;
+    std::set<std::string> lit_;  // whose lamps are on
     ListOf<FamilyMemberVO> members_;
     Weak<Node> preview_;
     int buffTimer_ = 0;

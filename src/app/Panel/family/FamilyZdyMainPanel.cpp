@@ -33,6 +33,13 @@ constexpr double kClimb = 392;        // of the snake beside the totem
 constexpr double kDrag = 20;          // points: a finger that goes further scrolls
 constexpr const char* kOver = "活动已结束";
 
+// What hung there when the player looked last.
+struct Hung {
+    std::string accid;
+    std::vector<FamilyZdyTaskVO> tasks;
+};
+Hung hung;
+
 // A lantern; a tap takes it from its string.
 void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
     const ByName cell(root);
@@ -156,7 +163,9 @@ private:
             const bool known = i < int(all.milestones.size()),
                        awake = known && all.familyScore >= all.milestones[size_t(i)].familyScore;
             reached += awake;
-            setVisible("awake_" + number, awake);
+            auto face = node("awake_" + number);
+            if (awake && !face->visible() && climbed_) openEyes(*face);
+            face->setVisible(awake);
             setVisible("asleep_" + number, !awake);
             setVisible("prize_" + number, known);
             if (!known) continue;
@@ -176,6 +185,11 @@ private:
         if (climbed_) climber->run(Act::ease(Ease::inOut2, Act::moveTo(1, at)));
         else climber->setPosition(at);
         climbed_ = true;
+    }
+
+    static void openEyes(Node& face) {
+        face.setScale(1, 0.7);
+        face.run(Act::ease(Ease::backOut, Act::scaleTo(0.5, 1)));
     }
 
     // Cells are used again in their places, so that no tap is lost.
@@ -198,7 +212,26 @@ private:
                     {kFirstCell.x + kStep.x * (i % kColumns), high - kFirstCell.y - kStep.y * (i / kColumns)});
             view->setPercent({0, 0});
         }
-        for (size_t i = 0; i < tasks.size(); ++i) showTask(cells_[i], tasks[i], this);
+        for (size_t i = 0; i < tasks.size(); ++i) {
+            showTask(cells_[i], tasks[i], this);
+            const bool known = hung.accid == PD::user.accid && i < hung.tasks.size();
+            if (known && hung.tasks[i].acceptor && !(hung.tasks[i].uniqueId == tasks[i].uniqueId))
+                floatAway(*cells_[i], hung.tasks[i]);
+        }
+        hung = {PD::user.accid, tasks};
+    }
+
+    // Somebody has finished this one: it floats to the pole.
+    void floatAway(const Node& from, const FamilyZdyTaskVO& task) {
+        constexpr double kRises = 0.5, kFloats = 1.4, kFades = 0.3, kSmall = 0.25;
+        auto lantern = make<Image>(ZdyTasks::lantern(task));
+        lantern->setPosition(ownPoint(from.worldPoint({from.width() / 2, from.height() / 2})));
+        lantern->run(Act::sequence(
+            {Act::ease(Ease::out2, Act::moveBy(kRises, {0, 36})),
+             Act::together({Act::ease(Ease::inOut2, Act::moveTo(kFloats, ownPoint(node("badge")->worldPoint({})))),
+                            Act::scaleTo(kFloats, kSmall)}),
+             Act::fadeOut(kFades), Act::removeSelf()}));
+        addChild(lantern);
     }
 
     // Steps 2, 3 and 5 of the event's guide; the others are where they lead.

@@ -69,7 +69,6 @@ public:
         for (const ItemShopTab& tab : SystemService::model.getTabList())
             tabs.cellDataList.push_back({.title = tab.tagName});
         tabs.onChangeTab = [this](int index, bool) { choose(SystemService::model.getTabList()[size_t(index)]); };
-        tabs.canClickSelectedItem = false;
         if (!tabs.cellDataList.empty()) tabs_ = TabButtonsHelper::createTabButtons(std::move(tabs));
         after(kGuideAfter, [this] { guide(); });
     }

@@ -1,0 +1,150 @@
+// The families' season is a month. What players and residents do counts for their family; when it is over, the best are
+// paid by letter, and what they have won adds to all matches of the next one.
+
+#include <algorithm>
+
+#include "native/Messages.h"
+#include "server/Economy.h"
+#include "server/features/FamilyMembers.h"
+#include "server/features/Mail.h"
+#include "server/features/UserInfo.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+constexpr const char* kIcon = "buff_gold";
+
+int64_t monthOf(int64_t now) { return periodAt(Period::month, now); }
+int64_t startOf(int64_t now) {
+    int64_t day = gameDay(now);
+    while (monthOf(dayStart(day - 1)) == monthOf(now)) --day;
+    return dayStart(day);
+}
+int64_t endOf(int64_t now) {
+    int64_t day = gameDay(now);
+    while (monthOf(dayStart(day)) == monthOf(now)) ++day;
+    return dayStart(day);
+}
+
+// What players did for the family in that month.
+int64_t workIn(const Json& season, int64_t month) {
+    if (season["month"].integer() == month) return season["work"].integer();
+    return season["lastMonth"].integer() == month ? season["lastWork"].integer() : 0;
+}
+
+// This month's record. A new one begins with the place in the last.
+Json& seasonOf(LocalServer& server, const std::string& id) {
+    const int64_t now = server.now();
+    if (familyRecord(server, id)["season"]["month"].integer() != monthOf(now)) {
+        const std::vector<FamilyPlace> last = familiesInSeason(server, startOf(now) - 1);
+        const auto own = std::ranges::find(last, id, &FamilyPlace::id);
+        Json& season = familyRecord(server, id).put("season");
+        season = {{"month", monthOf(now)},
+                  {"work", 0},
+                  {"lastMonth", season["month"].integer()},
+                  {"lastWork", season["work"].integer()},
+                  {"lastPlace", own == last.end() ? 0 : own - last.begin() + 1}};
+    }
+    return familyRecord(server, id).put("season");
+}
+
+const Json& ladder(const char* what) { return Economy::at("familySeason")[what]; }
+
+// With the first login or the first work after a season's end.
+void payLastSeason(Call& call) {
+    const Json& own = call.account["family"]["season"];
+    const std::string id = familyOf(call.account);
+    const int64_t last = monthOf(startOf(call.server.now()) - 1);
+    if (!own.exists() || own["month"].integer() == monthOf(call.server.now())) return;
+    const bool took = own["month"].integer() == last && own["family"].text() == id;
+    call.account.put("family").erase("season");
+    const int64_t place = took ? seasonOf(call.server, id)["lastPlace"].integer() : 0;
+    Goods won = goodsIn(stepOf(ladder("places"), place).text());
+    auto add = [&](const char* what) {
+        std::ranges::copy(goodsIn(stepOf(ladder(what), place).text()).props, std::back_inserter(won.props));
+    };
+    add("season");
+    if (leaderOf(familyRecord(call.server, id)) == call.accid) add("leader");
+    if (!messageItems(won).empty())
+        sendMail(call, "家族赛季奖励", "上赛季你的家族排在第" + std::to_string(place) + "名，这是你的奖励。", won);
+}
+
+Json session(Call& call) {
+    const int64_t now = call.server.now();
+    return ok({{"switch", true}, {"startTime", startOf(now) / 1000}, {"endTime", endOf(now) / 1000}});
+}
+
+Json rewards(Call&) {
+    enum Tag { normal = 1, season, leader };
+    enum Type { item = 1, buff };
+    Json tiers = Json::list();
+    int64_t best = 1;
+    for (const auto& [last, goods] : ladder("places").members()) {
+        Json items = Json::list(), buffs = Json::list();
+        for (auto [what, tag] : {std::pair{"places", normal}, {"season", season}, {"leader", leader}})
+            for (Json one : messageItems(goodsIn(stepOf(ladder(what), best).text())))
+                items.push(one.set("tag", int(tag)).set("type", int(item)));
+        for (const auto& [attribute, percent] : stepOf(table("families")["seasonAdds"], best).members())
+            buffs.push({{"tag", int(season)},
+                        {"type", int(buff)},
+                        {"buffIcon", kIcon},
+                        {"buffDesc", table("Attribute")[attribute]["name"].text() + "+" + percent.text() + "%"}});
+        tiers.push({{"rankMax", best}, {"rankMin", std::stoi(last)}, {"rewards", items}, {"buffs", buffs}});
+        best = std::stoi(last) + 1;
+    }
+    return {{"families", tiers}};
+}
+
+UserInfoPart paid("familySeason", [](Call& call) {
+    payLastSeason(call);
+    return Json();
+});
+
+Feature seasons("familySeasons", [](Replies& on) {
+    on.link("familySession", session);
+    on.message(Messages::FAMILY_RANK_REWARDS, answering(rewards));
+});
+}  // namespace
+
+std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at) {
+    const std::vector<int64_t> lived = residentsOn("activity", Period::month, at);
+    std::vector<FamilyPlace> places;
+    for (const std::string& id : allFamilies(server)) {
+        const Json& family = familyRecord(server, id);
+        FamilyPlace place{id, workIn(family["season"], monthOf(at))};
+        for (const auto& [accid, position] : family["members"].members())
+            if (const Resident who = Resident::byId(accid)) place.activity += lived[size_t(who.number) - 1];
+        if (place.activity > 0) places.push_back(place);
+    }
+    std::ranges::stable_sort(places, std::ranges::greater{}, &FamilyPlace::activity);
+    return places;
+}
+
+void workInSeason(Call& call, int64_t work) {
+    payLastSeason(call);
+    const std::string id = familyOf(call.account);
+    seasonOf(call.server, id).add("work", work);
+    call.account.put("family").set("season", {{"month", monthOf(call.server.now())}, {"family", id}});
+}
+
+FamilyBonus seasonBonus(LocalServer& server, const std::string& id) {
+    constexpr int kHundredths = 100;
+    FamilyBonus bonus;
+    const int64_t place = seasonOf(server, id)["lastPlace"].integer();
+    for (const auto& [attribute, percent] : stepOf(table("families")["seasonAdds"], place).members())
+        bonus[std::stoi(attribute)] = percent.integer() * kHundredths;
+    return bonus;
+}
+
+Json seasonBuff(LocalServer& server, const std::string& id) {
+    const int64_t place = seasonOf(server, id)["lastPlace"].integer();
+    const Json& adds = stepOf(table("families")["seasonAdds"], place);
+    if (!adds.exists()) return {};
+    Json buffs = Json::list();
+    for (const auto& [attribute, percent] : adds.members()) buffs.push({{"id", std::stoi(attribute)}, {"value", percent}});
+    return {{"seasonId", monthOf(server.now())},
+            {"describe", "上赛季家族榜第" + std::to_string(place) + "名"},
+            {"icon", kIcon},
+            {"buffs", buffs},
+            {"expireTime", endOf(server.now())}};
+}
