@@ -1,6 +1,7 @@
 // Who knocks at the family's door. What is decided here shows when the server has sent the list again.
 
 #include "engine/scene/Events.h"
+#include "engine/text/Text.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
