@@ -231,6 +231,9 @@ private:
              Act::together({Act::ease(Ease::inOut2, Act::moveTo(kFloats, ownPoint(node("badge")->worldPoint({})))),
                             Act::scaleTo(kFloats, kSmall)}),
              Act::fadeOut(kFades), Act::removeSelf()}));
+        auto icon = make<Image>(task.taskIcon + ".png");
+        icon->setPosition({lantern->width() / 2, lantern->height() / 2});
+        lantern->addChild(icon);
         addChild(lantern);
     }
 

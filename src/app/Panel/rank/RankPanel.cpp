@@ -201,7 +201,7 @@ private:
         const int period = choice_.period, board = choice_.board;
         const bool wrong = (board == Dld && period > Week) ||
                            ((board == Devour || board == Baping) && period == Month) ||
-                           (before_ == Family && period >= CurSeason) || (board == Family && period == Total);
+                           (before_ == Family && board != Family && period >= CurSeason) || (board == Family && period == Total);
         if (wrong) choosePeriod(Day);
     }
 
