@@ -13,7 +13,6 @@
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -124,7 +123,7 @@ public:
         setText("progress", progress());
         rows_.build({.host = node("list"), .layout = "chat/redEnvelope/grabber.csb"}, [this](ListCell& cell, const Grabber& one) {
             AM::showPlayer(cell, one.card, 2 * kName);
-            cell.setText("time", AM::getDate(one.time));
+            cell.setText("time", AM::fmSystemTime(one.time));
             cell.setText("diamonds", "x" + std::to_string(one.diamonds));
             cell.setVisible("best", allTaken() && one.luckiest);
         });

@@ -1,0 +1,267 @@
+// What the chat's red envelopes and broadcasts give and cost, when answers come late, come twice or never come.
+
+#include <gmock/gmock.h>
+
+#include "server/features/Chat.h"
+#include "server/Money.h"
+#include "server/Residents.h"
+#include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/chat/RedEnvelopes.h"
+#include "src/app/Player/ChatEnvelopes.h"
+#include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/ChatSending.h"
+#include "src/app/Player/Login.h"
+#include "tests/logged_in.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+using State = ChatHistory::EnvelopeState;
+
+class Envelopes : public LoggedIn {
+protected:
+    Envelopes() {
+        const std::vector<ChatEntry> before = talk();  // what a resident has sent
+        for (const ChatEntry& one : before) ChatHistory::removeNewRedEnvelope(Group::Server, kAll, one.redEnvelopeId);
+    }
+    static std::vector<ChatEntry>& talk(int channel = Group::Server, const std::string& id = kAll) {
+        return ChatHistory::chatContentData[{channel, id}].entries;
+    }
+    void give(const std::string& id, const std::string& to = {}) {
+        house.server([&](LocalServer& server) {
+            giveEnvelope(server, {.id = id, .sender = Resident{8}.accid(), .diamonds = 40, .shares = to.empty() ? 4 : 1, .wish = "给" + id,
+                                  .channel = to.empty() ? kServerChannel : kFriendsChannel, .to = to});
+        });
+        driver.wait(0.2);
+    }
+    static const ChatEntry& envelope(const std::string& id) { return *std::ranges::find(talk(), id, &ChatEntry::redEnvelopeId); }
+    static int waiting() { return ChatHistory::getNewRedEnvelopeCount(Group::Server, kAll); }
+    void expectTheSameAtTheServer() {
+        house.server([](LocalServer& server) {
+            const Json& account = server.account(PD::user.accid);
+            EXPECT_EQ(PD::user.diamond, account["wallet"]["diamonds"].number());
+            EXPECT_EQ(int64_t(PD::packet.bugle), propCount(account, ItemId::bugle));
+        });
+    }
+    Node* openChat(int channel) {
+        AM::openChatPanel(channel);
+        driver.wait(0.5);
+        return MainScene::root()->child("ChatPanel");
+    }
+    void tap(const std::string& name) {
+        EXPECT_EQ(play("tap " + name), "");
+        driver.wait(1);
+    }
+    static void logInAs(const std::string accid) {
+        PD::init();
+        PD::setAccid(accid);
+        PD::takeLogin(Json::object());
+        ChatHistory::chatId = {"area_1", kServerChannel, "family_0", kFriendsChannel};
+    }
+    static inline const std::string kAll = ChatHistory::chatDefaultId;
+};
+
+TEST_F(Envelopes, ThoseThatWaitOpenOneAfterTheOther) {
+    for (const char* id : {"a", "b", "c"}) give(id);
+    EXPECT_EQ(waiting(), 3);
+    openChat(Group::Server);
+    house.script("chat_extract", {.body = refused(-3821, "红包已过期"), .times = 1});
+    tap("newRedEnvelope");
+    tap("btn_open");  // it has ended while its window was open
+    EXPECT_EQ(envelope("a").over, State::expired);
+    EXPECT_THAT(driver.text("RedEnvOpenShow"), HasSubstr("给b"));
+
+    const double before = PD::user.diamond;
+    tap("btn_open");
+    EXPECT_GT(PD::user.diamond, before);
+    EXPECT_TRUE(driver.shown("RedEnvGetShow"));
+    tap("RedEnvGetShow/btn_close");
+    EXPECT_THAT(driver.text("RedEnvOpenShow"), HasSubstr("给c"));
+
+    house.script("chat_extract", {.body = refused(500, "服务器开小差了"), .times = 1});
+    tap("btn_open");
+    EXPECT_FALSE(driver.shown("RedEnvOpenShow"));
+    EXPECT_EQ(waiting(), 1);  // it can still be taken
+    expectTheSameAtTheServer();
+}
+
+// By the server's answer: what opens, what the envelope is from then on, and whether it still waits.
+TEST_F(Envelopes, EachAnswerHasItsWindow) {
+    struct {
+        int code, received;
+        const char* window;
+        int state, waits;
+    } cases[] = {{0, 2, "RedEnvGetShow", State::grabbed, 0},     {0, 4, "RedEnvGetShow", State::allTaken, 0},
+                 {-3821, 0, nullptr, State::expired, 0},         {-3822, 0, nullptr, State::expired, 0},
+                 {-3823, 4, "RedEnvShow", State::allTaken, 0},   {-3824, 2, "RedEnvDetailShow", State::grabbed, 0},
+                 {-3825, 0, "RedEnvDetailShow", State::open, 0}, {77, 0, nullptr, State::open, 1}};
+    Node* chat = openChat(Group::Server);
+    for (const auto& one : cases) {
+        const std::string id = "e" + std::to_string(&one - cases);
+        SCOPED_TRACE(one.code);
+        give(id);
+        house.script("chat_extract", {.body = refused(one.code, "").set("data", {{"received", one.received}, {"total_bag", 4}, {"diamonds", 0}}), .times = 1});
+        openRedEnvelope(chat, Group::Server, kAll, envelope(id));
+        driver.wait(1);
+        for (const char* window : {"RedEnvGetShow", "RedEnvShow", "RedEnvDetailShow"}) {
+            const bool expected = one.window && std::string(window) == one.window;
+            EXPECT_EQ(driver.shown(window), expected) << window;
+            if (expected) MainScene::root()->find(window)->remove();
+        }
+        EXPECT_EQ(envelope(id).over, one.state);
+        EXPECT_EQ(waiting(), one.waits);
+    }
+}
+
+TEST_F(Envelopes, AShareIsBookedOnceWhateverBecomesOfItsAnswer) {
+    using What = Script::What;
+    struct {
+        const char* what;
+        Script script;
+        bool closes;
+    } cases[] = {{"late, after the chat was closed", {What::delay, {}, 5, 1}, true}, {"never", {What::delay, {}, 200, 1}, false}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        const std::string id = one.what;
+        give(id);
+        Node* chat = openChat(Group::Server);
+        const double before = PD::user.diamond;
+        house.script("chat_extract", one.script);
+        for (int taps = 0; taps < 2; ++taps) openRedEnvelope(chat, Group::Server, kAll, envelope(id));
+        if (one.closes) chat->remove();
+        driver.wait(150);
+        EXPECT_GT(PD::user.diamond, before);
+        expectTheSameAtTheServer();
+    }
+}
+
+TEST_F(Envelopes, AnAnswerForAnEarlierLoginIsNotTheNewOnes) {
+    give("a");
+    Node* chat = openChat(Group::Server);
+    house.script("chat_extract", {Script::What::delay, {}, 3, 1});
+    openRedEnvelope(chat, Group::Server, kAll, envelope("a"));
+    logInAs("another");
+    PD::setDiamond(7);
+    driver.wait(5);
+    EXPECT_EQ(PD::user.diamond, 7);
+    EXPECT_EQ(ChatHistory::checkRedEnvelopeState("a"), State::open);
+}
+
+TEST_F(Envelopes, TheServerTellsOnceWhichAreStillOpen) {
+    logInAs(PD::user.accid);
+    for (const char* id : {"a", "b", "c"}) give(id);
+    house.script("chat_red_envelopes_status", {.body = ok({{"list", Json::list({{{"itemId", "a"}, {"state", 0}}, {{"itemId", "b"}, {"state", 2}}})}})});
+    for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
+    driver.wait(1);
+    EXPECT_EQ(sent()["link chat_red_envelopes_status"], 1);
+    EXPECT_THAT((std::vector{envelope("a").over, envelope("b").over, envelope("c").over}), ElementsAre(State::open, State::allTaken, State::expired));
+    EXPECT_EQ(waiting(), 1);
+}
+
+// A friend's envelope waits at the server until the player's game has it.
+TEST_F(Envelopes, AFriendsArrivesThoughThePlayerWasAway) {
+    const std::string sender = Resident{8}.accid();
+    drop(Channel::chat);
+    give("mine", PD::user.accid);
+    ASSERT_TRUE(driver.waitUntil([&] { return ChatHistory::getNewRedEnvelopeCount(Group::Private, sender) == 1; }, 20));
+    EXPECT_EQ(talk(Group::Private, sender).back().tip, "给mine");
+    driver.wait(1);
+    house.sent();
+    ChatHistory::reqNeedCheckRedEnvelopeConfirmList();
+    driver.wait(1);
+    EXPECT_EQ(sent()["link chat_rece"], 0);  // nothing is left to confirm
+    ChatHistory::removeChatTarget(Group::Private, sender);
+    EXPECT_EQ(ChatHistory::getNewRedEnvelopeCount(Group::Private), 0);
+}
+
+TEST_F(Envelopes, TheQuizEndsWithTheRightAnswerOnly) {
+    EXPECT_EQ(play("open ValidationRedBagPanel"), "");
+    driver.wait(0.5);
+    for (int tries = 0; driver.shown("ValidationRedBagPanel") && tries < 5; ++tries) {
+        const int sum = std::stoi(driver.text("ValidationRedBagPanel/one")) + std::stoi(driver.text("ValidationRedBagPanel/other"));
+        for (int i = 1; i <= 4; ++i) {
+            const std::string choice = "ValidationRedBagPanel/choice_" + std::to_string(i);
+            const bool right = std::stoi(driver.text(choice)) == sum;
+            if (right != (tries >= 3)) continue;  // wrong at first
+            tap(choice);
+            EXPECT_EQ(driver.shown("ValidationRedBagPanel"), !right);
+            break;
+        }
+    }
+    EXPECT_FALSE(driver.shown("ValidationRedBagPanel"));
+}
+
+// --- A broadcast costs a bugle, and who has none buys one
+
+class Bugles : public Envelopes {
+protected:
+    void begin(double diamonds) {
+        house.server([&](LocalServer& server) {
+            Json& account = server.account(PD::user.accid);
+            account.put("bag").set("45011", 0);
+            account.put("wallet").set("diamonds", int64_t(diamonds));
+        });
+        PD::setBugle(0);
+        PD::setDiamond(diamonds);
+        openChat(Group::Notice);
+        tap("broadcastBtn");
+        EXPECT_EQ(play("type TextField_mes 大家好"), "");
+        tap("SendBroadcast/sendBtn");
+    }
+    size_t broadcasts() { return talk(Group::Notice).size(); }
+};
+
+TEST_F(Bugles, ThePurchaseIsBookedOnceAndNothingIsSentUnpaid) {
+    struct {
+        const char* what;
+        double diamonds;
+        Script script;
+        bool closes;
+        int spent, sent;  // diamonds, broadcasts
+    } cases[] = {{"paid", 100, {}, false, 20, 1},
+                 {"refused", 100, {.body = refused(1, "该道具暂不出售"), .times = 1}, false, 0, 0},
+                 {"late, after the window was closed", 100, {Script::What::delay, {}, 3, 1}, true, 20, 0},
+                 {"too little money", 19, {}, false, 0, 0}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        begin(one.diamonds);
+        const size_t before = broadcasts();
+        if (one.script.times > 0) house.script("buy_prop", one.script);
+        EXPECT_EQ(play("tap BugleNoEnouth/sureBtn"), "");
+        driver.tap("BugleNoEnouth/sureBtn");
+        if (one.closes) MainScene::root()->child("ChatPanel")->remove();
+        driver.wait(5);
+        EXPECT_EQ(PD::user.diamond, one.diamonds - one.spent);
+        EXPECT_EQ(int(broadcasts() - before), one.sent);
+        expectTheSameAtTheServer();
+        house.clearScripts();
+        if (Node* shop = MainScene::root()->find("ShopPanel")) shop->remove();
+    }
+}
+
+// --- Company
+
+TEST_F(Envelopes, ResidentsAnswerOnEveryChannelAndThankForAShare) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).set("familyId", "1"); });
+    tellChat(Messages::JoinChatChannel, {{"chatId", "group_1"}, {"accid", PD::user.accid}});
+    for (int channel : {int(Group::Server), int(Group::Family)}) {
+        const size_t before = talk(channel).size();
+        ChatHistory::sendData(channel, kAll, {.msgType = 1001, .content = "晚安"});
+        driver.wait(10);
+        const auto answered = std::ranges::count_if(talk(channel).begin() + std::ptrdiff_t(before), talk(channel).end(), [](const ChatEntry& one) {
+            return Resident::byId(one.id) && one.content.find("晚安") != std::string::npos;
+        });
+        EXPECT_GE(answered, 1) << channel;
+    }
+
+    const std::string friendId = Resident{9}.accid();
+    house.server([&](LocalServer& server) {
+        giveEnvelope(server, {.id = "ours", .sender = PD::user.accid, .diamonds = 60, .channel = kFriendsChannel, .to = friendId});
+    });
+    driver.wait(30);
+    EXPECT_EQ(talk(Group::Private, friendId).back().id, friendId);
+    house.server([&](LocalServer& server) { EXPECT_EQ(server.shared("envelopes").put("list").find("id", "ours")->at("taken").size(), 1u); });
+}
+}  // namespace
