@@ -28,6 +28,9 @@ std::vector<ChatEntry> broadcasts() {
 void BroadcastPanel::onEnter() {
     load("chat/broadcast/broadcast.csb");
     AM::fitBg(node("backdrop"));
+    const double below = AM::getGapSize().height;  // on a taller screen the list goes on down there
+    node("bg")->setSize({node("bg")->width(), node("bg")->height() + below});
+    node("bg")->setY(-below);
     rows_.build({.host = node("bg"), .layout = "chat/broadcast/item.csb", .first = kTop, .silent = true, .empty = node("Image_nullList")},
                 [this](ListCell& cell, const ChatEntry& entry) { fill(cell, entry); });
     onTap("newTip", [this] { showNewest(); });
