@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "native/Messages.h"
+#include "server/features/Chat.h"
 #include "server/features/Tiers.h"
 #include "server/LocalServer.h"
 #include "server/Money.h"
@@ -156,7 +157,8 @@ Json asMember(Call& call) {
 }
 
 void considerInvitation(Call& call) {
-    constexpr int kShield = 60;  // seconds, after a refusal
+    constexpr int kShield = 60;    // seconds, after a refusal
+    constexpr int kSettles = 10;  // seconds until one who comes has a word to say
     const Resident who = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
     const bool comes = who.online(call.server.now()) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
@@ -166,6 +168,7 @@ void considerInvitation(Call& call) {
                      {"isAgree", comes},
                      {"seconds", kShield},
                      {"beInvitiedUser", asMember(call)}});
+    if (comes) say(call.server, call.accid, kSettles, kFriendsChannel, lineFrom(call.server, "team"), call.params["invitationUser"]["accid"].text());
 }
 
 // They came for the company of players.

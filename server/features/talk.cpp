@@ -14,6 +14,7 @@ constexpr const char* kFace = "1003";
 constexpr int kFirstFace = 101, kFaces = 24;
 constexpr int kReads = 2, kTypes = 4;  // seconds until an answer: at least, and up to so many more
 constexpr int kAgrees = 3;             // one answer of so many on a shared channel is not the only one
+constexpr int kTakesUp = 3, kShy = 6;  // one line of so many is answered by others; one stranger of so many speaks to a player
 
 void send(LocalServer& server, const std::string& resident, double after, const std::string& channel, const std::string& kind,
           const std::string& content, const std::string& to) {
@@ -43,20 +44,35 @@ void answer(LocalServer& server, const std::string& resident, const std::string&
 
 // --- What they do by themselves
 
-void talkToAll(Call& call) { say(call.server, call.accid, 0, kServerChannel, lineFrom(call.server, "world")); }
-void shout(Call& call) { say(call.server, call.accid, 0, kBroadcastChannel, lineFrom(call.server, "broadcast")); }
-
-void greet(Call& call) {
-    if (const std::string to = aPlayer(call); !to.empty())
-        say(call.server, call.accid, 0, kFriendsChannel, lineFrom(call.server, "greetings"), to);
+std::string lastSpeaker(LocalServer& server, const std::string& channel) {
+    const Json& talk = server.shared("chat")[channel];
+    return talk.empty() ? "" : talk[int(talk.size()) - 1]["sendUser"]["accid"].text();
 }
 
+// Nobody talks to themselves; now and then another one takes it up.
+void talkOn(LocalServer& server, const std::string& who, const std::string& channel, const std::string& lines) {
+    if (who.empty() || who == lastSpeaker(server, channel)) return;
+    const std::string line = lineFrom(server, lines), other = somebodyOn(server, channel);
+    say(server, who, 0, channel, line);
+    if (!other.empty() && other != who && Resident::byId(other).pick(line, kTakesUp) == 0) answer(server, other, channel, kText, line);
+}
+
+void talkToAll(Call& call) { talkOn(call.server, call.accid, kServerChannel, "world"); }
+void shout(Call& call) { say(call.server, call.accid, 0, kBroadcastChannel, lineFrom(call.server, "broadcast")); }
+
 void talkAtHome(Call& call) {
-    const std::string player = aPlayer(call);
-    const std::string family = player.empty() ? "" : familyOf(call.server.account(player));
-    if (family.empty()) return;
-    const std::string channel = familyChannel(family), who = somebodyOn(call.server, channel);
-    if (!who.empty()) say(call.server, who, 0, channel, lineFrom(call.server, "family"));
+    const std::string player = aPlayer(call), family = player.empty() ? "" : familyOf(call.server.account(player));
+    if (!family.empty()) talkOn(call.server, somebodyOn(call.server, familyChannel(family)), familyChannel(family), "family");
+}
+
+// Friends come back now and then, strangers seldom speak to somebody; but nobody who is new here stays alone.
+void greet(Call& call) {
+    const std::string to = aPlayer(call);
+    if (to.empty()) return;
+    const bool isNew = !call.server.account(to)["greeted"].flag(), knows = call.account["follows"].holds(to);
+    if (!isNew && !knows && Resident::byId(call.accid).pick("shy " + std::to_string(call.server.now()), kShy)) return;
+    call.server.account(to).set("greeted", true);
+    say(call.server, call.accid, 0, kFriendsChannel, lineFrom(call.server, knows ? "friends" : "greetings"), to);
 }
 
 // Somebody wrote to them alone.
@@ -69,8 +85,8 @@ void heard(Call& call) {
 Feature talk("talk", [](Replies& on) {
     on.hears(Messages::GetChatMsg, heard);
     on.habit(45, talkToAll);
-    on.habit(90, talkAtHome);
-    on.habit(150, greet);
+    on.habit(120, talkAtHome);
+    on.habit(100, greet);
     on.habit(240, shout);
 });
 }  // namespace
