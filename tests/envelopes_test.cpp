@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/widgets/Scroll.h"
 #include "server/features/Chat.h"
 #include "server/Money.h"
 #include "server/Residents.h"
@@ -239,6 +240,42 @@ TEST_F(Bugles, ThePurchaseIsBookedOnceAndNothingIsSentUnpaid) {
         house.clearScripts();
         if (Node* shop = MainScene::root()->find("ShopPanel")) shop->remove();
     }
+}
+
+// --- The broadcasts
+
+// Who reads further down keeps what is in view, and a tip leads to the new one.
+TEST_F(Envelopes, ANewBroadcastMovesNothingForWhoReadsFurtherDown) {
+    auto shout = [&](const std::string& who, const std::string& text) {
+        tellChat(Messages::GetChatMsg, {{"chatId", kBroadcastChannel}, {"bizId", 1}, {"msgId", "1001"}, {"time", 1000 + int(talk(Group::Notice).size())},
+                                        {"sendUser", {{"accid", who}, {"nickname", "玩家" + who}}}, {"content", Json::list({text})}});
+    };
+    for (int i = 0; i < 12; ++i) shout("7", "第" + std::to_string(i) + "条");
+    Node* chat = openChat(Group::Notice);
+    TableView* list = nullptr;
+    for (Node* one = chat->find("BroadcastPanel/bg"); !list && one && !one->children().empty();) {
+        one = one->children()[0].get();
+        list = dynamic_cast<TableView*>(one);
+    }
+    ASSERT_TRUE(list);
+    auto told = [&] { return chat->find("newTip")->visible(); };
+    shout("7", "在顶上");
+    EXPECT_FALSE(told());
+    EXPECT_THAT(driver.text("ChatPanel"), HasSubstr("在顶上"));
+
+    list->setOffset({0, list->minOffset().y + 700});
+    const std::string before = driver.text("ChatPanel");
+    shout("7", "新的");
+    EXPECT_TRUE(told());
+    EXPECT_EQ(driver.text("ChatPanel").find("新的"), std::string::npos);
+    tap("newTip");
+    EXPECT_FALSE(told());
+    EXPECT_THAT(driver.text("ChatPanel"), HasSubstr("新的"));
+
+    list->setOffset({0, list->minOffset().y + 700});
+    shout(PD::user.accid, "我的");
+    EXPECT_FALSE(told());
+    EXPECT_THAT(driver.text("ChatPanel"), HasSubstr("我的"));
 }
 
 // --- Company

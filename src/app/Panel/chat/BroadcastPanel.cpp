@@ -27,6 +27,7 @@ std::vector<ChatEntry> broadcasts() {
 
 void BroadcastPanel::onEnter() {
     load("chat/broadcast/broadcast.csb");
+    setName("BroadcastPanel");
     AM::fitBg(node("backdrop"));
     const double below = AM::getGapSize().height;  // on a taller screen the list goes on down there
     node("bg")->setSize({node("bg")->width(), node("bg")->height() + below});
