@@ -41,6 +41,16 @@ std::vector<std::string> partsAfter(const std::string& path, const std::string& 
     return parts;
 }
 
+// "7" of "/avatar/7.png"; "" of any other path.
+std::string numberIn(const std::string& path, const std::string& folder) {
+    const auto parts = partsAfter(path, folder);
+    if (parts.size() != 1 || !endsWith(parts[0], ".png")) return {};
+    std::string number = parts[0].substr(0, parts[0].size() - 4);
+    if (number.starts_with(kComputer)) number.erase(0, kComputer.size());
+    const bool whole = !number.empty() && number.size() <= 4 && std::all_of(number.begin(), number.end(), ::isdigit);
+    return whole ? number : std::string();
+}
+
 WebAnswer fromFile(const std::string& file, const std::string& type) {
     WebAnswer answer{200, "", type};
     return readWhole(file, answer.body) ? answer : kMissing;
@@ -62,12 +72,8 @@ WebAnswer WebFiles::get(const std::string& path) {
     if (auto parts = partsAfter(path, "/packs/"); parts.size() == 2) return pack(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/app/resource/"); parts.size() == 2) return map(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
-    if (auto parts = partsAfter(path, "/avatar/"); parts.size() == 1 && endsWith(parts[0], ".png")) {
-        std::string number = parts[0].substr(0, parts[0].size() - 4);
-        if (number.starts_with(kComputer)) number.erase(0, kComputer.size());
-        bool whole = !number.empty() && number.size() <= 4 && std::all_of(number.begin(), number.end(), ::isdigit);
-        if (whole) return {200, avatarPng(std::stoi(number)), "image/png"};
-    }
+    if (const std::string avatar = numberIn(path, "/avatar/"); !avatar.empty()) return {200, avatarPng(std::stoi(avatar)), "image/png"};
+    if (const std::string photo = numberIn(path, "/photo/"); !photo.empty()) return {200, photoPng(std::stoi(photo)), "image/png"};
     return kMissing;
 }
 

@@ -28,3 +28,4 @@ private:
 // A snake's face in one of `kAvatars` colours, as a PNG file.
 inline constexpr int kAvatars = 12;
 std::string avatarPng(int number);
+std::string photoPng(int number);  // such a snake at the sea: wide, as large as a screen, or high

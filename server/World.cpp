@@ -18,7 +18,8 @@ constexpr Board kBoards[] = {
     {"blackHole", Board::state, "blackHole", "stars"}, {"petMetres", Board::state, "soulSnake", "metres"},
     {"melee0", Board::best, "melee", "speed0"},        {"melee1", Board::best, "melee", "speed1"},
     {"melee2", Board::best, "melee", "speed2"},        {"baping", Board::best, "baping", "speed"},
-    {"pipeline", Board::best, "pipeline", "speed"},    {"activity", Board::sum, "family", "activity"}};
+    {"pipeline", Board::best, "pipeline", "speed"},    {"activity", Board::sum, "family", "activity"},
+    {"endlessKills", Board::state, "endless", "mostKills"}, {"survivalKills", Board::state, "survival", "mostKills"}};
 constexpr std::pair<Period, const char*> kPeriods[] = {
     {Period::day, "day"}, {Period::week, "week"}, {Period::month, "month"}};
 

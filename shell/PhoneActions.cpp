@@ -130,9 +130,11 @@ PhoneAction tracking() {
 
 // One of the server's drawings plays the photo: it is uploaded like one, so the address that
 // comes back is really served.
-void upload(Body& phone, int photo, Answer answer) {
+void upload(Body& phone, const Json& params, int photo, Answer answer) {
+    enum { forAnAvatar = 1 };
+    const char* folder = params["type"].integer() == forAnAvatar ? "/avatar/" : "/photo/";
     Json none{{"pictureUrl", ""}};
-    Http::send({.url = phone.options.server + "/avatar/" + std::to_string(photo) + ".png"},
+    Http::send({.url = phone.options.server + folder + std::to_string(photo) + ".png"},
                [=, &phone](HttpReply picture) {
                    if (!picture.ok()) return answer(none);
                    HttpRequest up{.method = "POST", .url = phone.options.server + "/upload", .body = picture.body};
@@ -145,10 +147,10 @@ void upload(Body& phone, int photo, Answer answer) {
 
 PhoneAction picture() {
     PhoneAction picture{.refusal = {{"pictureUrl", ""}}};
-    picture.work = [](Body& phone, const Json&, Answer answer) { upload(phone, ++phone.lastPhoto % kAvatars, answer); };
-    picture.ask = [refusal = picture.refusal](Body& phone, const Json&, Answer answer, std::function<void()>) {
+    picture.work = [](Body& phone, const Json& params, Answer answer) { upload(phone, params, ++phone.lastPhoto % kAvatars, answer); };
+    picture.ask = [refusal = picture.refusal](Body& phone, const Json& params, Answer answer, std::function<void()>) {
         phone.pages.choose("选择照片", "", {"绿色的小蛇", "橙色的小蛇", "黄色的小蛇", "取消"}, [=, &phone](int choice) {
-            choice >= 0 && choice < 3 ? upload(phone, choice, answer) : answer(refusal);
+            choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
         });
     };
     return picture;

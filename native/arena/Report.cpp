@@ -74,6 +74,8 @@ Json Match::log(const char* status) const {
             {"fightModel", int(mode_.id)},
             {"len", int64_t(player().length)},
             {"kill", player().kills},
+            {"weight", mode_.id == devour ? scoreOf(player()) : 0},
+            {"titles", challenge_ ? Json(challenge_->titles(player())) : Json::list()},
             {"rank", rank()},
             {"gameTime", int64_t(played())},
             {"beginTime", began_}};

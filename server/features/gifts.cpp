@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "server/features/Visits.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 #include "server/World.h"
@@ -56,6 +57,7 @@ void addGuard(Call& call, Json& receiver, int64_t value) {
     Json& guards = receiver.put("guards");
     guards.set(call.accid, guards[call.accid].integer() + value);
     score(call.account, "guard", value, call.server.now());
+    noteGuard(call, receiver);
 }
 
 // What lies in the bag goes first, the rest is paid.
@@ -78,6 +80,7 @@ Json sendGift(Call& call) {
     note(call.account, given, to, gift->id, num, now);
     note(receiver, received, call.accid, gift->id, num, now);
     score(receiver, "charm", gift->charm * num, now);
+    tellNews(receiver, News::gift);
     addGuard(call, receiver, gift->charm * num);
     return ok({{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }

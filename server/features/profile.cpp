@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <sstream>
 
+#include "server/features/Album.h"
 #include "server/features/Families.h"
 #include "server/features/Gifts.h"
 #include "server/features/Tiers.h"
+#include "server/features/Titles.h"
 #include "server/features/UserInfo.h"
+#include "server/features/Visits.h"
 #include "server/features/Wardrobe.h"
 #include "server/Money.h"
 #include "server/World.h"
@@ -14,7 +17,6 @@
 namespace {
 constexpr int kNameCost = 100, kSexCost = 50;  // diamonds, after a first change that is free
 constexpr int kTooPoor = 402, kNotOwned = 403, kNobody = 404, kTooLong = 413;
-constexpr int kAvatarScene = 1;  // what a picture under review is for
 
 // Up to the first of these a player has no heart, up to the next the first one, and so on.
 Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
@@ -92,7 +94,11 @@ Json profileCard(Call& call) {
         .set("blackInfoRank", {{"id", account["devour"]["rank"].integer(kFirstHoleTier)}, {"star", account["devour"]["star"].integer()}})
         .set("guardList", guardsOf(call.server, account))
         .set("is_spot_guard", int(hasLit(call, accid)))
-        .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"]);
+        .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"])
+        .set("showList", shownTitles(account, call.server.now()))
+        .set("effectTitleId", effectTitle(account, call.server.now()));
+    addVoice(account, call.server.now(), card);
+    noteVisit(call, accid);
     return ok(card);
 }
 
@@ -130,10 +136,6 @@ UserInfoPart prices[] = {{"modifyNameCostDia", [](Call&) { return Json(kNameCost
 Feature profile("profile", [](Replies& on) {
     on.link("modifyUserInfo", modifyUserInfo);
     on.link("modifyAgeSex", modifyAgeSex);
-    on.link("resource_review", [](Call& call) {  // everything passes
-        if (call.params["scene"].integer() == kAvatarScene) call.account.set("ownAvatar", call.params["filePath"].text());
-        return ok();
-    });
     on.link("get_user_info", cards);
     on.link("centIndex", profileCard);
     on.link("save_signature", saveSignature);

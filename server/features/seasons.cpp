@@ -1,6 +1,7 @@
 // The ranked teams' seasons. Who comes back after one has ended is paid once for the tier reached in it, and begins the
 // new one with the first star of a lower metal. `rank.season` of an account is the season that its stars belong to.
 
+#include "server/features/Honours.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
@@ -30,6 +31,7 @@ Json claim(Call& call) {
     if (!isDue(call.account)) return refused(kNothingDue, "赛季奖励已经领过啦");
     const Json earned = rewardOf(tierOf(call.account)["id"].integer());
     const int64_t stars = starsAfterSeason(call.account);
+    noteSeason(call.account, call.account["rank"]["season"].integer());
     call.account.put("rank").set("stars", stars).set("season", kRankedSeason);
     return ok(reward(call, {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()}));
 }

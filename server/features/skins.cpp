@@ -60,6 +60,24 @@ Json ownedSkins(Call& call) {
     return ok({{"list", list}});
 }
 
+// Everything of one kind that somebody has.
+Json collection(const Json& account, int64_t now, Skins::Kind kind) {
+    Json list = Json::list();
+    for (const Json& id : account["skins"]["owned"]) {
+        const int item = int(id.integer());
+        if (Skins::kindOf(item) != kind || Skins::secondsLeft(account, now, item) < 0) continue;
+        list.push({{"id", item}, {"name", row(item)["itemName"]}, {"dressNum", dressOf(item)}, {"lv", Skins::levelOf(account, item)}});
+    }
+    return list;
+}
+Json wardrobe(Call& call) {
+    const std::string accid = call.params["oaccid"].text(call.accid);
+    if (!call.server.knows(accid)) return refused(kNotFound, "该玩家不存在");
+    const Json& account = accid == call.accid ? call.account : call.server.account(accid);
+    auto all = [&](Skins::Kind kind) { return collection(account, call.server.now(), kind); };
+    return ok({{"skins", all(Skins::snake)}, {"ni_skins", all(Skins::themed)}, {"kill_skins", all(Skins::killEffect)}, {"pandants", all(Skins::pendant)}});
+}
+
 Json wear(Call& call) {
     const int item = int(call.params["skinId"].integer());
     const bool effect = call.params["type"].integer(wornSkin) == wornEffect;
@@ -84,6 +102,7 @@ UserInfoPart timeLeft("expirationTime", [](Call& call) {
 Feature skins("skins", [](Replies& on) {
     on.link("fight_list", ownedSkins);
     on.link("set_skin", wear);
+    on.link("userinfo_skin_list", wardrobe);
     on.link("skinUpgrade", upgrade);
 });
 }  // namespace

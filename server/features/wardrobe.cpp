@@ -4,11 +4,12 @@
 
 #include <algorithm>
 
+#include "server/features/Album.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
 namespace {
-constexpr int kPassedReview = 1, kNotOwned = 403;
+constexpr int kNotOwned = 403;
 
 struct Wearable {
     int id;
@@ -67,13 +68,15 @@ Json avatars(Call& call) {
                         {"dressNum", avatar.dress},
                         {"owned", int(owns(call, kAvatars, avatar))},
                         {"validity", -1}});
-    return ok({{"list", list}, {"ori_figure_url", call.account["ownAvatar"].text()}, {"ori_figure_status", kPassedReview}});
+    const Json& own = call.account["ownAvatar"];
+    return ok({{"list", list}, {"ori_figure_url", own["url"].text()}, {"ori_figure_status", int(reviewOf(own, call.server.now()))}});
 }
 
 }  // namespace
 
 bool mayWear(Call& call, const std::string& avatar) {
-    if (avatar == call.account["ownAvatar"].text()) return true;
+    const Json& own = call.account["ownAvatar"];
+    if (avatar == own["url"].text()) return reviewOf(own, call.server.now()) == Review::passed;
     return std::ranges::any_of(kAvatars, [&](const Wearable& one) { return linkOf(one) == avatar && owns(call, kAvatars, one); });
 }
 

@@ -9,7 +9,10 @@
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/userInfo/ProfileGifts.h"
 #include "src/app/Panel/userInfo/ProfileGuards.h"
+#include "src/app/Panel/userInfo/ProfileVoice.h"
+#include "src/app/Panel/userInfo/ProfileWindow.h"
 #include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/Panel/userInfo/Titles.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -37,6 +40,8 @@ constexpr int kNameWidth = 12, kAddressWidth = 24;  // a Chinese character count
 constexpr int kCharmLevels = 6, kManyStars = 5;     // a tier of more stars counts them
 constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
 constexpr double kSway = 3, kSwaySeconds = 2.4;
+constexpr int kTitles = 8, kTitleColumns = 4;
+constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.64, kTitleRow = 20;
 
 struct Card {
     Card() = default;
@@ -76,6 +81,7 @@ public:
         own_ ? wireOwn() : wireOther();
         onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
         node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
+        voice_.build(this, accid_);
         gifts_.build(this, accid_);
         guards_.build(this, accid_);
         listen(TM::UPDATE_USERINFO_CHARN, [this](const Event& event) {
@@ -89,12 +95,19 @@ public:
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             card_ = Card(reply.data());
+            if (ProfileWindow* window = ProfileWindow::of(this)) window->take("centIndex", reply.data());
             showCard();
+            showTitles(reply.data()["showList"]);
+            Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"accid", accid_}, {"titleId", reply.data()["effectTitleId"]}});
+            voice_.show(reply.data()["audioAddress"].text(), int(reply.data()["audioStatus"].integer()), reply.data()["audioDuration"].integer());
+            voice_.showPlays(reply.data()["audioViews"]);
             guards_.show(reply.data()["guardList"]);
             guards_.setLit(!own_ && reply.data()["is_spot_guard"].integer() == 1);
         };
         Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, answered), {.withAnimi = true});
     }
+
+    void onExit() override { voice_.stop(); }
 
 private:
     // --- One's own
@@ -116,6 +129,9 @@ private:
         for (const char* change : {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_FASHION_LEVEL,
                                    TM::UPDATE_SEX, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_AGE})
             listen(change, [this] { takeChanges(); });
+        listen(TM::UPDATE_HEAD_NEW, [this] { showNewHead(); });
+        listen(TM::UPDATE_TITLE, [this](const Event& event) { showTitles(event.value); });
+        for (int place = 1; place <= kTitles; ++place) opens(nameOfTitle(place).c_str(), "ModifyTitle", {});
 
         auto field = node<TextField>("TextField_sig");
         field->setPlaceholder(LG::signHolder);
@@ -222,7 +238,26 @@ private:
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
     }
 
+    void showNewHead() { setVisible("headNew", own_ && loaded_ && PD::user.newHeadId > 0); }
+
     // --- What the card says
+
+    static std::string nameOfTitle(int place) { return "chIcon" + std::to_string(place); }
+
+    // Up to four in a row; more of them are smaller, in two rows.
+    void showTitles(const Json& list) {
+        const std::vector<Title> titles = drawnTitles(list);
+        const bool small = titles.size() > kTitleColumns;
+        const double step = kTitleStep + AM::getGapSize().width * 2 / 3, middle = node("titleNode")->height() / 2;
+        for (int i = 0; i < kTitles; ++i) {
+            auto place = node(nameOfTitle(i + 1));
+            place->setVisible(i < int(titles.size()));
+            if (!place->visible()) continue;
+            place->setScale(small ? kSmallTitle : kTitleScale);
+            place->setPosition({kTitleX + i % kTitleColumns * step, middle + (!small ? 0 : i < kTitleColumns ? kTitleRow : -kTitleRow)});
+            showTitle(place, titles[size_t(i)]);
+        }
+    }
 
     void showCard() {
         loaded_ = true;
@@ -242,6 +277,7 @@ private:
         setText("familyText", card_.familyName);
         showTier();
         showHoleTier();
+        showNewHead();
     }
 
     void showPlayer() {
@@ -301,6 +337,7 @@ private:
     const bool own_;
     bool loaded_ = false;
     Card card_;
+    ProfileVoice voice_;
     ProfileGifts gifts_;
     ProfileGuards guards_;
 };

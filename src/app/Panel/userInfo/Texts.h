@@ -11,6 +11,9 @@ inline constexpr Words ageCannotBeNil = "请输入年龄";
 inline constexpr Words zbValueAdd = "装扮值+", useTime = "使用时间：";
 inline constexpr Words auditFailure = "未通过", inAudit = "审核中";
 inline constexpr Words cannotUseWithAuditFailed = "图片没有通过审核，换一张试试吧", cannotUseInAudit = "图片还在审核，通过后就能使用";
+inline constexpr Words titleShowSuc = "称号已展示", titleUnShowSuc = "称号已取下";
+inline constexpr Words gongShowSuc = "铜锣已开启", gongUnShowSuc = "铜锣已关闭";
+inline constexpr Words season = "赛季", rankWithNum = "第%d名", notInRank1 = "未上榜", rankWithNum1 = "全服第%d名";
 inline constexpr Words changeHeadTip = "用自己的照片做头像，审核通过后才能使用";
 
 namespace userinfoTip {
@@ -29,11 +32,21 @@ inline constexpr Words mlValueAdd = "魅力值+", activeGet = "活动获得";
 inline constexpr Words spotGuardTip = "不能点亮自己的守护之心", shouhuzhiZJ = "守护值增加";
 inline constexpr Words guardTitle = "守护值";
 inline constexpr Words shouhuzhiTip = "给玩家送礼物，或点亮TA的守护之心，都会提升你对TA的守护值。\n\n守护值最高的玩家会出现在TA的名片上。";
+inline constexpr Words yuyinBFL = "语音播放 ";
+inline constexpr Words chenghaoDSX = "最多展示8个称号", yongjiuYX = "永久有效", xiaoyu1XS = "不足1小时";
+inline constexpr Words tian = "天", xiaoshi = "小时";
+inline constexpr Words tianqian = "天前", xiaoshiqian = "小时前", fenzhongqian = "分钟前", miaoqian = "秒前";
+inline constexpr Words shenheWTG = "图片没有通过审核", zhengzaiSH = "图片正在审核", zhengzaiSHZ = "审核结束后才能删除";
+inline constexpr Words starring = "今晚主演  ", arrives = " 驾到！";
 inline constexpr Words thinkAgain = "我再想想";
 inline constexpr Words charmTitle = "魅力值";
 inline constexpr Words charmRule =
     "收到礼物会提升魅力值。\n\n魅力值越高，名片上的爱心越闪亮。\n\n魅力值还会计入魅力榜，所有玩家都能看到。";
 }  // namespace userinfoTip
+
+namespace skinData {
+inline constexpr Words skin = "皮肤", niSkin = "霓裳", killEffect = "击杀", pandant = "挂件";
+}
 
 namespace homePage {
 inline constexpr Words pb = "屏蔽", qxpb = "取消屏蔽";

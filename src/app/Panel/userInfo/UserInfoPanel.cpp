@@ -1,15 +1,21 @@
 // A player's profile: tabs at the left, the chosen one's page beside them. Pages are made when they are first chosen, and
 // stay. It stands above the screens, and a change of the scene leaves it open.
 
+#include <algorithm>
 #include <array>
 
+#include "engine/scene/Action.h"
 #include "engine/text/RichText.h"
+#include "src/app/Panel/userInfo/ProfileWindow.h"
+#include "src/app/Panel/userInfo/Titles.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Catalogues.h"
 #include "src/app/Player/FamilyService.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GamePointData.h"
@@ -20,10 +26,22 @@
 namespace {
 constexpr int kExchangePage = 1616001, kRelationPage = 1601013;
 constexpr int kAsksToDismiss = 10035;  // a text of the table Language
-constexpr std::array kPages{"HomePage", "PhotoPanel", "HonorPage", "SkinPanel", "RelationPanel"};
+struct Tab {
+    const char *page, *scene;  // the scene behind the page
+};
+constexpr std::array<Tab, 5> kPages{{{"HomePage", "profile/theatre"},
+                                     {"PhotoPanel", "album/room"},
+                                     {"HonorPage", "honours/hall"},
+                                     {"SkinPanel", "honours/closet"},
+                                     {"RelationPanel", "profile/theatre"}}};
 constexpr int kHome = 1, kRelations = 5;
+constexpr const char *kRecords[] = {"team_pattern", "devour_pattern", "endless_pattern", "survival_pattern"},
+                     *kSkins = "userinfo_skin_list", *kFriends = "ucenter_friends";
+constexpr int64_t kStarTitle = 42151;  // has a sign of its own over the stage
+constexpr const char* kStarSign = "spine/userinfo/chenghao/title_jiemianAll_999999";
+constexpr double kSignFalls = 200, kSignSeconds = 0.15;
 
-class UserInfoPanel : public BaseGame {
+class UserInfoPanel : public ProfileWindow {
 public:
     explicit UserInfoPanel(const Json& para)
         : accid_(para["accid"].text(PD::user.accid)), fromFamily_(para["showFamilyBtn"].flag()) {}
@@ -45,24 +63,59 @@ public:
         onTap("familyQuit", [this] { askToDismiss(); });
         onTap("btn_close", [this] {
             if (chosen_ == kRelations) Machine::pageDot(kRelationPage, GPD::TYPE_CLOSE);
+            if (Machine::IsAndroid()) Machine::requestMsg("closeSelectPicture", Json::object(), {}, {.withAnimi = false});
             close();
         });
         listen(TM::UPDATE_REMOVE_USERINFO, [this] { remove(); });
+        listenToTitles();
         auto named = [this](const Reply& reply) {
             if (reply.ok()) nickname_ = reply.data()["nickname"].text();
         };
         Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, named));
+        for (const char* record : kRecords) ask(record, "_accid");
+        ask(kSkins, "oaccid");
+        ask(kFriends, "other_accid");
+        if (accid_ == PD::user.accid) AM::getBagGiftList();
     }
 
 private:
     static std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
 
+    void ask(const std::string& link, const char* whose) {
+        auto answered = [this, link](const Reply& reply) {
+            if (reply.ok()) take(link, reply.data());
+            else if (link == kFriends) TipMg::showTip(reply.message());
+        };
+        Machine::requestMsg(link, {{whose, accid_}}, alive(this, answered), {.withAnimi = false});
+    }
+
+    void listenToTitles() {
+        whenKnown(this, "centIndex", [this](const Json& card) { showSign(card["showList"]); });
+        listen(TM::UPDATE_TITLE, [this](const Event& event) {
+            if (accid_ == PD::user.accid) showSign(event.value);
+        });
+        listen(TM::UPDATE_TITLE_EFF, [this](const Event& event) {
+            if (event.value["accid"].text() == accid_)
+                playTitleScene(event.value["titleId"].integer(), node("titleSky"), node("titleSign"));
+        });
+    }
+    void showSign(const Json& titles) {
+        auto sign = node("titleChl");
+        const bool there = std::ranges::any_of(titles, [](const Json& title) { return title["id"].integer() == kStarTitle; });
+        if (there == !sign->children().empty()) return;
+        sign->removeChildren();
+        Skeleton* star = there ? AM::addSpine(sign, kStarSign, {.pos = Vec2{0, kSignFalls}}) : nullptr;
+        if (star) star->run(Act::moveBy(kSignSeconds, {0, -kSignFalls}));
+    }
+
     void choose(int tab) {
         if (tab == chosen_) return;
         BaseGame*& page = pages_[size_t(tab) - 1];
-        if (!page) page = Panels::open(kPages[size_t(tab) - 1], {{"accid", accid_}}, this);
+        if (!page) page = Panels::open(kPages[size_t(tab) - 1].page, {{"accid", accid_}}, this);
         if (!page) return;  // the player has read that it will come
         chosen_ = tab;
+        setPicture("theatre", kPages[size_t(tab) - 1].scene);
+        setVisible("titleChl", tab == kHome);
         for (int other = kHome; other <= int(kPages.size()); ++other) {
             node(nameOf(other))->child("sel")->setVisible(other == tab);
             if (BaseGame* there = pages_[size_t(other) - 1]) there->setVisible(other == tab);
@@ -88,3 +141,20 @@ private:
 
 Panels::Entry entry("UserInfoPanel", [](const Json& para) { return make<UserInfoPanel>(para); });
 }  // namespace
+
+const Json& ProfileWindow::known(const std::string& link) const {
+    static const Json nothing;
+    auto found = known_.find(link);
+    return found == known_.end() ? nothing : found->second;
+}
+
+void ProfileWindow::take(const std::string& link, const Json& data) {
+    known_[link] = data;
+    const auto [first, last] = waiting_.equal_range(link);
+    for (auto one = first; one != last; ++one) one->second(data);
+}
+
+void ProfileWindow::whenKnown(Node* page, const std::string& link, std::function<void(const Json& data)> fn) {
+    if (const Json& data = known(link); data.exists()) fn(data);
+    waiting_.emplace(link, alive(page, std::move(fn)));
+}

@@ -1,0 +1,98 @@
+// Pictures and voices that players show on their profile, and their review.
+
+#include "server/features/Album.h"
+
+#include "server/Residents.h"
+
+namespace {
+constexpr int kNobody = 404, kNoPicture = 405, kFull = 406, kRejected = -2021, kWaiting = -2022;
+constexpr size_t kMostPictures = 8;
+enum Scene { avatar = 1, picture, voice };
+
+Json& pictures(Json& account) {
+    Json& list = account.put("album");
+    if (!list.isList()) list = Json::list();
+    return list;
+}
+Json listed(const Json& album, int64_t now) {
+    Json list = Json::list();
+    for (const Json& one : album) list.push({{"img", one["url"]}, {"state", int(reviewOf(one, now))}});
+    return list;
+}
+
+Json albumOf(Call& call) {
+    const std::string accid = call.params["_accid"].text(call.accid);
+    if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
+    const Json& account = accid == call.accid ? call.account : call.server.account(accid);
+    return ok({{"list", listed(account["album"], call.server.now())}, {"maxCount", kMostPictures}});
+}
+
+Json removePicture(Call& call) {
+    Json& album = pictures(call.account);
+    const int64_t place = call.params["albumIdx"].integer(-1);
+    if (place < 0 || place >= int64_t(album.size())) return refused(kNoPicture, "没有找到这张照片");
+    album.erase(size_t(place));
+    return ok({{"list", listed(album, call.server.now())}});
+}
+
+// Of the file that this call brings.
+Json uploaded(Call& call) {
+    const int64_t answer = call.account["review"].integer();
+    const Review state = answer == kRejected ? Review::rejected : answer == kWaiting ? Review::waiting : Review::passed;
+    return {{"url", call.params["filePath"].text()}, {"state", int(state)}, {"since", call.server.now()}};
+}
+
+Json review(Call& call) {
+    const Json upload = uploaded(call);
+    const int64_t scene = call.params["scene"].integer();
+    if (scene == avatar) {
+        // A rejected picture doesn't replace the one before, but hides it until another one passes.
+        Json own = upload;
+        if (reviewOf(upload, call.server.now()) == Review::rejected) own.set("url", call.account["ownAvatar"]["url"].text());
+        call.account.set("ownAvatar", own);
+    }
+    if (scene == picture) {
+        if (pictures(call.account).size() >= kMostPictures) return refused(kFull, "相册放不下了");
+        pictures(call.account).push(upload);
+    }
+    if (scene == voice) {
+        Json clip = upload;
+        clip.set("seconds", call.params["audioDuration"].integer()).set("plays", call.account["voice"]["plays"].integer());
+        call.account.set("voice", clip);
+    }
+    return refused(int(call.account["review"].integer()), "");
+}
+
+Json countPlay(Call& call) {
+    const std::string accid = call.params["toAccid"].text();
+    if (accid == call.accid || !call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
+    return ok({{"total", call.server.account(accid).put("voice").add("plays", 1)["plays"]}});
+}
+
+Feature album("album", [](Replies& on) {
+    on.resident([](Json& account, const Resident& who) {
+        constexpr int kDrawings = 12, kMostOfThem = 4;
+        for (int i = who.pick("album", kMostOfThem + 1); i-- > 0;)
+            pictures(account).push({{"url", "{host}/photo/" + std::to_string(who.pick("picture " + std::to_string(i), kDrawings)) + ".png"}});
+    });
+    on.link("album_list", albumOf);
+    on.link("delete_album_picture", removePicture);
+    on.link("resource_review", review);
+    on.link("add_audio_playback", countPlay);
+});
+}  // namespace
+
+Review reviewOf(const Json& upload, int64_t now) {
+    constexpr int64_t kMinute = 60000;
+    const Review state{int(upload["state"].integer(int(Review::passed)))};
+    return state == Review::waiting && now - upload["since"].integer() >= kMinute ? Review::passed : state;
+}
+
+void addVoice(const Json& account, int64_t now, Json& card) {
+    const Json& clip = account["voice"];
+    const bool there = !clip["url"].text().empty();
+    card.set("audioAddress", clip["url"].text())
+        .set("audioStatus", there ? int(reviewOf(clip, now)) : 0)
+        .set("audioDuration", clip["seconds"].integer())
+        .set("audioViews", clip["plays"].integer());
+}

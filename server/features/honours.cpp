@@ -1,0 +1,164 @@
+// What a player has done in the matches of each mode, as the profile's hall of honours tells it.
+
+#include "server/features/Honours.h"
+
+#include <algorithm>
+
+#include "server/features/History.h"
+#include "server/features/Tiers.h"
+#include "server/features/UserInfo.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+constexpr int kNobody = 404;
+constexpr int kTeams = 1, kFirstHole = 10, kLastHole = 11;  // the game's numbers of the modes
+constexpr int64_t kMinute = 60;
+constexpr size_t kSeasonsKept = 20;
+
+// `honours` of an account has a record a mode.
+Json& best(Json& record, const char* field, int64_t value) { return record.set(field, std::max(record[field].integer(), value)); }
+
+void addRoomMatch(Call& call, Json& record) {
+    const Json& match = call.params;
+    const int64_t kills = match["kill"].integer();
+    record.add("played", 1).add("kills", kills).add("mvp", match["mvp"].flag());
+    best(record, "mostKills", kills);
+    best(record, "longest", match["len"].integer());
+    best(record, "heaviest", match["weight"].integer());
+    for (const Json& title : match["titles"]) record.put("titles").add(title.text(), 1);
+}
+
+// Each mode tells its result in its own way.
+OnMatch settled([](Call& call, const MatchCounts& counts) {
+    Json& honours = call.account.put("honours");
+    const Json& match = call.params;
+    const int64_t now = call.server.now();
+    if (call.link == "settleWJ") {
+        const int64_t place = match["rank"].integer();
+        honours.put("endless").add("first", place == 1).add("third", place == 3);
+        score(call.account, "endlessKills", counts.kills, now);
+    } else if (call.link == "settleSC") {
+        const int64_t lived = match["time"].integer(match["gameTime"].integer());
+        honours.put("survival").add("twenty", lived > 20 * kMinute).add("ten", lived > 10 * kMinute);
+        score(call.account, "survivalKills", counts.kills, now);
+    } else if (call.link == "game_log") {
+        const int64_t mode = match["fightModel"].integer();
+        if (mode == kTeams) addRoomMatch(call, honours.put("team"));
+        if (mode >= kFirstHole && mode <= kLastHole) addRoomMatch(call, honours.put("hole"));
+    }
+});
+
+Json earned(const Json& record) {
+    Json list = Json::list();
+    for (const auto& [title, count] : record["titles"].members()) list.push({{"id", std::atoi(title.c_str())}, {"num", count}});
+    return list;
+}
+Json seasonsOf(const Json& record) { return record["seasons"].isList() ? record["seasons"] : Json::list(); }
+
+Json team(Call&, const Json& account) {
+    const Json& record = account["honours"]["team"];
+    const int64_t now = tierOf(account)["id"].integer();
+    return {{"matchInfo",
+             {{"id", now},
+              {"totalPlay", record["played"].integer()},
+              {"totalMvp", record["mvp"].integer()},
+              {"totalKill", record["kills"].integer()},
+              {"maxLen", record["longest"].integer()},
+              {"maxKill", record["mostKills"].integer()}}},
+            {"highestMatch", {{"id", std::max(now, record["tier"].integer())}}},
+            {"honorList", earned(record)},
+            {"historySeason", seasonsOf(record)}};
+}
+
+Json hole(Call&, const Json& account) {
+    const Json& record = account["honours"]["hole"];
+    const int64_t now = account["devour"]["rank"].integer(30101);
+    const Json& tier = table("hd_rank")[std::to_string(now)];
+    return {{"matchInfo",
+             {{"icon", tier["icon"]},
+              {"name", tier["name"]},
+              {"totalPlay", record["played"].integer()},
+              {"totalMVP", record["mvp"].integer()},
+              {"totalKill", record["kills"].integer()},
+              {"maxWeight", record["heaviest"].integer()},
+              {"maxKill", record["mostKills"].integer()}}},
+            {"highestMatch", {{"id", std::max(now, record["tier"].integer())}}},
+            {"honorList", earned(record)},
+            {"historySeason", seasonsOf(record)}};
+}
+
+// -1: not on the board.
+int64_t placeOn(Call& call, const char* board) {
+    const int64_t place = placeOf(standings(call.server, board), call.params["_accid"].text(call.accid));
+    return place > 0 ? place : -1;
+}
+
+Json endless(Call& call, const Json& account) {
+    const Json& record = account["honours"]["endless"];
+    return {{"totalPlay", account["endless"]["played"].integer()},
+            {"oneTimes", record["first"].integer()},
+            {"threeTimes", record["third"].integer()},
+            {"maxLen", account["endless"]["best"].integer()},
+            {"maxLenRank", placeOn(call, "endless")},
+            {"maxKill", account["endless"]["mostKills"].integer()},
+            {"maxKillRank", placeOn(call, "endlessKills")}};
+}
+
+Json survival(Call& call, const Json& account) {
+    const Json& record = account["honours"]["survival"];
+    return {{"totalPlay", account["survival"]["played"].integer()},
+            {"liveTime20", record["twenty"].integer()},
+            {"liveTime10", record["ten"].integer()},
+            {"maxScore", account["survival"]["best"].integer()},
+            {"maxScoreRank", placeOn(call, "survival")},
+            {"maxKill", account["survival"]["mostKills"].integer()},
+            {"maxKillRank", placeOn(call, "survivalKills")}};
+}
+
+std::function<Json(Call&)> of(Json (*record)(Call& call, const Json& account)) {
+    return [record](Call& call) {
+        const std::string accid = call.params["_accid"].text(call.accid);
+        if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
+        return ok(record(call, accid == call.accid ? call.account : call.server.account(accid)));
+    };
+}
+
+// Who stands high has played more.
+void haveHistory(Json& account, const Resident& who) {
+    Json& honours = account.put("honours");
+    for (const auto& [mode, board, firstTitle] : {std::tuple{"team", "teamStars", 1}, {"hole", "blackHole", 6}}) {
+        const int64_t played = 10 + who.standing(board) * 3 + who.pick(mode, 40);
+        Json& record = honours.put(mode);
+        record.set("played", played).set("kills", played * (4 + who.pick("kills", 6))).set("mvp", played / (5 + who.pick("mvp", 20)))
+            .set("mostKills", 8 + who.pick("most kills", 20)).set("longest", 900 + 40 * who.pick("longest", 90))
+            .set("heaviest", 200000 + 9000 * who.pick("heaviest", 300));
+        for (int title = firstTitle; title < firstTitle + 4; ++title)
+            record.put("titles").set(std::to_string(title), played / (6 + who.pick("title " + std::to_string(title), 12)));
+    }
+    const int64_t endless = account["endless"]["played"].integer();
+    honours.set("endless", {{"first", endless / (5 + who.pick("first", 20))}, {"third", endless / (4 + who.pick("third", 12))}});
+    const int64_t survival = 12 + who.standing("survival") / 40;
+    account.put("survival").set("played", survival);
+    honours.set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
+}
+
+// Features fill a record in the order of their names: this one goes by what "residents" has told.
+Feature honours("tallies", [](Replies& on) {
+    on.resident(haveHistory);
+    on.link("team_pattern", of(team));
+    on.link("devour_pattern", of(hole));
+    on.link("endless_pattern", of(endless));
+    on.link("survival_pattern", of(survival));
+});
+}  // namespace
+
+void noteSeason(Json& account, int64_t season) {
+    const Json tier = tierOf(account);
+    Json& record = account.put("honours").put("team");
+    best(record, "tier", tier["id"].integer());
+    Json seasons = Json::list({{{"id", tier["id"]}, {"star", tier["star"]}, {"stage", season}, {"rank", 0}}});
+    for (const Json& one : record["seasons"])
+        if (seasons.size() < kSeasonsKept) seasons.push(one);
+    record.set("seasons", seasons);
+}

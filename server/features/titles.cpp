@@ -1,0 +1,194 @@
+// Titles are won by deeds, some for a week only. Up to eight stand on the profile. A gong is struck when its owner comes.
+
+#include "server/features/Titles.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "server/features/History.h"
+#include "server/features/Tiers.h"
+#include "server/features/UserInfo.h"
+#include "server/Money.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+constexpr int kNotOwned = 403, kFull = 406;
+constexpr size_t kMostShown = 8;
+constexpr int64_t kWeek = 7 * 24 * 3600 * 1000ll;
+enum Wish { putUp = 1, takeDown };
+
+struct Ware {
+    int id;
+    const char* from;
+    bool (*earned)(const Json& account);  // null: by a place on a board
+    bool effect = false;
+    const char* board = nullptr;  // of the week; brings it for as long
+    int64_t place = 0;
+};
+constexpr Ware kTitles[]{
+    {42001, "完成第一场对局", [](const Json& one) { return matchesOf(one) > 0; }},
+    {42002, "无尽模式长度达到3000", [](const Json& one) { return one["endless"]["best"].integer() >= 3000; }},
+    {42003, "生存模式得分达到2000", [](const Json& one) { return one["survival"]["best"].integer() >= 2000; }},
+    {42005, "完成100场对局", [](const Json& one) { return matchesOf(one) >= 100; }},
+    {42007, "组队排位达到黄金段位", [](const Json& one) { return tierOf(one)["id"].integer() >= 30301; }, true},
+    {42008, "登上无尽周榜前10名，可用7天", nullptr, true, "endless", 10},
+    {42009, "魅力值达到500", [](const Json& one) { return one["user"]["charm_value"].integer() >= 500; }, true},
+    {42010, "累计登录7天", [](const Json& one) { return daysOf(one) >= 7; }},
+    {42011, "装扮等级达到20级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 20; }},
+    {42101, "为别人增加100守护值", [](const Json& one) { return one["user"]["guard_value"].integer() >= 100; }},
+    {42102, "为别人增加1000守护值", [](const Json& one) { return one["user"]["guard_value"].integer() >= 1000; }},
+    {42103, "为别人增加5000守护值", [](const Json& one) { return one["user"]["guard_value"].integer() >= 5000; }},
+    {42151, "登上魅力周榜前3名，可用7天", nullptr, false, "charm", 3}};
+constexpr Ware kGongs[]{{49001, "累计登录3天", [](const Json& one) { return daysOf(one) >= 3; }},
+                        {49002, "装扮等级达到10级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 10; }},
+                        {49003, "完成300场对局", [](const Json& one) { return matchesOf(one) >= 300; }},
+                        {49004, "VIP等级达到3级", [](const Json& one) { return vipLevel(one) >= 3; }}};
+
+// `titles.until` holds for what was won when it is over, 0: never.
+bool won(const Json& account, int id) { return account["titles"]["until"].has(std::to_string(id)); }
+int64_t secondsLeft(const Json& account, int id, int64_t now) {  // below 0: for good; 0: over, or never won
+    if (!won(account, id)) return 0;
+    const int64_t end = account["titles"]["until"][std::to_string(id)].integer();
+    return end == 0 ? -1 : std::max<int64_t>(0, (end - now) / 1000);
+}
+void win(Json& account, int id, int64_t end) { account.put("titles").put("until").set(std::to_string(id), end); }
+
+template <class Wares>
+void collectDeeds(Json& account, const Wares& wares) {
+    for (const Ware& ware : wares)
+        if (ware.earned && !won(account, ware.id) && ware.earned(account)) win(account, ware.id, 0);
+}
+void collect(Call& call) {
+    collectDeeds(call.account, kTitles);
+    collectDeeds(call.account, kGongs);
+    for (const Ware& ware : kTitles) {
+        if (!ware.board) continue;
+        const int64_t place = placeOf(standings(call.server, ware.board, Period::week), call.accid);
+        if (place > 0 && place <= ware.place) win(call.account, ware.id, call.server.now() + kWeek);
+    }
+}
+
+Json rowOf(const Json& account, const Ware& ware, int64_t now) {
+    std::string name = table("items")[std::to_string(ware.id)]["itemName"].text();
+    if (const size_t kind = name.find("称号"); kind != std::string::npos) name.resize(kind);
+    return {{"id", ware.id},
+            {"icon", ware.id},
+            {"name", name},
+            {"describe", ware.from},
+            {"effect", int(ware.effect)},
+            {"owned", int(won(account, ware.id))},
+            {"surplus_time", secondsLeft(account, ware.id, now)}};
+}
+
+const Ware* titleOf(int64_t id) {
+    const auto found = std::ranges::find(kTitles, id, &Ware::id);
+    return found == std::end(kTitles) ? nullptr : found;
+}
+std::vector<const Ware*> shown(const Json& account, int64_t now) {
+    std::vector<const Ware*> titles;
+    for (const Json& id : account["titles"]["shown"])
+        if (const Ware* title = titleOf(id.integer()); title && secondsLeft(account, title->id, now) != 0) titles.push_back(title);
+    return titles;
+}
+void show(Json& account, const std::vector<const Ware*>& titles) {
+    Json ids = Json::list();
+    for (const Ware* title : titles) ids.push(title->id);
+    account.put("titles").set("shown", ids);
+}
+
+Json titleList(Call& call) {
+    collect(call);
+    const int64_t now = call.server.now();
+    const std::vector<const Ware*> up = shown(call.account, now);
+    Json list = Json::list(), showList = Json::list();
+    for (const Ware& title : kTitles)
+        list.push(rowOf(call.account, title, now).set("showtime", int(std::ranges::find(up, &title) != up.end())));
+    for (const Ware* title : up) showList.push(rowOf(call.account, *title, now).set("showtime", 1));
+    return ok({{"list", list}, {"showList", showList}, {"effectTitleId", effectTitle(call.account, now)}});
+}
+
+Json setUp(Call& call) {
+    const Ware* title = titleOf(call.params["titleId"].integer());
+    if (!title || secondsLeft(call.account, title->id, call.server.now()) == 0) return refused(kNotOwned, "还没有获得这个称号");
+    std::vector<const Ware*> up = shown(call.account, call.server.now());
+    std::erase(up, title);
+    if (call.params["type"].integer() == putUp) {
+        if (up.size() >= kMostShown) return refused(kFull, "最多展示8个称号");
+        up.push_back(title);
+    }
+    show(call.account, up);
+    return ok();
+}
+
+// Those that it doesn't name keep their order behind the others: an older game doesn't know them.
+Json sort(Call& call) {
+    std::vector<const Ware*> rest = shown(call.account, call.server.now()), up;
+    std::istringstream ids(call.params["titleIds"].text());
+    for (std::string id; std::getline(ids, id, ',');) {
+        const auto title = std::ranges::find(rest, std::atoll(id.c_str()), &Ware::id);
+        if (title == rest.end()) continue;
+        up.push_back(*title);
+        rest.erase(title);
+    }
+    up.insert(up.end(), rest.begin(), rest.end());
+    show(call.account, up);
+    return ok();
+}
+
+Json setEffect(Call& call) {
+    const int64_t id = call.params["titleId"].integer();
+    const std::vector<const Ware*> up = shown(call.account, call.server.now());
+    const auto title = std::ranges::find(up, id, &Ware::id);
+    if (title == up.end() || !(*title)->effect) return refused(kNotOwned, "这个称号没有特效");
+    call.account.put("titles").set("effect", id);
+    return ok();
+}
+
+Json gongs(Call& call) {
+    collect(call);
+    Json list = Json::list();
+    for (const Ware& gong : kGongs)
+        list.push(rowOf(call.account, gong, call.server.now()).set("inuse", int(call.account["titles"]["gong"].integer() == gong.id)));
+    return ok({{"list", list}});
+}
+Json setGong(Call& call) {
+    const int id = int(call.params["id"].integer());
+    if (secondsLeft(call.account, id, call.server.now()) == 0) return refused(kNotOwned, "还没有获得这面铜锣");
+    call.account.put("titles").set("gong", call.params["type"].integer() == putUp ? id : 0);
+    return ok();
+}
+UserInfoPart gong("gong", [](Call& call) -> Json {
+    const int id = int(call.account["titles"]["gong"].integer());
+    const int64_t left = secondsLeft(call.account, id, call.server.now());
+    return {{"id", left == 0 ? 0 : id}, {"surplusTime", left == 0 ? -1 : left}, {"show", int(left != 0)}};
+});
+
+Feature titles("titles", [](Replies& on) {
+    on.resident([](Json& account, const Resident& who) {
+        collectDeeds(account, kTitles);
+        std::vector<const Ware*> up;
+        for (const Ware& title : kTitles)
+            if (won(account, title.id) && who.pick("shows " + std::to_string(title.id), 3) > 0) up.push_back(&title);
+        show(account, up);
+    });
+    on.link("titleList", titleList);
+    on.link("title_set_up", setUp);
+    on.link("sort_show_title", sort);
+    on.link("set_title_effect", setEffect);
+    on.link("gong_list", gongs);
+    on.link("set_gong", setGong);
+});
+}  // namespace
+
+Json shownTitles(const Json& account, int64_t now) {
+    Json list = Json::list();
+    for (const Ware* title : shown(account, now)) list.push({{"id", title->id}, {"icon", title->id}});
+    return list;
+}
+
+int64_t effectTitle(const Json& account, int64_t now) {
+    const int64_t id = account["titles"]["effect"].integer();
+    const std::vector<const Ware*> up = shown(account, now);
+    return std::ranges::find(up, id, &Ware::id) == up.end() ? 0 : id;
+}

@@ -1,0 +1,294 @@
+// The theatre's front: the player's titles on its sign, in an order set by dragging, and all that there are below; on the
+// second tab the gongs that announce a player.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engine/input/Touch.h"
+#include "engine/io/Files.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/Panel/userInfo/Titles.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+enum Tab { kTitles = 1, kGongs };
+enum Wish { putUp = 1, takeDown };
+constexpr int kGongPage = 1600110;
+constexpr int kSlots = 8, kColumns = 5, kRightColumns = 3;  // of a list's columns, those whose bubble stands at the right
+constexpr double kFollows = 10, kStillTap = 100;            // points a finger goes before the title follows; before it isn't a tap
+constexpr Vec2 kNear{125, 30};                              // a title dropped so near another one changes places with it
+constexpr int64_t kHour = 3600;
+constexpr double kBubbleText = 300, kBubbleRoom = 50, kChase = 0.5;
+
+struct Ware {  // a title or a gong
+    explicit Ware(const Json& record)
+        : title(record), name(record["name"].text()), from(record["describe"].text()), left(record["surplus_time"].integer()),
+          effect(record["effect"].integer() == 1), on(record["showtime"].integer() > 0 || record["inuse"].integer() == 1),
+          owned(record["owned"].integer() == 1 && left != 0), runs(left > 0) {}
+    std::string timeLeft() const {
+        using namespace LG::userinfoTip;
+        if (left < 0) return yongjiuYX;
+        if (left == 0) return "";
+        if (left < kHour) return xiaoyu1XS;
+        const AM::DayTime time = AM::formatTime(double(left));
+        return (time.days > 0 ? std::to_string(time.days) + tian : "") + std::to_string(time.hours) + xiaoshi;
+    }
+    Title title;
+    std::string name, from;
+    int64_t left;  // seconds; below 0: for ever
+    bool effect, on, owned, runs;
+};
+std::string gongPicture(const Title& gong) { return "prop_" + std::to_string(gong.id) + ".png"; }
+
+class ModifyTitle : public BaseGame {
+public:
+    void onEnter() override {
+        load("userinfo/homePage/modifyTitle.csb");
+        AM::setPos(node("btn_close"), {1, 1});
+        onTap("btn_close", [this] { close(); });
+        for (Tab tab : {kTitles, kGongs}) onTap("tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
+        setText("starring", LG::userinfoTip::starring + AM::fmtStrByte(PD::user.nick));
+        setText("arrives", AM::fmtStrByte(PD::user.nick) + LG::userinfoTip::arrives);
+        for (int i = 0; i < kSlots; ++i) {
+            auto slot = node("slot_" + std::to_string(i + 1));
+            homes_[size_t(i)] = slot->position();
+            slots_[size_t(i)] = slot;
+            slot->onTouch([this, slot = slot.get()](TouchPhase phase, const Touch& touch) { drag(slot, phase, touch); });
+        }
+        for (Tab tab : {kTitles, kGongs}) {
+            const std::string number = std::to_string(tab);
+            AM::setSize(node("list_" + number), 3, {0, 1});  // down to the lower edge
+            AM::setPos(node("list_" + number), {0, -0.5});
+            lists_[tab - 1].build({.host = node("list_" + number),
+                                   .layout = tab == kTitles ? "userinfo/homePage/titleCell.csb" : "userinfo/homePage/gongCell.csb",
+                                   .columns = kColumns,
+                                   .empty = node("empty_" + number)},
+                                  [this, tab](ListCell& cell, const Ware& ware) { fill(cell, ware, tab); });
+        }
+        every(1, [this](double) { countDown(); });
+        chaseBulbs();
+        changeTab(kTitles);
+    }
+
+private:
+    void changeTab(Tab tab) {
+        tab_ = tab;
+        for (Tab one : {kTitles, kGongs}) {
+            const std::string number = std::to_string(one);
+            setVisible("page_" + number, one == tab);
+            node("tab_" + number)->setTouchEnabled(one != tab);
+            node("tab_" + number)->child("on")->setVisible(one == tab);
+        }
+        if (!asked_[tab - 1]) ask(tab);
+        if (tab == kGongs) Machine::pageDot(kGongPage, GPD::TYPE_SHOW);
+    }
+
+    // The sign's lamps run round it.
+    void chaseBulbs() {
+        for (int set : {1, 2})
+            node("bulbs_" + std::to_string(set))
+                ->run(Act::forever(Act::sequence({Act::fadeTo(0.1, set == 1 ? 255 : 60), Act::wait(kChase),
+                                                  Act::fadeTo(0.1, set == 1 ? 60 : 255), Act::wait(kChase)})));
+    }
+
+    // --- What there is
+
+    void ask(Tab tab) {
+        auto answered = [this, tab](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            asked_[tab - 1] = true;
+            tab == kTitles ? takeTitles(reply.data()) : takeGongs(reply.data()["list"]);
+        };
+        Machine::requestMsg(tab == kTitles ? "titleList" : "gong_list", Json::object(), alive(this, answered));
+    }
+
+    void takeTitles(const Json& data) {
+        auto wares = [](const Json& list) {
+            std::vector<Ware> drawn;
+            for (const Json& record : list)
+                if (Ware ware(record); ware.title.drawn()) drawn.push_back(ware);
+            return drawn;
+        };
+        shown_ = wares(data["showList"]);
+        effect_ = data["effectTitleId"].integer();
+        lists_[0].show(wares(data["list"]));
+        showSlots();
+        Json list = Json::list();
+        for (const Ware& ware : shown_) list.push({{"id", ware.title.id}, {"icon", ware.title.icon}});
+        Events::dispatch(TM::UPDATE_TITLE, list);
+        tellEffect();
+    }
+    void tellEffect() { Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"titleId", effect_}, {"accid", PD::user.accid}}); }
+
+    // The first one that is switched on announces the player, also one that this version can't draw.
+    void takeGongs(const Json& list) {
+        std::vector<Ware> drawn;
+        Json used{{"id", 0}, {"surplusTime", -1}};
+        for (const Json& record : list) {
+            const Ware gong(record);
+            if (used["id"].integer() == 0 && record["owned"].integer() == 1 && record["inuse"].integer() == 1)
+                used = {{"id", gong.title.id}, {"surplusTime", gong.left}};
+            if (Files::exists(gongPicture(gong.title))) drawn.push_back(gong);
+        }
+        lists_[1].show(std::move(drawn));
+        PD::updateGongData(used);
+    }
+
+    void fill(ListCell& cell, const Ware& ware, Tab tab) {
+        if (tab == kTitles) showTitle(cell.node("icon"), ware.title, ware.owned && ware.left > 0);
+        else cell.setPicture("icon", gongPicture(ware.title)), cell.setText("name", ware.name);
+        cell.setText("time", ware.timeLeft());
+        cell.node("icon")->setGrey(!ware.owned);
+        cell.node("icon")->setOpacity(ware.owned || tab == kGongs ? 255 : 127);
+        cell.node("card")->setTint(ware.owned ? Color() : Color{180, 180, 180});
+        cell.setVisible("notOwned", !ware.owned);
+        cell.setVisible("btn_put", ware.owned && !ware.on);
+        cell.setVisible("btn_take", ware.owned && ware.on);
+        cell.onTap("btn_put", [this, tab, id = ware.title.id] { change(tab, id, putUp); });
+        cell.onTap("btn_take", [this, tab, id = ware.title.id] { change(tab, id, takeDown); });
+        auto card = cell.node("card");
+        card->onTouch([this, card = card.get(), from = ware.from, right = cell.idx % kColumns < kRightColumns](TouchPhase phase, const Touch&) {
+            if (phase == TouchPhase::began) tell(from, card, right);
+            else if (phase != TouchPhase::moved) setVisible("bubble", false);
+        });
+        card->setTouchEnabled(tab == kTitles || !ware.owned);
+    }
+
+    // Where it comes from, beside its card while a finger rests on it.
+    void tell(const std::string& from, Node* card, bool right) {
+        auto bubble = node("bubble");
+        auto text = node<Text>("bubbleText");
+        text->setText(from);
+        bubble->setSize({kBubbleText + kBubbleRoom, text->height() + kBubbleRoom});
+        text->setPosition({bubble->width() / 2, bubble->height() / 2});
+        bubble->setAnchor({right ? 0. : 1., 0.5});
+        bubble->setPosition(bubble->parent()->ownPoint(card->worldPoint({right ? card->width() : 0, card->height() / 2})));
+        bubble->setVisible(true);
+    }
+
+    void change(Tab tab, int64_t id, Wish wish) {
+        if (tab == kTitles && wish == putUp && shown_.size() >= kSlots) return TipMg::showTip(LG::userinfoTip::chenghaoDSX);
+        auto answered = [this, tab, wish](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (tab == kTitles) TipMg::showTip(wish == putUp ? LG::titleShowSuc : LG::titleUnShowSuc);
+            else TipMg::showTip(wish == putUp ? LG::gongShowSuc : LG::gongUnShowSuc);
+            ask(tab);
+        };
+        Machine::requestMsg(tab == kTitles ? "title_set_up" : "set_gong", {{tab == kTitles ? "titleId" : "id", id}, {"type", int(wish)}},
+                            alive(this, answered));
+    }
+
+    // When one has run out, the list that is shown is asked for again.
+    void countDown() {
+        bool over = false;
+        for (auto& list : lists_) {
+            bool changed = false;
+            for (Ware& ware : list.records()) {
+                if (!ware.runs) continue;
+                changed = true;
+                if (--ware.left >= 0) continue;
+                ware.left = 0;
+                ware.runs = false;
+                over = true;
+            }
+            if (changed) list.refresh();
+        }
+        if (over) ask(tab_);
+    }
+
+    // --- The titles on the sign
+
+    void showSlots() {
+        for (size_t i = 0; i < kSlots; ++i) {
+            Node* slot = slots_[i];
+            const bool filled = i < shown_.size();
+            const ByName parts(slot);
+            slot->setPosition(homes_[i]);
+            slot->setTouchEnabled(filled);
+            parts.setVisible("empty", !filled);
+            parts.setVisible("icon", filled);
+            if (filled) showTitle(parts.node("icon"), shown_[i].title);
+        }
+        showEffect();
+    }
+    void showEffect() {
+        for (size_t i = 0; i < kSlots; ++i) {
+            const bool has = i < shown_.size() && shown_[i].effect, plays = has && shown_[i].title.id == effect_;
+            slots_[i]->child("effectOn")->setVisible(plays);
+            slots_[i]->child("effect")->setVisible(has && !plays);
+        }
+    }
+    size_t placeOf(const Node* slot) const { return size_t(std::ranges::find(slots_, slot) - slots_.begin()); }
+
+    void drag(Node* slot, TouchPhase phase, const Touch& touch) {
+        const size_t place = placeOf(slot);
+        if (phase == TouchPhase::began) {
+            moved_ = 0;
+            slot->setOrder(1);
+            return;
+        }
+        if (phase == TouchPhase::moved) {
+            const Vec2 finger = slot->parent()->ownPoint(touch.point);
+            moved_ = AM::getLineSize(homes_[place], finger);
+            if (moved_ > kFollows) slot->setPosition(finger);
+            return;
+        }
+        slot->setOrder(0);
+        if (place >= shown_.size()) return;  // the list came anew meanwhile
+        if (phase == TouchPhase::ended && moved_ <= kStillTap && shown_[place].effect) {
+            AM::playSound(TM::CLICK_BUT);
+            slot->setPosition(homes_[place]);
+            return chooseEffect(shown_[place].title.id);
+        }
+        if (phase == TouchPhase::ended) drop(place);
+        else slot->setPosition(homes_[place]);
+    }
+
+    void chooseEffect(int64_t id) {
+        if (id == effect_) return;
+        auto answered = [this, id](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            effect_ = id;
+            showEffect();
+            tellEffect();
+        };
+        Machine::requestMsg("set_title_effect", {{"titleId", id}}, alive(this, answered));
+    }
+
+    void drop(size_t from) {
+        const Vec2 at = slots_[from]->position();
+        for (size_t to = 0; to < shown_.size(); ++to) {
+            if (to == from || std::abs(at.x - homes_[to].x) > kNear.x || std::abs(at.y - homes_[to].y) > kNear.y) continue;
+            std::swap(shown_[from], shown_[to]);
+            showSlots();
+            std::string order;
+            for (const Ware& ware : shown_) order += (order.empty() ? "" : ",") + std::to_string(ware.title.id);
+            return Machine::requestMsg("sort_show_title", {{"titleIds", order}}, alive(this, [this](const Reply&) { ask(kTitles); }),
+                                       {.withAnimi = false});
+        }
+        slots_[from]->setPosition(homes_[from]);
+    }
+
+    Tab tab_ = kTitles;
+    bool asked_[2] = {};
+    ListOf<Ware> lists_[2];
+    std::vector<Ware> shown_;
+    int64_t effect_ = 0;  // the title whose scene the profile plays
+    std::array<Node*, kSlots> slots_{};
+    std::array<Vec2, kSlots> homes_;
+    double moved_ = 0;
+};
+
+Panels::Entry entry("ModifyTitle", [](const Json&) { return make<ModifyTitle>(); });
+}  // namespace

@@ -1,0 +1,21 @@
+#pragma once
+// What a title looks like: an animation, or a picture. One that this version of the game can't show is in no list.
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/io/Json.h"
+#include "engine/scene/Node.h"
+
+struct Title {
+    explicit Title(const Json& record) : id(record["id"].integer()), icon(record["icon"].text()) {}
+    bool drawn() const;
+    int64_t id;
+    std::string icon;
+};
+std::vector<Title> drawnTitles(const Json& list);
+// In a node of the layout userinfo/homePage/title.
+void showTitle(Found<Node> place, const Title& title, bool moves = true);
+// What its owner's profile plays: `sky` over the whole window, `sign` in its corner.
+void playTitleScene(int64_t id, Found<Node> sky, Found<Node> sign);

@@ -1,0 +1,237 @@
+// The profile's further pages: titles, honours, album, wardrobe, voice, and who came by.
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "server/Residents.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+struct ProfilePages : LoggedIn {
+    const std::string other = Resident{7}.accid();
+    void open(const std::string& accid, int tab) {
+        AM::openUserInfoPanel(accid);
+        driver.wait(1);
+        const std::string window = "UserInfoPanel" + (accid.empty() ? PD::user.accid : accid);
+        if (tab > 1) {
+            ASSERT_TRUE(driver.tap(window + "/tab_" + std::to_string(tab))) << driver.why();
+        }
+        driver.wait(1);
+    }
+    void answer(const std::string& link, const Json& data) { house.script(link, {.body = {{"code", 0}, {"data", data}}}); }
+    Json account() {
+        Json mine;
+        house.server([&](LocalServer& server) { mine = server.account(PD::user.accid); });
+        return mine;
+    }
+    std::string shownTitles() {
+        std::string ids;
+        for (const Json& id : account()["titles"]["shown"]) ids += id.text() + " ";
+        return ids;
+    }
+};
+
+TEST_F(ProfilePages, TitlesChangePlacesAndLeaveTheSign) {
+    open("", 1);
+    EXPECT_TRUE(driver.shown("chIcon3"));
+    EXPECT_FALSE(driver.shown("chIcon4"));
+    ASSERT_TRUE(driver.tap("chIcon1")) << driver.why();
+    driver.wait(1);
+    ASSERT_EQ(shownTitles(), "42007 42005 42009 ");
+    ASSERT_TRUE(driver.drag("slot_1", {530, 0})) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(shownTitles(), "42009 42005 42007 ");
+    ASSERT_TRUE(driver.drag("slot_1", {0, -82})) << driver.why();  // nobody stands there
+    driver.wait(1);
+    EXPECT_EQ(shownTitles(), "42009 42005 42007 ");
+
+    ASSERT_TRUE(driver.tap("slot_1")) << driver.why();
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("slot_1/effectOn"));
+    sent();
+    driver.tap("slot_1");
+    driver.tap("slot_2");  // has no scene
+    driver.wait(1);
+    EXPECT_EQ(sent()["link set_title_effect"], 0);
+    EXPECT_EQ(account()["titles"]["effect"], 42009);
+
+    ASSERT_TRUE(driver.tap("list_1/cell_3/btn_take")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(shownTitles(), "42009 42007 ");
+    ASSERT_TRUE(driver.tap("ModifyTitle/btn_close")) << driver.why();
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("chIcon3"));
+}
+
+TEST_F(ProfilePages, TheSignHoldsEightTitlesAndNoneThatCannotBeDrawn) {
+    auto title = [](int id, int left, bool up) -> Json {
+        return {{"id", id}, {"icon", id}, {"name", "称号"}, {"owned", 1}, {"surplus_time", left}, {"showtime", int(up)}};
+    };
+    Json up = Json::list({title(41999, -1, true)}), all = Json::list({title(42001, 2, false), title(41999, -1, false)});
+    for (int id : {42002, 42003, 42005, 42007, 42008, 42009, 42010, 42011}) up.push(title(id, -1, true));
+    answer("titleList", {{"showList", up}, {"list", all}, {"effectTitleId", 0}});
+    Panels::open("ModifyTitle");
+    driver.wait(0.5);
+    sent();
+    EXPECT_FALSE(driver.shown("list_1/cell_1"));
+    ASSERT_TRUE(driver.tap("list_1/cell_0/btn_put")) << driver.why();
+    driver.wait(0.2);
+    EXPECT_EQ(sent()["link title_set_up"], 0);
+    // It runs out, once.
+    house.clearScripts();
+    driver.wait(6);
+    EXPECT_EQ(sent()["link titleList"], 1);
+}
+
+TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
+    struct Case {
+        int64_t grams;
+        const char* text;
+    };
+    for (const Case& one : {Case{1000, "1000.00克"}, {1001, "1.00千克"}, {999999, "1000.00千克"}, {1000000, "1.00吨"}}) {
+        house.script("devour_pattern", {.what = Script::What::delay,
+                                        .body = {{"code", 0}, {"data", {{"matchInfo", {{"icon", 10001}, {"name", "蛇蛋Ⅲ"}, {"maxWeight", one.grams}}}}}},
+                                        .seconds = 3});
+        open("", 3);
+        EXPECT_EQ(driver.text("page_4/total_4"), "0");
+        EXPECT_FALSE(driver.shown("page_4/now"));
+        ASSERT_TRUE(driver.tap("mode_1")) << driver.why();
+        driver.wait(2);
+        EXPECT_FALSE(driver.shown("page_4"));  // the tab stays
+        ASSERT_TRUE(driver.tap("mode_4")) << driver.why();
+        driver.wait(0.2);
+        EXPECT_EQ(driver.text("page_4/total_4"), one.text);
+        EXPECT_TRUE(driver.shown("page_4/now"));
+    }
+}
+
+TEST_F(ProfilePages, MatchesAreInTheHallOfHonours) {
+    const Json before = account()["honours"]["team"];
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).set("room", {{"model", "rank"}, {"made", server.now()}, {"battle", Json::list()}});
+    });
+    Machine::requestMsg("game_log", {{"status", "1"}, {"fightModel", 1}, {"place", 1}, {"mvp", true}, {"kill", 30}, {"len", 10}, {"titles", Json::list({2, 5})}});
+    driver.wait(1);
+    const Json after = account()["honours"]["team"];
+    EXPECT_EQ(after["played"].integer(), before["played"].integer() + 1);
+    EXPECT_EQ(after["mvp"].integer(), before["mvp"].integer() + 1);
+    EXPECT_EQ(after["mostKills"], 30);
+    EXPECT_EQ(after["longest"], before["longest"]);
+    EXPECT_EQ(after["titles"]["5"].integer(), before["titles"]["5"].integer() + 1);
+}
+
+TEST_F(ProfilePages, AnAlbumGrowsThroughItsReview) {
+    open("", 2);
+    auto add = [this](int review) {
+        house.server([review](LocalServer& server) { server.account(PD::user.accid).set("review", review); });
+        ASSERT_TRUE(driver.tap("film/cell_" + std::to_string(account()["album"].size()))) << driver.why();
+        driver.wait(2);
+    };
+    add(0);
+    EXPECT_TRUE(driver.shown("picture"));
+    EXPECT_FALSE(driver.shown("review"));
+    add(-2022);
+    EXPECT_TRUE(driver.shown("review"));
+    sent();
+    ASSERT_TRUE(driver.tap("btn_delete")) << driver.why();
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("PhotoDeletePanel"));  // it is being looked at
+    add(-2021);
+    EXPECT_TRUE(driver.shown("film/cell_2/rejected"));
+    const Json second = account()["album"][1];
+    ASSERT_TRUE(driver.drag("film", {0, -500})) << driver.why();  // it stands at the new one
+    driver.wait(1);
+    ASSERT_TRUE(driver.tap("film/cell_0")) << driver.why();
+    driver.wait(0.5);
+    ASSERT_TRUE(driver.tap("btn_delete")) << driver.why();
+    driver.wait(1);
+    ASSERT_TRUE(driver.tap("PhotoDeletePanel/btn_ok")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(account()["album"].size(), 2u);
+    EXPECT_EQ(account()["album"][0], second);
+}
+
+// The picture chosen before comes late: it is not shown, and nothing offers to delete it.
+TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
+    house.server([](LocalServer& server) {
+        Json album = Json::list();
+        for (int photo : {0, 1}) album.push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
+        server.account(PD::user.accid).set("album", album);
+        server.script("/photo/0.png", {.what = Script::What::delay, .seconds = 3});
+        server.script("/photo/1.png", {.what = Script::What::delay, .seconds = 6});
+    });
+    open("", 2);
+    ASSERT_TRUE(driver.tap("film/cell_1")) << driver.why();
+    driver.wait(3);
+    EXPECT_FALSE(driver.shown("picture"));
+    EXPECT_FALSE(driver.shown("btn_delete"));
+    driver.wait(4);
+    EXPECT_TRUE(driver.shown("picture"));
+    auto* screen = dynamic_cast<ScrollView*>(driver.node("screen"));
+    ASSERT_TRUE(screen);
+    EXPECT_EQ(screen->innerSize().width, 840);
+    ASSERT_TRUE(driver.tap("film/cell_0")) << driver.why();
+    driver.wait(1);
+    const double x = screen->offset().x;
+    driver.wait(2);
+    EXPECT_NEAR(screen->offset().x - x, -24, 0.5);  // 120 ticks; the picture is wide
+}
+
+TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
+    open("", 1);
+    ASSERT_TRUE(driver.tap("voiceBtn")) << driver.why();
+    driver.wait(1);
+    EXPECT_FALSE(account()["voice"]["url"].text().empty());
+    ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(account()["voice"]["plays"].integer(), 0);
+
+    house.server([this](LocalServer& server) {
+        server.account(other).set("voice", {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 12}, {"plays", 4}});
+    });
+    Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+    open(other, 1);
+    EXPECT_FALSE(driver.shown("voiceBtn"));
+    EXPECT_EQ(driver.text("voiceTime"), "12''");
+    ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("voiceText"), "语音播放 5");
+    house.sent();
+    Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+    driver.wait(0.5);
+    bool stopped = false;
+    for (const std::string& line : house.sent()) stopped |= line.find("setRecording") != line.npos && line.find("\"isPlay\":0") != line.npos;
+    EXPECT_TRUE(stopped);
+}
+
+TEST_F(ProfilePages, WhoCameByIsToldAndLitInReturn) {
+    house.server([this](LocalServer& server) {
+        for (const char* link : {"centIndex", "centIndex", "spot_guard"}) server.act(other, 1, link, {{"_accid", PD::user.accid}});
+    });
+    driver.wait(3);
+    Panels::open("VistorRecrdPanel");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("text1"), "1");
+    EXPECT_TRUE(driver.text("VistorRecrdPanel/cell_0").find(Resident{7}.nickname()) != std::string::npos);
+    ASSERT_TRUE(driver.tap("VistorRecrdPanel/close")) << driver.why();
+    Panels::open("GuardRecrdPanel");
+    driver.wait(1);
+    sent();
+    ASSERT_TRUE(driver.tap("GuardRecrdPanel/cell_0/heart")) << driver.why();
+    driver.tap("GuardRecrdPanel/cell_0/heart");
+    driver.wait(1);
+    EXPECT_EQ(sent()["link spot_guard"], 1);
+    EXPECT_TRUE(driver.shown("GuardRecrdPanel/cell_0/lit"));
+}
+
+TEST_F(ProfilePages, TheWardrobeLeavesOutWhatThisVersionLacks) {
+    answer("userinfo_skin_list", {{"skins", Json::list({{{"id", 1}, {"lv", 1}}, {{"id", 2}, {"lv", 3}, {"name", "草莓(皮肤)"}}, {{"id", 987654}}})}});
+    open("", 4);
+    EXPECT_EQ(driver.text("SkinPanel/tab_1/title"), "皮肤(1)");
+    EXPECT_EQ(driver.text("SkinPanel/cell_0/Text_name"), "草莓");
+    ASSERT_TRUE(driver.tap("SkinPanel/tab_3")) << driver.why();
+    driver.wait(0.5);
+    EXPECT_TRUE(driver.shown("empty_3"));
+}
+}  // namespace
