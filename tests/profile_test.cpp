@@ -179,14 +179,14 @@ TEST_F(Profiles, HeartsFollowTheCharm) {
 TEST_F(Profiles, ARefusedSignatureGoesBack) {
     open("");
     ASSERT_TRUE(driver.type("TextField_sig", "第一句")) << driver.why();
-    driver.tapAt({250, 380});  // beside the field
+    driver.tapAt({500, 230});  // beside the field
     driver.wait(1);
     house.server([](LocalServer& server) {
         EXPECT_EQ(server.account(PD::user.accid)["user"]["signature"].text(), "第一句");
         server.script("save_signature", {.body = {{"code", 5}, {"message", "不行"}}});
     });
     ASSERT_TRUE(driver.type("TextField_sig", "第二句")) << driver.why();
-    driver.tapAt({250, 380});  // beside the field
+    driver.tapAt({500, 230});  // beside the field
     driver.wait(1);
     open("");
     EXPECT_EQ(dynamic_cast<TextField*>(driver.node("TextField_sig"))->text(), "第一句");
