@@ -4,6 +4,7 @@
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "shell/PhoneShell.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/PlayerLine.h"
 #include "src/app/Player/User.h"
@@ -22,6 +23,14 @@ constexpr int kSkies = 2;  // drawings of the cards; the newest has its own
 std::vector<ChatEntry> broadcasts() {
     const auto& entries = ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
     return {entries.rbegin(), entries.rend()};
+}
+
+// iOS has no picture for the filler that some players write between their words.
+std::string readable(std::string text) {
+    static const std::string kFiller = "\u3164";
+    if (shell().platform() != Platform::ios) return text;
+    for (size_t at; (at = text.find(kFiller)) != text.npos;) text.replace(at, kFiller.size(), " ");
+    return text;
 }
 }  // namespace
 
@@ -46,7 +55,7 @@ void BroadcastPanel::fill(ListCell& cell, const ChatEntry& entry) {
     const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
     AM::showHead(cell.node("head"), AM::chatCard(entry.id));
     showPlayerLine(cell, sender, kName);
-    cell.setText("richText", entry.content);
+    cell.setText("richText", readable(entry.content));
     cell.setText("Text_time", AM::fmSystemTime(entry.time));
     cell.setPicture("card", "broadcasts/card-" + std::to_string(cell.idx == 0 ? 1 : 2 + cell.idx % kSkies));
     cell.setVisible("string", size_t(cell.idx) + 1 < rows_.records().size());

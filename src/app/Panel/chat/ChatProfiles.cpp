@@ -119,11 +119,16 @@ void showEnvelopeSender(const ByName& panel, const std::string& accid) {
     panel.setText("name", fmtStrByte(card.nickname) + LG::chat::someBodySendhB);
 }
 
-void chatWith(const ChatPlayer& player) {
-    if (!ChatHistory::isPartner(player.accid) || player.accid == PD::user.accid) return;
-    ChatHistory::updateChatPlayerInfo(player);
-    ChatHistory::updatePrivateChatList(player.accid);
-    ChatHistory::setPrivateCurChatId(player.accid);
+void chatWith(ChatPlayer player) {
+    const std::string accid = player.accid;
+    if (!ChatHistory::isPartner(accid) || accid == PD::user.accid) return;
+    if (!ChatHistory::knowsPlayer(accid)) {
+        ChatHistory::getPlayerInfo(accid);  // the server knows more of them
+        player.updateTime = Clock::seconds();
+        ChatHistory::updateChatPlayerInfo(std::move(player));
+    }
+    ChatHistory::updatePrivateChatList(accid);
+    ChatHistory::setPrivateCurChatId(accid);
     Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
     openChatPanel(ChatHistory::chatGroupType::Private);
 }

@@ -10,6 +10,7 @@
 
 namespace {
 constexpr int kHearts = 6;
+constexpr double kSparkle = 0.22;  // of the medal's animation, beside a name
 
 bool show(const ByName& row, const char* part, bool on) {
     Node* node = row.maybe(part);
@@ -27,7 +28,10 @@ int heartOf(double charm) {
 }  // namespace
 
 void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth) {
-    if (show(row, "vipIcon", player.viptqLevel > 0)) PD::setVIPIcon(row.node("vipIcon"), player.viptqLevel);
+    if (show(row, "vipIcon", player.viptqLevel > 0)) {
+        PD::setVIPIcon(row.node("vipIcon"), player.viptqLevel);
+        if (auto sparkle = row.maybe("vipIcon/vipeff")) sparkle->setScale(kSparkle);
+    }
     AM::showDressBadge(row.maybe("img_zhuangban"), player.dressLv);
     if (show(row, "sex", player.sex == 1 || player.sex == 2)) row.setPicture("sex", "kit/sex-" + std::to_string(player.sex));
     row.setText("txt_nickname", AM::fmtStrByte(player.nickname, nameWidth));

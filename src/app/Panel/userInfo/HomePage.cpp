@@ -231,10 +231,7 @@ private:
         if (card_.dressLv < needed) return tooLow(LG::userinfoTip::otherZbNotEnough);
         if (PD::user.dressLv < needed) return tooLow(LG::userinfoTip::selfZbNotEnough);
         if (!Panels::has("ChatPanel")) return TipMg::showTip(LG::willCome);
-        ChatHistory::updateChatPlayerInfo(partner(), true);
-        ChatHistory::updatePrivateChatList(accid_);
-        ChatHistory::setPrivateCurChatId(accid_);
-        AM::openChatPanel(ChatHistory::chatGroupType::Private);
+        AM::chatWith(partner());
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
     }
 
