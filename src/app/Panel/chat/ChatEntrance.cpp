@@ -4,8 +4,8 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
-#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
@@ -20,15 +20,7 @@ bool unread(int channel) {
     });
 }
 
-// Those that the player can still grab.
-bool openEnvelopes(int channel) {
-    return std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
-        return talk.first.first == channel && std::ranges::any_of(talk.second.entries, [&](const ChatEntry& one) {
-                   return one.msgType == ChatHistory::chatMsgType::RedEnvelope && one.over == 0 &&
-                          (channel != Group::Private || one.senderId != PD::user.accid);
-               });
-    });
-}
+bool openEnvelopes(int channel) { return ChatHistory::getNewRedEnvelopeCount(channel) > 0; }
 
 int mostWanted() {
     if (openEnvelopes(Group::Server)) return Group::Server;
@@ -43,6 +35,7 @@ public:
         onTap("buglebg", [] { AM::openChatPanel(Group::Notice); }, kGuard);
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this] { showNews(); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this] { showNews(); });
+        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showNews(); });
         after(kFirstLook, [this] { showNews(); });
     }
 

@@ -5,7 +5,6 @@
 #include <array>
 
 #include "engine/base/Clock.h"
-#include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -18,6 +17,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/LimitedField.h"
 #include "src/ui_extends/ListOf.h"
 
 namespace {
@@ -64,11 +64,7 @@ public:
         setText("count", "x" + std::to_string(result_.diamonds));
         setVisible("thanks", result_.sender != PD::user.accid);
         node<TextField>("field")->setPlaceholder(LG::chat::defaultBackTip);
-        node<TextField>("field")->onEvent([this](TextField::Event event) {
-            auto field = node<TextField>("field");
-            if (event != TextField::Event::changed) return;
-            if (const std::string kept = AM::fmtStrByte(field->text(), kThanks, true); kept != field->text()) field->setText(kept);
-        });
+        limitField(node<TextField>("field"), kThanks);
         onTap("btn_close", [this] { decide(); });
         onTap("sendBtn", [this] { thank(); });
     }

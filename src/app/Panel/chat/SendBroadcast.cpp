@@ -1,7 +1,6 @@
 // A broadcast to everybody: it costs a bugle, and who has none can buy one here. The bugle is taken first; so nothing is
 // taken while the text could not go out, and the text goes out also when the window has closed meanwhile.
 
-#include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -16,6 +15,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+#include "src/ui_extends/LimitedField.h"
 
 namespace {
 using Group = ChatHistory::chatGroupType;
@@ -31,9 +31,7 @@ public:
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
         onTap("sendBtn", [this] { send(); }, kGuard);
-        node<TextField>("TextField_mes")->onEvent([this](TextField::Event event) {
-            if (event == TextField::Event::changed) showLength();
-        });
+        limitField(node<TextField>("TextField_mes"), kLongest, [this] { showLength(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         showBugles();
         showLength();
@@ -43,10 +41,7 @@ private:
     void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
 
     void showLength() {
-        auto field = node<TextField>("TextField_mes");
-        const std::string kept = AM::fmtStrByte(field->text(), kLongest, true);
-        if (kept != field->text()) field->setText(kept);
-        const int left = kLongest - AM::utf8len(kept, true);
+        const int left = kLongest - AM::utf8len(node<TextField>("TextField_mes")->text(), true);
         setText("lenText", "还可输入" + std::to_string(left) + "/" + std::to_string(kLongest) + "个字符");
     }
 

@@ -5,7 +5,6 @@
 #include <cctype>
 
 #include "engine/base/Clock.h"
-#include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -20,6 +19,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/PayManage.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/LimitedField.h"
 #include "src/ui_extends/ListOf.h"
 
 namespace {
@@ -114,11 +114,7 @@ private:
     void buildFields() {
         auto wish = node<TextField>("wish");
         wish->setPlaceholder(LG::chat::defaultTip);
-        wish->onEvent([this](TextField::Event event) {
-            auto field = node<TextField>("wish");
-            if (event != TextField::Event::changed) return;
-            if (const std::string kept = AM::fmtStrByte(field->text(), kWish, true); kept != field->text()) field->setText(kept);
-        });
+        limitField(wish, kWish);
         auto shares = node<TextField>("shares");
         shares->setPlaceholder(LG::chat::maxSplitNum + std::to_string(ChatHistory::redEnvelopeMaxSplitNum));
         if (channel_ == Group::Private) {
