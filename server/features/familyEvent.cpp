@@ -220,14 +220,18 @@ std::vector<Json> totemsOf(LocalServer& server, const std::string& id) {
     return awake;
 }
 
+// Why the caller can't take part this week; "": they can.
+std::string keptOut(Call& call) {
+    if (familyOf(call.account).empty()) return "请先加入一个家族";
+    const bool left = call.account["familyEvent"]["left"].integer() == weekOf(call.server.now());
+    return left ? "本期中途离开过家族，下期再来吧" : "";
+}
+
 Json base(Call& call) {
     const int64_t start = startOf(call.server.now());
-    const std::string id = familyOf(call.account);
-    const bool left = call.account["familyEvent"]["left"].integer() == weekOf(call.server.now());
-    Json reply{{"hasQualification", !id.empty() && !left},
-               {"denyMessage", id.empty() ? "请先加入一个家族"
-                               : left     ? "本期中途离开过家族，下期再来吧"
-                                          : ""},
+    const std::string id = familyOf(call.account), why = keptOut(call);
+    Json reply{{"hasQualification", why.empty()},
+               {"denyMessage", why},
                {"activateTotems", Json::list()},
                {"activityInfo",
                 {{"showTime", start},
@@ -331,6 +335,7 @@ Json milestones(Call& call) {
 
 Json claimMilestone(Call& call) {
     enum Type { family = 1, player };
+    if (const std::string why = keptOut(call); !why.empty()) throw Refusal{why};
     const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();
     const Json all = milestones(call)["milestones"];
     Json won = Json::list();
@@ -358,7 +363,7 @@ Json* taskIn(Json& event, const Json& uniqueId) { return event.put("tasks").find
 // The player's own ones, then those of the family.
 Json& taskOf(Call& call, const Json& uniqueId) {
     if (!runs(call.server.now())) throw Refusal{"活动已结束"};
-    if (familyOf(call.account).empty()) throw Refusal{"请先加入一个家族"};
+    if (const std::string why = keptOut(call); !why.empty()) throw Refusal{why};
     if (Json* task = taskIn(ownEvent(call), uniqueId)) return *task;
     if (Json* task = taskIn(familyEvent(call.server, familyOf(call.account)), uniqueId)) return *task;
     throw Refusal{"这个任务已经不在了"};
@@ -489,7 +494,7 @@ Json familyBoard(Call& call) {
     Json list = Json::list();
     for (const Place& one : group(call.server, groupOf(id), at))
         list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, one.id)}, {"val", one.score}});
-    return {{"list", list}};
+    return {{"list", list}, {"season", call.params["season"].integer(current)}};
 }
 
 Json playerBoard(Call& call) {
@@ -498,7 +503,7 @@ Json playerBoard(Call& call) {
         if (list.size() >= kShown) break;
         const Json card = cardOf(call.server, one.id);
         const int64_t finished =
-            Resident::byId(one.id) ? one.score / 100 : call.server.account(one.id)["familyEvent"]["finished"].integer();
+            Resident::byId(one.id) ? 1 + one.score / 100 : call.server.account(one.id)["familyEvent"]["finished"].integer();
         list.push({{"rank", list.size() + 1},
                    {"score", one.score},
                    {"finishedCnt", finished},

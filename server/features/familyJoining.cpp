@@ -69,8 +69,9 @@ void askResidents(Call& call, const std::string& id) {
 }
 
 int apply(Call& call, const std::string& id) {
+    if (const auto all = allFamilies(call.server); std::ranges::find(all, id) == all.end())
+        throw Refusal{"这个家族已经解散了"};
     Json& family = familyRecord(call.server, id);
-    if (family["members"].empty()) throw Refusal{"这个家族已经解散了"};
     if (!familyOf(call.account).empty()) throw Refusal{"你已经有家族了"};
     if (call.account["family"]["nextJoin"].integer() > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再加入吧"};
     if (isFull(family)) throw Refusal{"家族已经满员"};
@@ -172,6 +173,7 @@ Json guests(Call& call, const Json& asked) {
 
 // A letter in the chat; residents make up their mind, and knock.
 void inviteOne(Call& call, const std::string& accid) {
+    if (!call.server.knows(accid)) throw Refusal{"该玩家不存在"};
     const std::string id = familyOf(call.account);
     const Json& family = ownFamily(call);
     if (const Resident who = Resident::byId(accid)) {

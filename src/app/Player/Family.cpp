@@ -118,7 +118,10 @@ bool familyCD() {
     return true;
 }
 
-void showTips(const std::string& text) { Panels::open("FamilyTipsPanel", {{"text", text}}); }
+void popUp(const char* panel, const Json& para) {
+    if (Ref<BaseGame> popup = Panels::create(panel, para)) MainScene::root()->addChild(popup, TM::tier::tip);
+}
+void showTips(const std::string& text) { popUp("FamilyTipsPanel", {{"text", text}}); }
 
 void init() {
     FamilyModel = {};

@@ -123,6 +123,7 @@ BaseGame* tryOpenFamily(const OpenPara& para = {});
 void enterZdy(Node* parent = nullptr);  // the event, or why not
 bool familyCD();                        // who has left a family waits before joining one, and is told how long
 void showTips(const std::string& text);
+void popUp(const char* panel, const Json& para = {});  // over everything, like a toast
 
 void init();  // at each connection of the game server
 void clearFamilyCacheData();

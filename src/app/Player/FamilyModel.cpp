@@ -15,11 +15,6 @@ constexpr const char* kInvited = "1";
 constexpr const char* kOffline = "0";
 
 std::string guideKey() { return "has_familyGuide_" + PD::user.accid; }
-
-// Over everything, like a toast.
-void popUp(const char* panel, const Json& para = {}) {
-    if (Ref<BaseGame> popup = Panels::create(panel, para)) MainScene::root()->addChild(popup, TM::tier::tip);
-}
 }  // namespace
 
 FamilyGuest::FamilyGuest(const Json& record)

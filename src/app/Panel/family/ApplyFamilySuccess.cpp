@@ -1,5 +1,6 @@
 // The family has let the player in: a welcome, and the gift for the first family of all.
 
+#include "engine/widgets/Widgets.h"
 #include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -25,6 +26,7 @@ public:
             showFamilyIcon(node("familyIcon"), FM::getFamilyStyle(own->family.styles));
         }
         setVisible("reward", rewards_.size() > 0);
+        node<Button>("btn_ok")->setTitle(rewards_.size() > 0 ? "进去看看" : "太好了");
         if (rewards_.size() > 0) {
             const int64_t id = rewards_[0]["itemId"].integer();
             AM::updateCommonItem(node("item"), {.itemId = id, .num = rewards_[0]["itemNum"]});

@@ -92,17 +92,13 @@ private:
     }
     void chooseSub(int sub) {
         for (int i : {1, 2}) light("sub_" + std::to_string(i), i == sub);
-        awaited_.push_back(top_);
+        sub_ = sub;
         if (families()) c2sFamilyActivityPublicRank(sub);
         else c2sFamilyActivityPersonalRank();
     }
 
-    // Replies come in the order of the questions: only the last one counts.
     void take(int board, const Json& reply) {
-        const auto asked = std::ranges::find(awaited_, board);
-        const bool late = asked != awaited_.end() && asked + 1 != awaited_.end();
-        if (asked != awaited_.end()) awaited_.erase(asked);
-        if (late || board != top_) return;
+        if (board != top_ || reply["season"].integer(sub_) != sub_) return;  // the player has gone on to another
         std::vector<RankEntry> list;
         for (const Json& record : reply["list"]) list.emplace_back(record, families());
         const std::string own = families() ? FamilyModel.zdyActivityInfo.getFamilyIndex() : PD::user.accid;
@@ -132,8 +128,7 @@ private:
     }
 
     ListOf<RankEntry> rows_;
-    int top_ = Top::FAMILY, myRank_ = 0;
-    std::vector<int> awaited_;  // boards that were asked for
+    int top_ = Top::FAMILY, sub_ = 1, myRank_ = 0;
 };
 
 // --- What the places bring

@@ -30,6 +30,7 @@ public:
         load("rank/csb/rankJiazuRankReward.csb");
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
+        slot_ = node("ImgIcon")->detach();
         tiers_.build({.host = node("tabViewNode"), .silent = true}, [this](ListCell& cell, const Tier& tier) {
             AM::showPlace(cell, tier.last);
             if (tier.last > 3)
@@ -55,7 +56,7 @@ private:
         place->removeChildren();
         double x = kFirstSlot - kSlot;
         for (const Json& reward : rewards) {
-            Ref<Node> slot = node("ImgIcon")->clone();
+            Ref<Node> slot = slot_->clone();
             slot->setVisible(true);
             slot->setPosition({x, kSlotY});
             place->addChild(slot);
@@ -86,6 +87,7 @@ private:
         showRewards(own.node("RewardNode"), rewards);
     }
 
+    Ref<Node> slot_;  // of one reward
     ListOf<Tier> tiers_;
 };
 
