@@ -150,8 +150,9 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     const std::string id = found(false);
     auto seasonLetters = [&](const std::string& accid) {
         link(accid, "userInfo");
-        return std::ranges::count_if(server.account(accid)["mails"],
-                                     [](const Json& mail) { return mail.dump().find("家族赛季奖励") != std::string::npos; });
+        return std::ranges::count_if(server.account(accid)["mails"], [](const Json& mail) {
+            return mail.dump().find("家族赛季奖励") != std::string::npos;
+        });
     };
     int match = 0;
     auto gold = [&] {

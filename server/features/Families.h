@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "server/features/Notices.h"
 #include "server/LocalServer.h"
 #include "server/Money.h"
-#include "server/features/Notices.h"
 #include "server/Residents.h"
 
 struct FamilyPlace {
@@ -16,9 +16,9 @@ struct FamilyPlace {
     int64_t activity = 0;  // of all its members
 };
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period = Period::week);  // the best first
-Json familyCard(LocalServer& server, const std::string& id);       // familyIndex, familyName, styles
-std::string familyOf(const Json& account);                         // "": none
-Json familyAdds(Call& call);                                       // what it adds in the caller's matches: {id, val}
+Json familyCard(LocalServer& server, const std::string& id);  // familyIndex, familyName, styles
+std::string familyOf(const Json& account);                    // "": none
+Json familyAdds(Call& call);                                  // what it adds in the caller's matches: {id, val}
 std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at);  // by what their members did that month
 
 // --- For the features of families themselves
@@ -46,8 +46,8 @@ int familyLevel(const Json& family);
 std::map<std::string, int64_t> activityOf(LocalServer& server, Period period);
 void workFor(Call& call, int64_t work);  // the caller has done something for the family
 void workInSeason(Call& call, int64_t work);
-Json seasonBuff(LocalServer& server, const std::string& id);  // null: none
-void showNewGoods(Call& call);                                // whether the family's shop has some
+Json seasonBuff(LocalServer& server, const std::string& id);                       // null: none
+void showNewGoods(Call& call);                                                     // whether the family's shop has some
 void tellFamily(Call& call, const Json& family, int messageId, const Json& body);  // the players who are there
 
 Json messageItems(const Goods& goods);  // as these messages write them: {itemId, itemNum}

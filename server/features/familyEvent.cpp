@@ -21,7 +21,7 @@ constexpr int64_t kTimeForTask = 4 * 3600, kNewTaskTakes = 300;  // seconds
 constexpr int kCommonTasks = 5, kOwnTasks = 3, kGroups = 3, kLeastScore = 100;
 constexpr int64_t kUsual = 10000, kLucky = 15000;  // hundredths of a percent of a task's score
 constexpr int64_t kOfActivity = 4;                 // a resident's score is this part of what they do for the family
-constexpr int64_t kHosts = 3;                      // so many of each group have a further totem as their guest next week
+constexpr int64_t kHosts = 3;  // so many of each group have a further totem as their guest next week
 
 const Json& rules() { return table("families")["event"]; }
 
@@ -502,8 +502,9 @@ Json playerBoard(Call& call) {
     for (const Place& one : players(call.server, call.server.now())) {
         if (list.size() >= kShown) break;
         const Json card = cardOf(call.server, one.id);
-        const int64_t finished =
-            Resident::byId(one.id) ? 1 + one.score / 100 : call.server.account(one.id)["familyEvent"]["finished"].integer();
+        const int64_t finished = Resident::byId(one.id)
+                                     ? 1 + one.score / 100
+                                     : call.server.account(one.id)["familyEvent"]["finished"].integer();
         list.push({{"rank", list.size() + 1},
                    {"score", one.score},
                    {"finishedCnt", finished},
@@ -541,12 +542,8 @@ Json totems(Call& call) {
     const Json& all = rules()["totems"];
     for (int i = 0; i < int(all.size()); ++i) {
         auto told = [&](const Json& totem, bool owned, Valid valid) {
-            return Json{{"name", all[i]["name"]},
-                        {"title", totem["title"]},
-                        {"desc", totem["text"]},
-                        {"status", int(owned)},
-                        {"validType", int(valid)},
-                        {"attributes", attributes(totem)}};
+            return Json{{"name", all[i]["name"]}, {"title", totem["title"]}, {"desc", totem["text"]},
+                        {"status", int(owned)},   {"validType", int(valid)}, {"attributes", attributes(totem)}};
         };
         Json totems = Json::list({told(all[i], i < tier, i == 0 ? forEver : whileOwned)});
         if (const Json& guest = all[i]["guest"]; guest.exists())

@@ -308,11 +308,11 @@ Feature house("families", [](Replies& on) {
     });
     using namespace Messages;
     const std::pair<int, Json (*)(Call&)> replies[] = {
-        {CONF_SETTING, settings},           {FAMILY_MY_FAMILY_INFO, mine},       {FAMILY_LEVEL_CONFIG, levelConfig},
-        {FAMILY_ACT_BOX_STATUS, boxStates}, {FAMILY_ACT_BOX_RECV, openBox},      {FAMILY_RENAME, rename},
-        {FAMILY_STYLE_SETTING, restyle},    {FAMILY_NOTICE, writeNotice},        {FAMILY_PERMISSION_SETTING, permit},
-        {FAMILY_JOIN_LIST, requests},       {FAMILY_JOIN_REPLY, decide},         {FAMILY_POSITION_SETTING, appoint},
-        {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss},          {FAMILY_QUIT, quit},
+        {CONF_SETTING, settings},           {FAMILY_MY_FAMILY_INFO, mine},  {FAMILY_LEVEL_CONFIG, levelConfig},
+        {FAMILY_ACT_BOX_STATUS, boxStates}, {FAMILY_ACT_BOX_RECV, openBox}, {FAMILY_RENAME, rename},
+        {FAMILY_STYLE_SETTING, restyle},    {FAMILY_NOTICE, writeNotice},   {FAMILY_PERMISSION_SETTING, permit},
+        {FAMILY_JOIN_LIST, requests},       {FAMILY_JOIN_REPLY, decide},    {FAMILY_POSITION_SETTING, appoint},
+        {FAMILY_LEADER_ABDICATE, abdicate}, {FAMILY_KICK_OUT, dismiss},     {FAMILY_QUIT, quit},
         {FAMILY_DISSOLVE, dissolve}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
 });

@@ -141,7 +141,8 @@ Json seasonBuff(LocalServer& server, const std::string& id) {
     const Json& adds = stepOf(table("families")["seasonAdds"], place);
     if (!adds.exists()) return {};
     Json buffs = Json::list();
-    for (const auto& [attribute, percent] : adds.members()) buffs.push({{"id", std::stoi(attribute)}, {"value", percent}});
+    for (const auto& [attribute, percent] : adds.members())
+        buffs.push({{"id", std::stoi(attribute)}, {"value", percent}});
     return {{"seasonId", monthOf(server.now())},
             {"describe", "上赛季家族榜第" + std::to_string(place) + "名"},
             {"icon", kIcon},

@@ -127,6 +127,7 @@ void init() {
     FamilyModel = {};
     if (PD::ownFamily()) FamilyService::c2sFamilyMyFamily();
     FamilyService::c2sFamilyActivityInfo();
+    Events::dispatch(CONNECTED);
 }
 
 void clearFamilyCacheData() {

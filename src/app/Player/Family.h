@@ -24,6 +24,7 @@ bool ownFamily();
 
 namespace FM {
 // --- Events
+inline const std::string CONNECTED = "FAMILY_CONNECTED";  // what was asked for before is lost
 inline const std::string CHECKFAMILYLISTCHANGE = "checkFamilyListChange";
 inline const std::string FAMILY_SEARCH_OK = "FAMILY_SEARCH_OK";
 inline const std::string APPLY_FAMILY_CHANGE = "applyFamilyChange";  // with the id of the family

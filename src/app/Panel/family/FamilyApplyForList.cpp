@@ -55,6 +55,7 @@ public:
             c2sFamilyJoinList();
         });
         listen(FM::FAMILY_UPDATE_OPERATING, [this] { after(kRightsArrive, [this] { checkRights(); }); });
+        listen(FM::CONNECTED, c2sFamilyJoinList);
         setVisible("nullText", false);
         c2sFamilyJoinList();
     }

@@ -45,6 +45,7 @@ public:
             show();
             TipMg::showTip("邀请发送成功");
         });
+        listen(FM::CONNECTED, begin);
         begin();
     }
 

@@ -369,7 +369,8 @@ private:
         const double waits = lampsOn_ ? 0 : kLampEach * (cell.idx % kInView + 1);
         dusk->setVisible(true);
         dusk->setOpacity(255);
-        dusk->run(Act::sequence({Act::wait(waits), Act::fadeTo(0.05, 90), Act::fadeTo(0.1, 220), Act::fadeOut(0.15), Act::hide()}));
+        dusk->run(Act::sequence(
+            {Act::wait(waits), Act::fadeTo(0.05, 90), Act::fadeTo(0.1, 220), Act::fadeOut(0.15), Act::hide()}));
     }
 
     // --- The event

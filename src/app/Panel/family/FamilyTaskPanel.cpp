@@ -61,7 +61,8 @@ public:
         });
         AM::preloadAd(TM::AD_VIDLJJL);
         listen(FM::TASK_LIST_TYPE_UPDATE, [this] { show(); });
-        listen(TM::getID(Messages::TASK_RECEIVE_REWARDS), [this] { c2sFamilyTaskList(tab_); });
+        for (const std::string& event : {TM::getID(Messages::TASK_RECEIVE_REWARDS), FM::CONNECTED})
+            listen(event, [this] { c2sFamilyTaskList(tab_); });
         every(1, [this](double) { countSeason(); });
         countSeason();
         choose(1);

@@ -9,6 +9,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/PlayerRow.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
@@ -50,6 +51,7 @@ class FamilyZdyRankPanel : public BaseGame {
 public:
     void onEnter() override {
         load("family/zdy/familyZdyRankPanel.csb");
+        AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("bg"));
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         onTap("btn_close", [this] {
@@ -70,6 +72,7 @@ public:
                     [this](ListCell& cell, const RankEntry& one) { showRow(cell, &one, false); });
         listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { take(Top::FAMILY, event.value); });
         listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { take(Top::PERSONAL, event.value); });
+        listen(FM::CONNECTED, [this] { chooseSub(sub_); });
         for (const char* later : {"own", "empty"}) setVisible(later, false);
         chooseTop(Top::FAMILY);
     }
@@ -164,6 +167,7 @@ public:
                     });
         listen(TM::getID(Messages::FAMILY_RANK_REWARD_CONF),
                [this](const Event& event) { take(Json::parse(event.value.text())); });
+        listen(FM::CONNECTED, [this] { c2sFamilyRankRewardConf(type_); });
         c2sFamilyRankRewardConf(type_);
     }
 
@@ -221,6 +225,7 @@ class FamilyZdyRankDetail : public BaseGame {
 public:
     void onEnter() override {
         load("family/zdy/familyZdyRankDetail.csb");
+        AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("bg"));
         Machine::pageDot(kTiersPage, GPD::TYPE_SHOW);
         setVisible("popup", false);
@@ -296,6 +301,7 @@ public:
     void onEnter() override {
         constexpr int kTotemPage = 1630039, kHelp = 10066;
         load("family/zdy/familyZdyTotemPanel.csb");
+        for (const char* corner : {"btn_help", "btn_close"}) AM::setPos(node(corner), {1, 1});
         AM::nodeAction(node("bg"));
         Machine::pageDot(kTotemPage, GPD::TYPE_SHOW);
         setText("help/text", AM::setLanguage(kHelp));
@@ -308,6 +314,7 @@ public:
         });
         for (int group = 1; group <= kGroups; ++group) setVisible(slot(group), false);
         listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { take(event.value); });
+        listen(FM::CONNECTED, c2sFamilyTotemList);
         c2sFamilyTotemList();
     }
 

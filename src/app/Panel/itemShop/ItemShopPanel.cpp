@@ -59,6 +59,9 @@ public:
                      [](ListCell& cell, const Commodity& one) { showGoods(cell, one); });
         listen(GET_ITEM_SHOP_LIST, [this] { show(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { show(); });
+        listen(FM::CONNECTED, [this] {
+            if (shopType_.exists()) c2sItemShopList(shopType_);
+        });
         showCoins();
         TabPara tabs{.rootPanel = node("tabs"),
                      .tabCellCsb = "itemShop/ItemShopTab.csb",
