@@ -328,6 +328,37 @@ TEST_F(Chat, TheNewerCardOfAPlayerStays) {
     EXPECT_FALSE(ChatHistory::getPlayerInfo(accid).nickname.empty());
 }
 
+// Who asks for the titles hears of them although the first requests fail, and not when another login has begun.
+TEST_F(Chat, TheTitlesAreAskedForSomeTimes) {
+    int loaded = 0;
+    auto ask = [&](int failures) {
+        house.script("chat_appellation_list", {.body = refused(500, "忙"), .times = failures});
+        ChatHistory::reqChatAppellationList([&] { ++loaded; });
+    };
+    ask(5);
+    driver.wait(2);
+    EXPECT_EQ(loaded, 1);
+    ask(6);
+    driver.wait(2);
+    EXPECT_EQ(loaded, 1);
+    ask(1);
+    ++PD::loginNumber;
+    driver.wait(2);
+    EXPECT_EQ(loaded, 1);
+    EXPECT_EQ(sent()["link chat_appellation_list"], 6 + 6 + 1);
+}
+
+// A stranger has a card at once, and the server is asked who it is, once.
+TEST_F(Chat, AStrangerIsAskedAbout) {
+    house.server([](LocalServer& server) { server.account("100778"); });
+    house.sent();
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(ChatHistory::getPlayerInfo("100778").nickname.empty());
+    EXPECT_FALSE(ChatHistory::knowsPlayer("100778"));
+    driver.wait(0.5);
+    EXPECT_TRUE(ChatHistory::knowsPlayer("100778"));
+    EXPECT_EQ(sent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
+}
+
 TEST_F(Chat, FriendsWhoAreOnlineComeFirst) {
     int told = 0;
     for (const char* one : {"11", "12", "13"}) ChatHistory::updatePrivateChatList(one);

@@ -12,6 +12,7 @@
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/Login.h"
+#include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
 using testing::ElementsAre;
@@ -239,6 +240,39 @@ TEST_F(Bugles, ThePurchaseIsBookedOnceAndNothingIsSentUnpaid) {
         expectTheSameAtTheServer();
         house.clearScripts();
         if (Node* shop = MainScene::root()->find("ShopPanel")) shop->remove();
+    }
+}
+
+// --- A gift to the friend whom the player talks with
+
+TEST_F(Envelopes, AGiftInTheChatIsPaidOnce) {
+    const std::string to = Resident{9}.accid();
+    const Json gift{{"id", 40003}, {"num", 2}, {"costType", 1}, {"pram", 10}, {"isInChat", true}};
+    struct {
+        const char* what;
+        int diamonds;
+        Script script;
+        bool closes;
+        int spent;
+    } cases[] = {{"paid", 100, {}, false, 20},
+                 {"refused", 100, {.body = refused(1, "现在不能送"), .times = 1}, false, 0},
+                 {"late, after the chat was closed", 100, {Script::What::delay, {}, 3, 1}, true, 20},
+                 {"the answer is lost", 100, {Script::What::delay, {}, 200, 1}, false, 20},
+                 {"too little money", 19, {}, false, 0}};
+    ChatHistory::updatePrivateChatList(to);
+    ChatHistory::setPrivateCurChatId(to);
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", one.diamonds); });
+        PD::setDiamond(one.diamonds);
+        Node* chat = openChat(Group::Private);
+        if (one.script.times > 0) house.script("sendGift", one.script);
+        Events::dispatch(TM::UPDATE_SEND_GIFT, gift);
+        if (one.closes) chat->remove();
+        driver.wait(150);
+        EXPECT_EQ(PD::user.diamond, one.diamonds - one.spent);
+        expectTheSameAtTheServer();
+        house.clearScripts();
     }
 }
 
