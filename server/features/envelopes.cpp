@@ -16,7 +16,8 @@ constexpr int kExpired = -3821, kAllTaken = -3823, kTakenAlready = -3824, kOwnPr
 constexpr int kShop = 4, kFirstProduct = 1501;
 constexpr size_t kLongestWish = 100;  // in bytes
 constexpr int64_t kSecond = 1000, kLasts = 24 * 3600;
-constexpr int kFriends = 5, kFirstGrab = 15;  // residents who grab a share; seconds until the first does
+constexpr int kFast = 5, kSoon = 15, kLate = 300;  // the first residents take a share every so many seconds, the others later
+constexpr int64_t kGrabbers = 12;                  // of them at most
 constexpr int kThanks = 3;                    // one of so many says so
 constexpr int kQuizEvery = 10;                // shares, after which a player shows that nobody but them takes the envelopes
 constexpr int kSpeakLevel = 5, kPause = 5;    // to talk to the whole server: the dress level; seconds between two messages
@@ -191,7 +192,7 @@ Feature envelopes("envelopes", [](Replies& on) {
     on.link("chat_rece", arrived);
     on.link("chat_package_list", pending);
     on.link("chat_red_envelopes_status", states);
-    on.habit(600, giveToAll);
+    on.habit(1200, giveToAll);
     on.habit(1500, giveAtHome);
     on.habit(300, giveToFriend);
     sellEnvelopes();
@@ -212,12 +213,14 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     auto grabs = [&](const std::string& accid, int after) {
         server.act(accid, after, "chat_extract", {{"orderId", envelope.id}, {"sender", envelope.sender}});
     };
-    if (!envelope.to.empty()) return Resident::byId(envelope.to) ? grabs(envelope.to, kFirstGrab) : void();
+    if (!envelope.to.empty()) return Resident::byId(envelope.to) ? grabs(envelope.to, kSoon) : void();
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
-    for (int i = 1, after = 0; i <= kResidents && after < kFriends * kFirstGrab; ++i) {
+    const int64_t most = std::min(record["shares"].integer(), kGrabbers);
+    for (int i = 1, count = 0, after = 0; i <= kResidents && count < most; ++i) {
         const Resident who{1 + (first + 37 * i) % kResidents};
         const std::string accid = who.accid();
-        if (who.online(server.now()) && accid != envelope.sender && onChannel(server, accid, envelope.channel)) grabs(accid, after += kFirstGrab);
+        if (!who.online(server.now()) || accid == envelope.sender || !onChannel(server, accid, envelope.channel)) continue;
+        grabs(accid, after += ++count <= kFast ? kSoon : kLate);
     }
 }
 
