@@ -138,6 +138,12 @@ private:
     void seat(CrowdRules& crowd, const Json& room);
     void addStars(Json& own, int place) const;
 
+    struct Stars {
+        int place = 0, dress = 0, first = 0;
+        int sum() const { return place + dress + first; }
+    };
+    Stars starsOf(const Snake& snake, int place) const;  // from 1
+
     Json offer(const Death& death) const;
     Json log(const char* status) const;
     Json result() const;

@@ -17,15 +17,18 @@ constexpr std::pair<int, int> kStarsByPlace[] = {{1, 4}, {3, 3}, {10, 2}, {20, 1
 constexpr int kStarForFirst = 1, kDressForStar = 10, kMostDressStars = 2;
 constexpr int kFirstRank = 30101;
 
-// Where so many more stars lead; a full rank leads to the next.
-Json seasonAfter(const Json& ranks, int64_t rank, int64_t stars) {
-    for (;;) {
-        const int64_t full = ranks[std::to_string(rank)]["star"].integer();
-        if (full <= 0 || stars <= full || !ranks.has(std::to_string(rank + 1))) break;
-        stars -= full;
-        ++rank;
-    }
-    return {{"rankId", rank}, {"star", stars}};
+struct Standing {
+    int64_t tier, stars;
+};
+// Where so many stars of a tier lead: a full one to the next, an empty one back to the one before. `tiers`, the lowest
+// first, have {id, star}.
+Standing standingAt(const Json& tiers, int64_t id, int64_t stars) {
+    int at = 0;
+    while (at < int(tiers.size()) && tiers[at]["id"].integer() != id) ++at;
+    if (at == int(tiers.size())) return {id, std::max<int64_t>(0, stars)};
+    for (; at + 1 < int(tiers.size()) && stars > tiers[at]["star"].integer(); ++at) stars -= tiers[at]["star"].integer();
+    while (at > 0 && stars < 1) stars += tiers[--at]["star"].integer();
+    return {tiers[at]["id"].integer(), std::max<int64_t>(0, stars)};
 }
 
 std::string localTime(int64_t seconds, const char* pattern) {
@@ -63,12 +66,26 @@ Json Match::offer(const Death& death) const {
     }
 }
 
+// What the black hole pays in stars: for the place, and for what one wears; the first one has one more.
+Match::Stars Match::starsOf(const Snake& snake, int place) const {
+    const int64_t dressLevel = seatOf(snake.id)["dressLv"].integer();
+    Stars stars{.dress = std::clamp(int(dressLevel) / kDressForStar, 0, kMostDressStars), .first = place == 1 ? kStarForFirst : 0};
+    for (const auto& [upTo, more] : kStarsByPlace) {
+        if (place > upTo) continue;
+        stars.place = more;
+        break;
+    }
+    return stars;
+}
+
 // `status`: "1" played to its end, "2" left before.
 Json Match::log(const char* status) const {
     const bool best = ranking().front() == &player();
     const int place = challenge_ && challenge_->race ? challenge_->race->place(player().team) : rank();
+    const int stars = mode_.id == team ? 2 - place : mode_.id == devour ? starsOf(player(), place).sum() : 0;
     return {{"status", status},
             {"place", place},
+            {"stars", stars},
             {"mvp", best},
             {"skinid", player().skin},
             {"fightModel", int(mode_.id)},
@@ -127,12 +144,13 @@ Json Match::person(const Snake& snake) const {
             {"kill", snake.kills}};
 }
 
-// The first team gains a star, the last one loses one. What the player had, the hall has stored.
+// The first team gains a star, the last one loses one, but nobody the very first. What the player had, the hall has stored.
 void Match::addStars(Json& own, int place) const {
-    const int change = 1 - place;
-    const int64_t before = Json(Storage::text("GRANDING_STAR", "1")).integer();
-    own.set("starChange", change)
-        .set("selfRank", {{"id", start_["rankId"]}, {"star", std::max<int64_t>(0, before + change)}});
+    const int64_t before = Json(Storage::text("GRANDING_STAR", "1")).integer(), tier = start_["rankId"].integer();
+    const bool atTheBottom = before <= 1 && (start_["tiers"].empty() || start_["tiers"][0]["id"].integer() == tier);
+    const int change = atTheBottom ? std::max(0, 1 - place) : 1 - place;
+    const Standing after = standingAt(start_["tiers"], tier, before + change);
+    own.set("starChange", change).set("selfRank", {{"id", after.tier}, {"star", after.stars}});
 }
 
 Json Match::teamResult() const {
@@ -172,31 +190,27 @@ Json Match::teamResult() const {
 
 Json Match::devourResult() const {
     int64_t rankId = kFirstRank;
+    Json tiers = Json::list();
     const Json ranks = Files::readJson("tables/hd_rank.json");
     for (const auto& [id, row] : ranks.members()) {
+        tiers.push({{"id", Json(id).integer()}, {"star", row["star"]}});
         if (row["name"] == start_["rankName"]) rankId = Json(id).integer();
     }
     Json data = Json::list();
     const auto all = ranking();
     for (int place = 0; place < int(all.size()); ++place) {
         const Snake& snake = *all[size_t(place)];
-        const Json& player = seatOf(snake.id);
-        const int dressed = std::clamp(int(player["dressLv"].integer()) / kDressForStar, 0, kMostDressStars);
-        int stars = dressed + (place == 0 ? kStarForFirst : 0);
-        for (const auto& [upTo, more] : kStarsByPlace) {
-            if (place >= upTo) continue;
-            stars += more;
-            break;
-        }
+        const Stars stars = starsOf(snake, place + 1);
+        const Standing after = standingAt(tiers, rankId, start_["rankStar"].integer() + stars.sum());
         Json row = person(snake);
         row.set("weight", scoreOf(snake))
-            .set("extraInfo", player.exists() ? Json::parse(player["extraInfo"].text()) : Json::object())
+            .set("extraInfo", seatOf(snake.id).exists() ? Json::parse(seatOf(snake.id)["extraInfo"].text()) : Json::object())
             .set("skinId", snake.skin)
-            .set("addStar", stars)
-            .set("dressStar", dressed)
+            .set("addStar", stars.sum())
+            .set("dressStar", stars.dress)
             .set("startTime", localTime(began_, "%04d-%02d-%02d %02d:%02d"))
             .set("gameTime", minutes(int(played())))
-            .set("newSeason", seasonAfter(ranks, rankId, start_["rankStar"].integer() + stars));
+            .set("newSeason", {{"rankId", after.tier}, {"star", after.stars}});
         if (place == 0) row.set("mvpStar", kStarForFirst);
         data.push(row);
     }

@@ -1,10 +1,11 @@
 // From a team that waits to the room that its match takes place in. Who waits at the same time plays in the same room;
-// residents take the other seats. The game tells how a match has ended, and ranked stars follow from that.
+// residents take the other seats. The game tells how a match has ended, and stars follow from that.
 
 #include <set>
 
 #include "native/Messages.h"
 #include "server/Economy.h"
+#include "server/features/BlackHole.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
 #include "server/features/Rooms.h"
@@ -13,14 +14,22 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kTeams = 3, kSeats = 5;
 constexpr int64_t kLongestMatch = 8 * 60'000;  // milliseconds
-constexpr double kWaits[] = {4, 9};            // seconds until there are enough players
 constexpr const char* kDue = "match_ready";    // a resident's word: nobody else may say it
-constexpr int kTeamMap = 1;
-constexpr int kStars[] = {1, 0, -1};           // by a team's place
+constexpr int kLongestWait = 60'000;
 
-Json& queue(Call& call) { return call.server.shared("matching"); }  // by the owner of the team
+struct Model {
+    const char* name;
+    int teams, seats;       // of each
+    int mapId;
+    double soonest, latest;  // seconds until there are enough players
+};
+constexpr Model kModels[] = {{"rank", 3, 5, 1, 4, 9}, {"devour", 1, 40, 13, 10, 10}};
+const Model& modelOf(const std::string& name) { return kModels[name == kModels[1].name]; }
+
+Json& queue(LocalServer& server, const Model& model) {  // by the owner of the team
+    return server.shared("matching").put(model.name);
+}
 
 void tellAll(Call& call, const std::vector<std::string>& members, int message, const Json& body) {
     for (const std::string& one : members) {
@@ -35,24 +44,48 @@ void wait(Call& call) {
     const std::vector<std::string> party = partyOf(call.server, call.accid);
     if (party[0] != call.accid) return;  // its owner decides
     const int64_t now = call.server.now();
-    Json members = Json::list();
-    for (const std::string& one : party) members.push(one);
-    queue(call).set(call.accid, {{"since", now}, {"members", members}});
-    tellAll(call, party, Messages::Matching, {{"isMatching", true}});
+    const Model& model = modelOf(call.params["gameModel"].text());
+    queue(call.server, model).set(call.accid, {{"since", now}, {"members", Json(party)}});
+    tellAll(call, party, Messages::Matching, {{"isMatching", true}, {"gameModel", model.name}});
     const Resident keeper{1};
-    call.server.act(keeper.accid(), kWaits[0] + keeper.pick(std::to_string(now), int(kWaits[1] - kWaits[0])),
-                    kDue, {{"owner", call.accid}, {"since", now}});
+    call.server.act(keeper.accid(), model.soonest + keeper.pick(std::to_string(now), int(model.latest - model.soonest)),
+                    kDue, {{"owner", call.accid}, {"since", now}, {"gameModel", model.name}});
 }
 
-void stopWaiting(Call& call) {
-    const std::vector<std::string> party = partyOf(call.server, call.accid);
-    queue(call).erase(party[0]);
-    tellAll(call, party, Messages::CancleMatching, {{"accid", call.accid}});
+// Those who wait: the party that has waited for longest is the first. Who has gone meanwhile is left out.
+struct Gathering {
+    int64_t since = 0;  // 0: nobody
+    std::vector<std::vector<std::string>> parties;
+    std::vector<std::string> owners;
+};
+Gathering gathering(Call& call, const Model& model) {
+    std::vector<std::pair<int64_t, std::string>> order;
+    const Json waiting = queue(call.server, model).apart();
+    for (const auto& [owner, party] : waiting.members()) {
+        const int64_t since = party["since"].integer();
+        if (call.server.now() - since < kLongestWait) order.emplace_back(since, owner);
+    }
+    std::ranges::sort(order);
+    Gathering found;
+    size_t players = 0;
+    for (const auto& [since, owner] : order) {
+        std::vector<std::string> members;
+        for (const Json& one : waiting[owner]["members"])
+            if (Resident::byId(one.text()) || call.server.online(one.text())) members.push_back(one.text());
+        const bool anybody = std::ranges::any_of(members, [](const std::string& one) { return !Resident::byId(one); });
+        if (!anybody || players + members.size() > size_t(model.teams * model.seats)) continue;
+        if (model.teams > 1 && found.parties.size() == size_t(model.teams)) break;
+        if (found.since == 0) found.since = since;
+        players += members.size();
+        found.parties.push_back(std::move(members));
+        found.owners.push_back(owner);
+    }
+    return found;
 }
 
 // --- The room
 
-Json seatOf(Call& call, const std::string& accid, int team, int index) {
+Json seatOf(Call& call, const Model& model, const std::string& accid, int team, int index) {
     const Json& account = call.server.account(accid);
     const Json card = cardOf(call.server, accid);
     return {{"accid", accid},
@@ -60,7 +93,7 @@ Json seatOf(Call& call, const std::string& accid, int team, int index) {
             {"index", index},
             {"nickname", card["nickname"]},
             {"headUrl", card["figure_url"]},
-            {"rankId", tierOf(account)["id"]},
+            {"rankId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"]},
             {"skinId", account["skins"]["worn"].integer(1)},
             {"killSkinId", account["skins"]["killSkin"]},
             {"dressLv", card["dress_lv"]},
@@ -68,29 +101,34 @@ Json seatOf(Call& call, const std::string& accid, int team, int index) {
             {"extraInfo", Json{{"picFrameId", card["picFrameId"]}, {"pendant_id", account["skins"]["pendant"]}}.dump()}};
 }
 
-// Each party stays together; the smallest team takes the next one.
-Json battleOf(Call& call, const std::vector<std::vector<std::string>>& parties) {
-    std::vector<std::vector<std::string>> teams(kTeams);
+// Each party stays together; the smallest team takes the next one. `since`: the same company comes for who asks twice.
+std::vector<std::vector<std::string>> teamsOf(const Model& model, const std::vector<std::vector<std::string>>& parties,
+                                              int64_t since) {
+    std::vector<std::vector<std::string>> teams(size_t(model.teams));
     for (const auto& party : parties) {
         auto smallest = std::ranges::min_element(teams, {}, &std::vector<std::string>::size);
         smallest->insert(smallest->end(), party.begin(), party.end());
     }
-    int next = Resident{2}.pick(std::to_string(call.server.now()), kResidents);
+    int next = Resident{2}.pick(std::to_string(since), kResidents);
     std::set<std::string> taken;
     for (const auto& party : parties) taken.insert(party.begin(), party.end());
     auto somebody = [&] {  // of those who are there, while there are any
         for (int tried = 0;; ++tried) {
             const Resident who{1 + next++ % kResidents};
-            const bool there = tried >= kResidents || who.online(call.server.now());
+            const bool there = tried >= kResidents || who.online(since);
             if (there && taken.insert(who.accid()).second) return who.accid();
         }
     };
+    for (auto& team : teams)
+        while (team.size() < size_t(model.seats)) team.push_back(somebody());
+    return teams;
+}
+
+Json battleOf(Call& call, const Model& model, const std::vector<std::vector<std::string>>& teams) {
     Json battle = Json::list();
-    int index = 0;
-    for (int team = 0; team < kTeams; ++team) {
-        while (teams[size_t(team)].size() < kSeats) teams[size_t(team)].push_back(somebody());
-        for (const std::string& accid : teams[size_t(team)]) battle.push(seatOf(call, accid, team + 1, ++index));
-    }
+    for (size_t team = 0; team < teams.size(); ++team)
+        for (const std::string& accid : teams[team])
+            battle.push(seatOf(call, model, accid, int(team) + 1, int(battle.size()) + 1));
     return battle;
 }
 
@@ -104,15 +142,15 @@ void announce(Call& call, const std::string& accid, const Json& room) {
                {"fightroomport", call.server.options().fightPort}});
 }
 
-void open(Call& call, const std::vector<std::vector<std::string>>& parties) {
+void open(Call& call, const Model& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
     Json& all = call.server.shared("rooms");
     const int64_t id = all.add("made", 1)["made"].integer();
     const Json room{{"id", id},
-                    {"model", "rank"},
-                    {"mapId", kTeamMap},
+                    {"model", model.name},
+                    {"mapId", model.mapId},
                     {"mapVersion", "1"},
                     {"made", call.server.now()},
-                    {"battle", battleOf(call, parties)}};
+                    {"battle", battleOf(call, model, teamsOf(model, parties, since))}};
     for (const auto& party : parties) {
         for (const std::string& accid : party) {
             if (Resident::byId(accid)) continue;
@@ -125,48 +163,70 @@ void open(Call& call, const std::vector<std::vector<std::string>>& parties) {
 // Some seconds later the team plays, with all others who wait.
 void ready(Call& call) {
     if (!Resident::byId(call.accid)) return;
-    const Json waiting = queue(call);
-    if (waiting[call.params["owner"].text()]["since"] != call.params["since"]) return;
-    std::vector<std::vector<std::string>> parties;
-    for (const auto& [owner, party] : waiting.members()) {
-        if (parties.size() == kTeams) break;
-        std::vector<std::string> members;
-        for (const Json& one : party["members"]) members.push_back(one.text());
-        if (owner == call.params["owner"].text()) parties.insert(parties.begin(), members);
-        else parties.push_back(members);
-        queue(call).erase(owner);
-    }
-    open(call, parties);
+    const Model& model = modelOf(call.params["gameModel"].text());
+    if (queue(call.server, model)[call.params["owner"].text()]["since"] != call.params["since"]) return;
+    const Gathering all = gathering(call, model);
+    for (const std::string& owner : all.owners) queue(call.server, model).erase(owner);
+    if (!all.parties.empty()) open(call, model, all.parties, all.since);
 }
 
 // Who comes without a room, after a lost connection or alone, gets the one there is, or a new one.
 void join(Call& call) {
-    if (!roomOf(call).exists()) open(call, {{call.accid}});
+    if (!roomOf(call).exists())
+        open(call, modelOf(call.params["gameModel"].text()), {{call.accid}}, call.server.now());
     else announce(call, call.accid, roomOf(call));
+}
+
+// What the black hole's matching screen shows: how many are there, and who they are. The seats fill up before the match begins.
+Json gatheringInfo(Call& call) {
+    constexpr int kEachSecond = 5;
+    const Model& model = modelOf("devour");
+    Json info{{"now", call.server.now() / 1000}};
+    const Gathering all = gathering(call, model);
+    const auto own = std::ranges::find_if(
+        all.parties, [&](const auto& party) { return std::ranges::count(party, call.accid) > 0; });
+    if (own == all.parties.end()) return ok(info);
+    std::vector<std::string> players = teamsOf(model, all.parties, all.since)[0];
+    const auto self = std::ranges::find(players, call.accid);
+    std::rotate(players.begin(), self, self + 1);
+    Json heads = Json::list(), shown = Json::object();
+    for (const std::string& accid : players) {
+        const Json card = cardOf(call.server, accid);
+        heads.push({{"figure_url", card["figure_url"]}, {"picFrameId", card["picFrameId"]}});
+    }
+    for (int second = 1; second <= int(model.latest); ++second)
+        shown.set(std::to_string(second), std::min(model.seats, second * kEachSecond));
+    int64_t here = 0;
+    for (const auto& party : all.parties) here += int64_t(party.size());
+    return ok(info.set("time", all.since / 1000)
+                  .set("avatarUrlList", heads)
+                  .set("totalPlayer", here)
+                  .set("aiAddConf", shown));
 }
 
 // --- How it ended
 
-// Those of the last match can be invited to the next one.
-void remember(Call& call, const Json& battle) {
-    constexpr int kTeammate = 3, kOpponent = 4;
+// Those of the last match can be invited to the next one; of the black hole's forty the nearest.
+void remember(Call& call, const Json& room) {
+    constexpr int kTeammate = 3, kOpponent = 4, kMost = 20;
     int64_t own = 0;
-    for (const Json& seat : battle)
+    for (const Json& seat : room["battle"])
         if (seat["accid"] == call.accid) own = seat["teamId"].integer();
     Json met = Json::list();
-    for (const Json& seat : battle) {
-        if (seat["accid"] == call.accid) continue;
+    for (const Json& seat : room["battle"]) {
+        if (seat["accid"] == call.accid || met.size() == kMost) continue;
         met.push({{"accid", seat["accid"]}, {"evaluate_type", seat["teamId"] == own ? kTeammate : kOpponent}});
     }
-    call.account.set("lately", met);
+    call.account.put("met").set(room["model"].text(), met);
 }
 
-Json lately(Call& call) {
+Json lately(Call& call, const Model& model) {
     Json list = Json::list();
-    for (const Json& one : call.account["lately"]) {
+    for (const Json& one : call.account["met"][model.name]) {
         const std::string accid = one["accid"].text();
+        const Json& account = call.server.account(accid);
         Json row = cardOf(call.server, accid);
-        row.set("danId", tierOf(call.server.account(accid))["id"])
+        row.set("danId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"])
             .set("onlineStatus", call.server.online(accid) ? 1 : 0)
             .set("evaluate_type", one["evaluate_type"])
             .set("is_tiktok", 0);
@@ -176,35 +236,47 @@ Json lately(Call& call) {
 }
 
 void settleTeamMatch(Call& call) {
-    const Json room = roomOf(call);
-    if (!room.exists() || room["model"] != "rank") return;
-    call.account.erase("room");
-    if (call.params["status"].text() != "1") return;
-    remember(call, room["battle"]);
-    countMatch(call);
-    call.account.put("progress").add("teamMatches", 1);
-    const int64_t place = std::clamp<int64_t>(call.params["place"].integer(kTeams), 1, kTeams);
     Json& rank = call.account.put("rank");
-    rank.set("stars", std::max<int64_t>(1, rank["stars"].integer(1) + kStars[place - 1]));
-    score(call.account, "teamStars", rank["stars"].integer(), call.server.now());
+    const int64_t change = std::clamp<int64_t>(call.params["stars"].integer(), -1, 1);
+    rank.set("stars", std::max<int64_t>(1, rank["stars"].integer(1) + change));
+    call.account.put("progress").add("teamMatches", 1);
     if (!stillPaid(call)) return;
     addPaid(call);
-    Goods pay = Economy::goods(place == 1 ? "match.team.won" : "match.team.lost");
+    Goods pay = Economy::goods(call.params["place"].integer() == 1 ? "match.team.won" : "match.team.lost");
     if (call.params["mvp"].flag()) pay.gold += Economy::goods("match.team.mvp").gold;
     addToMail(call, "组队排位奖金", "每一局都有奖金，攒在这封信里，随时来领。", pay);
 }
 
+// `status` 1: played to its end.
+void settle(Call& call) {
+    enum { rankedTeams = 1, blackHole = 11 };
+    const Json room = roomOf(call);
+    const int64_t mode = call.params["fightModel"].integer();
+    const bool hole = mode == blackHole;
+    if (!room.exists() || (mode != rankedTeams && !hole) || (room["model"] == "devour") != hole) return;
+    const bool ended = call.params["status"].text() == "1";
+    if (hole && !ended) return escapeHole(call);
+    call.account.erase("room");
+    if (!ended) return;
+    remember(call, room);
+    countMatch(call);
+    hole ? settleHole(call) : settleTeamMatch(call);
+    returnMates(call);
+}
+
 Feature rooms("rooms", [](Replies& on) {
     on.message(Messages::Matching, wait);
-    on.message(Messages::CancleMatching, stopWaiting);
+    on.message(Messages::CancleMatching, [](Call& call) { ::stopWaiting(call); });
     on.message(Messages::JoInRoom, join);
     on.link(kDue, [](Call& call) {
         ready(call);
         return ok();
     });
-    on.link("recent_list", lately);
+    on.link("recent_list", [](Call& call) { return lately(call, modelOf("rank")); });
+    on.link("devour_recent_list", [](Call& call) { return lately(call, modelOf("devour")); });
+    on.link("devour_getRoomInfo", gatheringInfo);
     on.link("game_log", [](Call& call) {
-        if (call.params["fightModel"].integer() == 1) settleTeamMatch(call);
+        settle(call);
         Json taken = ok();
         taken.set("status", 0);  // else the game sends it again
         return taken;
@@ -215,4 +287,17 @@ Feature rooms("rooms", [](Replies& on) {
 Json roomOf(Call& call) {
     const Json room = call.account["room"];
     return room.exists() && call.server.now() - room["made"].integer() < kLongestMatch ? room : Json();
+}
+
+bool waits(LocalServer& server, const std::string& accid, const std::string& model) {
+    const Json waiting = queue(server, modelOf(model)).apart();
+    return std::ranges::any_of(waiting.members(), [&](const auto& party) {
+        return party.second["members"].holds(accid) && server.now() - party.second["since"].integer() < kLongestWait;
+    });
+}
+
+void stopWaiting(Call& call) {
+    const std::vector<std::string> party = partyOf(call.server, call.accid);
+    for (const Model& model : kModels) queue(call.server, model).erase(party[0]);
+    tellAll(call, party, Messages::CancleMatching, {{"accid", call.accid}});
 }

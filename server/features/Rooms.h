@@ -5,3 +5,7 @@
 
 // The match that the player is in, {id, model, mapId, mapVersion, battle}; absent when there is none or it is over.
 Json roomOf(Call& call);
+
+// The player waits to be matched for this mode ("rank", "devour").
+bool waits(LocalServer& server, const std::string& accid, const std::string& model);
+void stopWaiting(Call& call);  // the whole team, which is told

@@ -8,6 +8,7 @@
 
 #include "native/Messages.h"
 #include "server/features/Chat.h"
+#include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/LocalServer.h"
 #include "server/Money.h"
@@ -145,14 +146,14 @@ void kick(Call& call) {
 
 // --- What residents do when they are invited. Most like to come; nobody leaves a team for another.
 
-Json asMember(Call& call) {
+Json asMember(Call& call, const std::string& model) {
     const Json &user = call.account["user"], &skins = call.account["skins"];
     return {{"accid", call.accid},
             {"nickname", user["nickname"]},
             {"headUrl", user["figure_url"]},
             {"skinId", skins["worn"]},
             {"killSkinId", skins["killSkin"]},
-            {"rankId", tierOf(call.account)["id"]},
+            {"rankId", (model == "devour" ? holeTierOf(call.account) : tierOf(call.account))["id"]},
             {"extraInfo", Json{{"picFrameId", user["picFrameId"]}}.dump()}};
 }
 
@@ -167,7 +168,7 @@ void considerInvitation(Call& call) {
                      {"gameModel", call.params["gameModel"]},
                      {"isAgree", comes},
                      {"seconds", kShield},
-                     {"beInvitiedUser", asMember(call)}});
+                     {"beInvitiedUser", asMember(call, call.params["gameModel"].text())}});
     if (comes) say(call.server, call.accid, kSettles, kFriendsChannel, lineFrom(call.server, "team"), call.params["invitationUser"]["accid"].text());
 }
 
@@ -180,14 +181,19 @@ void considerStaying(Call& call) {
     if (alone) leaveTeam(call);
 }
 
-// Whoever is asked about may be offline (0), idle (1), in a match (3) or in a team (4).
+// Whoever is asked about may be offline (0), idle (1), waiting for a match (2), in one (3) or in a team (4).
 Json whereabouts(Call& call) {
     Json list = Json::list();
     std::istringstream ids(call.params["userIds"].text());
     for (std::string accid; std::getline(ids, accid, ',');) {
         if (!call.server.knows(accid)) continue;
         const Json& account = call.server.account(accid);
-        const int status = !call.server.online(accid) ? 0 : account.has("room") ? 3 : account.has("team") ? 4 : 1;
+        const bool matching = waits(call.server, accid, "rank") || waits(call.server, accid, "devour");
+        const int status = !call.server.online(accid) ? 0
+                           : account.has("room")      ? 3
+                           : matching                 ? 2
+                           : account.has("team")      ? 4
+                                                      : 1;
         list.push({{"accid", accid}, {"status", status}});
     }
     return ok({{"list", list}});
@@ -223,6 +229,13 @@ std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) 
     const auto owner = std::ranges::find(members, team["owner"].text());
     if (owner != members.end()) std::rotate(members.begin(), owner, owner + 1);
     return members;
+}
+
+void returnMates(Call& call) {
+    constexpr int kSoonest = 4, kLatest = 12;  // seconds: they look at the results, too
+    for (const std::string& mate : partyOf(call.server, call.accid))
+        if (const Resident who = Resident::byId(mate))
+            call.server.act(mate, kSoonest + who.pick("returns", kLatest - kSoonest), "#" + std::to_string(Messages::UpdateTeamUserState));
 }
 
 void leaveTeam(Call& call) {

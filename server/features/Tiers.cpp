@@ -1,5 +1,8 @@
 #include "server/features/Tiers.h"
 
+#include "server/Money.h"
+#include "server/Tables.h"
+
 namespace {
 constexpr const char* kMetals[] = {"青铜", "白银", "黄金", "铂金", "钻石", "星耀", "大师", "王者"};
 constexpr const char* kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
@@ -13,6 +16,33 @@ Json eachTier(Fill fill) {
     for (int metal = 0; metal < int(std::size(kMetals)); ++metal)
         for (int step = 0; step < int(std::size(kSteps)); ++step) rows.push(fill(metal, step));
     return rows;
+}
+
+// The tier that so many stars lead to, with those that it holds.
+Json reached(const Json& all, int64_t stars) {
+    int step = 0;
+    for (; step + 1 < int(all.size()) && stars > all[step]["star"].integer(); ++step) stars -= all[step]["star"].integer();
+    return Json(all[step]).set("star", stars);
+}
+
+// The first star of the tier that the one reached leads to.
+int64_t carried(const Json& all, int64_t stars) {
+    const Json next = reached(all, stars)["newRank"];
+    int64_t first = 1;
+    for (const Json& tier : all) {
+        if (tier["id"] == next) return first;
+        first += tier["star"].integer();
+    }
+    return 1;
+}
+
+const Json& snakes() {
+    static const Json all = [] {
+        Json rows = Json::list();
+        for (const auto& [id, row] : table("hd_rank").members()) rows.push(Json(row).set("id", Json(id).integer()));
+        return rows;
+    }();
+    return all;
 }
 }  // namespace
 
@@ -28,25 +58,15 @@ Json tiers() {
 }
 
 Json tierOf(const Json& account) {
-    int64_t stars = account["rank"]["stars"].integer(1);
-    const Json all = tiers();
-    int step = 0;
-    for (; step + 1 < int(all.size()) && stars > all[step]["star"].integer(); ++step) stars -= all[step]["star"].integer();
-    return {{"id", all[step]["id"]}, {"star", stars}};
+    const Json tier = reached(tiers(), account["rank"]["stars"].integer(1));
+    return {{"id", tier["id"]}, {"star", tier["star"]}};
 }
 
-int64_t starsAfterSeason(const Json& account) {
-    const Json all = tiers();
-    const int64_t reached = tierOf(account)["id"].integer();
-    int64_t next = kFirst, stars = 1;
-    for (const Json& tier : all)
-        if (tier["id"].integer() == reached) next = tier["newRank"].integer();
-    for (const Json& tier : all) {
-        if (tier["id"].integer() == next) break;
-        stars += tier["star"].integer();
-    }
-    return stars;
-}
+int64_t starsAfterSeason(const Json& account) { return carried(tiers(), account["rank"]["stars"].integer(1)); }
+
+Json holeTierOf(const Json& account) { return reached(snakes(), account["blackHole"]["stars"].integer()); }
+
+int64_t holeStarsAfterSeason(const Json& account) { return carried(snakes(), account["blackHole"]["stars"].integer()); }
 
 Json tierRewards() {
     return eachTier([](int metal, int step) -> Json {
@@ -55,4 +75,17 @@ Json tierRewards() {
                 {"diamonds", 10 * metal},
                 {"prop", Json::list()}};
     });
+}
+
+Json holeTierRewards() {
+    constexpr int kSteps = 3;
+    Json rows = Json::list();
+    for (const Json& tier : snakes()) {
+        const int snake = int(rows.size()) / kSteps;
+        rows.push({{"rank", tier["id"]},
+                   {"gold", 500 * (snake + 1)},
+                   {"diamonds", 10 * snake},
+                   {"prop", Json::list({{{"id", int(ItemId::reviveCard)}, {"num", 1 + snake / 2}}})}});
+    }
+    return rows;
 }

@@ -1,11 +1,16 @@
 #pragma once
-// The ranked tiers: eight metals of three steps each.
+// The tiers of the two modes that have seasons: eight metals for ranked teams, seven snakes for the black hole, three steps
+// each. A player has so many stars of a season; where they lead follows from what each tier takes to be filled.
 
 #include "server/LocalServer.h"
 
-inline constexpr int kRankedSeason = 3;  // the one that runs
+inline constexpr int kRankedSeason = 3, kHoleSeason = 2;  // those that run
 
-Json tiers();        // {id, name, icon, star, newRank}
-Json tierOf(const Json& account);  // {id, star}, by the stars of its `rank`
+Json tiers();                                   // {id, name, icon, star, newRank}
+Json tierOf(const Json& account);               // {id, star}, by the stars of its `rank`
 int64_t starsAfterSeason(const Json& account);  // that the next season begins with
-Json tierRewards();  // {rankId, gold, diamonds, prop}
+Json tierRewards();                             // {rankId, gold, diamonds, prop}
+
+Json holeTierOf(const Json& account);  // {id, name, icon, star, newRank}, by the stars of its `blackHole`
+int64_t holeStarsAfterSeason(const Json& account);
+Json holeTierRewards();                // {rank, gold, diamonds, prop}

@@ -9,8 +9,15 @@
 namespace {
 Json gameLogin(Call& call) {
     Json known{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"]["teamMatches"].integer()}}}}}};
+    enum { idle = 1, matching, playing };
+    enum { rankedTeams = 1, blackHole = 5 };
     const Json room = roomOf(call);
-    return {{"roomId", room["id"].integer()}, {"state", room.exists() ? 3 : 1}, {"jsonStr", known.dump()}};
+    // The ranked room comes back by itself, and goes on waiting.
+    if (waits(call.server, call.accid, "devour")) stopWaiting(call);
+    return {{"roomId", room["id"].integer()},
+            {"mode", !room.exists() ? 0 : room["model"] == "devour" ? blackHole : rankedTeams},
+            {"state", room.exists() ? playing : waits(call.server, call.accid, "rank") ? matching : idle},
+            {"jsonStr", known.dump()}};
 }
 
 // Broadcast, server, friends, family.
@@ -32,8 +39,9 @@ void relay(Call& call) {
 Feature connections("connections", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("progress", {{"teamMatches", 0}}); });
     on.message(Messages::LoginIn, [](Call& call) {
+        const Json answer = gameLogin(call);
         leaveTeam(call);  // one who comes back is in none
-        call.answer(Messages::LoginIn, gameLogin(call));
+        call.answer(Messages::LoginIn, answer);
     });
     on.message(Messages::SendSysMsg, relay);
     on.message(Messages::LoginInChat, [](Call& call) {

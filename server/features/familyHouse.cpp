@@ -6,12 +6,12 @@
 #include "server/Economy.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/History.h"
+#include "server/features/Tiers.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
 namespace {
 using namespace FamilyPosition;
-constexpr int kFirstHoleTier = 30101;
 constexpr const char* kDressLevels = "0|5|10|30|60";
 
 Json levelInfo(int level) {
@@ -194,7 +194,7 @@ Json requests(Call& call) {
                    {"endLessNum", account["endless"]["played"]},
                    {"survivalNum", account["survival"]["played"]},
                    {"matchRank", account["rank"]["id"].integer()},
-                   {"blackHoleRank", account["devour"]["rank"].integer(kFirstHoleTier)}});
+                   {"blackHoleRank", holeTierOf(account)["id"]}});
     }
     return {{"joinRequestInfos", rows}};
 }

@@ -34,7 +34,7 @@ Json rowOf(Call& call, const std::string& accid) {
     const Json& account = call.server.account(accid);
     const bool mine = follows(call.account, accid);
     Json row = cardOf(call.server, accid);
-    row.set("rank", tierOf(account))
+    row.set("rank", call.params["isBlackHole"].integer() == 1 ? holeTierOf(account) : tierOf(account))
         .set("dress", {{"dress_up_lv", row["dress_lv"]}})
         .set("is_online", call.server.online(accid) ? 1 : 0)
         .set("is_friends", mine && follows(account, call.accid) ? 1 : 0)

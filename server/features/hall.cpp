@@ -8,7 +8,7 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kBlackHoleSeason = 2, kBlackHoleTier = 1, kFirstDays = 7;
+constexpr int kFirstDays = 7;
 constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
 
 Json seasonOf(int id, int64_t now) {
@@ -32,7 +32,7 @@ Json refresh(Call& call) {
               {"newAvatarTips", 0},
               {"inviteActivity", {{"status", 1}}},
               {"match", {{"rank", tierOf(call.account)}}},
-              {"blackHole", seasonOf(kBlackHoleSeason, now)},
+              {"blackHole", seasonOf(kHoleSeason, now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"treasure", Json::list()},
               {"carnivalTips", false},
@@ -61,10 +61,5 @@ Feature hall("hall", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("rank", {{"stars", 1}}); });
     on.link("refresh_hall", refresh);
     on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "0"}}); });
-    on.link("devour_info", [](Call& call) {
-        Json season = seasonOf(kBlackHoleSeason, call.server.now());
-        season.set("seasonInfo", {{"id", kBlackHoleTier}, {"star", 0}});
-        return ok(season);
-    });
 });
 }  // namespace

@@ -75,7 +75,6 @@ int fansOf(LocalServer& server, const std::string& accid) {
 
 // All that a profile's first page shows. An invite code is the player's id.
 Json profileCard(Call& call) {
-    constexpr int kFirstHoleTier = 30101;
     const std::string accid = call.params["_accid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.account(accid);
@@ -91,7 +90,7 @@ Json profileCard(Call& call) {
         .set("fansCount", fansOf(call.server, accid))
         .set("followed", accid == call.accid ? -1 : call.account["follows"].holds(accid) ? 0 : 1)
         .set("ranInfo", tierOf(account))
-        .set("blackInfoRank", {{"id", account["devour"]["rank"].integer(kFirstHoleTier)}, {"star", account["devour"]["star"].integer()}})
+        .set("blackInfoRank", holeTierOf(account))
         .set("guardList", guardsOf(call.server, account))
         .set("is_spot_guard", int(hasLit(call, accid)))
         .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"])

@@ -140,22 +140,9 @@ Json teams(Call& call) {
     return ok(data.set("dan_id", data["own"]["dan_id"]).set("dan_star", data["own"]["dan_star"]));
 }
 
-// The black hole's tiers: seven snakes of three steps, each filled by as many stars; the last one gathers them.
-Json blackHoleTierOf(const Json& account) {
-    constexpr const char *kSnakes[] = {"蛇蛋", "幼蛇", "青蛇", "灵蛇", "飞蛇", "蛟龙", "神龙"},
-                         *kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
-    constexpr int64_t kStars = 4, kFirstIcon = 10001, kStepsOfOne = std::size(kSteps),
-                      kAll = std::size(kSnakes) * kStepsOfOne;
-    const int64_t stars = account["blackHole"]["stars"].integer(),
-                  step = std::clamp<int64_t>((stars - 1) / kStars, 0, kAll - 1);
-    return {{"icon", kFirstIcon + step / kStepsOfOne},
-            {"name", std::string(kSnakes[step / kStepsOfOne]) + kSteps[step % kStepsOfOne]},
-            {"star", stars - step * kStars}};
-}
-
 Json blackHole(Call& call) {
     Json data = page(call, "blackHole", Period::all, kUsual, [](Json& row, const Json& account, int64_t) {
-        const Json tier = blackHoleTierOf(account);
+        const Json tier = holeTierOf(account);
         row.set("rankIcon", tier["icon"]).set("rankName", tier["name"]).set("star", tier["star"]);
     });
     const Json own = data["own"];

@@ -25,6 +25,7 @@ PD::Topic topic([] {
     PD::HonorReward.clear();
     PD::matchStage = 0;
     PD::devour_rank_data = Json::object();
+    PD::devourPenalty = 0;
 });
 
 PD::LoginPart parts[] = {
@@ -96,6 +97,5 @@ int getRankId() {
 void setDevourRankData(const Json& rank) {
     if (rank.given()) devour_rank_data = rank;
 }
-void setDevourRankId(int64_t id) { devour_rank_data.set("id", id); }
 int64_t getDevourRankId() { return devour_rank_data["id"].integer(); }
 }  // namespace PD

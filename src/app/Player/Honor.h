@@ -42,6 +42,6 @@ int getRankId();  // the player's tier: the last one known, until the server has
 
 inline Json devour_rank_data = Json::object();  // the black-hole mode's
 void setDevourRankData(const Json& rank);
-void setDevourRankId(int64_t id);
+inline int64_t devourPenalty = 0;  // points that an advert may still bring back
 int64_t getDevourRankId();  // 0: not known
 }  // namespace PD

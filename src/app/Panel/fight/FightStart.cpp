@@ -28,6 +28,13 @@ void room(Json& start) {
     start.set("accid", PD::user.accid).set("reConnect", PD::user.reConnect).set("isRelease", PM.userReleaseLink);
 }
 
+// So that the results know where the stars lead.
+Json rankedTiers() {
+    Json tiers = Json::list();
+    for (const HonorTier& tier : PD::Honor) tiers.push({{"id", tier.id}, {"star", tier.star}});
+    return tiers;
+}
+
 void player(Json& start) {
     start.set("nick", PD::user.nick)
         .set("fightSkin", PD::user.fightSkin)
@@ -132,7 +139,8 @@ Json fightStart(FightMode mode, bool openGuide) {
                   {"nativeTexts", PM.nativeTexts}};
     switch (mode) {
         case fightMode_team:
-            room(start), start.set("roomId", PD::user.roomId);
+            room(start);
+            start.set("roomId", PD::user.roomId).set("tiers", rankedTiers());
             break;
         case fightMode_dj:
             endless(start);

@@ -5,9 +5,11 @@
 #include "engine/widgets/Widgets.h"
 #include "native/Messages.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/Panel/devour/EscapePenalty.h"
 #include "src/app/Panel/finish/RoomResults.h"
 #include "src/app/Panel/finish/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Honor.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
@@ -90,8 +92,8 @@ private:
         AM::fitBg(node("space"));
         onTap("btn_close", [this] { leave(true); });
         onTap("btn_back", [this] { leave(false); });
+        showPenalty();
         onTap("btn_reduce", [this] { reducePenalty(); });
-        AM::preloadAd(TM::AD_VIDJSFB);
         rows_.build({.host = node("list"), .layout = "finish/finish11/playerCell_11.csb", .gap = {0, 5}, .silent = true},
                     [](ListCell& cell, const Entry& entry) { fill(cell, entry); });
         rows_.list()->table().setBounce(false);
@@ -160,12 +162,17 @@ private:
         write("text_star", std::to_string(entry.stars));
     }
 
+    // Only who has left a match early has something to get back.
+    void showPenalty() {
+        const bool due = PD::devourPenalty > 0;
+        setVisible("btn_reduce", due);
+        if (due) AM::preloadAd(TM::AD_VIDJSFB);
+    }
+
     void reducePenalty() {
         auto watched = [this](const Reply& reply) {
             if (!reply.done()) return (void)after(kTold, [why = reply.message()] { TipMg::showTip(why); });
-            Machine::requestMsg("seeAdRunPunishment", {{"model", "black_hole"}}, alive(this, [](const Reply& restored) {
-                                    if (!restored.ok()) TipMg::showTip(restored.message());
-                                }));
+            EscapePenalty::restore(this, [this] { showPenalty(); });
         };
         Machine::requestMsg("AD", {{"gameType", TM::AD_VIDJSFB}}, alive(this, watched));
     }

@@ -16,6 +16,7 @@
 namespace {
 constexpr const char* kRow = "group/csb/candidate";
 constexpr double kRowHigh = 120;
+constexpr int kBusy = 100;  // what the player reads about it
 constexpr size_t kKeepsPlace = 5;  // rows from which on a further page leaves the view where it is
 
 const std::map<int, const char*> kStatus{{0, "group/txt_offline"}, {1, "group/txt_online"}, {2, "group/txt_matching"},
@@ -128,7 +129,8 @@ void Candidates::showFriends(int) {
 // --- Those met in matches
 
 void Candidates::loadRecent() {
-    Machine::requestMsg(para_->recentLink, {}, alive(screen_, [this](const Reply& reply) {
+    const Json asked = para_->model.blackHole ? Json{{"model", "black_hole"}} : Json::object();
+    Machine::requestMsg(para_->recentLink, asked, alive(screen_, [this](const Reply& reply) {
                             if (!reply.ok()) return TipMg::showTip(reply.message());
                             for (const Json& one : reply.data()["list"]) met_.push_back(one);
                             showRecent();
@@ -180,7 +182,8 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
     const auto status = kStatus.find(one.status);
     cell.setVisible("status", status != kStatus.end());
     if (status != kStatus.end()) cell.setPicture("status", status->second + std::string(".png"));
-    const bool met = one.metAs > 0 && one.metAs < int(std::size(kMet));
+    cell.setVisible("tip", one.status == kBusy);
+    const bool met = !para_->model.blackHole && one.metAs > 0 && one.metAs < int(std::size(kMet));
     cell.setVisible("flag", met);
     if (met) cell.setPicture("flag", kMet[one.metAs] + std::string(".png"));
     cell.setVisible("btn_invite", one.mayCome());

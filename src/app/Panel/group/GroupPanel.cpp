@@ -41,6 +41,11 @@ public:
         listen(TM::getID(Messages::CancleMatching), [this](const Event& event) { canceled(Rooms::read(event)); });
         listen(TM::getID(Messages::CreateRoom),
                [](const Event& event) { Rooms::enter(Rooms::read(event), fightMode_team); });
+        listen(TM::getID(Messages::LoginIn), [this](const Event& event) {
+            if (!Rooms::isIdle(event)) return;
+            bar_.stop();
+            showTeam();
+        });
         listen(TM::UPDATE_TEAM_INFO, [this] { teamChanged(); });
         listen(TM::UPDATE_TEAM_KICKOUT, [this] { close(); });
         listen(TM::UPDATE_REMOVE_USERINFO, [this](const Event& event) {
@@ -92,7 +97,9 @@ private:
             tapped(rewards);
             Panels::open("MatchAwardPanel", season_, this);
         });
-        wireShields(this, {.all = 1130014, .strangers = 1130015});
+        wireShields(this, [](bool all, bool was) {
+            Machine::pageDot(all ? 1130014 : 1130015, GPD::TYPE_CLICK, was ? "1" : "2");
+        });
         onTap("btn_close", [this] { tapClose(); });
     }
 
@@ -216,13 +223,7 @@ private:
 
     void canceled(const Json& message) {
         if (!bar_.running()) return;
-        const std::string who = message["accid"].text();
-        const auto& users = PD::teamInfo.users;
-        const auto mate = std::ranges::find(users, who, &TeamUser::accid);
-        TipMg::showTip(!PD::teamInfo.isInTeam     ? std::string(LG::matchCanceledTip)
-                       : who == PD::user.accid    ? LG::selfCancelMatchTip
-                       : mate != users.end()      ? mate->nickname + LG::somebodyCancelMatchTip
-                                                  : LG::otherCancelMatchTip);
+        TipMg::showTip(whoCanceled(message));
         PD::setMatchState(1);
         bar_.stop();
         showTeam();

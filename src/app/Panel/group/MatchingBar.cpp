@@ -21,7 +21,7 @@ void MatchingBar::build(Node* bar, int page, std::function<void()> cancel) {
 void MatchingBar::open() {
     if (!bar_) return;
     bar_->setVisible(true);
-    if (!running()) Machine::pageDot(page_, GPD::TYPE_SHOW);
+    if (!running() && page_) Machine::pageDot(page_, GPD::TYPE_SHOW);
     bar_->cancel(timer_);
     seconds_ = 0;
     const ByName in(bar_);
@@ -33,5 +33,5 @@ void MatchingBar::stop() {
     if (!running()) return;
     bar_->cancel(std::exchange(timer_, 0));
     bar_->setVisible(false);
-    Machine::pageDot(page_, GPD::TYPE_CLOSE);
+    if (page_) Machine::pageDot(page_, GPD::TYPE_CLOSE);
 }

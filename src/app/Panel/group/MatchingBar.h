@@ -15,5 +15,5 @@ public:
 
 private:
     Node* bar_ = nullptr;
-    int page_ = 0, timer_ = 0, seconds_ = 0;  // of analytics dots
+    int page_ = 0, timer_ = 0, seconds_ = 0;  // page_: of analytics dots; 0: none
 };

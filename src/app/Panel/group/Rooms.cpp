@@ -8,7 +8,13 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Reports.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Hear.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/views/MainScene.h"
+
+namespace {
+constexpr int kPlaying = 3;  // the player's match state
+}
 
 namespace Rooms {
 const Model ranked{PD::form_team_model::rank, fightMode_team, false},
@@ -59,7 +65,7 @@ void store(const Json& created, FightMode mode, From from) {
     if (created["mapId"].exists()) PD::setMap(created["mapId"].integer());
     PD::setVer(int(created["ver"].integer()));
     if (created["battle"].exists()) PD::setUserList(created["battle"]);
-    PD::setMatchState(3);
+    PD::setMatchState(kPlaying);
     PM.fightMode = mode;
     PM.serverPortFight = {created["fightroomip"].text(), int(created["fightroomport"].integer())};
     AM::reportConnectSocketInfo(AM::ConnectReport::fight,
@@ -72,5 +78,34 @@ void enter(const Json& created, FightMode mode) {
     MainScene::switchLater(MainScene::skip);
 }
 
+void forgetConfiguration() {
+    for (auto& [type, arrived] : PM.fight_DevConf) arrived = false;
+}
+
+bool isIdle(const Event& login) { return read(login)["state"].integer() == 1; }
+
 Json read(const Event& event) { return event.value.isText() ? Json::parse(event.value.text()) : event.value; }
 }  // namespace Rooms
+
+namespace {
+// The room that the player waited in may have gone meanwhile. The match is there all the same.
+std::string lastMatched = PD::form_team_model::rank;
+
+void created(const Json& room) {
+    MainScene::root()->after(0, [room] {
+        if (MainScene::status != MainScene::hall || PD::user.matchstate == kPlaying) return;
+        const Rooms::Model& model = Rooms::modelOf(lastMatched);
+        PM.intoGroup = true;
+        if (model.blackHole) Rooms::forgetConfiguration();
+        Rooms::enter(room, model.fight);
+    });
+}
+
+MainAssist::Service service("Rooms", [] {
+    hear({{Messages::Matching,
+           [](const Json& message) {
+               if (message["isMatching"].flag()) lastMatched = message["gameModel"].text(PD::form_team_model::rank);
+           }},
+          {Messages::CreateRoom, created}});
+});
+}  // namespace

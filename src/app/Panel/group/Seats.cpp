@@ -55,17 +55,32 @@ void showSeats(Node* screen, const Rooms::Model& model, int seats) {
     }
 }
 
-void wireShields(Node* screen, ShieldDots dots) {
+std::string whoCanceled(const Json& message) {
+    const std::string who = message["accid"].text();
+    const auto& users = PD::teamInfo.users;
+    const auto mate = std::ranges::find(users, who, &TeamUser::accid);
+    return !PD::teamInfo.isInTeam  ? std::string(LG::matchCanceledTip)
+           : who == PD::user.accid ? LG::selfCancelMatchTip
+           : mate != users.end()   ? mate->nickname + LG::somebodyCancelMatchTip
+                                   : LG::otherCancelMatchTip;
+}
+
+void holeShieldDot(bool all, bool was) {
+    constexpr int kPage = 1650012;
+    if (was) Machine::pageDot(kPage, GPD::TYPE_CLICK, all ? "1" : "2");
+}
+
+void wireShields(Node* screen, void (*dot)(bool all, bool was)) {
     const ByName room(screen);
     auto show = [room] {
         room.setVisible("btn_shield_all/tick", PD::user.unReceiveInvited);
         room.setVisible("btn_shield_strangers/tick", PD::user.unReceiveUnFriendInvited);
     };
     show();
-    auto wire = [screen, room, show](const char* button, int page, bool all) {
-        room.onTap(button, [screen, show, page, all] {
+    auto wire = [screen, room, show, dot](const char* button, bool all) {
+        room.onTap(button, [screen, show, dot, all] {
             const bool was = all ? PD::user.unReceiveInvited : PD::user.unReceiveUnFriendInvited;
-            Machine::pageDot(page, GPD::TYPE_CLICK, was ? "1" : "2");
+            dot(all, was);
             const Json wanted{{"all", int(all ? !was : PD::user.unReceiveInvited)},
                               {"no_friend", int(all ? PD::user.unReceiveUnFriendInvited : !was)}};
             Machine::requestMsg("match_set_match_shield", wanted, [wanted, show = alive(screen, show)](const Reply& reply) mutable {
@@ -75,6 +90,6 @@ void wireShields(Node* screen, ShieldDots dots) {
             });
         });
     };
-    wire("btn_shield_all", dots.all, true);
-    wire("btn_shield_strangers", dots.strangers, false);
+    wire("btn_shield_all", true);
+    wire("btn_shield_strangers", false);
 }

@@ -7,13 +7,13 @@
 // any, the member's snake.
 void showSeats(Node* screen, const Rooms::Model& model, int seats);
 
-// The two boxes that refuse invitations: "btn_shield_all" and "btn_shield_strangers", each with "tick". The pages are
-// those of analytics.
-struct ShieldDots {
-    int all, strangers;
-};
-void wireShields(Node* screen, ShieldDots dots);
+// The two boxes that refuse invitations: "btn_shield_all" and "btn_shield_strangers", each with "tick". `dot` tells
+// analytics which was tapped, and whether it was on.
+void wireShields(Node* screen, void (*dot)(bool all, bool was));
+void holeShieldDot(bool all, bool was);  // of the black hole's lobby and room
 
 // Whether the player may start: alone or as the owner of a team whose members are all back. Who must wait reads why.
 bool everybodyIsBack();
 bool mayStart();  // in no team, or its owner
+
+std::string whoCanceled(const Json& message);  // the matching, as the player reads it

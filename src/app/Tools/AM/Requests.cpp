@@ -149,7 +149,9 @@ void checkUserOnlineState(OnlinePara para) { askOnline(std::make_shared<OnlineQu
 
 void reqDevourInfo(Node* node, std::function<void(const Reply&)> callback) {
     Machine::requestMsg("devour_info", {{"model", "black_hole"}}, alive(node, [callback](const Reply& reply) {
-                            if (reply.ok()) PD::setDevourRankId(reply.data()["seasonInfo"]["id"].integer());
+                            const Json& rank = reply.data()["seasonInfo"];
+                            if (reply.ok())
+                                PD::setDevourRankData({{"id", rank["id"].integer()}, {"star", rank["star"].integer()}});
                             if (callback) callback(reply);
                         }));
 }

@@ -1,0 +1,208 @@
+// The black hole's season: its tasks, the stars of its matches, what leaving one early costs, and what the tier reached
+// pays at the end. `blackHole.season` of an account is the season that its stars belong to.
+
+#include <chrono>
+
+#include "server/Economy.h"
+#include "server/features/BlackHole.h"
+#include "server/features/History.h"
+#include "server/features/Mail.h"
+#include "server/features/Rooms.h"
+#include "server/features/Teams.h"
+#include "server/features/Tiers.h"
+#include "server/features/UserInfo.h"
+
+namespace {
+constexpr int kNothingDue = 311, kNoTask = 312, kNothingToRestore = 313;
+constexpr int kMostStars = 7;             // of one match
+constexpr int kLost = 1, kForLeaving = 2;  // by leaving early: as the last one, and on top of that
+constexpr int kRestoresADay = 3;
+enum Task : int { toDo, claimable, claimed };
+
+// --- The season: a month
+
+struct Month {
+    std::string first, last;
+    int64_t daysLeft;
+};
+Month monthAt(int64_t now) {
+    using namespace std::chrono;
+    const sys_days today{days{gameDay(now)}};
+    const year_month_day date{today}, end{date.year() / date.month() / std::chrono::last};
+    auto text = [](const year_month_day& day) {
+        char written[8];
+        std::snprintf(written, sizeof written, "%02u.%02u", unsigned(day.month()), unsigned(day.day()));
+        return std::string(written);
+    };
+    return {text(date.year() / date.month() / 1), text(end), (sys_days{end} - today).count() + 1};
+}
+
+// The rewards' items as this list writes them: "45001-1,45002-1".
+Json rewardRows() {
+    Json rows = Json::list();
+    for (Json row : holeTierRewards()) {
+        std::string props;
+        for (const Json& prop : row["prop"])
+            props += (props.empty() ? "" : ",") + prop["id"].text() + "-" + prop["num"].text();
+        rows.push(row.set("propStr", props));
+    }
+    return rows;
+}
+
+// --- Its tasks, by economy.json: what counts, how often, and what it pays
+
+Json tasks(const Json& account) {
+    const Json& done = account["blackHole"]["tasks"];
+    Json list = Json::list();
+    for (const Json& task : Economy::at("blackHoleTasks")) {
+        const int id = int(list.size()) + 1;
+        const Goods goods = goodsIn(task["goods"].text());
+        Json reward = Json::list();
+        if (goods.gold) reward.push({{"id", int(ItemId::gold)}, {"num", goods.gold}});
+        if (goods.diamonds) reward.push({{"id", int(ItemId::diamonds)}, {"num", goods.diamonds}});
+        for (const Prop& prop : goods.props) reward.push({{"id", prop.id}, {"num", prop.num}});
+        const int64_t count = done[task["counts"].text()].integer();
+        const bool taken = account["blackHole"]["claimed"].holds(id);
+        list.push({{"id", id},
+                   {"des", task["text"]},
+                   {"done", count},
+                   {"pram", task["times"]},
+                   {"receive", int(taken ? claimed : count >= task["times"].integer() ? claimable : toDo)},
+                   {"reward", reward}});
+    }
+    return list;
+}
+
+Json claimTask(Call& call) {
+    const Json all = tasks(call.account);
+    const int64_t id = call.params["taskId"].integer();
+    for (const Json& task : all) {
+        if (task["id"].integer() != id || task["receive"].integer() != claimable) continue;
+        Json& taken = call.account.put("blackHole").put("claimed");
+        if (!taken.isList()) taken = Json::list();
+        taken.push(id);
+        return ok(reward(call, goodsIn(Economy::at("blackHoleTasks")[int(id) - 1]["goods"].text())));
+    }
+    return refused(kNoTask, "任务还没有完成");
+}
+
+// --- Its end
+
+bool isDue(const Json& account) { return account["blackHole"]["season"].integer(kHoleSeason) < kHoleSeason; }
+
+// The tier that the new season begins with.
+int64_t nextTier(const Json& account) { return holeTierOf(account)["newRank"].integer(); }
+
+Json rewardOf(const Json& account) {
+    for (Json row : holeTierRewards())
+        if (row["rank"] == holeTierOf(account)["id"]) return row;
+    return Json::object();
+}
+
+Json settlement(Call& call) {
+    if (!call.account["blackHole"]["season"].exists()) call.account.put("blackHole").set("season", kHoleSeason);
+    if (!isDue(call.account)) return Json::object();
+    return {{"lastSeasonId", call.account["blackHole"]["season"]},
+            {"rankId", holeTierOf(call.account)["id"]},
+            {"reward", rewardOf(call.account)},
+            {"newSeason", {{"rankId", nextTier(call.account)}}}};
+}
+HallPart due("blackHoleMatchSettle", settlement);
+
+Json claimSeason(Call& call) {
+    if (!isDue(call.account)) return refused(kNothingDue, "赛季奖励已经领过啦");
+    const Json earned = rewardOf(call.account);
+    Goods goods{.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
+    for (const Json& prop : earned["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+    const int64_t stars = holeStarsAfterSeason(call.account);
+    call.account.put("blackHole").set("stars", stars).set("season", kHoleSeason).set("tasks", Json::object()).set("claimed", Json::list());
+    return ok(reward(call, goods));
+}
+
+// --- What the lobby shows
+
+int64_t restoredToday(Call& call) {
+    const Json& ads = call.account["blackHole"]["restored"];
+    return ads["day"].integer() == gameDay(call.server.now()) ? ads["times"].integer() : 0;
+}
+
+Json info(Call& call) {
+    const Json last = settlement(call), tier = holeTierOf(call.account);
+    const Month month = monthAt(call.server.now());
+    Json told{{"seasonId", kHoleSeason},
+              {"seasonInfo", {{"id", tier["id"]}, {"name", tier["name"]}, {"star", tier["star"]}}},
+              {"taskList", tasks(call.account)},
+              {"activityInfo",
+               {{"conf",
+                 {{"cycle", Json::list({{{"id", kHoleSeason},
+                                         {"beginTime", month.first},
+                                         {"endTime", month.last},
+                                         {"remainingDays", month.daysLeft},
+                                         {"rankAward", rewardRows()}}})},
+                  {"base", {{"seeNum", restoredToday(call)}, {"watchAd", kRestoresADay}}}}}}}};
+    if (last.size() > 0) told.set("lastSeasonInfo", last);
+    return ok(told);
+}
+
+// --- Leaving early
+
+// The game asks in the lobby; its report of the match may still be on its way.
+Json settleEscape(Call& call) {
+    escapeHole(call);
+    Json& escape = call.account.put("blackHole").put("escape");
+    const bool told = escape["told"].flag(true);
+    escape.set("told", true);
+    const Json cost{{"runStar", told ? 0 : -escape["forLeaving"].integer()}, {"addStar", told ? 0 : -escape["lost"].integer()}};
+    return ok(Json::list({cost}));
+}
+
+Json restore(Call& call) {
+    Json& hole = call.account.put("blackHole");
+    const int64_t stars = hole["escape"]["forLeaving"].integer();
+    if (stars <= 0) return refused(kNothingToRestore, "没有可以恢复的积分");
+    const int64_t times = restoredToday(call);
+    if (times >= kRestoresADay) return refused(kNothingToRestore, "今日次数已用完");
+    hole.put("escape").set("forLeaving", 0);
+    hole.set("restored", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
+    hole.add("stars", stars);
+    return ok();
+}
+
+UserInfoPart rank("blackHoleRank", [](Call& call) -> Json {
+    const Json tier = holeTierOf(call.account);
+    return {{"id", tier["id"]}, {"star", tier["star"]}};
+});
+
+Feature season("blackHoleSeason", [](Replies& on) {
+    on.link("devour_info", info);
+    on.link("devour_task_receive", claimTask);
+    on.link("devour_receiveLastSeasonReward", claimSeason);
+    on.link("blackHoleEscapeSettle", settleEscape);
+    on.link("seeAdRunPunishment", restore);
+});
+}  // namespace
+
+void settleHole(Call& call) {
+    const int64_t place = std::max<int64_t>(1, call.params["place"].integer(1));
+    Json& hole = call.account.put("blackHole");
+    hole.add("stars", std::clamp<int64_t>(call.params["stars"].integer(), 0, kMostStars));
+    hole.put("tasks")
+        .add("kills", std::max<int64_t>(0, call.params["kill"].integer()))
+        .add("matches", 1)
+        .add("together", int(partyOf(call.server, call.accid).size() > 1));
+    if (!stillPaid(call)) return;
+    addPaid(call);
+    for (const auto& [upTo, goods] : Economy::at("match.blackHole").members()) {
+        if (place > Json(upTo).integer()) continue;
+        return addToMail(call, "黑洞大战奖金", "每一局都有奖金，攒在这封信里，随时来领。", goodsIn(goods.text()));
+    }
+}
+
+void escapeHole(Call& call) {
+    if (roomOf(call)["model"] != "devour") return;
+    call.account.erase("room");
+    Json& hole = call.account.put("blackHole");
+    const int64_t stars = hole["stars"].integer(), lost = std::min<int64_t>(stars, kLost + kForLeaving);
+    hole.set("stars", stars - lost);
+    hole.set("escape", {{"lost", lost}, {"forLeaving", std::min<int64_t>(lost, kForLeaving)}, {"told", false}});
+}

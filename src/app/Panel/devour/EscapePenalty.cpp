@@ -1,0 +1,67 @@
+#include "src/app/Panel/devour/EscapePenalty.h"
+
+#include <cstdlib>
+
+#include "src/app/Panel/devour/Texts.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1650009;
+constexpr double kTold = 0.5;
+const Json kModel{{"model", "black_hole"}};
+
+void watch(Node* lobby, int64_t points, const std::function<void()>& changed) {
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, "100");
+    auto restored = [points, changed] {
+        DialogMg::showDialog(AM::fill(LG::devour::restored, {points}),
+                             {.func = [] { Machine::pageDot(kPage, GPD::TYPE_CLICK, "101"); }});
+        changed();
+    };
+    Machine::requestMsg("AD", {{"gameType", TM::AD_QCTPCF}}, alive(lobby, [lobby, restored](const Reply& reply) {
+                            if (!reply.done()) return TipMg::showTip(reply.message());
+                            EscapePenalty::restore(lobby, restored);
+                        }));
+}
+
+void tell(Node* lobby, EscapePenalty::Adverts adverts, int64_t forLeaving, int64_t lost, std::function<void()> changed) {
+    if (adverts.seen < adverts.most) {
+        Panels::ask("DevourDecreasePanel",
+                    {{"content", AM::fill(LG::devour::mayRestore, {lost, forLeaving})},
+                     {"cofirmText", AM::fill("(%s/%s)", {adverts.seen, adverts.most})}},
+                    alive(lobby, [=](const Json& watches) {
+                        if (watches.flag()) watch(lobby, forLeaving, changed);
+                    }));
+        return;
+    }
+    lobby->after(kTold, [forLeaving] {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        DialogMg::showDialog(AM::fill(LG::devour::punished, {forLeaving}));
+    });
+}
+}  // namespace
+
+void EscapePenalty::settle(Node* lobby, Adverts adverts, std::function<void()> changed) {
+    Machine::requestMsg("blackHoleEscapeSettle", kModel, alive(lobby, [=](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            const Json& cost = reply.data()[0];
+                            const int64_t forLeaving = std::abs(cost["runStar"].integer());
+                            PD::devourPenalty = forLeaving;
+                            if (forLeaving > 0) tell(lobby, adverts, forLeaving, std::abs(cost["addStar"].integer()), changed);
+                            changed();
+                        }));
+}
+
+void EscapePenalty::restore(Node* asker, std::function<void()> restored) {
+    Machine::requestMsg("seeAdRunPunishment", kModel, alive(asker, [restored = std::move(restored)](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            PD::devourPenalty = 0;
+                            if (restored) restored();
+                        }));
+}

@@ -1,0 +1,61 @@
+// The tower's lobby, for who was in its room when the connection was lost: the next match is one of the black hole.
+
+#include "src/app/Panel/group/MatchingBar.h"
+#include "src/app/Panel/group/Rooms.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kBoard = 6;
+
+class TowerPanel : public BaseGame {
+public:
+    TowerPanel() {
+        setName("TowerPanel");
+        listen(TM::getID(Messages::Matching), [this](const Event& event) {
+            if (!Rooms::read(event)["isMatching"].flag()) return;
+            PD::setMatchState(2);
+            bar_.open();
+            setVisible("btn_start", false);
+        });
+        listen(TM::getID(Messages::CancleMatching), [this] { stop(); });
+        listen(TM::getID(Messages::LeaveTeam), [this] {
+            stop();
+            TipMg::showTip(LG::matchCanceledTip);
+        });
+        listen(TM::getID(Messages::CreateRoom),
+               [](const Event& event) { Rooms::enter(Rooms::read(event), fightMode_devour); });
+    }
+
+    void onEnter() override {
+        PM.intoGroup = true;
+        PM.fightMode = fightMode_devour;
+        load("tower/tower.csb");
+        AM::nodeAction(view(), 4);
+        bar_.build(node("matching"), 0, [] {
+            Rooms::send(Messages::CancleMatching,
+                        {{"rankId", Rooms::ownTier(Rooms::blackHole)}, {"gameModel", Rooms::blackHole.name}}, "[黑洞]取消匹配");
+        });
+        onTap("btn_close", [this] { close(); });
+        onTap("btn_help", [] {});
+        onTap("btn_rank", [this] { Panels::open("RankPanel", {{"board", kBoard}}, this); });
+        onTap("btn_start",
+              [] { Rooms::send(Messages::Matching, Rooms::startFields(Rooms::blackHole), "[黑洞]发送匹配"); });
+    }
+
+private:
+    void stop() {
+        PD::setMatchState(1);
+        bar_.stop();
+        setVisible("btn_start", true);
+    }
+
+    MatchingBar bar_;
+};
+
+Panels::Entry entry("TowerPanel", [](const Json&) { return make<TowerPanel>(); });
+}  // namespace

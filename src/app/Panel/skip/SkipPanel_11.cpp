@@ -1,0 +1,73 @@
+// Before a match of the black hole: which of its worlds it takes place in.
+
+#include "engine/scene/Events.h"
+#include "src/app/Panel/devour/Texts.h"
+#include "src/app/Panel/skip/RoomSkip.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/State.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace GD {
+Table<PlainRow> hd_maprandom("hd_maprandom");  // the worlds, by their maps: picture, name, words
+}
+
+namespace {
+constexpr double kCardComes = 1.3, kGoesOn = 1.4;
+
+class SkipPanel_11 : public RoomSkip {
+public:
+    SkipPanel_11() : RoomSkip(fightMode_devour) {}
+
+    void onEnter() override {
+        load("skip/skip11/skip11.csb");
+        Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+        AM::addSpine(node("eff"), "spine/devour/jiemian_zhuanchang", {.pos = Vec2{}, .loop = false});
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        loadRevivalCost();
+        const bool known = takeRoom();
+        if (known) showWorld();
+        after(kCardComes, [this] { setVisible("bg", true); });
+        after(kGoesOn, [this, known] {
+            setVisible("eff", false);
+            if (known) gotoFight();
+        });
+    }
+
+private:
+    std::string speedField() const override { return "speedAnimiPath"; }
+
+    void roomIsThere() override {
+        showWorld();
+        gotoFight();
+    }
+
+    // The match goes on without.
+    static void loadRevivalCost() {
+        Machine::requestMsg("devour_resurrection_popup", {{"model", "black_hole"}}, [](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            PD::setDevourRevive(reply.data());
+        });
+    }
+
+    void showWorld() {
+        const PlainRow* world = GD::hd_maprandom[PD::map["mapID"].integer()];
+        if (!world) return;
+        const std::string name = (*world)["mapName"].text();
+        setPicture("imgbg", "skip/skip11/" + (*world)["loadRes"].text() + ".png");
+        setText("map_dec", (*world)["des"].text());
+        setText("map_name", name);
+        setText("map_tips", AM::fill(LG::devour::loading, {name}));
+        AM::addSpine(node("eff_icon"), "spine/devour/" + (*world)["loadSpine"].text(), {.pos = Vec2{}});
+    }
+};
+
+Panels::Entry entry("SkipPanel_11", [](const Json&) { return make<SkipPanel_11>(); });
+}  // namespace
