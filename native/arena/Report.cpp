@@ -202,9 +202,10 @@ Json Match::devourResult() const {
         const Snake& snake = *all[size_t(place)];
         const Stars stars = starsOf(snake, place + 1);
         const Standing after = standingAt(tiers, rankId, start_["rankStar"].integer() + stars.sum());
+        const Json& seat = seatOf(snake.id);
         Json row = person(snake);
         row.set("weight", scoreOf(snake))
-            .set("extraInfo", seatOf(snake.id).exists() ? Json::parse(seatOf(snake.id)["extraInfo"].text()) : Json::object())
+            .set("extraInfo", seat.exists() ? Json::parse(seat["extraInfo"].text()) : Json::object())
             .set("skinId", snake.skin)
             .set("addStar", stars.sum())
             .set("dressStar", stars.dress)

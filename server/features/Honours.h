@@ -3,4 +3,5 @@
 
 #include "server/LocalServer.h"
 
-void noteSeason(Json& account, int64_t season);  // of the ranked teams, with the tier in which it ended
+// A season of this mode ("team", "hole") ended in this tier, {id, star}.
+void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season);

@@ -6,6 +6,7 @@
 #include "server/Economy.h"
 #include "server/features/BlackHole.h"
 #include "server/features/History.h"
+#include "server/features/Honours.h"
 #include "server/features/Mail.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
@@ -114,8 +115,13 @@ Json claimSeason(Call& call) {
     const Json earned = rewardOf(call.account);
     Goods goods{.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
     for (const Json& prop : earned["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+    noteSeason(call.account, "hole", holeTierOf(call.account), call.account["blackHole"]["season"].integer());
     const int64_t stars = holeStarsAfterSeason(call.account);
-    call.account.put("blackHole").set("stars", stars).set("season", kHoleSeason).set("tasks", Json::object()).set("claimed", Json::list());
+    call.account.put("blackHole")
+        .set("stars", stars)
+        .set("season", kHoleSeason)
+        .set("tasks", Json::object())
+        .set("claimed", Json::list());
     return ok(reward(call, goods));
 }
 

@@ -73,8 +73,8 @@ Json team(Call&, const Json& account) {
 
 Json hole(Call&, const Json& account) {
     const Json& record = account["honours"]["hole"];
-    const int64_t now = account["devour"]["rank"].integer(30101);
-    const Json& tier = table("hd_rank")[std::to_string(now)];
+    const Json tier = holeTierOf(account);
+    const int64_t now = tier["id"].integer();
     return {{"matchInfo",
              {{"icon", tier["icon"]},
               {"name", tier["name"]},
@@ -153,9 +153,8 @@ Feature honours("tallies", [](Replies& on) {
 });
 }  // namespace
 
-void noteSeason(Json& account, int64_t season) {
-    const Json tier = tierOf(account);
-    Json& record = account.put("honours").put("team");
+void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
+    Json& record = account.put("honours").put(mode);
     best(record, "tier", tier["id"].integer());
     Json seasons = Json::list({{{"id", tier["id"]}, {"star", tier["star"]}, {"stage", season}, {"rank", 0}}});
     for (const Json& one : record["seasons"])

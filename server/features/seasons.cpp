@@ -31,7 +31,7 @@ Json claim(Call& call) {
     if (!isDue(call.account)) return refused(kNothingDue, "赛季奖励已经领过啦");
     const Json earned = rewardOf(tierOf(call.account)["id"].integer());
     const int64_t stars = starsAfterSeason(call.account);
-    noteSeason(call.account, call.account["rank"]["season"].integer());
+    noteSeason(call.account, "team", tierOf(call.account), call.account["rank"]["season"].integer());
     call.account.put("rank").set("stars", stars).set("season", kRankedSeason);
     return ok(reward(call, {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()}));
 }
