@@ -201,7 +201,7 @@ TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
     };
     for (Case c : {Case{R"({"roomId":7,"mode":1,"state":3})", "skip", fightMode_team},
                    {R"({"roomId":7,"mode":2,"state":2})", "hall", fightMode_no},
-                   {R"({"roomId":7,"mode":5,"state":3})", "hall", fightMode_devour},
+                   {R"({"roomId":7,"mode":5,"state":3})", "skip", fightMode_devour},
                    {R"({"roomId":0,"state":1,"jsonStr":"{\"data\":{\"extraInfo\":{\"totalMatchTimes\":\"12\"}}}"})",
                     "hall", fightMode_no}}) {
         SCOPED_TRACE(c.reply);
@@ -210,6 +210,7 @@ TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
         PM.intoGroup = true;
         PD::setTeamInfo("somebody");
         tell(Messages::LoginIn, Json::parse(c.reply));
+        driver.wait(0.2);  // the black hole's lobby leads on
         EXPECT_EQ(house.state(), c.state);
         EXPECT_EQ(PM.fightMode, c.mode);
         EXPECT_FALSE(PM.intoGroup || PD::teamInfo.isInTeam);

@@ -1,4 +1,5 @@
 // The matches in rooms: what decides them, and that their results tell what happened.
+#include "engine/io/Storage.h"
 #include "harness.h"
 #include "native/arena/Match.h"
 
@@ -72,6 +73,31 @@ TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
     EXPECT_EQ(list[0]["addStar"].integer(), 5);  // 4 for the place, 1 for the best
     EXPECT_EQ(list[2]["addStar"].integer(), 3);
     EXPECT_EQ(list[39]["addStar"].integer(), 0);
+}
+
+TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
+    const Json tiers = Json::list({{{"id", 1}, {"star", 3}}, {{"id", 2}, {"star", 5}}, {{"id", 7}, {"star", 100}}});
+    struct Case {
+        int tier, stars, place, change, newTier, newStars;
+    };
+    for (const Case& c : {Case{1, 2, 1, 1, 1, 3}, {1, 3, 1, 1, 2, 1}, {2, 5, 1, 1, 7, 1}, {2, 4, 2, 0, 2, 4},
+                          {7, 1, 3, -1, 2, 5}, {2, 1, 3, -1, 1, 3}, {1, 1, 3, 0, 1, 1}}) {
+        SCOPED_TRACE(Json::list({c.tier, c.stars, c.place}).dump());
+        Storage::setText("GRANDING_STAR", std::to_string(c.stars));
+        Played played(arena::team, {{"accid", "me"}, {"rankId", c.tier}, {"tiers", tiers}});
+        const int own = played.match.player().team;
+        for (arena::Snake& snake : played.match.world().snakes())
+            snake.length = snake.team == own ? 300 : (snake.team + 3 - own) % 3 < c.place ? 400 : 200;
+        played.match.finish();
+        Json mine;
+        for (const Json& team : played.result["matchList"])
+            for (const Json& player : team)
+                if (player["accid"] == "me") mine = player;
+        EXPECT_EQ(mine["starChange"], c.change);
+        EXPECT_EQ(mine["selfRank"]["id"], c.newTier);
+        EXPECT_EQ(mine["selfRank"]["star"], c.newStars);
+    }
+    Storage::setText("GRANDING_STAR", "1");
 }
 
 class RoomModesInTheGame : public testing::Test, protected PlayedGame {};

@@ -150,6 +150,86 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     EXPECT_FALSE(server->account(asked.accid()).has("team"));  // nobody stays for the other residents alone
 }
 
+TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
+    ask("devour_info");
+    auto stars = [&] { return server->account("me")["blackHole"]["stars"].integer(); };
+    const Json left{{"fightModel", 11}, {"status", "2"}};
+    server->account("me").put("blackHole").set("stars", 10);
+    for (const bool reportedFirst : {true, false}) {
+        const int64_t before = stars();
+        server->account("me").set("room", {{"id", 1}, {"model", "devour"}, {"made", now}});
+        if (reportedFirst) ask("game_log", left);
+        EXPECT_EQ(ask("blackHoleEscapeSettle"), Json::list({{{"runStar", -2}, {"addStar", -3}}}));
+        ask("game_log", left);
+        EXPECT_EQ(ask("blackHoleEscapeSettle")[0]["runStar"], 0);
+        EXPECT_EQ(stars(), before - 3);
+        ask("seeAdRunPunishment");
+        ask("seeAdRunPunishment");
+        EXPECT_EQ(stars(), before - 1);
+    }
+    EXPECT_EQ(ask("devour_info").at("activityInfo.conf.base.seeNum"), 2);
+}
+
+TEST_F(World, ASeasonOfTheBlackHoleIsPaidOnce) {
+    ask("devour_info");
+    server->account("me").set("blackHole", {{"stars", 46}, {"season", 1}});
+    const Json due = ask("devour_info")["lastSeasonInfo"];
+    EXPECT_EQ(ask("refresh_hall")["blackHoleMatchSettle"], due);
+    EXPECT_EQ(due["rankId"], 30113);
+    EXPECT_EQ(due["newSeason"]["rankId"], 30110);
+    EXPECT_EQ(ask("devour_receiveLastSeasonReward")["gold"], due["reward"]["gold"]);
+    EXPECT_TRUE(ask("devour_receiveLastSeasonReward").empty());
+    const Json season = ask("devour_info");
+    EXPECT_FALSE(season.has("lastSeasonInfo"));
+    EXPECT_EQ(season["seasonInfo"]["id"], 30110);
+    EXPECT_EQ(season["seasonInfo"]["star"], 1);
+}
+
+// Two players and a resident: one room of forty, and the way back to their own.
+TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
+    Visitor me(*server, Channel::game), mate(*server, Channel::game);
+    me.logIn("me");
+    mate.logIn("mate");
+    auto last = [](const Visitor& who, int message) {
+        Json found;
+        for (const auto& [id, body] : who.heard)
+            if (id == message) found = body;
+        return found;
+    };
+    auto invite = [&](const std::string& accid) {
+        me.send(Messages::Invitation, {{"accid", accid}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "me"}}}});
+    };
+    invite("mate");
+    const Json team = last(mate, Messages::BeInvitation)["teamId"];
+    mate.send(Messages::InvitedOperation,
+              {{"isAgree", true}, {"teamId", team}, {"gameModel", "devour"}, {"beInvitiedUser", {{"accid", "mate"}}}});
+    const Resident third = somebody([&](const Resident& one) { return one.online(now) && one.pick("joins " + team.text(), 4); });
+    invite(third.accid());
+    pass(8000);
+    ASSERT_EQ(last(mate, Messages::JoinTeam)["beInvitiedUser"]["accid"], third.accid());
+
+    me.send(Messages::Matching, {{"gameModel", "devour"}});
+    EXPECT_TRUE(last(mate, Messages::Matching)["isMatching"].flag());
+    pass(3000);
+    const Json info = ask("devour_getRoomInfo", Json::object(), "mate");
+    EXPECT_EQ(info["totalPlayer"], 3);
+    EXPECT_EQ(info["avatarUrlList"].size(), 40);
+    pass(8000);
+    const Json room = last(me, Messages::CreateRoom);
+    EXPECT_EQ(last(mate, Messages::CreateRoom)["roomId"], room["roomId"]);
+    std::set<std::string> players;
+    for (const Json& player : room["battle"]) players.insert(player["accid"].text());
+    EXPECT_EQ(players.size(), 40);
+    for (const char* one : {"me", "mate"}) EXPECT_TRUE(players.contains(one));
+    EXPECT_TRUE(players.contains(third.accid()));
+
+    ask("game_log", {{"fightModel", 11}, {"status", "1"}, {"place", 2}, {"stars", 3}, {"kill", 4}});
+    EXPECT_EQ(ask("devour_info")["seasonInfo"]["star"], 3);
+    EXPECT_EQ(ask("devour_recent_list")["list"].size(), 20);
+    pass(15000);
+    EXPECT_EQ(last(me, Messages::UpdateTeamUserState)["accid"], third.accid());  // the owner may start again
+}
+
 TEST_F(World, NobodyLogsInAsAResident) {
     Visitor thief(*server, Channel::game);
     thief.logIn(Resident{1}.accid());

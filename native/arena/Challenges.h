@@ -2,6 +2,7 @@
 // The challenges of the single modes.
 
 #include <map>
+#include <set>
 
 #include "native/arena/Challenge.h"
 #include "native/arena/Mind.h"
@@ -112,8 +113,10 @@ class Pit : public Challenge {
 public:
     Pit(Match& match, uint64_t seed);
     void tick() override;
+    std::vector<int> titles(const Snake& snake) const override;
 
 private:
+    std::set<int> fallen_;  // snakes
     const bool still_;  // for whoever plays for the first time
     bool ton_ = false, last_ = false;
 };

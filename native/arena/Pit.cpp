@@ -9,6 +9,7 @@ namespace {
 constexpr double kSmall = 150, kLarge = 600;  // radius, as the match begins and ends
 constexpr double kReach = 400, kPull = 90, kFed = 0.4;
 constexpr double kTon = 1e6, kLastSeconds = 20;
+enum Title { heaviest = 6, deadliest, unhurt, tons };
 }  // namespace
 
 Pit::Pit(Match& match, uint64_t seed) : Challenge(match, seed), still_(match.start()["needGuide"].flag()) {
@@ -20,9 +21,23 @@ Pit::Pit(Match& match, uint64_t seed) : Challenge(match, seed), still_(match.sta
 }
 
 void Pit::tick() {
+    for (const Death& death : world().deaths) fallen_.insert(death.snake);
     if (still_) return;
     world().hole.radius = kSmall + (kLarge - kSmall) * std::min(1.0, seconds() / match_.mode().seconds);
     if (!ton_ && match_.scoreOf(player()) >= kTon) ton_ = true, say(texts::kTon);
     if (!last_ && match_.secondsLeft() <= kLastSeconds) last_ = true, say(texts::kLastFeast);
+}
+
+std::vector<int> Pit::titles(const Snake& snake) const {
+    auto most = [&](auto field) {
+        return std::ranges::none_of(match_.world().snakes(),
+                                    [&](const Snake& other) { return other.*field > snake.*field; });
+    };
+    std::vector<int> earned;
+    if (most(&Snake::length)) earned.push_back(heaviest);
+    if (snake.kills > 0 && most(&Snake::kills)) earned.push_back(deadliest);
+    if (!fallen_.contains(snake.id)) earned.push_back(unhurt);
+    if (match_.scoreOf(snake) >= kTon) earned.push_back(tons);
+    return earned;
 }
 }  // namespace arena

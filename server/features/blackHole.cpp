@@ -51,7 +51,7 @@ Json revive(Call& call) {
     for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
 
     match.set("revives", used + 1);
-    const Json told{{"diamond", diamonds}, {"costPropNum", cards}};
+    const Json told{{"diamond", diamonds}, {"costPropNum", timed + cards}};
     if (!number.empty()) match.put("paid").set(number, told);
     return ok(told);
 }

@@ -234,4 +234,8 @@ ReviveCards GetReviveCardInfo() {
         cards.text = largestUnit(*Islimit(*cards.expiring)) + "后过期(" + std::to_string(cards.expiring->num) + ")";
     return cards;
 }
+
+void spentReviveCards(double count, int64_t timed) {
+    if (const double others = count - double(timed); others > 0) PD::setReviveCard(-others, true);
+}
 }  // namespace BD

@@ -58,4 +58,6 @@ struct ReviveCards {
     std::string text;                 // "1天后过期(3)"; empty without one
 };
 ReviveCards GetReviveCardInfo();
+// So many went into a revival, when so many were there that run out. Those go first, and the bag tells of them by itself.
+void spentReviveCards(double count, int64_t timed);
 }  // namespace BD

@@ -39,10 +39,12 @@ struct Cost {
           owned(data["cardNum"].integer()),
           used(data.at("conf.card.resurrectionNum").integer()),
           most(data.at("conf.card.max").integer()) {
-        for (const Json& limited : data["limitCardNum"]) owned += limited["num"].integer();
+        for (const Json& limited : data["limitCardNum"]) timed += limited["num"].integer();
+        owned += timed;
         diamonds = std::max<int64_t>(0, price - owned) * data.at("conf.card.diamond").integer();
     }
     int64_t price, owned, used, most;  // cards; paid revivals in this match, -1: any number
+    int64_t timed = 0;                 // of those owned, the ones that run out
     int64_t diamonds = 0;              // for the cards that are missing
 };
 
@@ -158,8 +160,8 @@ private:
     // Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
     // server books once.
     void ask(Way way, bool paid, int times) {
-        auto answered = [panel = Ref<FuhuoPanel11>(this), way, paid, times](const Reply& reply) {
-            if (reply.ok()) book(reply.data());
+        auto answered = [panel = Ref<FuhuoPanel11>(this), way, paid, times, timed = cost_.timed](const Reply& reply) {
+            if (reply.ok()) book(reply.data(), timed);
             if (!panel->there()) return;
             if (reply.unanswered() && times > 1) return panel->ask(way, paid, times - 1);
             panel->answered(reply, way, paid);
@@ -169,9 +171,9 @@ private:
                             answered, {.books = true});
     }
 
-    static void book(const Json& data) {
+    static void book(const Json& data, int64_t timed) {
         PD::setDiamond(-data["diamond"].number(), true);
-        if (const double cards = data["costPropNum"].number(); cards > 0) PD::setReviveCard(-cards, true);
+        BD::spentReviveCards(data["costPropNum"].number(), timed);
     }
 
     void answered(const Reply& reply, Way way, bool paid) {

@@ -257,7 +257,7 @@ void RevivePanel::reviveByAd(ReviveType type) {
 }
 
 void RevivePanel::bookCards(double count) {
-    if (!timed_.value_or(false)) PD::setReviveCard(-count, true);
+    BD::spentReviveCards(count, timed_.value_or(false));
 }
 
 RevivePanel::ReviveType RevivePanel::bookChoice(const Json& data) {

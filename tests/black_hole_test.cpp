@@ -1,0 +1,77 @@
+// The way into the black hole: its lobby, the team's room, and the train that waits for forty players.
+
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+class BlackHole : public LoggedIn {
+protected:
+    BlackHole() {
+        playAll({"open DevourPanel {}", "wait 1.5"});
+        house.sent();
+    }
+    int count() { return std::atoi(driver.text("DevourRoomInfoPanel/count").c_str()); }
+    static Json room() { return {{"roomId", 5}, {"fightroomip", "127.0.0.1"}, {"fightroomport", 7003}}; }
+};
+}  // namespace
+
+TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
+    playAll({"tap DevourPanel/btn_start", "wait 0.5"});
+    int before = 0;
+    while (house.state() == "hall") {
+        const int now = count();
+        EXPECT_GE(now, before);
+        before = now;
+        driver.wait(0.3);
+        ASSERT_LT(driver.text("DevourRoomInfoPanel/time"), "00:20");
+    }
+    EXPECT_EQ(before, 40);
+    EXPECT_EQ(PM.fightMode, fightMode_devour);
+    EXPECT_EQ(PD::userList.size(), 40);
+}
+
+TEST_F(BlackHole, ARoomThatWasMadeCountsAlsoAfterACancel) {
+    playAll({"tap DevourPanel/btn_start", "wait 1", "tap btn_cancel", "wait 0.5", "expect no DevourRoomInfoPanel"});
+    EXPECT_EQ(PD::user.matchstate, 1);
+    tell(Messages::CreateRoom, room());
+    driver.wait(0.2);
+    EXPECT_EQ(house.state(), "skip");
+    EXPECT_EQ(PM.fightMode, fightMode_devour);
+}
+
+TEST_F(BlackHole, OnTheWayIntoTheMatchNobodyCancels) {
+    playAll({"tap DevourPanel/btn_start", "wait 1"});
+    tell(Messages::CreateRoom, room());
+    playAll({"try tap btn_cancel"});
+    tell(Messages::CancleMatching, {{"accid", PD::user.accid}});
+    driver.wait(0.6);
+    EXPECT_EQ(house.state(), "skip");
+}
+
+TEST_F(BlackHole, TheTeamsRoomHasItsOwnMatching) {
+    playAll({"tap DevourPanel/btn_team", "wait 1"});
+    tell(Messages::Matching, {{"isMatching", true}, {"gameModel", "devour"}});
+    const Node* lobby = MainScene::root()->find("DevourPanel");
+    EXPECT_FALSE(lobby->child("DevourRoomInfoPanel"));
+    EXPECT_TRUE(driver.shown("DevourMatchingPanel/btn_tip"));
+    tell(Messages::CancleMatching, {{"accid", "somebody"}});
+    playAll({"expect no btn_tip", "expect text TipPanel 匹配已取消"});
+
+    // Whoever joins another kind of team leaves this room.
+    Events::dispatch(TM::UPDATE_REMOVE_USERINFO, "devour");
+    EXPECT_TRUE(driver.shown("DevourMatchingPanel"));
+    Events::dispatch(TM::UPDATE_REMOVE_USERINFO, "rank");
+    playAll({"wait 0.1", "expect no DevourMatchingPanel", "expect no DevourPanel"});
+}
+
+// A second lobby is never opened; the wish to join the team is kept until the first has loaded.
+TEST_F(BlackHole, AnInvitationThatIsAcceptedWhileTheLobbyLoadsOpensTheRoomOnce) {
+    playAll({"tap DevourPanel/btn_close", "wait 0.5", "delay devour_info 1", "open DevourPanel {}", "wait 0.3"});
+    Events::dispatch(TM::devourEnterTeam, 1);
+    Events::dispatch(TM::devourEnterTeam, 1);
+    driver.wait(2);
+    int rooms = 0;
+    for (const auto& child : MainScene::root()->find("DevourPanel")->children()) rooms += child->name() == "DevourMatchingPanel";
+    EXPECT_EQ(rooms, 1);
+}
