@@ -23,6 +23,7 @@
 namespace {
 constexpr int kThanks = 20, kName = 12;  // widths; a Chinese character counts 2
 constexpr double kFade = 21 / 60., kSprings = 36 / 60.;  // the opening envelope has a dragon of its own until then
+constexpr double kCounts = 0.6;
 constexpr int kQuizPage = 1601800;
 
 struct Grabber {
@@ -61,7 +62,9 @@ public:
         load("chat/redEnvelope/redEnvGetShow.csb");
         if (result_.fades) fadeIn();
         else AM::nodeAction(node("bg"));
-        setText("count", "x" + std::to_string(result_.diamonds));
+        auto show = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
+        show(0);
+        node("count")->run(Act::sequence({Act::wait(result_.fades ? kSprings : 0), Act::change(kCounts, 0, double(result_.diamonds), show)}));
         setVisible("thanks", result_.sender != PD::user.accid);
         node<TextField>("field")->setPlaceholder(LG::chat::defaultBackTip);
         limitField(node<TextField>("field"), kThanks);
