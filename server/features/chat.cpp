@@ -15,6 +15,7 @@ constexpr const char* kNewCard = "1007";
 constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, "1009"};
 constexpr int kSentAgain = 3;
 constexpr size_t kKept = 50, kLongest = 200;  // messages of a channel; characters of one, in bytes
+constexpr size_t kLongestCard = 500;          // of what a player adds to the own card
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
 
 // Bubble and title are as the player's game told them last.
@@ -70,7 +71,7 @@ void said(Call& call) {
         if (part.text().size() > kLongest) return;
         content.push(part.text());
     }
-    if (const Json& card = call.params["sendUser"]; card.isObject())
+    if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kLongestCard)
         call.account.set("chatCard", {{"talkboxId", card["talkboxId"]}, {"groupName", card["groupName"]}, {"groupRole", card["groupRole"]}});
     const std::string kind = call.params["msgId"].text();
     const Json message = messageOf(call.server, channel, call.accid, kind, content, call.server.now() / kSecond);
