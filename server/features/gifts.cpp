@@ -10,7 +10,7 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kDiamonds = 1, kGold = 2;
+constexpr int kDiamonds = 1, kGold = 2, kNeverSold = 3;
 constexpr int kTooPoor = 402, kNobody = 404, kNoGift = 405, kAlreadyLit = 406, kTooFast = -1011;
 constexpr int64_t kPause = 200, kMost = 999999;  // milliseconds; gifts at a time
 constexpr size_t kKept = 50;
@@ -22,7 +22,7 @@ struct Gift {
 };
 constexpr Gift kGifts[]{{40000, kGold, 500, 1},       {40001, kGold, 500, 1},       {40002, kGold, 2000, 5},    {40006, kDiamonds, 20, 20},
                         {40003, kDiamonds, 10, 10},   {40004, kDiamonds, 60, 66}, {40005, kDiamonds, 300, 350},
-                        {40014, kDiamonds, 999, 1200}};
+                        {40014, kDiamonds, 999, 1200}, {40101, kNeverSold, 0, 1314}, {40102, kNeverSold, 0, 1314}, {40103, kNeverSold, 0, 1314}};
 
 Json rowOf(const Gift& gift) {
     return {{"id", gift.id},
@@ -38,8 +38,18 @@ Json gifts(Call&) {
     return ok({{"list", list}});
 }
 
+bool isLent(const Json& item, int gift, int64_t now) {
+    return item["id"].integer() == gift && item["num"].integer() > 0 && item["limit"].integer() * 1000 > now;
+}
+
+// Those that run out come first, and are given first.
 Json giftsInBag(Call& call) {
+    const int64_t now = call.server.now();
     Json list = Json::list();
+    for (const Gift& gift : kGifts)
+        for (const Json& item : call.account["timedItems"])
+            if (isLent(item, gift.id, now))
+                list.push(rowOf(gift).set("num", item["num"]).set("end_time", item["limit"]).set("surplus_time", item["limit"].integer() - now / 1000));
     for (const Gift& gift : kGifts)
         if (int64_t num = propCount(call.account, gift.id); num > 0)
             list.push(rowOf(gift).set("num", num).set("end_time", -1).set("surplus_time", -1));
@@ -70,10 +80,16 @@ Json sendGift(Call& call) {
     const int64_t since = now - call.account["gifts"]["last"].integer();
     if (since >= 0 && since < kPause) return refused(kTooFast, "送得太快啦，歇一会儿");
 
-    const int64_t owned = std::min(num, propCount(call.account, gift->id)), cost = (num - owned) * gift->price;
+    int64_t lent = 0;
+    for (const Json& item : call.account["timedItems"])
+        if (isLent(item, gift->id, now)) lent += item["num"].integer();
+    lent = std::min(num, lent);
+    const int64_t owned = std::min(num - lent, propCount(call.account, gift->id)), cost = (num - lent - owned) * gift->price;
+    if (gift->costType == kNeverSold && lent + owned < num) return refused(kTooPoor, "背包里的礼物不够了");
     Goods price{.props = {{gift->id, owned}}};
     (gift->costType == kGold ? price.gold : price.diamonds) = cost;
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooPoor, why);
+    for (; lent > 0; --lent) useTimed(call.account, now, gift->id);
 
     Json& receiver = to == call.accid ? call.account : call.server.account(to);
     call.account.put("gifts").set("last", now);

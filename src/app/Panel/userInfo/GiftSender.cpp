@@ -127,8 +127,8 @@ void GiftSender::lead(const GiftChoice& gift, double need) {
     TipMg::showTip(forGold ? LG::userinfoTip::jinbibuzu : LG::diamondbuzu);
     para_.screen->after(kToMoney, [this, forGold, need] {
         leads_ = false;
-        if (forGold) Panels::open("ActCenterPanel", {{"selType", -1}}, para_.screen);
-        else Panels::open("BuyDiamondPanel", {{"need", need}}, para_.screen);
+        if (forGold) Panels::open("ActCenterPanel", {{"selType", -1}}, stage());
+        else Panels::open("BuyDiamondPanel", {{"need", need}}, stage());
     });
 }
 
@@ -151,6 +151,6 @@ void GiftSender::show(const GiftChoice& gift, const ChatPlayer& to) {
                            LG::userinfoTip::ge + (*row)["name"].text() + LG::userinfoTip::shouhuzhiTS +
                            std::to_string((*row)["guard"].integer() * gift.num) + "！",
                        {.posy = 200});
-    AM::addSpine(para_.screen, (*row)["effect"].text(),
+    AM::addSpine(stage(), (*row)["effect"].text(),
                  {.pos = Stage::centre(), .loop = false, .autoRemove = true, .func = alive(para_.screen, ended)});
 }

@@ -25,6 +25,7 @@ public:
     enum SendType { talk = 1, profile };
     struct Para {
         BaseGame* screen = nullptr;
+        Node* stage = nullptr;  // where effects and windows show; without one the screen
         SendType sendType = talk;
         int page = 0;                                  // of the picker's shop in the analytics; its bag is the next one
         std::function<void(const GiftChoice&, bool plays)> sent;  // and paid; an effect plays now
@@ -36,6 +37,7 @@ public:
     void send(const GiftChoice& gift, const ChatPlayer& to);
 
 private:
+    Node* stage() const { return para_.stage ? para_.stage : para_.screen; }
     void lead(const GiftChoice& gift, double need);
     void show(const GiftChoice& gift, const ChatPlayer& to);
     Para para_;

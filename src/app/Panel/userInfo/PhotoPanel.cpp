@@ -39,7 +39,8 @@ public:
     void onEnter() override {
         load("userinfo/photo/photo.csb");
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        AM::setSize(node("film"), 3, {0, 1});
+        AM::setSize(node("film"), 3, {0, 1});  // down to the lower edge
+        AM::setPos(node("film"), {0, -0.5});
         film_.build({.host = node("film"), .layout = "userinfo/photo/slot.csb", .silent = true},
                     [this](ListCell& cell, const Photo& photo) { fillSlot(cell, photo); });
         film_.onClick([this](const Photo& photo, int index) {

@@ -1,6 +1,7 @@
 #include "src/app/Panel/userInfo/ProfileGifts.h"
 
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/userInfo/ProfileWindow.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
@@ -25,6 +26,7 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
     page_ = page;
     accid_ = accid;
     sender_.build({.screen = page,
+                   .stage = ProfileWindow::stage(page),
                    .sendType = GiftSender::profile,
                    .page = kPickerPage,
                    .sent = [this](const GiftChoice& gift, bool plays) { sent(gift, plays); },
@@ -57,7 +59,8 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
 }
 
 void ProfileGifts::choose() {
-    if (!page_->find("SendGiftPanel")) Panels::open("SendGiftPanel", {{"accid", accid_}}, page_);
+    Node* stage = ProfileWindow::stage(page_);
+    if (!stage->find("SendGiftPanel")) Panels::open("SendGiftPanel", {{"accid", accid_}}, stage);
 }
 
 void ProfileGifts::sent(const GiftChoice& gift, bool plays) {

@@ -20,7 +20,7 @@
 
 namespace {
 constexpr int kPage = 1602301, kColumns = 4, kBaseSkin = 1;
-constexpr double kSnake = 0.72;
+constexpr double kSnake = 0.74;
 constexpr const char* kLink = "userinfo_skin_list";
 constexpr Color kChosen{255, 255, 255}, kOther{106, 108, 165};
 
@@ -95,7 +95,8 @@ private:
         if (!data_.exists() || built_[section]) return;
         built_[section] = true;
         auto host = node(nameOf("list_", section));
-        AM::setSize(host, 3, {0, 2});
+        AM::setSize(host, 3, {0, 1});  // down to the lower edge
+        AM::setPos(host, {0, -0.5});
         lists_[section].build({.host = host,
                                .layout = section == themed ? "userinfo/skin/themed.csb" : "userinfo/skin/piece.csb",
                                .columns = kColumns,

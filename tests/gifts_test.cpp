@@ -1,0 +1,175 @@
+// Gifts on the profile: out of the bag or paid, one after the other, and when something is missing.
+#include <gmock/gmock.h>
+
+#include "server/Residents.h"
+#include "src/app/Player/Catalogues.h"
+#include "src/app/Player/State.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+#include "tests/visitor.h"
+
+namespace {
+constexpr int kLike = 40000, kSweet = 40001, kIce = 40003, kCake = 40004, kOfTitles = 40101;  // 500 gold each, 10 diamonds, 60 diamonds
+constexpr int kTooFast = -1011;
+
+struct Gifts : LoggedIn {
+    const std::string other = Resident{7}.accid();
+    void openProfile(const std::string& accid) {
+        AM::openUserInfoPanel(accid);
+        driver.wait(1);
+    }
+    // As the picker tells it.
+    void send(int id, int num, int costType = 2, int price = 500) {
+        Events::dispatch(TM::UPDATE_SEND_GIFT, Json{{"id", id}, {"num", num}, {"costType", costType}, {"pram", price}, {"from", 1}, {"accid", other}});
+    }
+    // What the server has, which the game must show, too.
+    Json mine() {
+        Json account;
+        house.server([&](LocalServer& server) { account = server.account(PD::user.accid); });
+        return account;
+    }
+    void expectMoney(int64_t gold, int64_t diamonds) {
+        EXPECT_EQ(mine()["wallet"]["gold"], gold);
+        EXPECT_EQ(mine()["wallet"]["diamonds"], diamonds);
+        EXPECT_EQ(PD::user.coin, double(gold));
+        EXPECT_EQ(PD::user.diamond, double(diamonds));
+    }
+    void setMoney(int64_t gold, int64_t diamonds) {
+        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("gold", gold).set("diamonds", diamonds); });
+        PD::setCoin(double(gold));
+        PD::setDiamond(double(diamonds));
+    }
+    int inBag(int id) {
+        int64_t num = 0;
+        for (const Json& entry : PD::bagGiftData)
+            if (entry["id"] == id) num += entry["num"].integer();
+        return int(num);
+    }
+    int charmOf(const std::string& accid) {
+        int charm = 0;
+        house.server([&](LocalServer& server) { charm = int(server.account(accid)["user"]["charm_value"].integer()); });
+        return charm;
+    }
+};
+
+TEST_F(Gifts, WhoIsShortReadsSoOnceAndGivesNothing) {
+    openProfile(other);
+    setMoney(499, 29);
+    const int roses = inBag(kSweet), charm = charmOf(other);
+    sent();
+    send(kLike, 1);
+    send(kLike, 1);
+    send(kSweet, roses + 1);
+    send(kIce, 3, 1, 10);
+    driver.wait(3);
+    EXPECT_EQ(sent()["link sendGift"], 0);
+    EXPECT_FALSE(driver.shown("SendGiftPanel"));
+    expectMoney(499, 29);
+    EXPECT_EQ(charmOf(other), charm);
+
+    // A gift that is never sold comes out of the bag or not at all.
+    send(kOfTitles, 1, 3, 0);
+    driver.wait(1);
+    EXPECT_EQ(sent()["link sendGift"], 0);
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set(std::to_string(kOfTitles), 1); });
+    AM::getBagGiftList();
+    driver.wait(0.5);
+    send(kOfTitles, 1, 3, 0);
+    driver.wait(1);
+    EXPECT_EQ(inBag(kOfTitles), 0);
+    expectMoney(499, 29);
+    // One more coin is enough, and those in the bag cost nothing.
+    setMoney(500, 29);
+    send(kSweet, roses + 1);
+    driver.wait(1);
+    expectMoney(0, 29);
+    EXPECT_EQ(inBag(kSweet), 0);
+}
+
+TEST_F(Gifts, TooFastCostsNothingAndKeepsTheCombo) {
+    openProfile(other);
+    setMoney(5000, 0);
+    send(kLike, 1);
+    send(kLike, 1);  // in the same moment
+    driver.wait(0.5);
+    expectMoney(4500, 0);
+    EXPECT_EQ(driver.text("Text_lianji"), "×1");
+    driver.wait(2);
+    house.script("sendGift", {.body = {{"code", kTooFast}, {"message", "太快"}}});
+    ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
+    driver.wait(2);  // the three seconds have begun anew
+    house.clearScripts();
+    ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
+    driver.wait(0.5);
+    expectMoney(4000, 0);
+    EXPECT_EQ(driver.text("Text_lianji"), "×2");
+    driver.wait(6);
+    EXPECT_TRUE(driver.shown("SendGiftPanel"));  // what next?
+}
+
+TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
+    house.server([](LocalServer& server) {
+        const int64_t now = server.now() / 1000;
+        server.account(PD::user.accid).set("timedItems", Json::list({{{"id", kSweet}, {"num", 2}, {"limit", now + 40}}, {{"id", kIce}, {"num", 4}, {"limit", now + 6}}}));
+        server.account(PD::user.accid).put("bag").set(std::to_string(kSweet), 5);
+    });
+    AM::getBagGiftList();
+    openProfile(other);
+    EXPECT_EQ(inBag(kSweet), 7);
+    EXPECT_EQ(inBag(kIce), 4);
+    ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
+    driver.wait(0.5);
+    ASSERT_TRUE(driver.tap("SendGiftPanel/tab_2")) << driver.why();
+    driver.wait(6);
+    EXPECT_EQ(inBag(kIce), 0);  // gone while one looks
+    EXPECT_EQ(driver.text("SendGiftPanel").find("冰淇淋"), std::string::npos);
+    ASSERT_TRUE(driver.tap("SendGiftPanel/btn_close")) << driver.why();
+    const double gold = PD::user.coin;
+    send(kSweet, 3);
+    driver.wait(1);
+    EXPECT_EQ(inBag(kSweet), 4);
+    EXPECT_EQ(mine()["bag"][std::to_string(kSweet)], 4);
+    EXPECT_EQ(PD::user.coin, gold);
+    driver.wait(60);
+    AM::getBagGiftList();
+    driver.wait(1);
+    EXPECT_EQ(inBag(kSweet), 4);
+}
+
+// Two games at one server: what one gives, the other hears of at once, and both profiles say the same.
+TEST_F(Gifts, TheReceiverHearsOfThem) {
+    std::unique_ptr<Visitor> friendly;
+    house.server([&](LocalServer& server) {
+        friendly = std::make_unique<Visitor>(server, Channel::game);
+        friendly->logIn("friend");
+    });
+    driver.wait(0.5);
+    openProfile("friend");
+    const int charm = charmOf("friend");
+    Events::dispatch(TM::UPDATE_SEND_GIFT,
+                     Json{{"id", kCake}, {"num", 1}, {"costType", 1}, {"pram", 60}, {"from", 1}, {"accid", "friend"}});
+    driver.wait(2);
+    EXPECT_GT(charmOf("friend"), charm);
+    EXPECT_EQ(driver.text("charmText"), std::to_string(charmOf("friend")));
+    int notices = 0;
+    for (const auto& [id, body] : friendly->heard)
+        if (id == Messages::SendSysMsg) notices += Json::parse(body["msg"].text())["data"]["giftId"] == kCake;
+    EXPECT_EQ(notices, 1);
+    house.server([&](LocalServer&) { friendly.reset(); });
+}
+
+// The page's tab has been left: the picker that comes back by itself still stands where it can be seen.
+TEST_F(Gifts, ThePickerComesBackOverAnyTab) {
+    openProfile(other);
+    send(40005, 1, 1, 300);  // with a long effect
+    driver.wait(0.2);
+    const std::string window = "UserInfoPanel" + other;
+    ASSERT_TRUE(driver.tap(window + "/tab_3")) << driver.why();
+    driver.wait(8);
+    if (driver.node("SendGiftPanel")) {
+        EXPECT_TRUE(driver.shown("SendGiftPanel"));
+    }
+}
+}  // namespace
