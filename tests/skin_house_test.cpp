@@ -1,4 +1,5 @@
 // The skin house as a player uses it: turning, making, putting on, and what each leaves at the server.
+#include "engine/scene/Stage.h"
 #include "server/Economy.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/OwnedSkins.h"
@@ -189,4 +190,72 @@ TEST_F(SkinHouse, WhatIsLentCanBeWornAndUnlockedForGood) {
     EXPECT_EQ(request("ni_skin_upgrade", {{"skinId", 504}})["data"]["niThemeAttr"]["current"]["id"], 504);
     EXPECT_EQ(account()["skins"]["until"]["504"], 0);
     EXPECT_EQ(account()["bag"]["1504"], 0);
+}
+
+// Its pieces are gone, and the same button would evolve it next: also where the new list does not come.
+TEST_F(SkinHouse, ASkinIsMadeOnce) {
+    change([](Json& account) { account.put("bag").set("1011", 900).set("1504", 900); });
+    open();
+    for (auto [tab, button, link] : {std::tuple{"tab_1", "make", "skinThemeList"}, {"tab_5", "btn_act", "ni_theme"}}) {
+        tap(tab);
+        driver.wait(1);
+        if (std::string_view(tab) == "tab_5") tap("cell_1");
+        driver.wait(1);
+        EXPECT_EQ(play("fail " + std::string(link)), "");
+        house.sent();
+        tap(button);
+        driver.wait(3);
+        play("try tap sureBtn");
+        driver.wait(0.5);
+        for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"}) play("try tap " + std::string(popup) + "/touch"), driver.wait(0.5);
+        play("try tap " + std::string(button));
+        driver.wait(1);
+        int asked = 0;
+        for (const std::string& line : house.sent()) asked += line.find("skinUpgrade") != line.npos || line.find("ni_skin_upgrade") != line.npos;
+        EXPECT_EQ(asked, 1) << tab;
+        play("clear");
+    }
+}
+
+TEST_F(SkinHouse, TheDressPageLeadsIntoItFromTheProfile) {
+    EXPECT_EQ(play("open UserInfoPanel"), "");
+    driver.wait(2);
+    tap("HomePage/dress");
+    driver.wait(1);
+    tap("pendantWay/upBtn");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("btn_view"));
+    EXPECT_FALSE(driver.shown("UserInfoPanel"));
+}
+
+TEST_F(SkinHouse, WhatIsCastAddsToTheMatch) {
+    change([](Json& account) {
+        account.put("skins").set("worn", kFox).put("holes").put("8").set("1", {{"id", 401}, {"picture", 45}});
+    });
+    Json offer;
+    Machine::requestMsg("endlessSkinShiyong", {}, [&](const Reply& reply) { offer = reply.data()["skinAdd"]; });
+    driver.wait(1);
+    EXPECT_GT(offer[0]["val"].integer(), 45) << offer.dump();
+}
+
+TEST_F(SkinHouse, StaysClearOfAPhonesNotch) {
+    auto places = [this] {
+        std::vector<double> all;
+        for (auto [tab, list] : {std::pair{3, "EvolvePage/list"}, {4, "PendantsPage/list"}}) {
+            play("open SkinShop {\"tab\": " + std::to_string(tab) + "}");
+            driver.wait(1);
+            Node* node = driver.node(list);
+            all.push_back(node ? node->worldPoint({0, 0}).x : -1);
+            tap("btn_close");
+            driver.wait(1);
+        }
+        return all;
+    };
+    const Rect whole = Stage::safeArea();
+    const std::vector<double> before = places();
+    Stage::setSafeArea({60, 0, whole.width - 60, whole.height});
+    const std::vector<double> after = places();
+    Stage::setSafeArea(whole);
+    EXPECT_EQ(after[0] - before[0], 20);
+    EXPECT_EQ(after[1] - before[1], 60);
 }

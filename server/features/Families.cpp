@@ -168,17 +168,24 @@ Json familyCard(LocalServer& server, const std::string& id) {
             {"styles", familyStyles(family, {"ICON", "ICON_FRAME", "BOTTOM_COLOR"})}};
 }
 
-Json familyAdds(Call& call) {
-    constexpr int kStartLength = 1, kHundredths = 100;  // all others are percents
+// Lengths count as they are and the reach in percent, all other shares in hundredths of one.
+Json familyAdds(Call& call, FamilyPart part) {
+    constexpr int kStartLength = 1, kReach = 6, kHundredths = 100;
     const std::string id = familyOf(call.account);
     if (id.empty()) return Json::list();
     FamilyBonus all;
-    for (const auto& [attribute, value] : levelOf(ownFamily(call))["adds"].members())
-        all[std::stoi(attribute)] += value.integer() * (std::stoi(attribute) == kStartLength ? 1 : kHundredths);
-    for (const FamilyBonus& more : {seasonBonus(call.server, id), totemBonus(call.server, id)})
+    auto add = [&all](const FamilyBonus& more) {
         for (auto [attribute, value] : more) all[attribute] += value;
+    };
+    if (part != FamilyPart::lasting) add(seasonBonus(call.server, id));
+    if (part != FamilyPart::season) {
+        add(totemBonus(call.server, id));
+        for (const auto& [attribute, value] : levelOf(ownFamily(call))["adds"].members())
+            all[std::stoi(attribute)] += value.integer() * (std::stoi(attribute) == kStartLength ? 1 : kHundredths);
+    }
     Json adds = Json::list();
-    for (auto [attribute, value] : all) adds.push({{"id", attribute}, {"val", value}});
+    for (auto [attribute, value] : all)
+        adds.push({{"id", attribute}, {"val", attribute == kReach ? (value + kHundredths / 2) / kHundredths : value}});
     return adds;
 }
 

@@ -18,7 +18,8 @@ struct FamilyPlace {
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period = Period::week);  // the best first
 Json familyCard(LocalServer& server, const std::string& id);  // familyIndex, familyName, styles
 std::string familyOf(const Json& account);                    // "": none
-Json familyAdds(Call& call);                                  // what it adds in the caller's matches: {id, val}
+enum class FamilyPart { all, lasting, season };               // lasting: of the level and the totems
+Json familyAdds(Call& call, FamilyPart part = FamilyPart::all);  // what it adds in the caller's matches: {id, val}
 std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at);  // by what their members did that month
 
 // --- For the features of families themselves

@@ -38,6 +38,7 @@ struct Source {
     enum Kind { set, themedSkin, family } kind = set;
     std::string name;
     std::vector<Attribute> adds;
+    int64_t until = 0;  // seconds; 0: for good
 };
 std::vector<Source> themeSources(Call& call);
 std::vector<Source> themedSources(Call& call);

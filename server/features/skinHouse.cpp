@@ -93,9 +93,15 @@ Json activate(Call& call) {
 std::vector<Skins::Source> allSources(Call& call) {
     std::vector<Skins::Source> sources = Skins::themeSources(call);
     std::ranges::move(Skins::themedSources(call), std::back_inserter(sources));
-    Skins::Source family{Skins::Source::family, "家族加成", {}};
-    for (const Json& one : familyAdds(call)) family.adds.push_back({int(one["id"].integer()), one["val"].integer()});
-    sources.push_back(family);
+    auto addFamily = [&](FamilyPart part, Skins::Source source) {
+        for (const Json& one : familyAdds(call, part)) source.adds.push_back({int(one["id"].integer()), one["val"].integer()});
+        sources.push_back(std::move(source));
+    };
+    const std::string family = familyOf(call.account);
+    if (family.empty()) return sources;
+    addFamily(FamilyPart::lasting, {Skins::Source::set, "家族", {}});
+    addFamily(FamilyPart::season,
+              {Skins::Source::family, "家族赛季", {}, seasonBuff(call.server, family)["expireTime"].integer() / 1000});
     return sources;
 }
 
@@ -108,6 +114,7 @@ Json totals(Call& call) {
             auto& [sum, parts] = sums.try_emplace(id, 0, Json::list()).first->second;
             sum += value;
             parts.push({{"name", source.name}, {"addition", value}, {"isNi", int(source.kind)}});
+            if (source.until) parts.item(int(parts.size()) - 1).set("endTime", source.until);
         }
     Json list = Json::list();
     for (const auto& [attribute, sum] : sums)

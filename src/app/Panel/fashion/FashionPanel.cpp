@@ -114,9 +114,11 @@ private:
         Panels::open("SkinShop", {{"tab", int(tab)}});
         leave();
     }
-    void leave() {
-        auto* owner = dynamic_cast<BaseGame*>(parent());
-        owner ? owner->close() : close();
+    void leave() {  // with all that it stands on: the profile, the skin house
+        BaseGame* lowest = this;
+        for (Node* up = parent(); up && up != Panels::layer(); up = up->parent())
+            if (auto* screen = dynamic_cast<BaseGame*>(up)) lowest = screen;
+        lowest->close();
     }
 
     void showWays(bool forEffects) {

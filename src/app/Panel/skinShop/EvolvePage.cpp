@@ -77,12 +77,7 @@ public:
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
         House::stretch(node("list"));
-        // The tiles stay clear of what a phone has at its edge.
-        if (const double clear = std::max(0.0, Stage::safeArea().x - kUnderEdge); clear > 0) {
-            node("side")->setScale((node("side")->width() + clear) / node("side")->width(), node("side")->scaleY());
-            node("side")->setX(node("side")->x() + clear / 2);
-            node("list")->setX(node("list")->x() + clear);
-        }
+        House::clearEdge(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
         attribute_ = node("attribute")->detach();
         slot_ = node("slot")->detach();
         skins_.build({.host = node("list"), .layout = "skinshop/csb/jh_unlockCell.csb", .columns = 2, .gap = {21, 25}, .first = 14},

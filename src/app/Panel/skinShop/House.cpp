@@ -39,6 +39,13 @@ void stretch(Node* list) {
     if (list) list->setSize({list->width(), list->height() + 2 * AM::getGapSize().height});
 }
 
+void clearEdge(Node* side, Node* list, double by) {
+    if (!side || !list || by <= 0) return;
+    side->setScale((side->width() + by) / side->width(), side->scaleY());
+    side->setX(side->x() + by / 2);
+    list->setX(list->x() + by);
+}
+
 void showPlace(const ByName& page, int64_t theme) {
     enum Action { floating, particles };
     const std::string id = std::to_string(theme), floats = "spine/skinShop/pifu_" + id, falls = "skinshop/skin/sk_lizi" + id;

@@ -27,6 +27,7 @@ inline int64_t centred = 0;  // the owned skin in the middle of the merry-go-rou
 void loadTotals();           // what all sets add up to; kTotals tells that it has come
 inline constexpr const char* kTotals = "SKIN_HOUSE_TOTALS";
 void stretch(Node* list);  // on a higher screen: from its lower edge to the awning
+void clearEdge(Node* side, Node* list, double by);  // where a phone's notch is: the list moves in, its ground grows
 void showPlace(const ByName& page, int64_t theme);  // its sky, and what moves in the air; 0: the afternoon behind the fair
 std::string timeLeft(int64_t seconds);  // of a skin that was lent
 std::string dressBadge();               // the picture of the player's dress level

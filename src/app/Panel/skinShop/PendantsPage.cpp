@@ -86,11 +86,12 @@ public:
         AM::fitBg(node("sky"));
         AM::setPos(node("tree"), {1, -1});
         node("tree")->setScale(AM::getDisplaySize().height / node("tree")->height());
-        AM::setPos(node("left"), {-1, 0}, {std::max(0.0, Stage::safeArea().x), 0});
+        AM::setPos(node("left"), {-1, 0});
         AM::setPos(node("right"), {0.5, -1});
         AM::setPos(node("corner"), {1, 1});
         node("stall")->setScale(1, AM::getDisplaySize().height / node("stall")->height());
         House::stretch(node("list"));
+        House::clearEdge(node("stall"), node("list"), Stage::safeArea().x);
         House::bindDress(this, ByName(node("corner")), 2);
         themeRow_ = node("themeRow")->detach();
         for (const Ref<Node>& charm : node("charms")->children()) swing(charm.get());

@@ -150,7 +150,7 @@ public:
             onTap("btn_road_" + std::to_string(i + 1), [this, i] { AM::jumpSkinDebrisPanel(0, skin().ways[i]); }, 0.2);
         onTap("btn_act", [this] { act(); }, 0.2);
         listen(TM::UPDATE_COIN, [this] {
-            if (known()) show(skin().reached());
+            if (find()) show(skin().reached());
         });
         listen(TM::UPDATE_NICHANGLIST, [this] {
             chosen_ = 0;
@@ -190,7 +190,7 @@ private:
             chosen_ = all[size_t(*view.jumpTo)].id;
         }
         skins_.show(std::move(all), view);
-        if (known()) choose(chosen_);
+        if (find()) choose(chosen_);
         Events::dispatch(TM::UPDATE_SKINSHOP);
     }
 
@@ -220,14 +220,13 @@ private:
         }
     }
 
-    bool known() const { return find() != nullptr; }
-    const ThemedSkin* find() const {
-        auto& all = const_cast<ListOf<ThemedSkin>&>(skins_).records();
+    const ThemedSkin* find() {
+        const auto& all = skins_.records();
         const auto found = std::ranges::find(all, chosen_, &ThemedSkin::id);
         return found == all.end() ? nullptr : &*found;
     }
-    const ThemedSkin& skin() const { return *find(); }
-    const ThemedSkin::Form& onShow() const { return skin().forms[form_]; }
+    const ThemedSkin& skin() { return *find(); }
+    const ThemedSkin::Form& onShow() { return skin().forms[form_]; }
 
     void choose(int64_t id) {
         chosen_ = id;

@@ -33,6 +33,7 @@ public:
         source_ = node("source")->detach();
         for (const Json& row : PD::tatolAddData["list"])
             if (row["totalAdd"].number() > 0) rows_.push_back(row);
+        setVisible("empty", rows_.empty());
         choose(0);
     }
 
