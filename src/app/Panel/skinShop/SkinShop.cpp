@@ -42,21 +42,14 @@ public:
     explicit SkinShop(const Json& para) : tab_(int(para["tab"].integer())), first_(para["skinId"].integer()) {}
     void onEnter() override {
         using Lock = PD::funcLockStateEnums;
-        const bool firstVisit = PD::getFuncState(PD::funcEnums::ActSkinHouse) < Lock::WaitEnd;
-        if (firstVisit) {
+        firstVisit_ = PD::getFuncState(PD::funcEnums::ActSkinHouse) < Lock::WaitEnd;
+        if (firstVisit_) {
             first_ = PD::lockShinId;
             PD::setFuncState(PD::funcEnums::ActSkinHouse, Lock::End);
         }
         load("skinshop/csb/skinShop.csb");
         AM::placeMusic(this, "fair");
         House::centred = 0;
-        pages_[House::skins - 1] = skinsPage(first_, firstVisit);
-        pages_[House::effects - 1] = effectsPage();
-        pages_[House::evolve - 1] = evolvePage();
-        pages_[House::pendants - 1] = pendantsPage();
-        pages_[House::themed - 1] = themedPage();
-        for (const Ref<HousePage>& page : pages_)
-            if (page) addChild(page, -1);
         AM::setPos(node("awning"), {0, 1});
         AM::setPos(node("pond"), {0, 1});
         node("pond")->setScale(AM::getDisplaySize().width / node("pond")->width(), 1);
@@ -92,6 +85,10 @@ public:
         showDots();
         show(tab_ >= 1 && tab_ <= kTabs ? tab_ : tabOfWorn());
         after(0, [] { AM::reqSkintipsInfo(); });
+        others_ = every(0, [this, next = 1](double) mutable {
+            page(next);
+            if (++next > kTabs) cancel(others_);
+        });
     }
 
     void onExit() override {
@@ -101,13 +98,24 @@ public:
     }
 
 private:
+    // The chosen one is there at once, the others come one a tick.
+    HousePage& page(int tab) {
+        Ref<HousePage>& page = pages_[tab - 1];
+        if (page) return *page;
+        page = tab == House::skins      ? skinsPage(first_, firstVisit_)
+               : tab == House::effects  ? effectsPage()
+               : tab == House::evolve   ? evolvePage()
+               : tab == House::pendants ? pendantsPage()
+                                        : themedPage();
+        addChild(page, -1);
+        static_cast<Node&>(*page).setVisible(tab == tab_);
+        return *page;
+    }
     void choose(int tab) {
-        if (!pages_[tab - 1]) return TipMg::showTip(LG::willCome);
         if (tab == House::evolve && nothingToEvolve()) return TipMg::showTip(LG::jinhuapifu);
         show(tab);
     }
     void show(int tab) {
-        if (!pages_[tab - 1]) tab = House::skins;
         tab_ = tab;
         const bool byThePond = tab == House::evolve || tab == House::themed, stones = tab == House::themed;
         setVisible("awning", !byThePond);
@@ -122,13 +130,14 @@ private:
             node<Button>(name)->setPicture(byThePond ? "lotus/tab-off" : "skinhouse/tab-off");
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
-        if (tab == House::skins || tab == House::themed) pages_[House::pendants - 1]->forget();
+        const Ref<HousePage>& pendants = pages_[House::pendants - 1];
+        if (pendants && (tab == House::skins || tab == House::themed)) pendants->forget();
         const std::string chosen = "tab_" + std::to_string(tab);
         AM::addSpine(node(chosen), "spine/skinShop/deji_icon_xuanze", {.playName = "animation_xia", .loop = false, .autoRemove = true});
         AM::addSpine(node(chosen + "/on"), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_shang", .loop = false, .autoRemove = true});
         House::loadTotals();
-        pages_[tab - 1]->chosen();
+        page(tab).chosen();
     }
     void showDots() {
         const bool dots[kTabs] = {PD::skinTips.theme, PD::skinTips.killSkin, PD::skinTips.skin, PD::skinTips.pendant,
@@ -138,6 +147,8 @@ private:
 
     int tab_;        // 0: as the worn skin says
     int64_t first_;  // the skin to begin with; 0: the worn one
+    bool firstVisit_ = false;
+    int others_ = 0;  // a schedule: makes them
     Ref<HousePage> pages_[kTabs];
 };
 
