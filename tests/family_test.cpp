@@ -172,10 +172,9 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["seasonBuff"]["expireTime"],
               link("100001", "familySession")["data"]["endTime"].integer() * 1000);
     EXPECT_GT(gold(), before);
-    Json reach;
-    for (const Json& one : link("100001", "endlessSkinShiyong")["data"]["familyAdd"])
-        if (one["id"].integer() == 6) reach = one["val"];
-    EXPECT_EQ(reach, Json(5)) << "percent, unlike the other shares";
+    Json offer = link("100001", "endlessSkinShiyong");
+    const Json* reach = offer.put("data").put("familyAdd").find("id", 6);
+    EXPECT_TRUE(reach && (*reach)["val"] == 5) << "percent, unlike the other shares: " << offer.dump();
 }
 
 TEST_F(Families, ADotLeadsToTheShopWhileItsGoodsAreNew) {
