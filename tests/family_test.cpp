@@ -174,7 +174,7 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     EXPECT_GT(gold(), before);
     Json offer = link("100001", "endlessSkinShiyong");
     const Json* reach = offer.put("data").put("familyAdd").find("id", 6);
-    EXPECT_TRUE(reach && (*reach)["val"] == 5) << "percent, unlike the other shares: " << offer.dump();
+    EXPECT_TRUE(reach && (*reach)["val"] == 6) << "5 and a totem's 1, in percent: " << offer.dump();
 }
 
 TEST_F(Families, ADotLeadsToTheShopWhileItsGoodsAreNew) {
