@@ -5,6 +5,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
@@ -32,7 +33,6 @@ void remember(const std::string& key, bool silent) {
 
 void UseDiamondDialog::onEnter() {
     load("common/UseDiamondDialog.csb");
-    AM::nodeAction(node("bg"));
     setVisible("Node_demo", false);
     auto box = node<CheckBox>("CheckBox_1");
     box->setTicked(para_.isSelect);
@@ -58,6 +58,9 @@ void UseDiamondDialog::onEnter() {
     text->setAlign(Align::centre);
     text->setDefaults(kFont, kInk, "font/TTDaYuanJ.ttf");
     text->setMarkup(markup_);
+    constexpr double kRoom = 120;
+    AM::makeRoom(node("bg"), text->height(), kRoom);
+    AM::nodeAction(node("bg"));
 }
 
 namespace UseDiamond {

@@ -121,6 +121,8 @@ private:
             text->setAnchor({0.5, 0.5});
             text->setDefaults(36, kInk);
             text->setMarkup(content_);
+            constexpr double kRoom = 180;
+            AM::makeRoom(node("bg"), text->height(), kRoom);
         }
         answerSilently("Button_confirm", para_.func);
         answerSilently("Button_cancel", para_.func2);

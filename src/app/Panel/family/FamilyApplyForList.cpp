@@ -89,10 +89,10 @@ private:
         cell.node<Text>("txt_dw")->setColor(kInk);  // the tier's own colours are for dark ground
         cell.node<Text>("txt_dw")->setOutline(kInk, 0);
         cell.setText("text5", std::to_string(request.endLessNum));
-        if (const PlainRow* rank = GD::hd_rank[request.blackHoleRank]) {
-            cell.setPicture("img_dw_dev", "dw_" + (*rank)["icon"].text() + ".png");
-            cell.setText("txt_dw_dev", (*rank)["name"].text());
-        }
+        const PlainRow* rank = GD::hd_rank[request.blackHoleRank];
+        cell.setVisible("img_dw_dev", rank);
+        cell.setText("txt_dw_dev", rank ? (*rank)["name"].text() : "");
+        if (rank) cell.setPicture("img_dw_dev", "dw_" + (*rank)["icon"].text() + ".png");
         for (const auto& [button, allow] : {std::pair{"okBtn", true}, {"ignoreBtn", false}})
             cell.node(button)->onClick([accid = request.accid, allow = allow] { c2sFamilyReplyReq(allow, accid); });
     }

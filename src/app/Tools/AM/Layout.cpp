@@ -179,6 +179,12 @@ double getRAngle(double angle) {
     return rest < 0 ? rest + 360 : rest;
 }
 
+void makeRoom(Node* card, double needed, double room) {
+    if (!card || needed <= room) return;
+    card->setSize({card->width(), card->height() + needed - room});
+    Layouts::refresh(*card);
+}
+
 Vec2 getPointMove(Vec2 from, double angle, double r, bool bRoundOff) {
     double radians = angle * kPi / 180;
     Vec2 to{from.x + r * std::cos(radians), from.y - r * std::sin(radians)};

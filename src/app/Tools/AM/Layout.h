@@ -53,6 +53,9 @@ void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para = {});
 // From right to left, ending at `relValue`; the nodes are anchored at their right edge.
 void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue = 0, double offset = 2);
 
+// A card becomes higher when its text needs more than the room it has there.
+void makeRoom(Node* card, double needed, double room);
+
 // Angles count clockwise in degrees; straight up is -90.
 double getLineSize(Vec2 from, Vec2 to);
 double getPointAngle(Vec2 from, Vec2 to);  // -180 to 180; 0 for equal points
