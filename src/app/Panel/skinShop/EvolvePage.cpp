@@ -85,21 +85,20 @@ public:
         skins_.onClick([this](const FightSkin& one, int) {
             if (one.id != chosen_) choose(one.id);
         });
-        onTap("jhbtn", [this] { turnTo(false); });
-        onTap("xlbtn", [this] {
+        // But for evolving, these make no click.
+        node("jhbtn")->onClick([this] { turnTo(false); });
+        node("xlbtn")->onClick([this] {
             turnTo(true);
             if (!find()) return;
             openSlots();
             Machine::pageDot(kRecastPage, GPD::TYPE_SHOW);
         });
         onTap("developBtn", [this] { evolve(); }, 0.5);
-        onTap("btn_setplay", [this] {
-            House::wear(node("btn_setplay"), skin().shown, {});
-        });
-        onTap("descImgBtn", [this] { Panels::open("AttributeDesc", {}, parent()); });
-        for (const char* button : {"refreshBtn", "goRefreshBtn"}) onTap(button, [this] { askToRoll(); });
-        onTap("changeBtn", [this] { save(); });
-        onTap("txtNum", [this] { goForStones(); });
+        node("btn_setplay")->onClick([this] { House::wear(node("btn_setplay"), skin().shown, {}); });
+        node("descImgBtn")->onClick([this] { Panels::open("AttributeDesc", {}, parent()); });
+        for (const char* button : {"refreshBtn", "goRefreshBtn"}) node(button)->onClick([this] { askToRoll(); });
+        node("changeBtn")->onClick([this] { save(); });
+        node("txtNum")->onClick([this] { goForStones(); });
         for (int i = 1; i <= kSlots; ++i)
             node("bubble_" + std::to_string(i))->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, 10})),
                                                                                  Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, -10}))})));
@@ -388,6 +387,7 @@ private:
     void goForStones() {
         constexpr int kMarket = 7;
         if (!onlyWay_) return void(Panels::open("AttributeAcquire", {}, parent()));
+        AM::playSound(TM::CLICK_BUT);
         if (onlyWay_ == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
         if (onlyWay_ == shop) Panels::open("revivePanel", {}, parent());
     }

@@ -163,7 +163,6 @@ void nowAt(int64_t themedSkin, const Json& current, const Json& next) {
 }
 
 void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link) {
-    AM::playSound("sound/skinFight.mp3");
     Json asked{{"skinId", skin}};
     if (link == std::string_view("set_skin")) asked.set("type", kSnakeSkin);
     Machine::claim(button, link, asked,

@@ -38,7 +38,7 @@ public:
     explicit PendantPreview(const Json& para) : skin_(AM::shownSkin(para["skin"].integer())), pendant_(para["pendant"].integer()) {}
     void onEnter() override {
         load("skinshop/csb/preview.csb");
-        onTap("btn_close", [this] { close(); });
+        node("btn_close")->onClick([this] { close(); });
         if (!skin_) return;
         begin();
         every(kStep, [this](double) { swim(); });

@@ -99,15 +99,18 @@ public:
         pendants_.build({.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .silent = true},
                         [this](ListCell& cell, const House::Ornament& one) { fill(cell, one); });
         pendants_.onClick([this](const House::Ornament& one, int) {
-            if (one.id) tryOn(one.worn);
+            if (!one.id) return;
+            AM::playSound(TM::CLICK_BUT);
+            tryOn(one.worn);
         });
         pendants_.show(std::vector<House::Ornament>(kFirstRows));  // until the real ones have come
-        onTap("btn_theme", [this] { showThemes(!node("themeList")->visible()); });
+        node("btn_theme")->onClick([this] { showThemes(!node("themeList")->visible()); });
         node("themeList")->onClick([this] { showThemes(false); });
-        onTap("btn_view", [this] {
+        node("btn_view")->onClick([this] {
             Panels::open("PendantPreview", {{"skin", onShow()}, {"pendant", shown_}}, parent());
         });
         onTap("setplayBtn", [this] {
+            AM::playSound("sound/skinFight.mp3");
             House::wear(node("setplayBtn"), clothes().id, [this] {
                 AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
             });

@@ -55,7 +55,7 @@ public:
     void onEnter() override {
         load("skinshop/csb/AttributeDesc.csb");
         AM::nodeAction(node("bg"));
-        onTap("btn_close", [this] { close(); });
+        node("btn_close")->onClick([this] { close(); });
         Ref<Node> sample = node("listItem")->detach();
         std::vector<const PlainRow*> rows;
         for (const PlainRow& row : GD::skinRecasting.rows()) rows.push_back(&row);
@@ -81,7 +81,7 @@ public:
     void onEnter() override {
         load("skinshop/csb/AttributeAcquire.csb");
         AM::nodeAction(node("bg"));
-        onTap("btn_close", [this] { close(); });
+        node("btn_close")->onClick([this] { close(); });
         sample_ = node("comBtn")->detach();
         request();
     }

@@ -113,8 +113,8 @@ void SkinsPage::onEnter() {
                                          return shown() && !cells_.empty();
                                      },
                                  .moved = [this](const Touch& touch) { drag(touch.point); }});
-    onTap("wear", [this] { wear(); });
-    onTap("make", [this] { make(); });
+    onTap("wear", [this] { wear(); }, 0.5);
+    onTap("make", [this] { make(); }, 0.5);
     onTap("get", [this] {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "101" + std::to_string(skin().id));
         AM::jumpSkinDebrisPanel(skin().id);
@@ -123,10 +123,11 @@ void SkinsPage::onEnter() {
         Machine::claim(node("activate"), "activation", {{"themeId", theme().id}},
                        {.show = [this](const Reply& reply) {
                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                           setVisible("activate", false);
                            request();
                            House::loadTotals();
                        }});
-    });
+    }, 0.5);
     onTap("fold", [this] { fold(); }, 0.5);
     onTap("help", [this] {
         House::loadTotals();
@@ -408,6 +409,7 @@ void SkinsPage::drag(Vec2 to) {
 
 void SkinsPage::wear() {
     const int64_t id = skin().id;
+    AM::playSound("sound/skinFight.mp3");
     House::wear(node("wear"), id, [this, id] {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
         AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{0, kSwitch}, .loop = false, .autoRemove = true});
