@@ -30,8 +30,8 @@ int worn(const std::vector<int>& items, const Resident& who, const char* questio
 void settle(Json& account, const Resident& who) {
     const int64_t dress = who.standing("dress");
     std::vector<int> skins = affordable(kFirstSkin, kLastSkin, dress);
-    const int skin = worn(skins, who, "skin"), effect = worn(affordable(kFirstEffect, kLastEffect, dress / 5), who, "effect");
-    const int pendant = who.pick("pendant", 3) ? worn(affordable(kFirstPendant, kLastPendant, dress / 10), who, "charm") : 0;
+    const int skin = worn(skins, who, "skin"), effect = worn(affordable(kFirstEffect, kLastEffect, dress / 2), who, "effect");
+    const int pendant = who.pick("pendant", 3) ? worn(affordable(kFirstPendant, kLastPendant, dress / 2), who, "charm") : 0;
     for (int one : {effect, pendant})
         if (one) skins.push_back(one);
     const Resident::Home home = who.home();
