@@ -11,7 +11,7 @@ namespace {
 constexpr int kNobody = 404;
 constexpr size_t kKept = 50;
 constexpr int64_t kSameVisit = 60000;  // milliseconds in which looking again is no new visit
-constexpr const char* kNews[] = {"", "位玩家来看过你", "位玩家守护了你", "份新礼物"};
+constexpr const char* kNews[] = {"", "次新来访", "次新守护", "份新礼物"};
 
 // The latest first.
 void note(Json& list, const std::string& accid, int64_t now) {

@@ -3,7 +3,6 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
-#include "src/app/Player/Honor.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Avatar.h"
@@ -39,7 +38,6 @@ std::string timeAgo(double seconds) {
 
 void showVisit(const ByName& row, const Visit& visit) {
     AM::showPlayer(row, visit.who);
-    PD::setColorDWName(row.node<Text>("txt_dw"), visit.who.tier.name);
     row.setText("placeText", visit.place);
     row.setText("time", timeAgo(visit.past));
 }
