@@ -57,7 +57,7 @@ private:
     int widen() {
         auto list = node("list");
         const double room = list->width() + 2 * AM::getGapSize().width;
-        const int columns = std::max(kColumns, int((room - kMargin) / kCard)), more = columns - kColumns;
+        const int columns = int((room - kMargin) / kCard) > kColumns ? int(room / kCard) : kColumns, more = columns - kColumns;
         list->setX(list->x() - more * kCard / 2);
         list->setSize({list->width() + more * kCard, list->height()});
         return columns;

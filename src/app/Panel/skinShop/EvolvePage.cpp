@@ -33,7 +33,7 @@
 #include "src/ui_extends/ScrollGrid.h"
 
 namespace {
-constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kRolled = 10000, kSaved = 20000;
+constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kFirstSkin = 1, kRolled = 10000, kSaved = 20000;
 constexpr double kSnake = 1.6, kHead = 1.15, kLength = 1.15, kSlotStep = 56, kFirstSlot = 502, kPops = 0.25, kUnderEdge = 40;
 constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
@@ -134,7 +134,8 @@ private:
                                 std::vector<FightSkin> all;
                                 for (const Json& row : reply.data()["list"]) all.emplace_back(row);
                                 PD::skinTips.skin = std::ranges::any_of(all, &FightSkin::ready);
-                                const auto found = std::ranges::find(all, chosen_, &FightSkin::id);
+                                // The skin that everybody has is chosen only where it stands first.
+                                const auto found = chosen_ == kFirstSkin ? all.end() : std::ranges::find(all, chosen_, &FightSkin::id);
                                 const int place = found == all.end() ? 0 : int(found - all.begin());
                                 if (!all.empty()) chosen_ = all[size_t(place)].id;
                                 skins_.show(std::move(all), stays ? UpdatePara{} : UpdatePara{.jumpTo = place});

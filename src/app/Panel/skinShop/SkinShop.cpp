@@ -53,6 +53,7 @@ public:
         AM::setPos(node("awning"), {0, 1});
         AM::setPos(node("pond"), {0, 1});
         node("pond")->setScale(AM::getDisplaySize().width / node("pond")->width(), 1);
+        node("awning")->setScale(std::max(1.0, AM::getDisplaySize().width / node("awning")->width()), 1);
         AM::setPos(node("left"), {-1, 1});
         AM::setPos(node("right"), {1, 1});
         onTap("btn_close", [this] {

@@ -53,9 +53,10 @@ private:
         if (chosen >= rows_.size()) return;
         const int id = int(rows_[chosen]["additionId"].integer());
         std::vector<Json> sources;
-        for (const Json& source : rows_[chosen]["suitList"])
+        for (const Json& source : rows_[chosen]["suitList"]) {
+            sources.push_back(source);
             if (source["isNi"].integer() == kFamily) showFamily(source, id);
-            else sources.push_back(source);
+        }
         fillGrid(node<ScrollView>("sources"), source_, int(sources.size()), {.columns = 2, .step = {235, 55}, .left = 10},
                  [&](Node* root, int i) {
                      const ByName cell(root);
