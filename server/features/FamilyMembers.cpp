@@ -4,6 +4,7 @@
 
 #include "native/Messages.h"
 #include "server/Economy.h"
+#include "server/features/Chat.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -16,6 +17,15 @@ constexpr int64_t kHour = 3600'000, kBetweenFamilies = 2 * kHour;
 std::string nameOf(LocalServer& server, const std::string& accid) {
     const Resident who = Resident::byId(accid);
     return who ? who.nickname() : server.account(accid)["user"]["nickname"].text();
+}
+
+// The family reads in its channel who has come, and can say hello.
+void welcome(Call& call, const std::string& accid, const std::string& id) {
+    constexpr const char* kCameIn = "1008";
+    std::string name = nameOf(call.server, accid);
+    std::erase_if(name, [](char c) { return c == '<' || c == '>' || c == '&'; });  // it stands in markup
+    announce(call.server, familyChannel(id), accid, kCameIn,
+             Json::list({"<font color='#C2571A'>" + name + "</font>加入了家族！"}));
 }
 
 // For a list of one kind of right.
@@ -90,6 +100,7 @@ void enterFamily(Call& call, const std::string& accid, const std::string& id, bo
     grant(call, accid, gift);
     showDot(call, accid, tasksDot);
     tellChange(call, family, accid);
+    if (family["members"].size() > 1) welcome(call, accid, id);
 }
 
 void makeLeader(Call& call, const std::string& accid) {

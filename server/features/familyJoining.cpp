@@ -4,6 +4,7 @@
 
 #include "native/Messages.h"
 #include "server/Economy.h"
+#include "server/features/Chat.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/UserInfo.h"
 #include "server/Tables.h"
@@ -14,6 +15,19 @@ using namespace FamilyPosition;
 enum Reply { inReview, access };
 constexpr int64_t kMinute = 60'000, kBetweenFastApplies = 10 * kMinute, kBetweenInvitations = 30 * kMinute;
 constexpr int kFastApplies = 5, kGuests = 10, kGuestPages = 3, kRestless = 6;
+
+constexpr const char *kInvitation = "1010", *kFounded = "1011";
+
+// A card in the chat that leads to the caller's family.
+void tellOfFamily(Call& call, const std::string& channel, const std::string& kind, const std::string& to = {}) {
+    const std::string id = familyOf(call.account);
+    const Json& family = ownFamily(call);
+    Json styles = Json::object();
+    for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
+    const char* text = kind == kFounded ? "新家开张，一起来住吧！" : "来我们家族一起玩吧！";
+    announce(call.server, channel, call.accid, kind,
+             Json::list({family["name"], text, styles.dump(), id, family["name"]}), to);
+}
 
 // --- Finding one
 
@@ -132,6 +146,7 @@ Json create(Call& call) {
     setRights(call, family);
     enterFamily(call, call.accid, id, false);
     makeLeader(call, call.accid);
+    tellOfFamily(call, kServerChannel, kFounded);
     return {{"familyIndex", id}, {"createCost", messageItems(price)}};
 }
 
@@ -171,36 +186,17 @@ Json guests(Call& call, const Json& asked) {
             {"serverInviteCosts", messageItems({.diamonds = Economy::amount("family.inviteAll")})}};
 }
 
-// A letter in the chat; residents make up their mind, and knock.
+// Residents make up their mind, and knock.
 void inviteOne(Call& call, const std::string& accid) {
     if (!call.server.knows(accid)) throw Refusal{"该玩家不存在"};
     const std::string id = familyOf(call.account);
-    const Json& family = ownFamily(call);
     if (const Resident who = Resident::byId(accid)) {
         if (who.pick("comes to " + id, 3))
             call.server.act(accid, 5 + who.pick("packs for " + id, 20), "#" + std::to_string(Messages::FAMILY_JOIN),
                             {{"familyIndex", id}, {"invited", true}});
         return;
     }
-    constexpr int kInvitation = 1010;
-    auto person = [&](const std::string& who) {
-        const Json card = cardOf(call.server, who);
-        return Json{{"accid", who},
-                    {"nickname", card["nickname"]},
-                    {"headUrl", card["figure_url"]},
-                    {"headFrame", card["picFrameId"]},
-                    {"dressLv", card["dress_lv"]}};
-    };
-    Json styles = Json::object();
-    for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
-    call.server.tell(Channel::chat, accid, Messages::GetChatMsg,
-                     {{"chatId", "friend_0"},
-                      {"msgId", kInvitation},
-                      {"time", call.server.now() / 1000},
-                      {"sendUser", person(call.accid)},
-                      {"receiveUser", person(accid)},
-                      {"content", Json::list({family["name"].text(), "来我们家族一起玩吧！", styles.dump(), id,
-                                              family["name"].text()})}});
+    tellOfFamily(call, kFriendsChannel, kInvitation, accid);
 }
 
 Json invite(Call& call, const Json& asked) {
@@ -218,6 +214,7 @@ Json invite(Call& call, const Json& asked) {
         throw Refusal{why};
     const int64_t next = call.server.now() + kBetweenInvitations;
     family.set("nextInviteAll", next);
+    tellOfFamily(call, kServerChannel, kInvitation);
     constexpr int kCurious = 4;
     int called = 0;
     for (Resident who{1}; who.number <= kResidents && called < kCurious; ++who.number)
