@@ -19,10 +19,11 @@ constexpr size_t kSeasonsKept = 20;
 // `honours` of an account has a record a mode.
 Json& best(Json& record, const char* field, int64_t value) { return record.set(field, std::max(record[field].integer(), value)); }
 
-void addRoomMatch(Call& call, Json& record) {
+void addRoomMatch(Call& call, Json& record, const Json& tier) {
     const Json& match = call.params;
     const int64_t kills = match["kill"].integer();
     record.add("played", 1).add("kills", kills).add("mvp", match["mvp"].flag());
+    best(record, "tier", tier["id"].integer());
     best(record, "mostKills", kills);
     best(record, "longest", match["len"].integer());
     best(record, "heaviest", match["weight"].integer());
@@ -44,8 +45,8 @@ OnMatch settled([](Call& call, const MatchCounts& counts) {
         score(call.account, "survivalKills", counts.kills, now);
     } else if (call.link == "game_log") {
         const int64_t mode = match["fightModel"].integer();
-        if (mode == kTeams) addRoomMatch(call, honours.put("team"));
-        if (mode >= kFirstHole && mode <= kLastHole) addRoomMatch(call, honours.put("hole"));
+        if (mode == kTeams) addRoomMatch(call, honours.put("team"), tierOf(call.account));
+        if (mode >= kFirstHole && mode <= kLastHole) addRoomMatch(call, honours.put("hole"), holeTierOf(call.account));
     }
 });
 
@@ -56,37 +57,26 @@ Json earned(const Json& record) {
 }
 Json seasonsOf(const Json& record) { return record["seasons"].isList() ? record["seasons"] : Json::list(); }
 
-Json team(Call&, const Json& account) {
-    const Json& record = account["honours"]["team"];
-    const int64_t now = tierOf(account)["id"].integer();
+// Of both room modes, each with the fields that its page reads.
+Json ladder(const Json& record, const Json& tier) {
+    const int64_t now = tier["id"].integer(), mvp = record["mvp"].integer();
     return {{"matchInfo",
              {{"id", now},
-              {"totalPlay", record["played"].integer()},
-              {"totalMvp", record["mvp"].integer()},
-              {"totalKill", record["kills"].integer()},
-              {"maxLen", record["longest"].integer()},
-              {"maxKill", record["mostKills"].integer()}}},
-            {"highestMatch", {{"id", std::max(now, record["tier"].integer())}}},
-            {"honorList", earned(record)},
-            {"historySeason", seasonsOf(record)}};
-}
-
-Json hole(Call&, const Json& account) {
-    const Json& record = account["honours"]["hole"];
-    const Json tier = holeTierOf(account);
-    const int64_t now = tier["id"].integer();
-    return {{"matchInfo",
-             {{"icon", tier["icon"]},
+              {"icon", tier["icon"]},
               {"name", tier["name"]},
               {"totalPlay", record["played"].integer()},
-              {"totalMVP", record["mvp"].integer()},
+              {"totalMvp", mvp},
+              {"totalMVP", mvp},
               {"totalKill", record["kills"].integer()},
+              {"maxLen", record["longest"].integer()},
               {"maxWeight", record["heaviest"].integer()},
               {"maxKill", record["mostKills"].integer()}}},
             {"highestMatch", {{"id", std::max(now, record["tier"].integer())}}},
             {"honorList", earned(record)},
             {"historySeason", seasonsOf(record)}};
 }
+Json team(Call&, const Json& account) { return ladder(account["honours"]["team"], tierOf(account)); }
+Json hole(Call&, const Json& account) { return ladder(account["honours"]["hole"], holeTierOf(account)); }
 
 // -1: not on the board.
 int64_t placeOn(Call& call, const char* board) {
@@ -136,11 +126,18 @@ void haveHistory(Json& account, const Resident& who) {
         for (int title = firstTitle; title < firstTitle + 4; ++title)
             record.put("titles").set(std::to_string(title), played / (6 + who.pick("title " + std::to_string(title), 12)));
     }
+    auto past = [&who](const char* board, int season) {  // its stars were fewer then
+        return who.standing(board) * (50 + who.pick(board + std::to_string(season), 50)) / 100;
+    };
+    for (int season = 1; season < kRankedSeason; ++season)
+        noteSeason(account, "team", tierOf({{"rank", {{"stars", past("teamStars", season)}}}}), season);
+    for (int season = 1; season < kHoleSeason; ++season)
+        noteSeason(account, "hole", holeTierOf({{"blackHole", {{"stars", past("blackHole", season)}}}}), season);
     const int64_t endless = account["endless"]["played"].integer();
-    honours.set("endless", {{"first", endless / (5 + who.pick("first", 20))}, {"third", endless / (4 + who.pick("third", 12))}});
+    account.put("honours").set("endless", {{"first", endless / (5 + who.pick("first", 20))}, {"third", endless / (4 + who.pick("third", 12))}});
     const int64_t survival = 12 + who.standing("survival") / 40;
     account.put("survival").set("played", survival);
-    honours.set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
+    account.put("honours").set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
 }
 
 // Features fill a record in the order of their names: this one goes by what "residents" has told.
@@ -156,7 +153,7 @@ Feature honours("tallies", [](Replies& on) {
 void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
     Json& record = account.put("honours").put(mode);
     best(record, "tier", tier["id"].integer());
-    Json seasons = Json::list({{{"id", tier["id"]}, {"star", tier["star"]}, {"stage", season}, {"rank", 0}}});
+    Json seasons = Json::list({{{"id", tier["id"]}, {"star", tier["star"]}, {"stage", season}, {"season", season}, {"rank", 0}}});
     for (const Json& one : record["seasons"])
         if (seasons.size() < kSeasonsKept) seasons.push(one);
     record.set("seasons", seasons);

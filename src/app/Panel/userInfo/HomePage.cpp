@@ -90,6 +90,8 @@ public:
             showCharm();
             guards_.refresh();  // a gift has raised both
         });
+        node("spotlight")->setOpacity(0);
+        node("spotlight")->run(Act::sequence({Act::wait(0.35), Act::fadeTo(0.05, 200), Act::fadeTo(0.08, 40), Act::fadeIn(0.1)}));
         node("skin")->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kSwaySeconds, {0, kSway})),
                                                       Act::ease(Ease::sineInOut, Act::moveBy(kSwaySeconds, {0, -kSway}))})));
         auto answered = [this](const Reply& reply) {

@@ -5,7 +5,9 @@
 #include <array>
 
 #include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
 #include "engine/text/RichText.h"
+#include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/ProfileWindow.h"
 #include "src/app/Panel/userInfo/Titles.h"
 #include "src/app/Panel/userInfo/Texts.h"
@@ -39,7 +41,7 @@ constexpr const char *kRecords[] = {"team_pattern", "devour_pattern", "endless_p
                      *kSkins = "userinfo_skin_list", *kFriends = "ucenter_friends";
 constexpr int64_t kStarTitle = 42151;  // has a sign of its own over the stage
 constexpr const char* kStarSign = "spine/userinfo/chenghao/title_jiemianAll_999999";
-constexpr double kSignFalls = 200, kSignSeconds = 0.15;
+constexpr double kSignFalls = 200, kSignSeconds = 0.15, kCurtainSeconds = 0.5;
 
 class UserInfoPanel : public ProfileWindow {
 public:
@@ -51,6 +53,7 @@ public:
         AM::setPos(node("btn_close"), {1, 1});
         for (int tab = kHome; tab <= int(kPages.size()); ++tab) onTap(nameOf(tab), [this, tab] { choose(tab); });
         choose(kHome);
+        openCurtain();
 
         const bool exchange = accid_ == PD::user.accid && PD::showExchangeCodeBtn;
         setVisible("exchangeCode", exchange);
@@ -79,6 +82,19 @@ public:
     }
 
 private:
+    // Two drapes over everything, which part at once; nothing waits for them.
+    void openCurtain() {
+        const Size half{Stage::size().width / 2, Stage::size().height};
+        for (int side : {-1, 1}) {
+            auto* drape = add<Image>("profile/drape");
+            drape->setOrder(1);
+            drape->setSize(half);
+            drape->setScale(-side, 1);
+            drape->setPosition(Stage::centre() + Vec2{side * half.width / 2, 0});
+            drape->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kCurtainSeconds, {side * half.width, 0})), Act::removeSelf()}));
+        }
+    }
+
     static std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
 
     void ask(const std::string& link, const char* whose) {
@@ -116,6 +132,7 @@ private:
         chosen_ = tab;
         setPicture("theatre", kPages[size_t(tab) - 1].scene);
         setVisible("titleChl", tab == kHome);
+        AM::addSpine(node(nameOf(tab)), "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
         for (int other = kHome; other <= int(kPages.size()); ++other) {
             node(nameOf(other))->child("sel")->setVisible(other == tab);
             if (BaseGame* there = pages_[size_t(other) - 1]) there->setVisible(other == tab);
