@@ -259,3 +259,27 @@ TEST_F(SkinHouse, StaysClearOfAPhonesNotch) {
     EXPECT_EQ(after[0] - before[0], 20);
     EXPECT_EQ(after[1] - before[1], 60);
 }
+
+// Where the new price has not come, a tap asks for it first: the player sees what is taken.
+TEST_F(SkinHouse, EvolvingCostsWhatIsShown) {
+    change([](Json& account) {
+        account.put("bag").set("1008", 90);
+        account.put("wallet").set("gold", 90000);
+        account.put("skins").set("worn", kFox);
+    });
+    PD::setSkinID(kFox);
+    PD::setCoin(90000);
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 3})"), "");
+    driver.wait(1);
+    EXPECT_EQ(play("fail fight_list"), "");
+    tap("developBtn");
+    driver.wait(1);
+    EXPECT_EQ(play("clear"), "");
+    tap("developBtn");
+    driver.wait(1);
+    EXPECT_EQ(account()["skins"]["levels"]["8"], 2);
+    tap("developBtn");
+    driver.wait(1);
+    EXPECT_EQ(account()["skins"]["levels"]["8"], 3);
+    EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
+}

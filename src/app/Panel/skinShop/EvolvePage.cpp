@@ -66,6 +66,7 @@ struct FightSkin {
     ThemedSkin::Attributes now, then;
     Json slots;  // by their number
     double recast, mostRecast;
+    bool old = false;  // it has evolved since, and costs more now
 };
 
 class EvolvePage : public HousePage {
@@ -218,6 +219,7 @@ private:
     void evolve() {
         const FightSkin one = skin();
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(one.id));
+        if (one.old) return request(true);
         if (one.secondsLeft > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         if (AM::moneyNoEnoughTip(parent(), AM::Money::gold, double(one.gold)) ||
             AM::moneyNoEnoughTip(parent(), AM::Money::diamonds, double(one.diamonds)))
@@ -240,6 +242,7 @@ private:
                                 AM::addSpine(node("shine"), "spine/skinShop/upgradeSkin/pfsj_sj", {.pos = Vec2{}, .loop = false, .autoRemove = true});
                                 if (reply.data()["is_new"].flag())
                                     AM::checkEvaluateSave(one.themed ? PD::evaluateType::nichang : PD::evaluateType::skin);
+                                for (FightSkin& each : skins_.records()) each.old |= each.id == one.id;
                                 request(true);
                             }});
     }
