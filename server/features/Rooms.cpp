@@ -97,7 +97,7 @@ Json seatOf(Call& call, const Model& model, const std::string& accid, int team, 
             {"skinId", account["skins"]["worn"].integer(1)},
             {"killSkinId", account["skins"]["killSkin"]},
             {"dressLv", card["dress_lv"]},
-            {"dressVal", card["dress_lv"].integer() * 100},
+            {"dressVal", account["user"]["dress_val"].integer(card["dress_lv"].integer() * 100)},
             {"extraInfo", Json{{"picFrameId", card["picFrameId"]}, {"pendant_id", account["skins"]["pendant"]}}.dump()}};
 }
 

@@ -16,7 +16,7 @@
 namespace {
 constexpr size_t kShown = 6;
 constexpr double kNobody = 0.1, kStays = 3, kBetween = 0.2, kSlides = 0.1, kSlide = 50, kStreak = 0.6, kGlows = 0.35, kFar = 1334;
-constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnake = 1.8, kLength = 1;
+constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnake = 1.8, kLength = 1.5;
 
 struct Dressed {
     explicit Dressed(const Json& player)
