@@ -138,6 +138,25 @@ TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
     EXPECT_EQ(inBag(kSweet), 4);
 }
 
+TEST_F(Gifts, OnesOwnGiftStandsInBothLists) {
+    openProfile("");
+    const int charm = charmOf(PD::user.accid);
+    sent();
+    Events::dispatch(TM::UPDATE_SEND_GIFT,
+                     Json{{"id", kCake}, {"num", 2}, {"costType", 1}, {"pram", 60}, {"from", 1}, {"accid", PD::user.accid}});
+    driver.wait(2);
+    EXPECT_EQ(charmOf(PD::user.accid), charm + 2 * 66);
+    EXPECT_EQ(driver.text("charmText"), std::to_string(charm + 2 * 66));
+    EXPECT_EQ(sent()["game " + std::to_string(Messages::SendSysMsg)], 0);  // nobody else is told
+    ASSERT_TRUE(driver.tap("recodeBtn")) << driver.why();
+    for (const char* tab : {"tab_1", "tab_2"}) {
+        driver.tap(std::string("GiftHistoryPanel/") + tab);
+        driver.wait(0.5);
+        EXPECT_EQ(driver.text("GiftHistoryPanel/cell_0/num"), "×2") << tab;
+        EXPECT_FALSE(driver.shown("GiftHistoryPanel/cell_1")) << tab;
+    }
+}
+
 // Two games at one server: what one gives, the other hears of at once, and both profiles say the same.
 TEST_F(Gifts, TheReceiverHearsOfThem) {
     std::unique_ptr<Visitor> friendly;

@@ -45,7 +45,7 @@ constexpr Ware kGongs[]{{49001, "累计登录3天", [](const Json& one) { return
                         {49003, "完成300场对局", [](const Json& one) { return matchesOf(one) >= 300; }},
                         {49004, "VIP等级达到3级", [](const Json& one) { return vipLevel(one) >= 3; }}};
 
-// `titles.until` holds for what was won when it is over, 0: never.
+// `titles.until` holds for what was won when it is over, 0: never. What lies in the bag was a prize.
 bool won(const Json& account, int id) { return account["titles"]["until"].has(std::to_string(id)); }
 int64_t secondsLeft(const Json& account, int id, int64_t now) {  // below 0: for good; 0: over, or never won
     if (!won(account, id)) return 0;
@@ -57,7 +57,7 @@ void win(Json& account, int id, int64_t end) { account.put("titles").put("until"
 template <class Wares>
 void collectDeeds(Json& account, const Wares& wares) {
     for (const Ware& ware : wares)
-        if (ware.earned && !won(account, ware.id) && ware.earned(account)) win(account, ware.id, 0);
+        if (!won(account, ware.id) && ((ware.earned && ware.earned(account)) || propCount(account, ware.id) > 0)) win(account, ware.id, 0);
 }
 void collect(Call& call) {
     collectDeeds(call.account, kTitles);

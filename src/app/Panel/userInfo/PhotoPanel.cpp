@@ -98,8 +98,8 @@ private:
         auto thumb = cell.node<Image>("thumb");
         thumb->setVisible(false);
         if (!picture) return;
-        Image* image = thumb;
-        AM::loadImage(image, photo.url, {}, [image] {
+        AM::loadImage(thumb, photo.url, {}, [this, &cell, image = thumb.get(), url = photo.url] {
+            if (film_.records()[size_t(cell.idx)].url != url) return;  // the cell shows something else by now
             image->useNaturalSize();
             image->setScale(kThumb / std::max(image->width(), image->height()));
             image->setVisible(true);
