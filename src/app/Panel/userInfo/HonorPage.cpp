@@ -28,6 +28,7 @@ constexpr int kFirstMedal = 4000, kMedalColumns = 4;
 constexpr size_t kManySeasons = 7;
 constexpr double kTurn = 40;  // seconds in which the light goes round
 constexpr Vec2 kHello{0, 6};
+constexpr double kLands = 0.6, kLandSeconds = 0.3;
 
 struct Medal {
     int64_t id;
@@ -126,6 +127,10 @@ private:
             node("mode_" + number)->setTouchEnabled(one != mode);
             node("mode_" + number)->child("on")->setVisible(one == mode);
         }
+        auto trophy = page(mode).node("now");  // lands on its plinth
+        trophy->stopActions();
+        trophy->setScale(kLands);
+        trophy->run(Act::ease(Ease::backOut, Act::scaleTo(kLandSeconds, 1)));
         Machine::pageDot(kPages[mode], GPD::TYPE_SHOW);
     }
 
@@ -198,7 +203,7 @@ private:
         const PlainRow* best = GD::hd_rank[record["highestMatch"]["id"].integer()];
         std::vector<Season> seasons;
         for (const Json& season : record["historySeason"]) seasons.push_back(holeSeason(season));
-        showLadder(blackHole, record.exists() ? TierShown{info["name"].text(), "dw_" + info["icon"].text() + ".png"} : TierShown(),
+        showLadder(blackHole, info["icon"].given() ? TierShown{info["name"].text(), "dw_" + info["icon"].text() + ".png"} : TierShown(),
                    best ? TierShown{(*best)["name"].text(), medalOf(*best)} : TierShown(),
                    {count(info["totalPlay"]), count(info["totalMVP"]), count(info["totalKill"]),
                     record.exists() ? weightText(info["maxWeight"]) : "0", count(info["maxKill"])},

@@ -102,7 +102,7 @@ private:
                                .columns = kColumns,
                                .empty = node(nameOf("empty_", section))},
                               [section](ListCell& cell, const Piece& piece) { fill(cell, piece, section); });
-        lists_[section].show(piecesIn(data_, section));
+        lists_[section].show(piecesIn(data_, section), {.withAnimation = true, .from = {60, 0}});
     }
 
     static void fill(ListCell& cell, const Piece& piece, Section section) {
