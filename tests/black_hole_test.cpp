@@ -49,6 +49,16 @@ TEST_F(BlackHole, OnTheWayIntoTheMatchNobodyCancels) {
     EXPECT_EQ(house.state(), "skip");
 }
 
+// The server has forgotten who waited when their connection broke.
+TEST_F(BlackHole, ALostConnectionEndsTheWaiting) {
+    playAll({"tap DevourPanel/btn_start", "wait 1", "drop game", "wait 4", "expect no DevourRoomInfoPanel"});
+    EXPECT_EQ(house.state(), "hall");
+    driver.wait(10);
+    EXPECT_EQ(house.state(), "hall");
+    playAll({"tap DevourPanel/btn_start", "wait 1"});
+    EXPECT_TRUE(driver.shown("DevourRoomInfoPanel"));
+}
+
 TEST_F(BlackHole, TheTeamsRoomHasItsOwnMatching) {
     playAll({"tap DevourPanel/btn_team", "wait 1"});
     tell(Messages::Matching, {{"isMatching", true}, {"gameModel", "devour"}});

@@ -98,8 +98,9 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
     int out = 0;
     Events::listen(MainScene::root(), TM::UPDATE_TEAM_KICKOUT, [&](const Event&) { ++out; });
     theirs(Messages::Kickout, {{"accid", me()}});
-    EXPECT_EQ(roster(), "-");
+    EXPECT_EQ(roster(), "- 小蛇0001");
     EXPECT_EQ(out, 1);
+    EXPECT_FALSE(driver.shown("DevourMatchingPanel"));
     EXPECT_TRUE(driver.tap("Button_know")) << driver.why();
     driver.wait(0.2);
     EXPECT_FALSE(driver.shown("GroupTipPanel"));

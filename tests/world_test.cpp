@@ -230,6 +230,34 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     EXPECT_EQ(last(me, Messages::UpdateTeamUserState)["accid"], third.accid());  // the owner may start again
 }
 
+// A friend who lives here invites by themselves, starts, and goes on after the match once the player is back.
+TEST_F(World, AResidentLeadsATeam) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    ask("devour_info");
+    for (Resident who{1}; who.number <= kResidents; ++who.number) {
+        server->account("me").put("follows").push(who.accid());
+        server->account(who.accid()).set("follows", Json::list({"me"}));
+    }
+    auto heard = [&](int message) {
+        return std::ranges::count_if(me.heard, [&](const auto& one) { return one.first == message; });
+    };
+    for (int minutes = 0; minutes < 60 && !heard(Messages::BeInvitation); ++minutes) pass(kMinute);
+    ASSERT_GT(heard(Messages::BeInvitation), 0);
+    const Json invitation = std::ranges::find(me.heard, int(Messages::BeInvitation), &std::pair<int, Json>::first)->second;
+    const std::string model = invitation["gameModel"].text();
+    me.send(Messages::InvitedOperation,
+            {{"isAgree", true}, {"teamId", invitation["teamId"]}, {"gameModel", model}, {"beInvitiedUser", {{"accid", "me"}}}});
+    pass(20'000);
+    EXPECT_EQ(heard(Messages::CreateRoom), 1);
+    ask("game_log", {{"fightModel", model == "rank" ? 1 : 11}, {"status", "1"}, {"place", 2}});
+    pass(kMinute);
+    EXPECT_EQ(heard(Messages::CreateRoom), 1);  // the player still looks at the results
+    me.send(Messages::UpdateTeamUserState);
+    pass(20'000);
+    EXPECT_EQ(heard(Messages::CreateRoom), 2);
+}
+
 TEST_F(World, NobodyLogsInAsAResident) {
     Visitor thief(*server, Channel::game);
     thief.logIn(Resident{1}.accid());

@@ -172,9 +172,9 @@ void ready(Call& call) {
 
 // Who comes without a room, after a lost connection or alone, gets the one there is, or a new one.
 void join(Call& call) {
-    if (!roomOf(call).exists())
+    if (!roomOf(call.server, call.accid).exists())
         open(call, modelOf(call.params["gameModel"].text()), {{call.accid}}, call.server.now());
-    else announce(call, call.accid, roomOf(call));
+    else announce(call, call.accid, roomOf(call.server, call.accid));
 }
 
 // What the black hole's matching screen shows: how many are there, and who they are. The seats fill up before the match begins.
@@ -250,7 +250,7 @@ void settleTeamMatch(Call& call) {
 // `status` 1: played to its end.
 void settle(Call& call) {
     enum { rankedTeams = 1, blackHole = 11 };
-    const Json room = roomOf(call);
+    const Json room = roomOf(call.server, call.accid);
     const int64_t mode = call.params["fightModel"].integer();
     const bool hole = mode == blackHole;
     if (!room.exists() || (mode != rankedTeams && !hole) || (room["model"] == "devour") != hole) return;
@@ -284,9 +284,9 @@ Feature rooms("rooms", [](Replies& on) {
 });
 }  // namespace
 
-Json roomOf(Call& call) {
-    const Json room = call.account["room"];
-    return room.exists() && call.server.now() - room["made"].integer() < kLongestMatch ? room : Json();
+Json roomOf(LocalServer& server, const std::string& accid) {
+    const Json room = server.account(accid)["room"];
+    return room.exists() && server.now() - room["made"].integer() < kLongestMatch ? room : Json();
 }
 
 bool waits(LocalServer& server, const std::string& accid, const std::string& model) {

@@ -4,7 +4,7 @@
 #include "server/LocalServer.h"
 
 // The match that the player is in, {id, model, mapId, mapVersion, battle}; absent when there is none or it is over.
-Json roomOf(Call& call);
+Json roomOf(LocalServer& server, const std::string& accid);
 
 // The player waits to be matched for this mode ("rank", "devour").
 bool waits(LocalServer& server, const std::string& accid, const std::string& model);

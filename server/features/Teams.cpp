@@ -39,6 +39,14 @@ void tell(Call& call, const std::vector<std::string>& members, int message, cons
     for (const std::string& one : members) call.push(one, message, body);
 }
 
+enum Whereabouts { offline, idle, matching, playing, inTeam };
+Whereabouts whereabouts(LocalServer& server, const std::string& accid) {
+    if (!server.online(accid)) return offline;
+    if (roomOf(server, accid).exists()) return playing;
+    if (waits(server, accid, "rank") || waits(server, accid, "devour")) return matching;
+    return teamOf(server.account(accid)).empty() ? idle : inTeam;
+}
+
 void complain(Call& call, int code, int about) {
     call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", ""}, {"cmdIndex", about}});
 }
@@ -172,6 +180,28 @@ void considerInvitation(Call& call) {
     if (comes) say(call.server, call.accid, kSettles, kFriendsChannel, lineFrom(call.server, "team"), call.params["invitationUser"]["accid"].text());
 }
 
+// Friends among them ask a player who has nothing else to do, and lead the team then.
+void inviteFriend(Call& call) {
+    if (!teamOf(call.account).empty()) return;
+    const std::string model = Resident::byId(call.accid).pick(std::to_string(call.server.now()), 2) ? "rank" : "devour";
+    for (const std::string& friendly : call.server.players()) {
+        const Json& account = call.server.account(friendly);
+        const bool friends = call.account["follows"].holds(friendly) && account["follows"].holds(call.accid);
+        if (!friends || whereabouts(call.server, friendly) != idle || unwelcome(call, account, friendly)) continue;
+        call.account.set("leads", model);
+        call.params = {{"accid", friendly}, {"gameModel", model}, {"invitationUser", asMember(call, model)}};
+        return invite(call);
+    }
+}
+
+// Once a player has joined, or is back from the results, it goes on.
+void startWith(Call& call) {
+    constexpr double kSoon = 6;
+    const std::string player = call.params["accid"].text(call.params["beInvitiedUser"]["accid"].text());
+    if (Resident::byId(player) || partyOf(call.server, call.accid)[0] != call.accid) return;
+    call.server.act(call.accid, kSoon, "#" + std::to_string(Messages::Matching), {{"gameModel", call.account["leads"]}});
+}
+
 // They came for the company of players.
 void considerStaying(Call& call) {
     const std::string team = teamOf(call.account);
@@ -181,26 +211,18 @@ void considerStaying(Call& call) {
     if (alone) leaveTeam(call);
 }
 
-// Whoever is asked about may be offline (0), idle (1), waiting for a match (2), in one (3) or in a team (4).
-Json whereabouts(Call& call) {
+Json askedFor(Call& call) {
     Json list = Json::list();
     std::istringstream ids(call.params["userIds"].text());
     for (std::string accid; std::getline(ids, accid, ',');) {
         if (!call.server.knows(accid)) continue;
-        const Json& account = call.server.account(accid);
-        const bool matching = waits(call.server, accid, "rank") || waits(call.server, accid, "devour");
-        const int status = !call.server.online(accid) ? 0
-                           : account.has("room")      ? 3
-                           : matching                 ? 2
-                           : account.has("team")      ? 4
-                                                      : 1;
-        list.push({{"accid", accid}, {"status", status}});
+        list.push({{"accid", accid}, {"status", int(whereabouts(call.server, accid))}});
     }
     return ok({{"list", list}});
 }
 
 Feature teams("teams", [](Replies& on) {
-    on.link("get_online_status", whereabouts);
+    on.link("get_online_status", askedFor);
     on.link("match_set_match_shield", [](Call& call) {
         call.account.set("shield", {{"all", int(call.params["all"].integer() == 1)},
                                     {"no_friend", int(call.params["no_friend"].integer() == 1)}});
@@ -208,6 +230,9 @@ Feature teams("teams", [](Replies& on) {
     });
     on.hears(Messages::BeInvitation, considerInvitation);
     on.hears(Messages::LeaveTeam, considerStaying);
+    on.hears(Messages::JoinTeam, startWith);
+    on.hears(Messages::UpdateTeamUserState, startWith);
+    on.habit(120, inviteFriend);
     on.message(Messages::Invitation, invite);
     on.message(Messages::InvitedOperation, answerInvitation);
     on.message(Messages::Kickout, kick);

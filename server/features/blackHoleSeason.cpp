@@ -205,7 +205,7 @@ void settleHole(Call& call) {
 }
 
 void escapeHole(Call& call) {
-    if (roomOf(call)["model"] != "devour") return;
+    if (roomOf(call.server, call.accid)["model"] != "devour") return;
     call.account.erase("room");
     Json& hole = call.account.put("blackHole");
     const int64_t stars = hole["stars"].integer(), lost = std::min<int64_t>(stars, kLost + kForLeaving);

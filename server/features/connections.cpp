@@ -11,7 +11,7 @@ Json gameLogin(Call& call) {
     Json known{{"data", {{"extraInfo", {{"totalMatchTimes", call.account["progress"]["teamMatches"].integer()}}}}}};
     enum { idle = 1, matching, playing };
     enum { rankedTeams = 1, blackHole = 5 };
-    const Json room = roomOf(call);
+    const Json room = roomOf(call.server, call.accid);
     // The ranked room comes back by itself, and goes on waiting.
     if (waits(call.server, call.accid, "devour")) stopWaiting(call);
     return {{"roomId", room["id"].integer()},
@@ -48,7 +48,7 @@ Feature connections("connections", [](Replies& on) {
         call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
     });
     on.message(Messages::CrossLogin, [](Call& call) {
-        const Json room = roomOf(call);
+        const Json room = roomOf(call.server, call.accid);
         call.answer(Messages::CrossLogin, {{"roomId", room["id"].integer()},
                                            {"state", room.exists() ? 2 : 0},
                                            {"mapid", room["mapId"].integer()},
