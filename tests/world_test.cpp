@@ -201,10 +201,10 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     };
     invite("mate");
     const Json team = last(mate, Messages::BeInvitation)["teamId"];
+    const Resident third = somebody([&](const Resident& one) { return one.online(now) && one.pick("joins " + team.text(), 4); });
+    invite(third.accid());  // before anybody has joined
     mate.send(Messages::InvitedOperation,
               {{"isAgree", true}, {"teamId", team}, {"gameModel", "devour"}, {"beInvitiedUser", {{"accid", "mate"}}}});
-    const Resident third = somebody([&](const Resident& one) { return one.online(now) && one.pick("joins " + team.text(), 4); });
-    invite(third.accid());
     pass(8000);
     ASSERT_EQ(last(mate, Messages::JoinTeam)["beInvitiedUser"]["accid"], third.accid());
 

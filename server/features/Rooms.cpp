@@ -268,6 +268,7 @@ Feature rooms("rooms", [](Replies& on) {
     on.message(Messages::Matching, wait);
     on.message(Messages::CancleMatching, [](Call& call) { ::stopWaiting(call); });
     on.message(Messages::JoInRoom, join);
+    on.message(Messages::BattleResurrection, [](Call&) {});  // each game plays its own match
     on.link(kDue, [](Call& call) {
         ready(call);
         return ok();

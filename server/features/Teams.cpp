@@ -66,7 +66,7 @@ void join(Call& call, const std::string& accid, const std::string& team, const s
         {"id", team}, {"owner", owner}, {"joined", call.server.now()}, {"user", user}});
 }
 
-// The inviter founds the team; it is real once somebody joins.
+// The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
 void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = call.params["gameModel"].text();
     if (!call.server.online(guest) || guest == call.accid) return complain(call, busy, Messages::Invitation);
@@ -79,7 +79,8 @@ void invite(Call& call) {
     std::string team = teamOf(call.account);
     if (!team.empty() && membersOf(call.server, team).size() >= seatsOf(model))
         return complain(call, full, Messages::Invitation);
-    if (team.empty()) team = "t" + call.accid + "_" + std::to_string(now);
+    if (team.empty()) team = call.account["founds"].text("t" + call.accid + "_" + std::to_string(now));
+    call.account.set("founds", team);
     const Json& inviter = call.params["invitationUser"];
     guests = {{"at", now}, {"team", team}, {"user", inviter}};
     call.answer(Messages::Invitation, {{"teamId", team}, {"invitationUser", inviter}});
@@ -110,6 +111,8 @@ void answerInvitation(Call& call) {
     std::vector<std::string> members = membersOf(call.server, team);
     if (members.size() >= seatsOf(call.params["gameModel"].text()))
         return complain(call, full, Messages::InvitedOperation);  // others were faster
+    if (members.empty() && call.server.account(inviter)["founds"].text() != team)
+        return complain(call, busy, Messages::InvitedOperation);  // the inviter has gone elsewhere
     leaveTeam(call);
     members = membersOf(call.server, team);
     if (members.empty()) {
@@ -134,6 +137,7 @@ void remove(Call& call, const std::string& accid, int message, Json told) {
     const std::string team = teamOf(call.server.account(accid));
     const std::vector<std::string> all = membersOf(call.server, team);
     call.server.account(accid).erase("team");
+    call.server.account(accid).erase("founds");
     std::vector<std::string> left = membersOf(call.server, team);
     std::string owner = left.empty() ? "" : call.server.account(left[0])["team"]["owner"].text();
     if (owner == accid) owner = left[0];
@@ -264,5 +268,6 @@ void returnMates(Call& call) {
 }
 
 void leaveTeam(Call& call) {
+    call.account.erase("founds");
     if (!teamOf(call.account).empty()) remove(call, call.accid, Messages::LeaveTeam, Json::object());
 }

@@ -40,6 +40,7 @@ public:
                                .changed = [this] { showTeam(); }});
         wireShields(this, holeShieldDot);
         onTap("btn_start", [this] { tapStart(); });
+        AM::addSpine(node("btn_start"), kStartShine);
         onTap("btn_rank", [this] {
             Machine::pageDot(kLobbyPage, GPD::TYPE_CLICK, "200");
             Panels::open("RankPanel", {{"board", kBoard}}, this);

@@ -15,9 +15,7 @@
 
 namespace {
 constexpr const char* kRow = "group/csb/candidate";
-constexpr double kRowHigh = 120;
 constexpr int kBusy = 100;  // what the player reads about it
-constexpr size_t kKeepsPlace = 5;  // rows from which on a further page leaves the view where it is
 
 const std::map<int, const char*> kStatus{{0, "group/txt_offline"}, {1, "group/txt_online"}, {2, "group/txt_matching"},
                                          {3, "group/online_game"}, {4, "group/txt_inroom"}, {99, "group/txt_manglu"},
@@ -115,11 +113,11 @@ void Candidates::loadFriends() { AM::getTeamFriendsList(1, {}, para_->model.blac
 void Candidates::nextPage() {
     PagedList& list = PD::teamFriendsListData;
     if (list.loadOver || list.isLoading) return;
-    AM::getTeamFriendsList(list.page + 1, alive(screen_, [this](int came) { showFriends(came); }),
+    AM::getTeamFriendsList(list.page + 1, alive(screen_, [this](int) { showFriends(); }),
                            para_->model.blackHole);
 }
 
-void Candidates::showFriends(int) {
+void Candidates::showFriends() {
     std::vector<Candidate> rows;
     for (const Json& one : PD::teamFriendsListData.data) rows.emplace_back(one, true);
     friends_.show(std::move(rows));

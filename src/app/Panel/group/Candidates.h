@@ -33,7 +33,7 @@ private:
     void loadFriends();
     void loadRecent();
     void nextPage();
-    void showFriends(int came = 0);
+    void showFriends();
     void showRecent();
     void askWho(Tab tab);
     void fill(ListCell& cell, const Candidate& one);

@@ -83,6 +83,7 @@ private:
 
     void wire() {
         onTap("btn_start", [this] { tapStart(); });
+        AM::addSpine(node("btn_start"), kStartShine);
         onTap("btn_wait", [] { TipMg::showTip(LG::saijiInSettle); });
         onTap("btn_rank", [this] {
             tapped(board);

@@ -15,5 +15,6 @@ void holeShieldDot(bool all, bool was);  // of the black hole's lobby and room
 // Whether the player may start: alone or as the owner of a team whose members are all back. Who must wait reads why.
 bool everybodyIsBack();
 bool mayStart();  // in no team, or its owner
+inline constexpr const char* kStartShine = "spine/zuduianniu/zuduianniu";  // on the button that starts
 
 std::string whoCanceled(const Json& message);  // the matching, as the player reads it
