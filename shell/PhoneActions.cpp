@@ -278,6 +278,8 @@ std::map<std::string, PhoneAction> allActions() {
     all["settle_removeFeedAd"] = doing([](Body& phone, const Json&) { phone.pages.removeFeedAd(); });
     all["bind_Account"] = doing([](Body& phone, const Json&) { phone.bindAccount(); });
     all["openDownloadPage"] = doing([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
+    // The friends who got it may come: that is the server's business.
+    all["share"] = doing([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
     all["copyToClipBoard"] = doing([](Body& phone, const Json& p) {
         if (phone.options.pages) SDL_SetClipboardText(p["content"].text().c_str());
     });
@@ -288,7 +290,6 @@ std::map<std::string, PhoneAction> allActions() {
                               "vipTip",
                               "preloadAD",
                               "preloadFeedAD",
-                              "share",
                               "douyinInvite",
                               "toWX",
                               "checkWallpaper",

@@ -172,7 +172,7 @@ void TextField::edit() {
     tell(Event::began);
 }
 
-void TextField::finish(bool byReturn) {
+void TextField::finish() {
     if (!editing()) return;
     Ref<Node> held = this;
     current = nullptr;
@@ -180,7 +180,7 @@ void TextField::finish(bool byReturn) {
     body_->unfinished.clear();
     reshape();
     tell(Event::ended);
-    if (byReturn && there()) tell(Event::returned);
+    if (there()) tell(Event::returned);
 }
 
 void TextField::onExit() {
@@ -246,7 +246,7 @@ void TextField::keyPressed(int key) {
         case keyEnd:
             return moveCaret(body.text.size());
         case keyReturn:
-            return body.view.multiline ? typed("\n") : finish(true);
+            return body.view.multiline ? typed("\n") : finish();
         default:
             return;
     }

@@ -30,7 +30,6 @@ Json refresh(Call& call) {
               {"endless_play", endless["played"].integer()},
               {"food", foodEvent(call)},
               {"newAvatarTips", 0},
-              {"inviteActivity", {{"status", 1}}},
               {"match", {{"rank", tierOf(call.account)}}},
               {"blackHole", seasonOf(kHoleSeason, now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},

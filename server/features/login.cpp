@@ -7,6 +7,7 @@
 #include "server/features/History.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
+#include "server/features/Wardrobe.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
@@ -85,7 +86,6 @@ Json userInfo(Call& call) {
     data.set("show_vip_entrance", 1);
     data.set("real_name", {{"gold", kIdentityReward.gold}, {"diamonds", kIdentityReward.diamonds}});
     data.set("familyId", call.account["familyId"].text());
-    data.set("familyLastSeason", false);
     addParts(call, data);
     return ok(std::move(data));
 }
@@ -104,6 +104,8 @@ Json switches() {
             {"wx_gift_bag", {{"onoff", 0}}},
             {"divine_activity", {{"status", 1}}},
             {"share_info", {{"close_status", 0}}},
+            {"invite_activity", {{"show", "1"}}},
+            {"auth_tracker_activity", 1},
             {"hall_entrance", {{"star_task_status", 0}}},
             {"gift_bag", {{"button_show_new", 1}}},
             {"new_user_bag_switch", {{"button_show", 1}}},
@@ -204,8 +206,7 @@ Feature login("login", [](Replies& on) {
     on.message(Messages::ChangeUserParams, [](Call& call) {
         Json& user = call.account.put("user");
         if (std::string name = call.params["nickname"].text(); !name.empty()) user.set("nickname", name);
-        if (std::string url = call.params["headUrl"].text(); !url.empty()) user.set("figure_url", url);
-        call.answer(Messages::ChangeUserParams, Json::object());
+        if (std::string url = call.params["headUrl"].text(); !url.empty() && mayWear(call, url)) user.set("figure_url", url);
     });
 });
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "server/Economy.h"
 #include "server/features/Families.h"
+#include "server/features/History.h"
 #include "server/features/Mail.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -27,6 +28,15 @@ Period periodOf(const std::string& name) {
                                                          {"monthly", Period::month}};
     auto found = std::ranges::find(kNames, name, &std::pair<const char*, Period>::first);
     return found == std::end(kNames) ? Period::all : found->second;
+}
+
+// The last moment of the period of this number; 0 when it is too long ago.
+int64_t endOf(Period period, int64_t number, int64_t now) {
+    constexpr int64_t kDay = 86'400'000, kChina = 8 * 3'600'000, kLongestAgo = 40;
+    const int64_t midnight = gameDay(now) * kDay - kChina;
+    for (int64_t back = 0; back < kLongestAgo; ++back)
+        if (const int64_t end = midnight - back * kDay - 1; periodAt(period, end) == number) return end;
+    return 0;
 }
 
 // --- Rewards: the matches of a day, a week or a month. Places in steps, the best first.
@@ -173,12 +183,16 @@ Json clothes(Call& call) {
                   .set("nickname", user["nickname"]));
 }
 
+int64_t endOfLastMonth(int64_t now) { return endOf(Period::month, periodAt(Period::month, now) - 1, now); }
+
 // What their members have done together.
 Json families(Call& call) {
     const std::string time = call.params["timeType"].text();
     std::vector<FamilyPlace> all = time == "DAILY"    ? familiesByActivity(call.server, Period::day)
                                    : time == "WEEKLY" ? familiesByActivity(call.server)
-                                                      : familiesInSeason(call.server, call.server.now());
+                                   : call.params["lastSeason"].integer() == 1
+                                       ? familiesInSeason(call.server, endOfLastMonth(call.server.now()))
+                                       : familiesInSeason(call.server, call.server.now());
     std::erase_if(all, [](const FamilyPlace& one) { return one.activity <= 0; });
 
     const int64_t before =
@@ -208,15 +222,6 @@ Json move(Call& call) {
 
 // --- What a period has brought comes by mail, with the first login after it
 
-// The last moment of the period of this number; 0 when it is too long ago.
-int64_t endOf(Period period, int64_t number, int64_t now) {
-    constexpr int64_t kDay = 86'400'000, kChina = 8 * 3'600'000, kLongestAgo = 40;
-    const int64_t midnight = gameDay(now) * kDay - kChina;
-    for (int64_t back = 0; back < kLongestAgo; ++back)
-        if (const int64_t end = midnight - back * kDay - 1; periodAt(period, end) == number) return end;
-    return 0;
-}
-
 void payOut(Call& call, const char* board, const char* name, Period period, const char* key, const char* word) {
     const Json entry = call.account["scores"][board][key];
     const int64_t number = entry[0].integer(-1), value = entry[1].integer(), now = call.server.now();
@@ -245,6 +250,17 @@ UserInfoPart rankRewards("rankRewards", [](Call& call) {
     }
     return Json();
 });
+
+// The season before this one is shown to families that did something in it.
+UserInfoPart lastSeason("familyLastSeason", [](Call& call) {
+    const std::string family = familyOf(call.account);
+    if (family.empty()) return Json(false);
+    const std::vector<FamilyPlace> last = familiesInSeason(call.server, endOfLastMonth(call.server.now()));
+    return Json(std::ranges::any_of(last, [&](const FamilyPlace& one) { return one.id == family && one.activity > 0; }));
+});
+
+// A pet grows a little with each match of its owner.
+OnMatch petGrows([](Call& call, const MatchCounts& match) { call.account.put("soulSnake").add("metres", match.matches); });
 
 Feature ranks("ranks", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("blackHole", {{"stars", 0}}).set("soulSnake", {{"metres", 0}}); });

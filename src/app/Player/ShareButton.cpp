@@ -27,7 +27,7 @@ Json cardOf(const PD::ShareButton& para) {
     const HonorTier& tier = PD::getHonorInfoById(PD::getRankId());
     return merged({{"headerUrl", PD::user.headUrl},
                    {"nickName", PD::user.nick},
-                   {"tierIconUrl", SET::host + kTierIcons + tier.icon_name},
+                   {"tierIconUrl", PD::tierIconUrl(tier)},
                    {"tier", tier.name},
                    {"bgImageUrl", PD::getShareBackgroundImageUrl(para.gameType)["background"]},
                    {"Gametype", int(PM.fightMode)}},
@@ -42,6 +42,8 @@ void AM::reqShare(Share::Codes codes, const std::string& actentryid, const std::
 }
 
 namespace PD {
+std::string tierIconUrl(const HonorTier& tier) { return SET::host + kTierIcons + tier.icon_name; }
+
 Json getShareBackgroundImageUrl(int gameType) {
     for (const Json& row : mode_share) {
         if (row["type"].text() == std::to_string(gameType)) return row;

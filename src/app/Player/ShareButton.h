@@ -16,7 +16,10 @@ void reqShare(Share::Codes codes, const std::string& actentryid, const std::stri
               std::function<void(const Reply&)> callback = {});
 }  // namespace AM
 
+struct HonorTier;
+
 namespace PD {
+std::string tierIconUrl(const HonorTier& tier);  // its medal on the resource host, for cards that friends get
 Json getShareBackgroundImageUrl(int gameType);  // the mode's row of `mode_share`; an empty record without one
 
 struct ShareButton {

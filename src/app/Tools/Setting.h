@@ -15,6 +15,7 @@ inline bool checkChatVersion = true;  // private chat asks the partner's version
 inline bool newAiByPhp = true;        // the server chooses the computer players' version
 inline bool configByPhp = true;       // match configuration from the server, on debug links
 inline constexpr int apptypeid = 100010;
+inline std::string testLogCode = "3816";  // searched for among friends, it opens the log on the screen
 
 struct Server {
     std::string ip;

@@ -1,13 +1,12 @@
 #pragma once
 // The messages of one conversation, the newest at the bottom. Only rows in view exist. What arrives while the player reads
-// further up moves nothing: a tip counts it. Near the top of a private conversation the earlier ones come from disk.
+// further up moves nothing: a tip counts it. At the top of a private conversation the earlier ones come from disk.
 
-#include <functional>
 #include <string>
 
-#include "engine/scene/Node.h"
 #include "src/app/Player/ChatHistory.h"
 
+class Node;
 class TableView;
 
 class MessageList {
@@ -15,17 +14,14 @@ public:
     // The tip holds a text "count"; a tap leads to the newest. Windows that a message opens stand in `layer`.
     void build(TableView* table, Node* newTip, Node* layer);
     void show(int channel, const std::string& id);
-    void add();  // the conversation has grown
+    void update();  // the conversation has grown, or a message in it has changed
     void showNewest();
-    // The rows in view again, where they stand.
-    void redraw(const std::function<bool(const ChatEntry&)>& which = {});
-    void showSenderAgain(const std::string& accid);  // who has another title, or another VIP level
+    int channel() const { return channel_; }
+    const std::string& id() const { return id_; }
 
 private:
     const std::vector<ChatEntry>& entries() const;
-    Ref<Node> rowOf(int index) const;
-    bool atNewest() const;
-    void scrolled();
+    void readEarlier();
     void tellMissed(int count);
 
     TableView* table_ = nullptr;
@@ -35,5 +31,4 @@ private:
     std::string id_;
     size_t shown_ = 0;
     int missed_ = 0;
-    bool growing_ = false;
 };

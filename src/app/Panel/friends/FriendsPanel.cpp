@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "engine/draw/Pictures.h"
+#include "engine/base/Clock.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
@@ -23,6 +23,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
 #include "src/ui_extends/TabRow.h"
@@ -32,8 +33,8 @@ enum Tab { attention = 1, fans, search };
 enum Dot { fansFollowed = 1200804, searched = 1200806, copied = 1200807, foundFollowed = 1200809, invited = 1200805 };
 constexpr int kPages[] = {1200802, 1200803, 1200805};
 constexpr const char* kInvitation = "1201001";
-constexpr const char* kTestLog = "3816";  // this code opens the log on the screen
 constexpr size_t kDigits = 10;
+constexpr double kFromAbove = 40, kLands = 0.6;
 constexpr int kUserCenter = 25;
 constexpr Color kChosenInk{122, 74, 0}, kInk{255, 255, 255};
 
@@ -85,6 +86,7 @@ public:
         });
         tabs_.build(node("tabs"), "Button_tab_", search, [this](int tab) { changeTab(tab); }, {kChosenInk, kInk});
         listen(TM::UPDATE_HAS_NEW_FANS, [this] { setVisible("Button_tab_2/Image_new", PD::user.hasNewFans); });
+        listen(TM::UPDATE_HAS_SHARE_REWARD, [this] { showShareReward(); });
         buildLists();
         buildSearch();
         changeTab(tab_);
@@ -101,9 +103,11 @@ private:
         for (int each = attention; each <= search; ++each) setVisible("Panel_" + std::to_string(each), each == tab);
         Machine::pageDot(kPages[tab - 1], GPD::TYPE_SHOW);
         if (tab == attention) {
+            lands_ = true;
             showFollowed(false);
             loadFollowed(1);
         } else if (tab == fans) {
+            lands_ = true;
             showFans();
             if (PD::user.hasNewFans) {
                 PD::setHasNewFans(false);
@@ -141,6 +145,18 @@ private:
         node<CheckBox>("check")->onChange([this](bool) { showFollowed(true); });
     }
 
+    // One after the other they land on their wires. What is told anew meanwhile does not disturb them.
+    void put(ListOf<Friend>& list, std::vector<Friend> rows) {
+        auto accid = [](const Friend& one) -> const std::string& { return one.player.accid; };
+        const bool lands = std::exchange(lands_, false);
+        if (lands) landed_ = Clock::running() + kLands;
+        if (!lands && Clock::running() < landed_ && std::ranges::equal(rows, list.records(), {}, accid, accid)) {
+            list.records() = std::move(rows);
+            return list.refresh();
+        }
+        list.show(std::move(rows), {.withAnimation = lands, .from = {0, -kFromAbove}});
+    }
+
     void showCommon(ListCell& cell, const Friend& one, int count) {
         AM::showPlayer(cell, one.player);
         cell.setVisible("line", cell.idx + 1 < count);
@@ -153,6 +169,7 @@ private:
     void showFollowedRow(ListCell& cell, const Friend& one) {
         showCommon(cell, one, int(followed_.records().size()));
         cell.setVisible("online", one.online >= 0);
+        cell.setPicture("swallow", one.online == 0 ? "friends/swallow-0" : "friends/swallow-1");
         cell.setPicture("online", one.online > 0 ? "friend_onLineState_1.png" : "friend_onLineState_0.png");
         const bool plain = !one.unregistered && !one.fromApp;
         cell.setVisible("mutual", plain && one.mutual);
@@ -180,7 +197,7 @@ private:
         for (const Json& entry : PD::friendAttenListData.data)
             if (Friend one(entry); !hidesMutual || !one.mutual) shown.push_back(std::move(one));
         const bool none = shown.empty();
-        followed_.show(std::move(shown));
+        put(followed_, std::move(shown));
         setVisible("Panel_1/Image_nullList", PD::friendAttenListData.data.empty());
         // A list without rows cannot be pulled.
         if (filtered && none && !PD::friendAttenListData.data.empty() && !PD::friendAttenListData.loadOver)
@@ -191,7 +208,7 @@ private:
         AM::getFansList(page, alive(this, [this](int) { showFans(); }));
     }
     void showFans() {
-        fans_.show(friendsOf(PD::friendFansListData.data));
+        put(fans_, friendsOf(PD::friendFansListData.data));
         setVisible("Panel_2/Image_nullList", PD::friendFansListData.data.empty());
     }
     static std::vector<Friend> friendsOf(const std::vector<Json>& entries) {
@@ -258,6 +275,11 @@ private:
             setVisible(button, PD::shareOpen && !PM.onChannel("bilibili"));
             onTap(button, [type = std::string(type)] { invite(type); });
         }
+        showShareReward();
+    }
+    void showShareReward() {
+        for (const char* mark : {"Button_tab_3/Image_new", "Button_wxInvite/redpoint", "Button_qqInvite/redpoint"})
+            setVisible(mark, PD::user.hasShareReward);
     }
     void showInvitation(bool on) {
         setVisible("Panel_invite", on);
@@ -267,7 +289,7 @@ private:
     void find(const std::string& code) {
         Machine::pageDot(searched, GPD::TYPE_CLICK);
         if (code.empty()) return showInvitation(true);
-        if (code == kTestLog) return AM::showTestLog();
+        if (code == SET::testLogCode) return AM::showTestLog();
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             const Json& info = reply.data()["info"];
@@ -286,7 +308,7 @@ private:
         const HonorTier& tier = PD::getHonorInfoById(PD::getRankId());
         Json card{{"headerUrl", PD::user.headUrl},
                   {"nickName", PD::user.nick},
-                  {"tierIconUrl", tier.icon_name},
+                  {"tierIconUrl", PD::tierIconUrl(tier)},
                   {"tier", tier.name},
                   {"Gametype", 0}};
         if (const Json share = PD::getShareBackgroundImageUrl(kUserCenter); share.has("background"))
@@ -295,6 +317,8 @@ private:
     }
 
     int tab_;
+    bool lands_ = false;  // the next rows that are shown
+    double landed_ = 0;   // when the last ones are there
     TabRow tabs_;
     ListOf<Friend> followed_, fans_, found_;
     bool changed_ = false;  // somebody was followed or not any more since the list came

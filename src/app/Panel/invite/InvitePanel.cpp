@@ -110,6 +110,7 @@ private:
             const ByName point(node("point_" + std::to_string(i)));
             const ByName ball(node("qiu_" + std::to_string(i)));
             node("point_" + std::to_string(i))->setVisible(there);
+            node("qiu_" + std::to_string(i))->setVisible(there);
             if (!there) continue;
             const Tier& tier = tiers[size_t(i) - 1];
             point.setText("t1", Json(tier.need).text() + "人");
@@ -134,6 +135,7 @@ private:
         for (int i = 1; i <= count; ++i) {
             Ref<Node> slot = node("slot")->clone();
             slot->setVisible(true);
+            slot->setScale(kSpacing[ball] / kSpacing[0]);
             slot->setPosition(getXY(i, count, kSpacing[ball]));
             place->addChild(slot);
             AM::showGoods(slot.get(), goods[size_t(i) - 1].id, goods[size_t(i) - 1].num, this);

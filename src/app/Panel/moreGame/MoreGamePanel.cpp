@@ -48,7 +48,7 @@ private:
     }
 
     static void fill(Node* card, const Json& game) {
-        auto* image = dynamic_cast<Image*>(card);
+        auto image = ByName(card).node<Image>("picture");
         Skeleton* waits = AM::addSpine(card, "spine/loading/ggloading");
         if (AM::loadImage(image, game["icon"].text(), {},
                           [waits = Weak<Node>(waits)] {

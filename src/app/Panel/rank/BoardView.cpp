@@ -17,6 +17,7 @@ using Ranks::Board;
 namespace {
 constexpr double kOwnRow = 90;  // so much higher is a list without an own row below it
 constexpr int kFamilyPage = 1630012, kFamilyRewards = 1630013;
+constexpr int kStarsAtFirst = 11;
 
 Ref<Node> panelFor(Board::Rows rows) {
     switch (rows) {
@@ -52,7 +53,7 @@ BoardView::BoardView(BaseGame& screen, Node* place, const Ranks::Choice& choice,
     for (const char* titles : {"titleBg1", "titleBg2"}) ByName(view_.node(titles)).setText("title", board_.title);
     high_ = view_.node("list")->height();
     rows_.build(
-        {.host = view_.node("list"), .sample = view_.node("cell"), .silent = true, .pastEnd = [this] { load(); }},
+        {.host = view_.node("list"), .sample = view_.node("cell_sample"), .silent = true, .pastEnd = [this] { load(); }},
         [this](ListCell& cell, const Ranks::Row& row) {
             cell.setVisible("clone_node1", !awards_);
             cell.setVisible("clone_node2", awards_);
@@ -65,8 +66,10 @@ BoardView::BoardView(BaseGame& screen, Node* place, const Ranks::Choice& choice,
             Machine::pageDot(kFamilyRewards, GPD::TYPE_SHOW, "2");
             Panels::open("RankFamilyRewardPanel", {}, &screen_);
         });
-    if (board_.rows == Board::blackHole) showOwn(Json::object());
-    else makeRoom(board_.rows == Board::family);
+    if (board_.rows == Board::blackHole) {  // its own row stands there from the start
+        showOwn({{"cur_rank", 0}, {"cur_star", kStarsAtFirst}});
+        view_.setVisible("Image_nullList", true);
+    } else makeRoom(board_.rows == Board::family);
 }
 
 void BoardView::reset() {
@@ -102,12 +105,14 @@ void BoardView::answered(const Reply& reply, int page, int asked) {
     }
     const Json& rows = reply.data()[board_.list];
     if (page == 1) showFirstPage(reply.data(), rows);
-    std::vector<Ranks::Row> all;
-    if (page > 1) all = std::move(rows_.records());
-    for (const Json& row : rows) all.emplace_back(board_, row);
-    if (page == 1) rows_.show(std::move(all), {.jumpTo = 0});
-    else rows_.show(std::move(all));
     over_ = rows.size() == 0;
+    if (page == 1 || !over_) {
+        std::vector<Ranks::Row> all;
+        if (page > 1) all = std::move(rows_.records());
+        for (const Json& row : rows) all.emplace_back(board_, row);
+        if (page == 1) rows_.show(std::move(all), {.jumpTo = 0});
+        else rows_.show(std::move(all));
+    }
     dirty_ = false;
     view_.setVisible("Image_nullList", rows_.records().empty());
     if (board_.rows == Board::family)

@@ -28,10 +28,9 @@ private:
     void answered(const Reply& reply, int page, int asked);
     void showFirstPage(const Json& data, const Json& rows);
     void showOwn(const Json& data);
-    void showForm();
     void makeRoom(bool ownRow);
     Ranks::Look look(bool own) const {
-        return {.own = own, .longest = longest_, .ownPet = own_ ? own_->record : Json()};
+        return {.own = own, .longest = longest_, .ownPet = own_ ? own_->pet : Json()};
     }
 
     BaseGame& screen_;

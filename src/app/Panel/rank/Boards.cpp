@@ -1,5 +1,7 @@
 #include "src/app/Panel/rank/Boards.h"
 
+#include <cmath>
+
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/family/FamilyIcon.h"
@@ -12,6 +14,7 @@
 #include "src/app/Tools/AM/Soul.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
 
 namespace Ranks {
 namespace {
@@ -47,13 +50,18 @@ std::string valueOf(const Board& board, const Json& record) {
     const Json& value = record[board.field];
     if (std::string_view(board.field) == "gameTime") return clearTime(value);
     if (board.rows == Board::dress) return value.text("1");
-    if (!value.given()) return "";
+    if (!value.given() || std::isnan(value.number(NAN))) return "";
     if (board.rows == Board::family) return AM::formatValue(value.number());
     return AM::formatValue(value.number(), {.sign = LG::palyerDataTip::yi, .digit = 2, .type = AM::Rounding::down});
 }
 }  // namespace
 
 const Board& boardOf(int number) { return kTable[std::clamp(number, 1, kBoards) - 1]; }
+
+int materialOf(const Choice& choice) {
+    constexpr int kDomination = 9;  // its pipe is in the table
+    return choice.board == Baping && PM.baping_mode == 1 ? kDomination : boardOf(choice.board).material;
+}
 
 Request requestOf(const Choice& choice, int page) {
     const int province = choice.regional;
@@ -108,6 +116,14 @@ Row::Row(const Board& board, const Json& from) : player(from), value(valueOf(boa
         player.tier.name = from["rankName"].text();
         player.tier.stars = from["star"].text("0");
     }
+    if (board.rows == Board::pet) {
+        pet = from["snakeInfo"].isObject() ? from["snakeInfo"] : Json::object();
+        pet.set("accid", player.accid)
+            .set("nickname", player.nickname)
+            .set("figure_url", player.headUrl)
+            .set("picFrameId", player.picFrameId)
+            .set("dress_lv", *player.dressLv);
+    }
     if (board.rows != Board::family) {
         reward = AM::goodsOf(from["reward"]);
         return;
@@ -156,17 +172,17 @@ void showGoods(const ByName& row, const std::vector<AM::Goods>& goods, BaseGame*
 }
 
 void showPet(const ByName& row, const Row& record, const Look& look, BaseGame* screen) {
-    const double length = record.record["snakeInfo"]["len"].number();
+    const double length = record.pet["len"].number();
     row.node<Bar>("LoadingBar_1")->setPercent(look.longest > 0 ? std::min(100.0, length * 100 / look.longest) : 0);
     row.setText("Text_totalLen", AM::getSoulSnakeShowLen(length, AM::LengthUnit::codes));
     row.setVisible("Button_compare", !look.own && record.player.accid != PD::user.accid);
-    row.node("Button_compare")->onClick([screen = Weak<Node>(screen), pair = Json::list({look.ownPet, record.record})] {
+    row.node("Button_compare")->onClick([screen = Weak<Node>(screen), pair = Json::list({look.ownPet, record.pet})] {
         if (there(screen)) Panels::open("SoulSnakeComparePanel", pair, screen.get());
     });
 }
 
 void colour(const ByName& row, bool own) {
-    for (const char* text : {"txt_rank", "txt_nickname", "txt_length", "txt_zhuangban", "txt_star"})
+    for (const char* text : {"txt_rank", "txt_nickname", "txt_length", "txt_zhuangban", "txt_star", "join"})
         if (auto label = row.maybe<Text>(text)) label->setColor(own ? kOwnInk : kInk);
     if (auto card = row.maybe<Image>("bg"); card && own) card->setPicture("rank/cell_me.png");
 }
@@ -191,6 +207,7 @@ void showRow(const ByName& row, const Board& board, const Row& record, const Loo
         auto badge = row.node("familyIcon");
         showFamilyIcon(badge, FM::getFamilyStyle(record.record["family"]["styles"]));
         row.node("txt_nickname")->setY(badge->y());  // nothing stands below it
+        row.setVisible("join", false);
     }
     showGoods(row, record.reward, screen);
 }
@@ -202,7 +219,9 @@ void showWithoutFamily(const ByName& row) {
     row.setVisible("txt_rank", true);
     row.setText("txt_rank", LG::noFamily);
     row.setVisible("Panel_center", false);
-    row.setText("txt_length", LG::joinAFamily);
+    row.setText("txt_length", "");
+    row.setVisible("join", true);  // in the place of badge and name
+    row.setText("join", LG::joinAFamily);
     showGoods(row, {}, nullptr);
 }
 }  // namespace Ranks

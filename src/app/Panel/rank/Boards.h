@@ -46,10 +46,12 @@ struct Row {
     std::optional<int64_t> place;
     std::vector<AM::Goods> reward;
     std::string value;
-    Json record;  // as it came: a pet is compared with the player's own, a family has its badge
+    Json record;  // as it came: a family has its badge
+    Json pet;     // for the comparison: who it belongs to, its level, length and look
 };
 // The player's own row in a reply; absent where a family board knows no family of the player's.
 std::optional<Row> ownRow(const Board& board, const Json& data);
+int materialOf(const Choice& choice);  // of the dot of its board
 
 struct Look {
     bool own = false;

@@ -5,6 +5,7 @@
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/rank/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/Family.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
@@ -14,7 +15,7 @@
 #include "src/ui_extends/ListOf.h"
 
 namespace {
-constexpr double kSlot = 90, kFirstSlot = 850, kSlotY = 48;
+constexpr double kSlot = 90, kFirstSlot = 850, kSlotY = 48, kLast = 10;
 enum Tag { season = 2, leader = 3 };
 
 struct Tier {
@@ -31,12 +32,14 @@ public:
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
         slot_ = node("ImgIcon")->detach();
-        tiers_.build({.host = node("tabViewNode"), .silent = true}, [this](ListCell& cell, const Tier& tier) {
+        tiers_.build({.host = node("tabViewNode"), .last = kLast, .silent = true}, [this](ListCell& cell, const Tier& tier) {
             AM::showPlace(cell, tier.last);
-            if (tier.last > 3)
-                cell.setText("txt_rank", tier.best == tier.last
-                                             ? std::to_string(tier.last)
-                                             : std::to_string(tier.best) + "-" + std::to_string(tier.last));
+            const std::string last = std::to_string(tier.last);
+            const bool one = tier.best == tier.last;
+            cell.setText("txt_rank", one ? last : std::to_string(tier.best) + "-" + last);
+            if (one) return showRewards(cell.node("RewardNode"), tier.rewards);
+            cell.setVisible("img_rank", false);  // a medal is for one place
+            cell.setVisible("txt_rank", true);
             showRewards(cell.node("RewardNode"), tier.rewards);
         });
         tiers_.list()->table().setBounce(false);
@@ -46,7 +49,11 @@ public:
             const Json told = Json::parse(event.value.text());
             for (const Json& row : told["families"]) tiers.emplace_back(row);
             tiers_.show(std::move(tiers));
+            told_ = true;
             showOwn();
+        });
+        listen(FM::MMFAMILY_UPDATE, [this] {
+            if (told_) showOwn();
         });
         SocketClient::sendData({.key = Messages::FAMILY_RANK_REWARDS, .value = Json::object(), .tip = "赛季奖励"});
     }
@@ -89,6 +96,7 @@ private:
 
     Ref<Node> slot_;  // of one reward
     ListOf<Tier> tiers_;
+    bool told_ = false;
 };
 
 Panels::Entry entry("RankFamilyRewardPanel", [](const Json&) { return make<RankFamilyRewardPanel>(); });

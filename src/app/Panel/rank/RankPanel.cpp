@@ -168,7 +168,7 @@ private:
         node("diffTab")->setVisible(number == Dld);
         node("bapingTab")->setVisible(number == Baping);
         for (int entry = 1; entry <= kBoards; ++entry) markEntry(entry, entry == number);
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(boardOf(number).material));
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(materialOf(choice_)));
         if (view().dirty()) view().load();
     }
 
@@ -202,7 +202,7 @@ private:
         const bool wrong = (board == Dld && period > Week) ||
                            ((board == Devour || board == Baping) && period == Month) ||
                            (before_ == Family && board != Family && period >= CurSeason) || (board == Family && period == Total);
-        if (wrong) choosePeriod(Day);
+        if (wrong) setPeriod(Day);
     }
 
     // --- Tabs: every change begins all boards anew
@@ -220,7 +220,9 @@ private:
         changed(choice_.board != Dld && choice_.board != Baping);  // these two know no regions
     }
     void choosePeriod(int period) {
-        if (view().loading()) return;
+        if (!view().loading()) setPeriod(period);
+    }
+    void setPeriod(int period) {
         choice_.period = period;
         periods_.choose(period);
         changed(true);

@@ -60,6 +60,7 @@ public:
                 Machine::requestMsg("logout", {}, {}, {.withAnimi = false});
             },
             kGuard);
+        if (!Machine::IsAndroid()) node<TextField>("idCard_TextField")->setKeyboard(TextField::Keyboard::web);
         goOn("name_TextField", "idCard_TextField");
         goOn("idCard_TextField", "name_TextField");
         showPrizes();

@@ -43,8 +43,13 @@ protected:
             };
             Machine::requestMsg("open_tracking", {}, alive(this, answered), {.withAnimi = false});
         });
-        listen(TM::UPDATE_TRACK_STATUS, [this] { decideOnce(); });
-        onForeground([](int64_t) { AM::getTrackAuthorizedStatus(); });
+        listen(TM::UPDATE_TRACK_STATUS, [this] {
+            if (asked_) decideOnce();
+        });
+        onForeground([this](int64_t) {
+            asked_ = true;
+            AM::getTrackAuthorizedStatus();
+        });
     }
     virtual void tryShowRewardOrHit() = 0;
 
@@ -60,7 +65,7 @@ private:
     }
 
     const int page_;
-    bool decided_ = false;
+    bool decided_ = false, asked_ = false;  // asked: an answer that was on its way before belongs to another screen
 };
 
 class TrackingPanel : public TrackingScreen {

@@ -1,0 +1,113 @@
+// What players are thanked for: friends whom they invite, month by month, and the consent to be known by adverts.
+//
+// An invitation that is shared finds somebody, one a day: a resident who plays some matches in a team and then counts.
+// What the friends of a month have brought comes by mail.
+
+#include <ctime>
+
+#include "server/Economy.h"
+#include "server/features/Mail.h"
+#include "server/features/UserInfo.h"
+#include "server/Residents.h"
+
+namespace {
+constexpr const char *kInvitation = "yq_svip", *kCame = "invited_friend_played";
+constexpr double kMatchTakes = 300;
+constexpr int kTaken = 1;
+
+// This month's: `friends` by their ids, `paid` steps, and the `day` of the last one who came.
+Json& invitations(Json& account, int64_t now) {
+    Json& own = account.put("invitations");
+    const int64_t month = periodAt(Period::month, now);
+    if (own["month"].integer(-1) != month) own = {{"month", month}, {"friends", Json::list()}, {"paid", 0}, {"day", 0}};
+    return own;
+}
+
+Json shared(Call& call) {
+    Json& own = invitations(call.account, call.server.now());
+    const int64_t today = gameDay(call.server.now());
+    if (call.params["q"].text() != kInvitation || own["day"].integer() == today) return ok();
+    const Resident first{1 + int((today * 37 + int64_t(own["friends"].size()) * 11) % kResidents)};
+    own.set("day", today);
+    call.server.act(first.accid(), kMatchTakes * double(Economy::amount("invite.matches")), kCame, {{"by", call.accid}});
+    return ok();
+}
+
+Json came(Call& call) {
+    const std::string by = call.params["by"].text();
+    if (!Resident::byId(call.accid) || !call.server.knows(by)) return refused(kTaken, "没有收到邀请");
+    Json& friends = invitations(call.server.account(by), call.server.now()).put("friends");
+    if (!friends.holds(call.accid)) friends.push(call.accid);
+    return ok();
+}
+
+void payDue(Call& call) {
+    const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
+    Json& own = invitations(call.account, call.server.now());
+    for (int64_t step = own["paid"].integer(); step < int64_t(needs.size()); ++step) {
+        const int64_t need = needs[int(step)].integer();
+        if (int64_t(own["friends"].size()) < need) return;
+        own.set("paid", step + 1);
+        sendMail(call, "邀请好友奖励", "已有" + std::to_string(need) + "位好友应邀而来，奖励请查收！", goodsIn(goods[int(step)].text()));
+    }
+}
+
+Json itemsOf(std::string_view text) {
+    const Goods goods = goodsIn(text);
+    Json list = Json::list();
+    if (goods.gold > 0) list.push({{"id", ItemId::gold}, {"num", goods.gold}});
+    if (goods.diamonds > 0) list.push({{"id", ItemId::diamonds}, {"num", goods.diamonds}});
+    for (const Prop& prop : goods.props) list.push({{"id", prop.id}, {"num", prop.num}});
+    return list;
+}
+
+std::string endOfMonth(int64_t now) {
+    constexpr int64_t kDay = 86'400'000, kChina = 8 * 3'600'000;
+    int64_t last = now;
+    while (periodAt(Period::month, last + kDay) == periodAt(Period::month, now)) last += kDay;
+    const time_t seconds = time_t((last + kChina) / 1000);
+    tm date{};
+    gmtime_r(&seconds, &date);
+    char text[32];
+    std::strftime(text, sizeof text, "%Y.%m.%d 23:59", &date);
+    return text;
+}
+
+Json activity(Call& call) {
+    payDue(call);
+    const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
+    Json steps = Json::list();
+    for (int i = 0; i < int(needs.size()); ++i) steps.push({{"need", needs[i]}, {"reward", itemsOf(goods[i].text())}});
+    return ok({{"open", 1},
+               {"endDate", endOfMonth(call.server.now())},
+               {"matchCount", Economy::amount("invite.matches")},
+               {"rewardInfo",
+                {{"inviteNum", invitations(call.account, call.server.now())["friends"].size()}, {"rewardConfig", steps}}}});
+}
+
+HallPart invites("inviteActivity", [](Call& call) {
+    payDue(call);
+    return Json{{"status", 1}};
+});
+
+// The consent is rewarded once.
+Json consent(Call& call) {
+    return ok({{"show", true},
+               {"receiveRewarded", call.account["trackingPaid"].flag()},
+               {"rewards", itemsOf(Economy::at("tracking").text())}});
+}
+Json payConsent(Call& call) {
+    if (call.account["trackingPaid"].flag()) return refused(kTaken, "奖励已领取");
+    call.account.set("trackingPaid", true);
+    return ok(reward(call, Economy::goods("tracking")));
+}
+
+Feature feature("invitations", [](Replies& on) {
+    on.link("share", shared);
+    on.link(kCame, came);
+    on.link("invite_activity", activity);
+    on.link("track_authorized", consent);
+    on.link("track_authorized_rewards", payConsent);
+    on.link("advertisingTrackingCloudControl", [](Call&) { return ok(); });
+});
+}  // namespace

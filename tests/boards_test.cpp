@@ -1,0 +1,154 @@
+// The rank boards on the screen, the friends' list, and what invited friends bring.
+
+#include <gmock/gmock.h>
+
+#include "engine/scene/Events.h"
+#include "engine/widgets/Scroll.h"
+#include "src/app/Panel/rank/Boards.h"
+#include "src/app/Player/Friends.h"
+#include "src/app/Tools/AM/Tracking.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using What = Script::What;
+
+namespace {
+class Boards : public LoggedIn {
+protected:
+    static Json page(int count, int length) {
+        Json rows = Json::list();
+        for (int i = 0; i < count; ++i)
+            rows.push({{"accid", std::to_string(i)}, {"nickname", "蛇" + std::to_string(i)}, {"len", length - i}});
+        return ok({{"rank", rows}, {"cur_rank", 0}, {"max_len", 5}, {"hidden_rank", 0}, {"province", "广东省"}});
+    }
+    void answer(const std::string& link, Json body, double later = 0, int times = -1) {
+        house.script(link, {.what = later > 0 ? What::delay : What::reply, .body = std::move(body), .seconds = later, .times = times});
+    }
+    void open(const char* panel, const Json& para = {}) {
+        Panels::open(panel, para);
+        driver.wait(0.5);
+    }
+    std::vector<std::string> requests(const std::string& link) {
+        std::vector<std::string> all = house.sent();
+        std::erase_if(all, [&](const std::string& line) { return !line.starts_with("link " + link + " "); });
+        return all;
+    }
+};
+
+TEST_F(Boards, TenThousandRowsCostThoseInView) {
+    answer("daily_rank", page(10'000, 20'000));
+    open("RankPanel", {{"board", int(Ranks::Wujin)}});
+    EXPECT_EQ(driver.text("cell_0/clone_node1/txt_length"), "20000");
+    auto* table = dynamic_cast<TableView*>(driver.node("cell_0")->parent()->parent()->parent());
+    for (Node* at = driver.node("cell_0"); !table && at; at = at->parent()) table = dynamic_cast<TableView*>(at);
+    ASSERT_TRUE(table);
+    table->setOffset({0, -109 * 5000});
+    driver.wait(0.1);
+    EXPECT_LT(table->cells().size(), 9u);
+    EXPECT_EQ(requests("daily_rank").size(), 1u);
+
+    answer("daily_rank", page(0, 0));
+    table->setOffset({0, 0});
+    driver.drag("RankPanel/boards", {0, 200});
+    driver.wait(2);
+    EXPECT_THAT(requests("daily_rank"), ElementsAre(HasSubstr("\"page_num\":2")));
+    EXPECT_EQ(driver.text("cell_9999/clone_node1/txt_rank"), "10000");
+}
+
+TEST_F(Boards, ALateAnswerBelongsToTheTabsItWasAskedFor) {
+    answer("daily_rank", page(3, 100), 2, 1);
+    open("RankPanel", {{"board", int(Ranks::Wujin)}});
+    answer("daily_rank", page(3, 900));
+    Events::dispatch(TM::UPDATE_RANK_AREA, "广东");
+    driver.wait(3);
+    EXPECT_EQ(driver.text("cell_0/clone_node1/txt_length"), "900");
+    EXPECT_THAT(requests("daily_rank"), Contains(HasSubstr("\"page_num\":1,\"is_province\":1")));
+    EXPECT_EQ(driver.text("topTab2/Text_name"), "广东榜");
+}
+
+TEST(BoardRows, ValuesReadAsPlayersKnowThem) {
+    struct {
+        int board;
+        const char *row, *shown;
+    } cases[] = {{Ranks::Wujin, R"({"len":99999999})", "99999999"},
+                 {Ranks::Wujin, R"({"len":100000000})", "1.00亿"},
+                 {Ranks::Wujin, R"({"len":115000000})", "1.15亿"},
+                 {Ranks::Wujin, R"({"len":199999999})", "1.99亿"},
+                 {Ranks::Wujin, "{}", ""},
+                 {Ranks::Dld, R"({"gameTime":59})", "00:59"},
+                 {Ranks::Dld, R"({"gameTime":3725})", "01:02:05"},
+                 {Ranks::Dld, R"({"gameTime":36000})", "10:00:00"},
+                 {Ranks::Baping, "{}", "未通关"},
+                 {Ranks::ZhuangBan, "{}", "1"},
+                 {Ranks::Family, R"({"val":"x"})", ""}};
+    for (const auto& one : cases)
+        EXPECT_EQ(Ranks::Row(Ranks::boardOf(one.board), Json::parse(one.row)).value, one.shown) << one.row;
+}
+
+TEST_F(Boards, AListOfMutualFriendsThatAreHiddenGoesOnToTheNextPage) {
+    auto friends = [](int from, int mutual) {
+        Json list = Json::list();
+        for (int i = from; i < from + 10; ++i)
+            list.push({{"accid", std::to_string(i)}, {"nickname", "友" + std::to_string(i)}, {"is_friends", mutual}});
+        return ok({{"list", list}, {"type", 0}, {"offset", from + 10}});
+    };
+    answer("friendAttentionList", friends(0, 1), 0, 1);
+    open("FriendsPanel", {{"tab", 1}});
+    answer("friendAttentionList", friends(10, 0), 0, 1);
+    driver.tap("check");
+    driver.wait(3);
+    EXPECT_EQ(driver.text("cell_0/txt_nickname"), "友10");
+}
+
+TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {
+    const int kDay = 86'400;
+    for (int day = 0; day < 5; ++day) {
+        for (int twice : {1, 2}) Machine::requestMsg("share", {{"q", "yq_svip"}, {"day", twice}}, {}, {.withAnimi = false});
+        driver.wait(1);
+        house.server([&](LocalServer& server) {
+            Json& own = server.account(PD::user.accid).put("invitations");
+            EXPECT_EQ(own["friends"].size(), size_t(day));
+        });
+        driver.wait(1000);
+        house.server([&](LocalServer& server) {  // the next day
+            Json& own = server.account(PD::user.accid).put("invitations");
+            EXPECT_EQ(own["friends"].size(), size_t(day) + 1);
+            own.set("day", own["day"].integer() - kDay);
+        });
+    }
+    open("InvitePanel");
+    EXPECT_THAT(driver.text("count/name"), HasSubstr("5"));
+    driver.tap("InvitePanel/btn_close");
+    open("InvitePanel");
+    house.server([&](LocalServer& server) {
+        int letters = 0;
+        const Json mails = server.account(PD::user.accid)["mails"];
+        EXPECT_THAT(server.account(PD::user.accid).dump(), HasSubstr("已有5位好友"));
+        for (const Json& mail : mails) letters += mail["title"] == "邀请好友奖励";
+        EXPECT_LE(letters, 1);
+    });
+}
+
+TEST_F(Boards, TheServerTakesNoAvatarThatIsNotOwned) {
+    const std::string before = PD::user.headUrl;
+    SocketClient::sendData({.key = Messages::ChangeUserParams, .value = {{"headUrl", "http://elsewhere/x.png"}, {"nickname", "新名字"}}, .noLoad = true});
+    driver.wait(0.5);
+    house.server([&](LocalServer& server) {
+        const Json& user = server.account(PD::user.accid)["user"];
+        EXPECT_EQ(user["nickname"], "新名字");
+        EXPECT_NE(user["figure_url"], "http://elsewhere/x.png");
+    });
+}
+
+// The question after the system's own was answered late.
+TEST_F(Boards, AReminderStaysUntilItIsAnsweredItself) {
+    open("trackingHintPanel");
+    Events::dispatch(TM::UPDATE_TRACK_STATUS);
+    driver.wait(0.5);
+    EXPECT_TRUE(driver.shown("btn_confirm"));
+}
+}  // namespace
