@@ -6,28 +6,45 @@
 #include <limits>
 #include <map>
 
+namespace {
+// A part that stays where it is while others are added beside it: callers hold on to it.
+template <class T>
+class Fixed {
+public:
+    explicit Fixed(T value) : value_(std::make_unique<T>(std::move(value))) {}
+    Fixed(const Fixed& o) : Fixed(*o.value_) {}
+    Fixed(Fixed&&) = default;
+    Fixed& operator=(Fixed&&) = default;
+    T& operator*() const { return *value_; }
+    T* operator->() const { return value_.get(); }
+
+private:
+    std::unique_ptr<T> value_;
+};
+}  // namespace
+
 struct Json::Body {
     std::string text;
-    std::vector<Json> items;
-    std::vector<Member> members;
+    std::vector<Fixed<Json>> items;
+    std::vector<Fixed<Member>> members;
     std::map<std::string, size_t, std::less<>> places;  // of the members, once there are many
 
-    const Json* find(std::string_view key) const {
+    Json* find(std::string_view key) const {
         if (places.empty()) {
-            auto found = std::ranges::find(members, key, &Member::first);
-            return found == members.end() ? nullptr : &found->second;
+            auto found = std::ranges::find(members, key, [](const auto& m) -> const std::string& { return m->first; });
+            return found == members.end() ? nullptr : &(*found)->second;
         }
         auto found = places.find(key);
-        return found == places.end() ? nullptr : &members[found->second].second;
+        return found == places.end() ? nullptr : &members[found->second]->second;
     }
     Json& add(std::string_view key) {
-        members.emplace_back(key, Json());
+        members.emplace_back(Member(key, Json()));
         if (places.empty()) notePlaces();
         else places.emplace(key, members.size() - 1);
-        return members.back().second;
+        return members.back()->second;
     }
     void erase(std::string_view key) {
-        std::erase_if(members, [key](const Member& m) { return m.first == key; });
+        std::erase_if(members, [key](const auto& m) { return m->first == key; });
         notePlaces();
     }
 
@@ -35,7 +52,7 @@ private:
     void notePlaces() {
         constexpr size_t kMany = 16;
         places.clear();
-        for (size_t i = 0; members.size() > kMany && i < members.size(); ++i) places.emplace(members[i].first, i);
+        for (size_t i = 0; members.size() > kMany && i < members.size(); ++i) places.emplace(members[i]->first, i);
     }
 };
 
@@ -413,7 +430,7 @@ const Json& Json::operator[](std::string_view key) const {
 
 const Json& Json::operator[](int index) const {
     if (index < 0 || size_t(index) >= size()) return kAbsent;
-    return kind_ == Kind::list ? body_->items[size_t(index)] : kAbsent;
+    return kind_ == Kind::list ? *body_->items[size_t(index)] : kAbsent;
 }
 
 const Json& Json::at(std::string_view path) const {
@@ -431,22 +448,15 @@ const Json& Json::at(std::string_view path) const {
 
 Json::Body& Json::own() {
     if (!body_) body_ = std::make_shared<Body>();
-    else if (body_.use_count() > 1) {
-        // A copy is made to be written to: with room for more, its parts stay where they are while some are added.
-        constexpr size_t kRoom = 16;
-        auto copy = std::make_shared<Body>();
-        if (kind_ == Kind::object) copy->members.reserve(body_->members.size() + kRoom);
-        *copy = *body_;
-        body_ = std::move(copy);
-    }
+    else if (body_.use_count() > 1) body_ = std::make_shared<Body>(*body_);
     return *body_;
 }
 
 Json& Json::put(std::string_view key) {
     if (kind_ != Kind::object) *this = object();
     Body& body = own();
-    const Json* found = body.find(key);
-    return found ? const_cast<Json&>(*found) : body.add(key);
+    Json* found = body.find(key);
+    return found ? *found : body.add(key);
 }
 
 Json& Json::set(std::string_view key, Json value) {
@@ -467,11 +477,11 @@ Json& Json::add(std::string_view key, int64_t more) {
 
 Json& Json::push(Json item) {
     if (kind_ != Kind::list) *this = list();
-    own().items.push_back(std::move(item));
+    own().items.emplace_back(std::move(item));
     return *this;
 }
 
-Json& Json::item(int index) { return own().items.at(size_t(index)); }
+Json& Json::item(int index) { return *own().items.at(size_t(index)); }
 
 Json* Json::find(std::string_view key, const Json& is) {
     for (int i = 0; kind_ == Kind::list && i < int(size()); ++i) {
@@ -487,7 +497,9 @@ void Json::erase(int index) {
     if (kind_ == Kind::list && index >= 0 && size_t(index) < size()) own().items.erase(body_->items.begin() + index);
 }
 void Json::erase(const Json* item) {
-    if (kind_ == Kind::list && !empty()) erase(int(item - body_->items.data()));
+    for (int i = 0; kind_ == Kind::list && i < int(size()); ++i) {
+        if (&(*this)[i] == item) return erase(i);
+    }
 }
 
 bool Json::holds(const Json& item) const { return isList() && std::ranges::find(*this, item) != end(); }
@@ -496,21 +508,21 @@ Json Json::apart() const {
     Json copy = *this;
     if (!body_) return copy;
     copy.body_ = std::make_shared<Body>(*body_);
-    for (Json& item : copy.body_->items) item = item.apart();
-    for (Member& member : copy.body_->members) member.second = member.second.apart();
+    for (const auto& item : copy.body_->items) *item = item->apart();
+    for (const auto& member : copy.body_->members) member->second = member->second.apart();
     return copy;
 }
 
-const Json& Json::Iterator::operator*() const {
-    return of_->isObject() ? of_->members()[at_].second : (*of_)[int(at_)];
+template <>
+const Json::Member& Json::Each<Json::Member>::operator*() const {
+    return *of_->body_->members[at_];
+}
+template <>
+const Json& Json::Each<Json>::operator*() const {
+    return of_->isObject() ? of_->body_->members[at_]->second : *of_->body_->items[at_];
 }
 Json::Iterator Json::begin() const { return {this, 0}; }
 Json::Iterator Json::end() const { return {this, size()}; }
-
-const std::vector<Json::Member>& Json::members() const {
-    static const std::vector<Member> none;
-    return kind_ == Kind::object && body_ ? body_->members : none;
-}
 
 std::string Json::dump(int indent) const {
     std::string out;

@@ -87,7 +87,7 @@ public:
     bool holds(const Json& item) const;  // of a list
 
     // Writing. An absent value becomes an object or a list by being written to. What `put`, `item` and `find` return
-    // stays good until something is added beside it or taken away.
+    // stays good, whatever is added beside it, until it is taken away.
     Json& set(std::string_view key, Json value);       // returns *this
     Json& add(std::string_view key, int64_t more);     // to a number, held inside the range; returns *this
     Json& put(std::string_view key);                   // the member itself, made when missing
@@ -99,10 +99,13 @@ public:
     void erase(const Json* item);  // that `find` has returned
 
     // Lists: the items. Objects: the values, in the order of their writing.
-    class Iterator;
+    template <class T>
+    class Each;
+    using Iterator = Each<Json>;
     Iterator begin() const;
     Iterator end() const;
-    const std::vector<Member>& members() const;  // of an object; empty for all else
+    class Members;
+    Members members() const;  // of an object, with their names; empty for all else. Good while this value is
 
     std::string dump(int indent = -1) const;  // an empty list is written as {}
     bool operator==(const Json& other) const;
@@ -121,19 +124,41 @@ private:
     std::shared_ptr<Body> body_;
 };
 
-class Json::Iterator {
+// Goes through the values (`T` is Json) or the members with their names (Member).
+template <class T>
+class Json::Each {
 public:
-    using value_type = Json;
+    using value_type = T;
     using difference_type = std::ptrdiff_t;
 
-    Iterator() = default;
-    Iterator(const Json* of, size_t at) : of_(of), at_(at) {}
-    const Json& operator*() const;
-    Iterator& operator++() { return ++at_, *this; }
-    Iterator operator++(int) { return {of_, at_++}; }
-    bool operator==(const Iterator& o) const { return at_ == o.at_; }
+    Each() = default;
+    Each(const Json* of, size_t at) : of_(of), at_(at) {}
+    const T& operator*() const;
+    const T* operator->() const { return &**this; }
+    Each& operator++() { return ++at_, *this; }
+    Each operator++(int) { return {of_, at_++}; }
+    bool operator==(const Each& o) const { return at_ == o.at_; }
 
 private:
     const Json* of_ = nullptr;
     size_t at_ = 0;
 };
+
+template <>
+const Json& Json::Each<Json>::operator*() const;
+template <>
+const Json::Member& Json::Each<Json::Member>::operator*() const;
+
+class Json::Members {
+public:
+    explicit Members(const Json& of) : of_(of) {}
+    Each<Member> begin() const { return {&of_, 0}; }
+    Each<Member> end() const { return {&of_, size()}; }
+    size_t size() const { return of_.isObject() ? of_.size() : 0; }
+    const Member& operator[](size_t index) const { return *Each<Member>(&of_, index); }
+
+private:
+    const Json& of_;
+};
+
+inline Json::Members Json::members() const { return Members(*this); }

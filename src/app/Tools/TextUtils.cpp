@@ -46,8 +46,8 @@ std::string kept(const std::string& text, bool (*keeps)(Byte first)) {
 bool isWord(Byte first) { return first == 0 || (first >= 64 && first <= 126) || (first >= 226 && first <= 233); }
 
 std::string keyValues(const Json& record, bool encode) {
-    std::vector<Json::Member> members = record.members();
-    std::sort(members.begin(), members.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::map<std::string, Json> members;  // in the order of their names
+    for (const auto& [key, value] : record.members()) members[key] = value;
     std::string text;
     for (const auto& [key, value] : members) {
         std::string plain = value.isObject() || value.isList() || value.isBool() ? value.dump() : value.text();
