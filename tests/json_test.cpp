@@ -110,3 +110,19 @@ TEST(Json, ACopyApartLeavesReferencesWhole) {
     EXPECT_EQ(bag["coins"], 6);
     EXPECT_EQ(before["user"]["bag"]["coins"], 5);
 }
+
+TEST(Json, WhatIsWrittenStaysWhereItIsWhileMoreIsAddedBesideIt) {
+    Json record;
+    Json& first = record.put("first");
+    Json& list = record.put("list");
+    list.push(Json{{"id", 1}}).push(Json{{"id", 2}});
+    Json* second = list.find("id", 2);
+    for (int i = 0; i < 100; ++i) record.set(std::to_string(i), i), list.push(i);
+    first = "still here";
+    second->set("read", true);
+    EXPECT_EQ(record["first"].text(), "still here");
+    EXPECT_TRUE(record["list"][1]["read"].flag());
+    list.erase(second);
+    EXPECT_EQ(record["list"].size(), 101u);
+    EXPECT_EQ(record["list"][1].integer(), 0);
+}

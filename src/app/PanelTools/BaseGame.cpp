@@ -10,7 +10,9 @@
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 
 BaseGame::BaseGame(BackKey backKey) : ByName(this), backKey_(backKey) {
@@ -52,6 +54,14 @@ void BaseGame::decide(const Json& decision) {
     auto decided = std::exchange(decided_, nullptr);
     close();
     if (decided) decided(decision);
+}
+
+void BaseGame::tellPage(int page, const char* closeButton) {
+    Machine::pageDot(page, GPD::TYPE_SHOW);
+    onTap(closeButton, [this, page] {
+        Machine::pageDot(page, GPD::TYPE_CLOSE);
+        close();
+    });
 }
 
 Node* BaseGame::load(const std::string& layout) {

@@ -48,6 +48,8 @@ protected:
     // The panel's layout, fitted to the screen. Loading again replaces it.
     Node* load(const std::string& layout);
     Node* view() const { return view_; }
+    // Most screens are counted: by their page number in GPD as shown, now, and as closed when this button closes them.
+    void tellPage(int page, const char* closeButton = "btn_close");
 
     using ByName::setVisible;
     void listen(const std::string& key, std::function<void()> fn);

@@ -44,7 +44,6 @@ public:
     void onEnter() override {
         load("family/applyFamily1.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         AM::setPos(node("btn_close"), {1, 1});
         rows_.build({.host = node("list"),
                      .layout = "family/applyFamilyTemplate1.csb",
@@ -55,10 +54,7 @@ public:
                      .pastEnd = [this] { reachEnd(); }},
                     [this](ListCell& cell, const FamilyInfoVO& family) { showHouse(cell, family); });
         hearPulls();
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("btn_search", [this] { search(); });
         onTap("btn_create", [this] {
             dot(founds);

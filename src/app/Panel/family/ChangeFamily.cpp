@@ -33,11 +33,7 @@ public:
     void onEnter() override {
         load("family/changeFamilySetting.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("nameBg", [this] { open("1", "ChangeFamilyName"); });
         onTap("Panel_changeIcon", [this] { open("2", "ChangeFamilyIcon"); });
         listen(FM::MMFAMILY_UPDATE, [this] { show(); });
@@ -62,7 +58,6 @@ public:
     void onEnter() override {
         load("family/createFamilyName.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kNamePage, GPD::TYPE_SHOW);
         const bool first = !own() || own()->renameTimes == 0;
         setVisible("firstText", first);
         setVisible("repeatText", !first);
@@ -90,10 +85,7 @@ public:
             Machine::pageDot(kNamePage, GPD::TYPE_CLICK, "3");
             close();
         });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kNamePage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kNamePage);
     }
 
 private:
@@ -119,17 +111,13 @@ public:
     void onEnter() override {
         load("family/changeFamilyIcon.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kBadgePage, GPD::TYPE_SHOW);
         badge_.build(*this, own() ? own()->family.styles : FM::StyleIds{}, kBadgePage, true);
         onTap("btn_ok", [this] { c2sFamilyStyle(badge_.chosen()); });
         onTap("btn_cancel", [this] {
             Machine::pageDot(kBadgePage, GPD::TYPE_CLICK, "5");
             close();
         });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kBadgePage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kBadgePage);
         listen(FM::MYFAMILY_RESET_INFO, [this] { close(); });
     }
 

@@ -28,7 +28,6 @@ public:
     void onEnter() override {
         load("family/createFamily.csb");
         AM::setPos(node("btn_close"), {1, 1});
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         badge_.build(*this, kFirstBadge, kPage, false);
         auto name = node<TextField>("name");
         name->setMaxLength(SystemService::model.getFamilyNameLength());
@@ -41,10 +40,7 @@ public:
         });
         node("btn_next")->setEnabled(false);
         onTap("btn_next", [this] { goOn(); });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         listen(TM::getID(Messages::FAMILY_NAME_PRECHECK), [this](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             if (reply["validated"].flag()) return;
@@ -75,7 +71,6 @@ public:
     void onEnter() override {
         load("family/changeFamilyAuthority.csb");
         AM::setPos(node("btn_close"), {1, 1});
-        Machine::pageDot(kRightsPage, GPD::TYPE_SHOW);
         const int64_t cost = FM::Model::createCost();
         enough_ = double(cost) <= PD::user.diamond;
         setText("costCount", std::to_string(cost));
@@ -87,10 +82,7 @@ public:
             Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, "3");
             close();
         });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kRightsPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kRightsPage);
         onTap("btn_create", [this] {
             if (FM::familyCD()) return;
             if (!enough_) return TipMg::showTip("钻石数量不足");

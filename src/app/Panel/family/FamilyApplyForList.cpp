@@ -27,17 +27,13 @@ public:
     void onEnter() override {
         load("family/familyApplyForList.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         rows_.build({.host = node("tabViewNode"),
                      .layout = "family/familyApplyForListTemplate.csb",
                      .gap = {0, 8},
                      .silent = true,
                      .empty = node("nullText")},
                     [](ListCell& cell, const FamilyJoinVO& request) { showRow(cell, request); });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("btn_ignore", [] { answerAll(false); });
         onTap("btn_agree", [] { answerAll(true); });
         onTap("btn_refresh", [] {

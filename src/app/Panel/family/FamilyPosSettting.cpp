@@ -37,11 +37,7 @@ public:
     void onEnter() override {
         load("family/familyPosSettting.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("btn_rights", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
             Panels::open("FamilyAuthoritySetting", {}, this);
@@ -113,7 +109,6 @@ public:
     void onEnter() override {
         load("family/familyAuthoritySetting.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kRightsPage, GPD::TYPE_SHOW);
         const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
         const FamilyInfoVO family = own ? own->family : FamilyInfoVO{};
         rights_.build(*this,
@@ -130,10 +125,7 @@ public:
             Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, "1" + rights.digits());
         });
         onTap("btn_cancel", [this] { close(); });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kRightsPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kRightsPage);
         listen(TM::getID(Messages::FAMILY_PERMISSION_SETTING), [this] { close(); });
     }
 

@@ -39,7 +39,6 @@ public:
         load("family/familyTask.csb");
         AM::placeMusic(this, "shop");
         AM::setPos(node("btn_close"), {1, 1});
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         AM::nodeAction(node("board"));
         for (int tab = 1; tab <= kTabs; ++tab) {
             RedMgr::Register(RedMgr::ID_100308 + tab - 1, node(tabName(tab) + "/dot"));
@@ -55,10 +54,7 @@ public:
                      .silent = true,
                      .empty = node("nullText")},
                     [this](ListCell& cell, const FamilyTaskVO& task) { showTask(cell, task); });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         AM::preloadAd(TM::AD_VIDLJJL);
         listen(FM::TASK_LIST_TYPE_UPDATE, [this] { show(); });
         for (const std::string& event : {TM::getID(Messages::TASK_RECEIVE_REWARDS), FM::CONNECTED})

@@ -28,11 +28,7 @@ public:
     void onEnter() override {
         load("family/zdy/familyZdyEnterPanel.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("ruleBtn", [this] { showRules(this, "规则说明", AM::setLanguage(rules)); });
         onTap("btnJoin", [this] { join(); });
         listen(FM::ZDY_GET_ACTIVITY_BASE_INFO, [this] { show(); });
@@ -74,17 +70,13 @@ public:
     void onEnter() override {
         load("family/zdy/familyZdyJoinPanel.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kJoinPage, GPD::TYPE_SHOW);
         showPrize();
         onTap("btnJoin", [this] {
             Machine::pageDot(kJoinPage, GPD::TYPE_CLICK);
             close();
             FM::tryOpenFamily();
         });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kJoinPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kJoinPage);
     }
 
 private:

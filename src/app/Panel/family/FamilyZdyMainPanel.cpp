@@ -78,14 +78,10 @@ public:
     void onEnter() override {
         endFamilyGuide("familyDzyGuide_" + PD::user.accid + "1", true);  // nobody need be shown the way here
         load("family/zdy/familyZdyMainPanel.csb");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         AM::setPos(node("right"), {1, 1});
         cell_ = node("cell")->detach();
         climberAt_ = node("climber")->position();
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("ruleBtn", [this] {
             Machine::pageDot(kRulesPage, GPD::TYPE_SHOW, "1");
             showRules(this, "规则说明", AM::setLanguage(kRules));

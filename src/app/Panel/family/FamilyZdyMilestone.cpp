@@ -27,12 +27,8 @@ public:
     void onEnter() override {
         load("family/zdy/familyZdyMilestone.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         row_ = node("row")->detach();
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("BtnOneKey", [] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK);
             if (!FamilyModel.zdyMilestoneInfo.hasReward) return TipMg::showTip("无可领取的奖励");

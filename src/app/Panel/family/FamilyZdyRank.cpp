@@ -53,11 +53,7 @@ public:
         load("family/zdy/familyZdyRankPanel.csb");
         AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("btnReward", [this] {
             Panels::open("RankFamilyZdyRewardPanel", {{"type", top_ == Top::PERSONAL ? 1 : 2}, {"myRank", myRank_}},
                          this);
@@ -227,12 +223,8 @@ public:
         load("family/zdy/familyZdyRankDetail.csb");
         AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kTiersPage, GPD::TYPE_SHOW);
         setVisible("popup", false);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kTiersPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kTiersPage);
         onTap("popup/touch", [this] { setVisible("popup", false); });
         const auto& info = FamilyModel.zdyActivityInfo.data;
         constexpr int kSlots = 5;
@@ -303,15 +295,11 @@ public:
         load("family/zdy/familyZdyTotemPanel.csb");
         for (const char* corner : {"btn_help", "btn_close"}) AM::setPos(node(corner), {1, 1});
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kTotemPage, GPD::TYPE_SHOW);
         setText("help/text", AM::setLanguage(kHelp));
         setVisible("help", false);
         onTap("btn_help", [this] { setVisible("help", true); });
         onTap("help/touch", [this] { setVisible("help", false); });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kTotemPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kTotemPage);
         for (int group = 1; group <= kGroups; ++group) setVisible(slot(group), false);
         listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { take(event.value); });
         listen(FM::CONNECTED, c2sFamilyTotemList);

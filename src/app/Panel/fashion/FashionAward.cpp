@@ -31,11 +31,7 @@ public:
     void onEnter() override {
         load("fashion/csd/zbAward.csb");
         AM::nodeAction(node("bg"));
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("wenhao", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
             Fashion::showRules(this);

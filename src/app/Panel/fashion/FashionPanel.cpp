@@ -38,13 +38,9 @@ public:
         load("fashion/csd/fashionPanel.csb");
         AM::fitBg(node("room"));
         AM::setPos(node("corner"), {1, 1});
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         AM::showSnake({.parent = node("snake"), .skinID = PD::user.skinID, .scale = kSnake, .countScale = 0.6, .swingStateLoop = true,
                        .pendantID = PD::user.pendantID});
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("wenhao", [this] {
             dot(rules);
             Fashion::showRules(this);

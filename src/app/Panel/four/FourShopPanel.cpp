@@ -43,14 +43,10 @@ struct Skin {
 class FourShopPanel : public BaseGame {
 public:
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("four/shop/FourShop.csb");
         AM::fitBg(node("bgimg"));
         for (const char* part : {"bgimg", "bg"}) AM::nodeAction(node(part));
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
         showDiamonds();
         auto answered = [this](const Reply& reply) {

@@ -36,7 +36,6 @@ public:
     }
 
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("group/csb/groupInvite.csb");
         AM::nodeAction(node("bg"));
         AM::addHead(node("head"), inviter_.headUrl, {.isClip = true, .clipSize = kHead, .accid = inviter_.accid});
@@ -50,10 +49,7 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLICK, ticked_ ? "3" : "2");
             refuse(ticked_ ? kShieldSeconds : 0);
         });
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("btn_shield", [this] { showBox(!ticked_); });
         every(1, [this](double) {
             if (left_ <= 0) return refuse(0);

@@ -18,11 +18,7 @@ public:
     void onEnter() override {
         load("group/csb/matchRule.csb");
         AM::nodeAction(view(), 4);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         place(0, 0);
         showPage();
         node("pages")->onTouch([this](TouchPhase phase, const Touch& touch) {

@@ -42,11 +42,7 @@ public:
         load("itemShop/ItemShopPanel.csb");
         AM::placeMusic(this, "shop");
         AM::setPos(node("btn_close"), {1, 1});
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         AM::setSize(node("list"), 3, {0, 1});  // down to the lower edge
         AM::setPos(node("list"), {0, -0.5});
         goods_.build({.host = node("list"),

@@ -33,17 +33,13 @@ public:
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDHSJSBJ);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("mysteryReward/mysteryReward.csb");
         AM::nodeAction(node("bg"));
         AM::addSpine(node("art"), "spine/mysteryReward/qlv_shenmijiangli");
         showTip();
         showRewards();
         showCritButton();
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("btn_get", [this] { tapClaim(plain); });
         onTap("btn_crit", [this] { tapClaim(crit); });
         showSnake();

@@ -67,12 +67,8 @@ public:
         const bool first = PD::getFuncState(lock) < open;
         if (first) PD::setFuncState(lock, open);
         load("rank/csb/rank.csb");
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         fitScreen();
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage);
         onTap("whBtn", [this] { showRewards(); });
         onTap("jtBtn", [this] { Panels::open("RankchangeAreaPanel", {{"area", region_}}, this); });
         buildMenu();

@@ -61,13 +61,9 @@ public:
         const Size gap = Stage::gap();
         auto line = node("txt_rewardNum");
         line->setPosition(line->position() + Vec2{gap.width, gap.height / 2});
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         card_ = take("difficultyItem");
         reward_ = take("rewardItem");
-        onTap("btn_Close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-        });
+        tellPage(kPage, "btn_Close");
         Machine::requestMsg("big_fight_activityInfo", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 showLeft(reply.data()["rewardNum"].number());
