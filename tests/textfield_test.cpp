@@ -47,7 +47,7 @@ TEST_F(Editing, TellsEachStepInOrder) {
     EXPECT_EQ(field->text(), "你");
     field->edit();
     tap({600, 600});
-    EXPECT_EQ(heard(), "began ended returned ");
+    EXPECT_EQ(heard(), "began ended ");
     type("x");
     EXPECT_EQ(field->text(), "你");
 }

@@ -172,7 +172,7 @@ void TextField::edit() {
     tell(Event::began);
 }
 
-void TextField::finish() {
+void TextField::finish(bool byReturn) {
     if (!editing()) return;
     Ref<Node> held = this;
     current = nullptr;
@@ -180,7 +180,7 @@ void TextField::finish() {
     body_->unfinished.clear();
     reshape();
     tell(Event::ended);
-    if (there()) tell(Event::returned);
+    if (byReturn && there()) tell(Event::returned);
 }
 
 void TextField::onExit() {
@@ -246,7 +246,7 @@ void TextField::keyPressed(int key) {
         case keyEnd:
             return moveCaret(body.text.size());
         case keyReturn:
-            return body.view.multiline ? typed("\n") : finish();
+            return body.view.multiline ? typed("\n") : finish(true);
         default:
             return;
     }

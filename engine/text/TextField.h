@@ -1,7 +1,7 @@
 #pragma once
 // An edit box. Events: began, changed (committed text only, never while an input method composes), ended, returned.
-// Every end of editing raises `ended`, then `returned`. A handler may rewrite the text, which raises nothing. Removing
-// the field raises nothing.
+// Every end of editing raises `ended`, and after the return key then `returned`. A handler may rewrite the text, which raises
+// nothing. Removing the field raises nothing.
 
 #include <functional>
 
@@ -31,7 +31,7 @@ public:
     void setKeyboard(Keyboard kind);
     void onEvent(std::function<void(Event)> fn);
     void edit();    // start editing by code
-    void finish();  // end it
+    void finish(bool byReturn = false);  // end it
     bool editing() const;
     static TextField* active();
 

@@ -186,6 +186,8 @@ public:
     explicit TableView(Axis axis = Axis::upright);  // index 0 on top, or at the left
     void setOwner(Owner owner);
     void reload();                       // from the start; reported once when there are rows
+    // There are further rows, so many of them before the first: those in view stay where they are, and so does a finger.
+    void grown(int before);
     Ref<TableCell> reusable();           // a cell that left the view, with its children; null when there is none
     TableCell* cellAt(int index) const;  // null when not in view
     const std::vector<Ref<TableCell>>& cells() const { return shown_; }
@@ -203,7 +205,7 @@ private:
     double along(Size size) const;
     double edge(int index) const;  // where it begins, from the start of the content
     int indexAt(double distance) const;
-    void measure();
+    double measure();
     void refill();
     void freeCells(const std::function<bool(int index)>& leaves);
     void spare(const Ref<TableCell>& cell);

@@ -23,7 +23,7 @@ Size TableView::fitted(Size inner) const {
     return axis() == Axis::sideways ? Size{inner.width, height()} : Size{width(), inner.height};
 }
 
-void TableView::measure() {
+double TableView::measure() {
     count_ = 0;
     edges_.clear();
     guarded("table", [this, owner = owner_] {
@@ -37,8 +37,7 @@ void TableView::measure() {
         edges_ = std::move(edges);
         count_ = count;
     });
-    double length = edge(count_);
-    showStart(axis() == Axis::sideways ? Size{length, height()} : Size{width(), length});
+    return edge(count_);
 }
 
 double TableView::along(Size size) const { return axis() == Axis::sideways ? size.width : size.height; }
@@ -67,6 +66,19 @@ void TableView::reload() {
     rest();
 }
 
+void TableView::grown(int before) {
+    if (filling_ || count_ == 0) return reload();
+    const int known = count_;
+    const double length = measure();
+    const bool sideways = axis() == Axis::sideways;
+    for (const Ref<TableCell>& cell : shown_) {
+        cell->index_ += before;
+        cell->setPosition(sideways ? Vec2{edge(cell->index_), 0} : Vec2{0, length - edge(cell->index_ + 1)});
+    }
+    const double behind = length - edge(std::min(before + known, count_));
+    reshape(sideways ? Size{length, height()} : Size{width(), length}, sideways ? Vec2{-edge(before), 0} : Vec2{0, -behind});
+}
+
 void TableView::contentMoved() { refill(); }
 
 // Cells are made, filled and taken out by the owner's code, which may scroll or reload the table meanwhile: then all is
@@ -84,7 +96,8 @@ void TableView::refill() {
         moved_ = false;
         if (std::exchange(stale_, false)) {
             freeCells([](int) { return true; });
-            measure();
+            double length = measure();
+            showStart(axis() == Axis::sideways ? Size{length, height()} : Size{width(), length});
         }
         showCells();
     }
