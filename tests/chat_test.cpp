@@ -2,11 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/io/Files.h"
 #include "engine/widgets/Scroll.h"
 #include "server/Money.h"
+#include "src/app/Panel/chat/ChatLooks.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/MessageRows.h"
 #include "src/app/Panel/chat/RedEnvelopes.h"
+#include "src/app/Player/ChatPages.h"
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/Vip.h"
 #include "src/app/Tools/AM/VipInfo.h"
@@ -101,6 +104,127 @@ TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {
     driver.wait(0.3);
     EXPECT_THAT(shown(), HasSubstr("新的"));
     EXPECT_FALSE(driver.shown("newMsgTip"));
+}
+
+// Ten thousand messages on disk: only the last pages are read, and whoever scrolls up finds all of them without a jump.
+TEST_F(ChatWindow, ALongTalkOpensAtItsEndAndGoesOnUpwards) {
+    constexpr int kPages = 200, kOnPage = int(ChatPages::kEntries);
+    const std::string folder = Files::writablePath() + "chat/" + PD::user.accid + "/4/friend/";
+    Files::makeFolder(folder);
+    for (int page = 1; page <= kPages; ++page) {
+        Json entries = Json::list();
+        for (int i = 0; i < kOnPage; ++i)
+            entries.push({{"msgType", 1001}, {"id", "friend"}, {"time", page * kOnPage + i}, {"content", "第" + std::to_string((page - 1) * kOnPage + i) + "句"}});
+        Files::write(folder + "content_" + std::to_string(page) + ".json", page == 100 ? "broken" : entries.dump());
+    }
+    ChatHistory::updatePrivateChatList("friend");
+    ChatHistory::setPrivateCurChatId("friend");
+    AM::openChatPanel(Group::Private);
+    driver.wait(0.5);
+    const auto& entries = ChatHistory::chatContentData[{Group::Private, "friend"}].entries;
+    EXPECT_EQ(entries.size(), size_t(kOnPage));
+    EXPECT_THAT(shown(), HasSubstr("第9999句"));
+    auto* list = dynamic_cast<TableView*>(MainScene::root()->find("scroll").get());
+    ASSERT_TRUE(list);
+    EXPECT_LT(list->cells().size(), 12u);
+    for (int pages = 1; pages < kPages - 1; ++pages) {
+        const size_t before = entries.size();
+        list->setOffset({0, list->minOffset().y + 150});  // not yet near enough
+        ASSERT_EQ(entries.size(), before);
+        const std::string top = driver.text("ChatPanel/scroll");
+        const Vec2 offset = list->offset();
+        list->setOffset(offset + Vec2{0, -60});
+        ASSERT_GT(entries.size(), before);
+        list->setOffset(offset);
+        ASSERT_EQ(driver.text("ChatPanel/scroll"), top);  // the same rows stand there
+    }
+    EXPECT_EQ(entries.size(), size_t((kPages - 1) * kOnPage));  // all but the broken page
+    EXPECT_EQ(entries.front().content, "第0句");
+    theySay("friend_0", "新的");
+    EXPECT_THAT(shown(), HasSubstr("1条新消息"));
+}
+
+TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
+    for (const char* one : {"friend", "another"}) {
+        ChatHistory::updateChatTargetData(Group::Private, one, {.msgType = 1001, .id = one, .time = 1000, .content = "在吗"});
+        ChatHistory::updatePrivateChatList(one);
+    }
+    AM::openChatPanel(Group::Private);
+    driver.wait(0.5);
+    const std::vector<std::string> friends = ChatHistory::privateChatList;
+    ChatHistory::updateChatPlayerInfo(ChatPlayer(Json{{"accid", friends[0]}, {"nickname", "<b>小明"}}), true);
+    EXPECT_EQ(play("drag cell_0 -40 0"), "");  // too short
+    EXPECT_FALSE(driver.shown("DialogPanel"));
+    EXPECT_EQ(play("drag cell_0 -120 0"), "");
+    driver.wait(0.5);
+    ChatHistory::updatePrivateChatList(friends[1]);  // the rows change their places meanwhile
+    EXPECT_THAT(driver.text("DialogPanel"), HasSubstr("<b>小明"));
+    EXPECT_EQ(play("tap DialogPanel/Button_confirm"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(ChatHistory::privateChatList, std::vector{friends[1]});
+    EXPECT_EQ(ChatHistory::chatContentData.count({Group::Private, friends[0]}), 0u);
+}
+
+TEST_F(ChatWindow, ATapBesideItClosesItButNotWhileWriting) {
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap 300,400"), "");  // on it
+    EXPECT_EQ(play("type TextField_chat 写到一半"), "");
+    EXPECT_EQ(play("tap TextField_chat"), "");
+    EXPECT_EQ(play("tap 1200,600"), "");
+    EXPECT_TRUE(driver.shown("ChatPanel"));
+    driver.wait(1);
+    EXPECT_EQ(play("tap 1200,600"), "");
+    EXPECT_FALSE(driver.shown("ChatPanel"));
+}
+
+// What one has not is not sent or worn; what one wears is seen by the others, and after the next login.
+TEST_F(ChatWindow, ExpressionsAndBubblesAreForThoseWhoHaveThem) {
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    house.sent();
+    EXPECT_EQ(play("tap emojiBtn"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap btn_ts"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap specialScroll/cell_5"), "");
+    EXPECT_EQ(sent()["chat 3003"], 0);
+    EXPECT_EQ(play("tap KillSkinGet/btn_close"), "");
+    EXPECT_EQ(play("tap specialScroll/cell_0"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(theyHeard(), "46001|");
+    EXPECT_EQ(play("tap bubbleBtn"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap scroll_bubble/cell_5"), "");
+    EXPECT_EQ(play("tap KillSkinGet/btn_close"), "");
+    EXPECT_EQ(play("tap scroll_bubble/cell_1"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(ChatHistory::curTalkBoxId, 47001);
+    driver.wait(6);
+    EXPECT_EQ(play("tap Bubble/btn_close"), "");
+    weSay("看我的气泡");
+    int64_t seen = 0;
+    for (const auto& [id, body] : other->heard)
+        if (body["content"][0].text() == "看我的气泡") seen = body["sendUser"]["talkboxId"].integer();
+    EXPECT_EQ(seen, 47001);
+    int64_t code = 0;
+    Machine::requestMsg("set_chat_bubble", {{"propId", 47005}}, [&](const Reply& reply) { code = reply["code"].integer(); });
+    driver.wait(0.5);
+    EXPECT_NE(code, 0);
+}
+
+TEST_F(ChatWindow, WhoJoinsTheFamilyIsGreetedOnce) {
+    const ChatEntry arrival{.msgType = ChatHistory::chatMsgType::JoinFamilySuccess, .id = "friend", .time = 5000, .content = "<font color='#A8480A'>新人</font>来了<img src='x'/>"};
+    ChatHistory::updateChatTargetData(Group::Family, ChatHistory::chatDefaultId, arrival);
+    EXPECT_EQ(MessageRows::onlyFonts(arrival.content), "<font color='#A8480A'>新人</font>来了&lt;img src='x'/>");
+    AM::openChatPanel(Group::Family);
+    driver.wait(0.5);
+    const double before = MessageRows::heightOf(arrival);
+    EXPECT_EQ(play("tap heart"), "");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("greetings"));
+    EXPECT_LT(MessageRows::heightOf(arrival), before);
+    EXPECT_TRUE(ChatHistory::checkFamilySayHello(5000));
 }
 
 // --- What costs and what is given
@@ -240,6 +364,32 @@ TEST_F(ChatMoney, AFreeRedEnvelopeIsOneADay) {
     Machine::requestMsg("vvip_red_package", {{"splitNum", 5}}, [&](const Reply& reply) { code = reply["code"].integer(); });
     driver.wait(1);
     EXPECT_NE(code, 0);
+}
+
+TEST(ChatRows, ABubbleFitsWhatIsSaid) {
+    TalkBox box(Json{{"icon", "box"}, {"color", "1,2,3"}, {"bgClip", "48,23,128,4"}, {"textOffset", "41,28"}}, 1);
+    const struct {
+        const char* what;
+        double text, face;
+        bool own, limited;
+        double width, start, strip, faceAt;
+        bool slides;
+    } cases[] = {{"short", 20, 0, false, true, 120, 41, 20, 41, false},
+                 {"theirs", 200, 0, false, true, 269, 41, 200, 41, false},
+                 {"the player's own ends at the right", 200, 0, true, true, 269, 28, 200, 28, false},
+                 {"a face stands before the text", 200, 55, false, true, 324, 96, 200, 68.5, false},
+                 {"or at the far end of one's own", 200, 55, true, true, 324, 83, 200, 55.5, false},
+                 {"too long for a friend", 2000, 55, false, true, 748, 96, 624, 68.5, true},
+                 {"not before the whole server", 2000, 0, false, false, 2069, 41, 2000, 41, false}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        const BubblePlan plan = planBubble(box, one.text, one.face, one.own, one.limited);
+        EXPECT_EQ(plan.width, one.width);
+        EXPECT_EQ(plan.text, one.start);
+        EXPECT_EQ(plan.strip, one.strip);
+        EXPECT_EQ(plan.face, one.faceAt);
+        EXPECT_EQ(plan.slides, one.slides);
+    }
 }
 
 TEST(ChatRows, ATimeMarkTellsHowLongAgo) {

@@ -19,10 +19,12 @@ using Type = ChatHistory::chatMsgType;
 constexpr int64_t kTimeMark = 300;  // entries that are so many seconds apart get a time mark between them
 
 std::map<std::string, bool> online;
+std::vector<std::string> greeted;  // by the time they came, the latest first
 std::map<std::string, ChatPages> pages;  // of the private conversations that are loaded
 std::string folder;                      // of the account; "" until it is known
 
 constexpr const char* kBlackList = "blackList.json";
+constexpr const char* kGreeted = "familySayHelloFileName.json";
 constexpr const char* kPartners = "4/privateChatList.json";
 
 std::string folderOf(const std::string& partner) { return folder + "4/" + partner + "/"; }
@@ -39,6 +41,7 @@ void writeList(const char* file, const Json& list) {
 
 PD::Topic topic([] {
     online.clear();
+    greeted.clear();
     pages.clear();
     folder.clear();
     ChatHistory::chatId.clear();
@@ -59,6 +62,7 @@ PD::LoginPart part("redEnvelopes", [](const Json& data) {
     Files::makeFolder(folder + "4");
     ChatHistory::openRedEnvelopeFiles(folder);
     ChatHistory::blackList = readList(kBlackList);
+    greeted = readList(kGreeted);
     ChatHistory::privateChatList = readList(kPartners);
     std::erase_if(ChatHistory::privateChatList, [](const std::string& id) { return !ChatHistory::isPartner(id); });
 });
@@ -248,5 +252,14 @@ void addToBlackList(const std::string& accid) {
 
 void removeFromBlackList(const std::string& accid) {
     if (std::erase(blackList, accid) > 0) writeList(kBlackList, blackList);
+}
+
+bool checkFamilySayHello(int64_t time, bool greet) {
+    const std::string key = std::to_string(time);
+    if (std::ranges::find(greeted, key) != greeted.end()) return true;
+    if (!greet) return false;
+    greeted.insert(greeted.begin(), key);
+    writeList(kGreeted, greeted);
+    return false;
 }
 }  // namespace ChatHistory

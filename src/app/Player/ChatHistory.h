@@ -30,7 +30,8 @@ int channelOf(const std::string& id);    // 0 for one that is not ours
 // --- Conversations
 struct Unread {
     int count = 0;
-    std::string content;  // a preview of the last one
+    std::string content;   // a preview of the last one
+    int lastUseCount = 0;  // how many the chat's window has told of
 };
 struct Conversation {
     std::vector<ChatEntry> entries;  // oldest first; time marks among them
@@ -64,4 +65,7 @@ inline std::vector<std::string> blackList;  // the latest last
 void addToBlackList(const std::string& accid);
 void removeFromBlackList(const std::string& accid);
 bool checkIsInBlackList(const std::string& accid);
+
+// Whether the player has greeted those who joined the family at this time. `greet`: they have, from now on.
+bool checkFamilySayHello(int64_t time, bool greet = false);
 }  // namespace ChatHistory

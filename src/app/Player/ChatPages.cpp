@@ -36,6 +36,8 @@ Json ChatEntry::record() const {
         case Type::Emogi:
         case Type::Expression:
             return all.set("animiId", animiId);
+        case Type::Image:
+            return all.set("imagePath", imagePath);
         case Type::RedEnvelope:
             return all.set("tip", tip).set("redEnvelopeId", redEnvelopeId).set("senderId", senderId).set("over", over);
         case Type::Family_Invite:
@@ -58,6 +60,7 @@ ChatEntry ChatEntry::of(const Json& record) {
             .redEnvelopeId = record["redEnvelopeId"].text(),
             .senderId = record["senderId"].text(),
             .over = int(record["over"].integer()),
+            .imagePath = record["imagePath"].text(),
             .title = record["title"].text(),
             .familyIdx = record["familyIdx"].text(),
             .familyName = record["familyName"].text(),

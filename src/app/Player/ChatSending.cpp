@@ -1,5 +1,7 @@
 #include "src/app/Player/ChatSending.h"
 
+#include <set>
+
 #include "engine/base/Clock.h"
 #include "native/Messages.h"
 #include "src/app/Net/SocketClient.h"
@@ -16,8 +18,10 @@ namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 int countdown = 0;
+std::set<std::string> tooOld;  // friends whose program can't chat
 
 PD::Topic topic([] {
+    tooOld.clear();
     ChatHistory::massDressUpLv = 1;
     ChatHistory::redEnvelopeMaxSplitNum = 1;
     ChatHistory::sendDJS = 30;
@@ -63,12 +67,13 @@ void sendData(int channel, const std::string& id, const ChatEntry& entry) {
 
 void checkCanChat(const std::string& accid, std::function<void(bool)> answer) {
     if (canChat.contains(accid) || !SET::checkChatVersion) return answer(true);
+    if (tooOld.contains(accid)) return answer(false);
     Machine::requestMsg("get_user_version", {{"userIds", accid}},
                         [accid, answer = std::move(answer), login = PD::loginNumber](const Reply& reply) {
                             if (login != PD::loginNumber) return;
                             const Json& first = reply.data()["userList"][0];
                             const bool may = !reply.ok() || !first.exists() || first["canChat"].integer() == 1;
-                            if (may && first.exists()) canChat.insert(accid);
+                            if (reply.ok() && first.exists()) (may ? canChat : tooOld).insert(accid);
                             answer(may);
                         });
 }

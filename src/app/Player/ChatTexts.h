@@ -12,6 +12,11 @@ inline constexpr Words redbagTip[] = {"领取红包", "已领取", "已被领完
 inline constexpr Words unknowPlayer = "神秘小蛇";
 inline constexpr Words inputMsg = "先写点什么吧";
 inline constexpr Words selectAPlayer = "请先选择一位好友";
+inline constexpr Words onlineLimit = "对方不在线，发不了表情", blackLimit = "对方在你的黑名单中，发不了表情";
+inline constexpr Words onlineGiftLimit = "对方不在线，晚点再送吧", blackGiftLimit = "对方在你的黑名单中，送不了礼物";
+inline constexpr Words onlineHBLimit = "对方不在线，晚点再发红包吧", blackHBLimit = "对方在你的黑名单中，发不了红包";
+inline constexpr Words blackMsgLimit = "对方在你的黑名单中，发不了消息";
+inline constexpr Words haveNoEmogi = "还没有这个表情", bubbleNotOpen = "还没有这个气泡", titleNotOpen = "还没有这个称号";
 inline constexpr Words versionLimit = "对方的游戏版本太旧，还不能聊天";
 inline constexpr Words blackTip = "对方在你的黑名单中";
 inline constexpr Words onlineMsgLimit = "对方不在线，等TA上线再聊吧";
@@ -33,6 +38,6 @@ inline constexpr Words rbSendFailed = "红包没有发出去，请稍后再试";
 inline constexpr Words vipFreeRedBagTip = "VIP免费红包，今日剩余";
 
 inline constexpr Words rules = "1. 全服频道里人人都能看到你说的话，两次发言之间需要稍等片刻。\n"
-                               "2. 好友频道的聊天记录保存在本机，删除后无法找回。\n"
+                               "2. 好友频道的聊天记录保存在本机。在好友上向左滑动可以清空，清空后无法找回。\n"
                                "3. 请文明聊天，不要透露自己的个人信息。";
 }  // namespace LG::chat

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/text/RichText.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Player/ChatEnvelopes.h"
@@ -13,6 +14,9 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 constexpr double kFirstLook = 0.5, kGuard = 0.5;
+constexpr double kFont = 22, kOneLine = 30;
+constexpr double kRests = 3, kSpeed = 6;  // of a long broadcast: seconds, points a second
+constexpr Color kName{255, 255, 255}, kNews{255, 243, 184};
 
 bool unread(int channel) {
     return std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
@@ -33,24 +37,50 @@ public:
         load("chat/broadcast/chatEntrance.csb")->setPosition({0, 0});  // the hall's corner is where it stands
         onTap("chatBtn", [] { AM::openChatPanel(mostWanted()); }, kGuard);
         onTap("buglebg", [] { AM::openChatPanel(Group::Notice); }, kGuard);
-        listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this] { showNews(); });
-        listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this] { showNews(); });
-        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showNews(); });
-        after(kFirstLook, [this] { showNews(); });
+        listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showBadges(); });
+        listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
+            showBadges();
+            if (looked_ && event.value["chatGroupType"].integer() == Group::Notice) showNewNoticeText();
+        });
+        after(kFirstLook, [this] {
+            looked_ = true;
+            showBadges();
+            showNewNoticeText();
+        });
     }
 
 private:
-    void showNews() {
+    void showBadges() {
         setVisible("redPoint", unread(Group::Private) || unread(Group::Notice));
         setVisible("redEnvelope", openEnvelopes(Group::Server) || openEnvelopes(Group::Private));
-        auto talk = ChatHistory::chatContentData.find({Group::Notice, ChatHistory::chatDefaultId});
-        const bool some = talk != ChatHistory::chatContentData.end() && !talk->second.entries.empty();
-        setVisible("buglebg", some);
-        if (!some) return;
-        const ChatEntry& latest = talk->second.entries.back();
-        setText("name", AM::fmtStrByte(ChatHistory::getPlayerInfo(latest.id).nickname) + "：");
-        setText("news", latest.content);
     }
+
+    // The latest broadcast. A long one stands a while, moves up to its end, rests there and begins again.
+    void showNewNoticeText() {
+        const auto& broadcasts = ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
+        setVisible("buglebg", !broadcasts.empty());
+        if (broadcasts.empty()) return;
+        const ChatEntry& latest = broadcasts.back();
+        auto text = node<RichText>("news");
+        text->stopActions();
+        text->clear();
+        auto say = [&](const std::string& words, Color color) {
+            text->push({.color = color, .text = words, .size = kFont, .flags = RichText::outline, .outlineColor = color});
+        };
+        say(AM::fmtStrByte(ChatHistory::getPlayerInfo(latest.id).nickname) + "：", kName);
+        say(latest.content, kNews);
+
+        const double view = node("bugleScroll")->height(), high = text->height();
+        const bool oneLine = high < kOneLine;
+        const Vec2 top{0, oneLine ? (view + high) / 2 : view}, end{0, high};
+        text->setPosition(top);
+        node("bugle")->setY(node("buglebg")->height() / 2 + (oneLine ? 0 : (view - kOneLine) / 2));
+        if (high <= view) return;
+        const auto pass = Act::sequence({Act::moveTo((high - view) / kSpeed, end), Act::wait(kRests), Act::moveTo(0, top)});
+        text->run(Act::sequence({Act::wait(kRests), Act::call([text = text.get(), pass] { text->run(Act::forever(pass)); })}));
+    }
+
+    bool looked_ = false;
 };
 
 Panels::Entry entrance("ChatEntrance", [](const Json&) { return make<ChatEntrance>(); });

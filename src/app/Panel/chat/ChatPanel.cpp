@@ -3,43 +3,53 @@
 
 #include <algorithm>
 
-#include "engine/text/RichText.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/chat/BroadcastPanel.h"
+#include "src/app/Panel/chat/ChatLooks.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/chat/Conversations.h"
 #include "src/app/Panel/chat/MessageList.h"
 #include "src/app/Panel/chat/RedEnvelopes.h"
+#include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/Panel/userInfo/GiftSender.h"
-#include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Family.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/FamilyService.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
-#include "src/app/Tools/AM/PlayerRow.h"
-#include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
-#include "src/ui_extends/ListOf.h"
 
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
 constexpr int kMostShown = 99;
-constexpr int kLongest = 50, kPreview = 20;  // widths; a Chinese character counts 2
-constexpr double kAskOnline = 5, kSlide = 0.2;
+constexpr int kLongest = 50;  // width; a Chinese character counts 2
+constexpr double kAskOnline = 5, kSlide = 0.2, kStillWriting = 0.5, kGuides = 1;
+constexpr int kChatPage = 1630016;
+constexpr const char* kGreetGuide = "familyGuide_7_";
+constexpr int kGreetStep = 7, kGreetTip = 10052, kGreeting = 10057, kDim = 70;
+constexpr double kCopied = 2, kCopies = 0.3, kGone = 0.2;  // a face that the snake has copied, in seconds
+constexpr double kHeadSize = 2.25;                         // as many times as large as the face
 constexpr int kBelow = -1;  // the broadcasts' night, below what the window has on top of it
-constexpr Color kChosen{199, 97, 17}, kInk{106, 108, 165};
+
+struct Refusal {  // why a friend can't be reached
+    LG::Words offline, black;
+};
 
 class ChatPanel : public BaseGame {
 public:
@@ -53,18 +63,24 @@ public:
         node("window")->setX(home.x - node("window")->width());
         node("window")->run(Act::ease(Ease::out2, Act::moveTo(kSlide, home)));
         messages_.build(node<TableView>("scroll"), node("newMsgTip"), this);
-        buildFriends();
+        friends_.build({.host = node("scroll_leftBg"), .empty = node("Image_nullList"), .changed = [this] { showConversation(); }});
         buildBar();
         gifts_.build({.screen = this, .page = kGiftPage});
         for (int tab = 1; tab <= kTabs; ++tab) onTap("tab_" + std::to_string(tab), [this, tab] { clickTop(tab); });
-        onTap("btn_close", [this] { close(); });
+        onTap("btn_close", [this] {
+            Machine::pageDot(kChatPage, GPD::TYPE_SHOW);
+            close();
+        });
+        node("touch")->onClick([this] { closeFromOutside(); });
         onTap("btn_rule", [this] { showRules(this, "聊天规则", LG::chat::rules); });
         hearAll();
-        ChatHistory::reqChatAppellationList();
+        if (PD::ownFamily()) showFamilyPoint();
         choose(tab_);
+        after(0, [] { ChatHistory::reqChatAppellationList(); });
         askOnline();
         every(kAskOnline, [this](double) { askOnline(); });
-        every(1, [this](double) { showSendButton(); });
+        onTap("Image_hello", [this] { greetFamily(); });
+        if (familyGuideDue(kGreetGuide)) after(kGuides, [this] { guide(); });
     }
 
 private:
@@ -77,19 +93,28 @@ private:
             if (event.value["isInChat"].flag() && !event.value.has("toData")) sendGift(GiftChoice(event.value));
         });
         listen(TM::UPDATE_CHAT_CLOSE_CHAT, [this] { close(); });
-        listen(TM::GET_PLAYER_INFO_SUCCESS, [this] { showConversation(); });
-        listen(TM::UPDATE_CHAT_INFO_SHOW, [this] { messages_.update(); });
-        listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) {
-            if (event.value["chatGroupType"].integer() == tab_ && event.value["id"].text() == conversation()) messages_.update();
+        listen(TM::GET_PLAYER_INFO_SUCCESS, [this] {
+            messages_.redraw();
+            friends_.refresh();
         });
+        listen(TM::UPDATE_CHAT_INFO_SHOW, [this](const Event& event) { messages_.showSenderAgain(event.value.text()); });
+        listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) { takeNews(event.value); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
-            if (event.value["chatGroupType"].integer() == tab_) markRead();
-            showPoints();
+            const int64_t channel = event.value["chatGroupType"].integer();
+            if (channel == tab_) markRead();
+            channel == Group::Family ? showFamilyPoint() : showPoints();
             friends_.refresh();
         });
         listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaiting(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
-        listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this] { friends_.show(ChatHistory::privateChatList); });
+        listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this] { friends_.show(); });
+    }
+
+    // Not by the tap that only ends writing.
+    void closeFromOutside() {
+        if (writes_) return;
+        AM::playSound(TM::CLICK_BUT);
+        close();
     }
 
     // --- The channels
@@ -110,20 +135,24 @@ private:
         setVisible("friends", tab == Group::Private);
         showBroadcasts(tab == Group::Notice);
         showWaiting();
+        setVisible("chatBoxBtn", tab == Group::Server && !dressedForAll());
         showConversation();
-        showSendButton();
+        waitToSpeak();
+        if (tab != Group::Family) return;
+        showFamilyPoint();
+        for (const std::string& dot : {GPD::TYPE_SHOW, GPD::TYPE_CLICK}) Machine::pageDot(kChatPage, dot);
     }
 
     // Their list has the whole window.
     void showBroadcasts(bool on) {
         for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"}) setVisible(name, !on);
         setVisible("night", on);
-        if (on && !broadcasts_) {
+        if (on && !(broadcasts_ && broadcasts_->there())) {
             auto list = make<BroadcastPanel>();
             broadcasts_ = list.get();
             addChild(list, kBelow);
         }
-        if (broadcasts_) broadcasts_->setVisible(on);
+        if (broadcasts_ && broadcasts_->there()) broadcasts_->setVisible(on);
         AM::playAction(view(), "chat/chat/chat.csb", {.actionName = on ? "night" : "day", .autoRemove = false});
         showBugles();
     }
@@ -139,104 +168,128 @@ private:
     void showConversation() {
         markRead();
         messages_.show(tab_, conversation());
-        friends_.show(ChatHistory::privateChatList);
+        friends_.show();
         showPoints();
     }
 
-    // The whole server's talk is never counted as read: it has no red point.
-    void markRead() {
-        if (tab_ != Group::Server) ChatHistory::removeAllNewMessageCountData(tab_, conversation());
+    void takeNews(const Json& news) {
+        if (news["chatGroupType"].integer() != tab_ || news["id"].text() != conversation()) return;
+        const std::string envelope = news["updateRedEnvelopeId"].text();
+        if (envelope == "-1") return messages_.add();
+        messages_.redraw([&](const ChatEntry& one) { return one.redEnvelopeId == envelope; });
     }
 
+    // --- Red points. The whole server's talk has none; the family's counts what came since the window last looked.
+
+    void markRead() {
+        if (tab_ == Group::Notice || tab_ == Group::Private) ChatHistory::removeAllNewMessageCountData(tab_, conversation());
+    }
+    void showPoint(int tab, bool on) { ByName(node("tab_" + std::to_string(tab))).setVisible("redpoint", on); }
     void showPoints() {
-        for (int tab = 1; tab <= kTabs; ++tab) {
-            const bool news = tab != Group::Server && std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
-                return talk.first.first == tab && talk.second.unread.count > 0;
-            });
-            ByName(node("tab_" + std::to_string(tab))).setVisible("redpoint", news);
-        }
+        for (int tab : {Group::Notice, Group::Private})
+            showPoint(tab, std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
+                          return talk.first.first == tab && talk.second.unread.count > 0;
+                      }));
+    }
+    void showFamilyPoint() {
+        ChatHistory::Unread& unread = ChatHistory::chatContentData[{Group::Family, ChatHistory::chatDefaultId}].unread;
+        showPoint(Group::Family, tab_ != Group::Family && unread.count > unread.lastUseCount);
+        unread.lastUseCount = unread.count;
     }
 
     // --- Friends
-
-    void buildFriends() {
-        friends_.build({.host = node("scroll_leftBg"), .layout = "chat/friend/friend.csb", .empty = node("Image_nullList")},
-                       [this](ListCell& cell, const std::string& accid) { showFriend(cell, accid); });
-        friends_.onClick([this](const std::string& accid, int) {
-            if (accid == partner()) return;
-            ChatHistory::setPrivateCurChatId(accid);
-            showConversation();
-        });
-    }
-
-    void showFriend(ListCell& cell, const std::string& accid) {
-        const AM::PlayerCard card = AM::chatCard(accid);
-        AM::showPlayer(cell, card);
-        const bool chosen = accid == partner(), online = ChatHistory::checkOnline(accid);
-        const ChatHistory::Unread& unread = ChatHistory::chatContentData[{Group::Private, accid}].unread;
-        cell.setVisible("chosen", chosen);
-        cell.setVisible("unread", unread.count > 0);
-        cell.setText("count", unread.count > kMostShown ? "99+" : std::to_string(unread.count));
-        cell.setText("state", unread.count > 0 ? AM::fmtStrByte(unread.content, kPreview) : online ? "在线" : "离线");
-        cell.node<Text>("txt_nickname")->setColor(chosen ? kChosen : kInk);
-        cell.onTap("btn_del", [this, accid, name = card.nickname] { askToClear(accid, name); });
-    }
-
-    void askToClear(const std::string& accid, const std::string& name) {
-        DialogMg::showDialog(LG::chat::clearTalk[0] + RichText::escaped(name) + LG::chat::clearTalk[1],
-                             {.node = this, .func = alive(this, [this, accid] {
-                                  const bool shown = accid == partner();
-                                  ChatHistory::removeChatTarget(Group::Private, accid);
-                                  if (shown && tab_ == Group::Private) showConversation();
-                              })});
-    }
 
     void askOnline() {
         if (ChatHistory::privateChatList.empty()) return;
         SocketChatClient::sendData(
             {.key = Messages::OnlineStatus, .value = Json(ChatHistory::privateChatList), .noLoad = true});
+        AM::getUserInfos(ChatHistory::privateChatList);
+    }
+
+    // --- Hello to a family that the player has just joined
+
+    void guide() {
+        if (tab_ != Group::Family || !FM::Model::hasFirstJoinRewards() || familyGuideDue("familyGuide_4_")) return;
+        setVisible("Node_family_guide", true);
+        GuidePara para = pointingAt(node("Image_hello"), true, {0, 40});
+        para.alphaBgNum = kDim;
+        showFamilyGuide(this,
+                        {.key = kGreetGuide,
+                         .text = AM::setLanguage(kGreetTip),
+                         .voice = "family_join_guide7",
+                         .ended =
+                             [] {
+                                 FamilyService::finishGuide(kGreetStep);
+                                 endFamilyGuide("has_familyGuide_");
+                             }},
+                        std::move(para));
+    }
+
+    void greetFamily() {
+        setVisible("Node_family_guide", false);
+        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG,
+                         Json{{"msgType", Type::Emogi_Text}, {"animiId", "123"}, {"content", AM::setLanguage(kGreeting)}});
     }
 
     // --- Writing
 
     void buildBar() {
-        auto field = node<TextField>("TextField_chat");
-        field->onEvent([this](TextField::Event event) {
+        node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) {
             auto box = node<TextField>("TextField_chat");
-            if (event == TextField::Event::ended) box->setText(AM::fmtStrByte(box->text(), kLongest, true));
+            if (event == TextField::Event::began) writes_ = true;
+            if (event != TextField::Event::ended) return;
+            box->setText(AM::fmtStrByte(box->text(), kLongest, true));
+            after(kStillWriting, [this] { writes_ = node<TextField>("TextField_chat")->editing(); });
         });
-        onTap("sendBtn", [this] { whenAllowed([this] { sendText(); }); });
-        onTap("emojiBtn", [this] { whenAllowed([this] { Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this); }); });
+        onTap("chatBoxBtn", [this] { whenAllowed({}, [] {}); });
+        onTap("sendBtn", [this] { whenAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); }); });
+        onTap("emojiBtn", [this] {
+            whenAllowed({LG::chat::onlineLimit, LG::chat::blackLimit},
+                        [this] { Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this); });
+        });
         onTap("giftBtn", [this] {
-            if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
-            whenAllowed([this] {
+            whenAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
+                if (tab_ != Group::Private) return TipMg::showTip(LG::chat::singleGift);
                 Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
             });
         });
-        onTap("redbaoBtn", [this] { whenHeard([this] { openComposer(); }); });
-        onTap("voiceBtn", [this] {
-            const bool speaks = node("speakBtn")->visible();
-            setVisible("speakBtn", !speaks);
-            setVisible("chatbg", speaks);
+        onTap("redbaoBtn", [this] { whenHeard({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); }); });
+        onTap("voiceBtn", [this] { speak(true); });
+        onTap("writeBtn", [this] { speak(false); });
+        onTap("speakBtn", [] {});
+        onTap("bubbleBtn", [this] {
+            if (tab_ != Group::Server || dressedForAll()) Panels::open("Bubble", {}, this);
+            else refuseDress();
         });
-        onTap("bubbleBtn", [this] { Panels::open("ChatBubblePanel", {}, this); });
         onTap("newRedEnvelope", [this] { autoOpenRedEnvelope(this, tab_, conversation()); });
         onTap("broadcastBtn", [this] { Panels::open("SendBroadcast", {}, this); });
+        speak(false);
+    }
+
+    void speak(bool on) {
+        setVisible("speakBtn", on);
+        setVisible("writeBtn", on);
+        setVisible("voiceBtn", !on);
+        setVisible("chatbg", !on);
     }
 
     // The whole server hears those who are dressed for it; a friend must be there, welcome and able to listen.
-    void whenAllowed(std::function<void()> act) {
-        if (tab_ == Group::Server && PD::user.dressLv < ChatHistory::massDressUpLv)
-            return TipMg::showTip(LG::chat::dressLimit[0] + std::to_string(ChatHistory::massDressUpLv) + LG::chat::dressLimit[1]);
-        whenHeard(std::move(act));
+    static bool dressedForAll() { return PD::user.dressLv >= ChatHistory::massDressUpLv; }
+    static void refuseDress() {
+        TipMg::showTip(LG::chat::dressLimit[0] + std::to_string(ChatHistory::massDressUpLv) + LG::chat::dressLimit[1]);
+    }
+    void whenAllowed(const Refusal& why, std::function<void()> act) {
+        if (tab_ == Group::Server && !dressedForAll()) return refuseDress();
+        whenHeard(why, std::move(act));
     }
 
-    void whenHeard(std::function<void()> act) {
+    void whenHeard(const Refusal& why, std::function<void()> act) {
         if (tab_ != Group::Private) return act();
         if (partner() == ChatHistory::chatDefaultId) return TipMg::showTip(LG::chat::selectAPlayer);
-        if (!ChatHistory::checkOnline(partner())) return TipMg::showTip(LG::chat::onlineMsgLimit);
-        if (ChatHistory::checkIsInBlackList(partner())) return TipMg::showTip(LG::chat::blackTip);
-        ChatHistory::checkCanChat(partner(), alive(this, [act = std::move(act)](bool may) {
+        if (!ChatHistory::checkOnline(partner())) return TipMg::showTip(why.offline);
+        if (ChatHistory::checkIsInBlackList(partner())) return TipMg::showTip(why.black);
+        ChatHistory::checkCanChat(partner(), alive(this, [this, asked = partner(), act = std::move(act)](bool may) {
+                                      if (tab_ != Group::Private || partner() != asked) return;
                                       may ? act() : TipMg::showTip(LG::chat::versionLimit);
                                   }));
     }
@@ -253,7 +306,6 @@ private:
         const std::string text = AM::fmtStrByte(field->text(), kLongest, true);
         if (text.empty()) return TipMg::showTip(LG::chat::inputMsg);
         if (tab_ == Group::Server) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
-        showSendButton();
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::Text}, {"content", text}});
         field->setText("");
     }
@@ -261,6 +313,20 @@ private:
     void send(const ChatEntry& entry) {
         if (tab_ == Group::Private && partner() == ChatHistory::chatDefaultId) return;
         ChatHistory::sendData(tab_, conversation(), entry);
+        if (tab_ == Group::Server) waitToSpeak();
+        if (entry.msgType == Type::Emogi) copyFace(entry.animiId);
+    }
+
+    // The snake on the meadow makes the same face.
+    void copyFace(int64_t id) {
+        const PlainRow* face = GD::emoji[id];
+        if (!face) return;
+        auto head = node("copied");
+        head->removeChildren();
+        auto copy = make<Image>("talk/" + (*face)["icon"].text() + ".png");
+        copy->setScale(0);
+        head->addChild(copy);
+        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopies, kHeadSize)), Act::wait(kCopied), Act::scaleTo(kGone, 0), Act::removeSelf()}));
     }
 
     void sendGift(const GiftChoice& gift) {
@@ -268,47 +334,30 @@ private:
         gifts_.send(gift, ChatHistory::getPlayerInfo(partner()));
     }
 
+    // Before the whole server one counts down to 0, and may speak again a second later.
+    void waitToSpeak() {
+        if (tick_) cancel(std::exchange(tick_, 0));
+        left_ = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0 ? ChatHistory::sendChatDJSTime : -1;
+        if (left_ >= 0) tick_ = every(1, [this](double) {
+            if (--left_ < 0) cancel(std::exchange(tick_, 0));
+            showSendButton();
+        });
+        showSendButton();
+    }
     void showSendButton() {
-        const bool waits = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0;
-        setVisible("sendBtn", !waits);
-        setVisible("sendDJSBtn", waits);
-        setText("djsTime", "(" + std::to_string(ChatHistory::sendChatDJSTime) + ")");
+        setVisible("sendBtn", left_ < 0);
+        setVisible("sendDJSBtn", left_ >= 0);
+        setText("djsTime", "(" + std::to_string(left_) + ")");
     }
 
     int tab_;
+    bool writes_ = false;
+    int left_ = -1, tick_ = 0;  // of the wait before the whole server
     Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;
-    ListOf<std::string> friends_;
+    Conversations friends_;
     GiftSender gifts_;
 };
 
-// The faces: a tap sends one.
-class Emoji : public BaseGame {
-public:
-    explicit Emoji(bool toServer) : toServer_(toServer) {}
-    void onEnter() override {
-        load("chat/friend/emoji.csb");
-        AM::nodeAction(node("bg"));
-        node("touch")->onClick([this] { close(); });
-        std::vector<int> all;
-        for (int id = 101; id <= 124; ++id) all.push_back(id);
-        faces_.build({.host = node("list"), .layout = "chat/friend/face.csb", .columns = 8},
-                     [](ListCell& cell, int id) { cell.setPicture("face", "chat/emoji-" + std::to_string(id)); });
-        faces_.onClick([this](int id, int) { send(id); });
-        faces_.show(std::move(all));
-    }
-
-private:
-    void send(int id) {
-        if (toServer_ && ChatHistory::sendChatDJSTime > 0) return TipMg::showTip(LG::chat::chatTooQuick);
-        if (toServer_) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
-        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::Emogi}, {"animiId", id}});
-        close();
-    }
-    bool toServer_;
-    ListOf<int> faces_;
-};
-
 Panels::Entry chat("ChatPanel", [](const Json& para) { return make<ChatPanel>(int(para["selIndex"].integer(Group::Notice))); });
-Panels::Entry emoji("Emoji", [](const Json& para) { return make<Emoji>(para["server"].flag()); });
 }  // namespace

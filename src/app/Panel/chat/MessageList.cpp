@@ -1,5 +1,7 @@
 #include "src/app/Panel/chat/MessageList.h"
 
+#include <algorithm>
+
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/MessageRows.h"
@@ -7,7 +9,10 @@
 #include "src/ui_extends/ByName.h"
 
 namespace {
-constexpr double kNear = 60;  // so close to the end, the list follows the newest
+using Type = ChatHistory::chatMsgType;
+constexpr int kShowSender[] = {Type::Text, Type::Image, Type::Emogi, Type::Expression, Type::RedEnvelope};
+constexpr double kNearTop = 100;
+constexpr int kDamagedPages = 3;  // that are passed over at once
 constexpr int kMostCounted = 99;
 }  // namespace
 
@@ -20,21 +25,23 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
                      .cell =
                          [this](int index) {
                              Ref<TableCell> cell = make<TableCell>();
-                             cell->addChild(MessageRows::make(entries()[size_t(index)], channel_, id_, table_->width(), layer_));
+                             cell->addChild(rowOf(index));
                              return cell;
                          },
                      .tapped = {},
                      .each = {}});
     table->onScroll([this](ScrollView::Event event) {
-        if (event != ScrollView::Event::atRest) return;
-        if (table_->offset().y >= table_->maxOffset().y - kNear) tellMissed(0);
-        if (table_->offset().y <= table_->minOffset().y + 1) readEarlier();
+        if (event == ScrollView::Event::moved && !growing_) scrolled();
     });
     newTip->onClick([this] { showNewest(); });
     tellMissed(0);
 }
 
 const std::vector<ChatEntry>& MessageList::entries() const { return ChatHistory::chatContentData[{channel_, id_}].entries; }
+
+Ref<Node> MessageList::rowOf(int index) const {
+    return MessageRows::make(entries()[size_t(index)], {.channel = channel_, .id = id_, .width = table_->width(), .layer = layer_});
+}
 
 void MessageList::show(int channel, const std::string& id) {
     channel_ = channel;
@@ -44,32 +51,62 @@ void MessageList::show(int channel, const std::string& id) {
 }
 
 void MessageList::showNewest() {
+    growing_ = true;
     shown_ = entries().size();
     table_->reload();
     table_->setOffset(table_->maxOffset());
+    growing_ = false;
     tellMissed(0);
 }
 
-void MessageList::update() {
-    const auto& all = entries();
-    const Vec2 offset = table_->offset();
-    const bool reading = offset.y < table_->maxOffset().y - kNear;
-    if (all.size() < shown_ || !reading || (all.size() > shown_ && all.back().id == PD::user.accid)) return showNewest();
-    double more = 0;
-    for (size_t i = shown_; i < all.size(); ++i) more += MessageRows::heightOf(all[i]);
-    const int news = int(all.size() - shown_);
-    shown_ = all.size();
-    table_->reload();
-    table_->setOffset({offset.x, offset.y - more});
-    if (news > 0) tellMissed(missed_ + 1);
+bool MessageList::atNewest() const {
+    const auto& rows = table_->cells();
+    return rows.empty() || size_t(rows.back()->index()) + 1 == shown_;
 }
 
-void MessageList::readEarlier() {
-    if (ChatHistory::loadChatTargetPrePageData(channel_, id_) == 0) return;
-    const Vec2 offset = table_->offset();  // it counts from the newest, which stays where it is
+void MessageList::add() {
+    const auto& all = entries();
+    if (all.size() == shown_) return;
+    if (all.size() < shown_ || all.back().id == PD::user.accid) return showNewest();
+    const bool follows = atNewest();
+    growing_ = true;
+    shown_ = all.size();
+    table_->grown(0);
+    if (follows) table_->setOffset(table_->maxOffset());
+    growing_ = false;
+    if (!follows) tellMissed(missed_ + 1);
+}
+
+void MessageList::redraw(const std::function<bool(const ChatEntry&)>& which) {
+    for (const Ref<TableCell>& cell : table_->cells()) {
+        if (size_t(cell->index()) >= entries().size() || (which && !which(entries()[size_t(cell->index())]))) continue;
+        cell->removeChildren();
+        cell->addChild(rowOf(cell->index()));
+    }
+}
+
+void MessageList::showSenderAgain(const std::string& accid) {
+    for (const Ref<TableCell>& cell : table_->cells()) {
+        if (size_t(cell->index()) >= entries().size() || cell->children().empty()) continue;
+        const ChatEntry& entry = entries()[size_t(cell->index())];
+        if (entry.id == accid && std::ranges::find(kShowSender, entry.msgType) != std::end(kShowSender))
+            MessageRows::showSender(cell->children().front(), entry);
+    }
+}
+
+void MessageList::scrolled() {
+    if (missed_ > 0 && !table_->cells().empty()) {
+        const int below = int(shown_) - 1 - table_->cells().back()->index();
+        if (below < missed_) tellMissed(below);
+    }
+    if (table_->offset().y > table_->minOffset().y + kNearTop) return;
+    int earlier = 0;
+    for (int tries = 0; earlier == 0 && tries < kDamagedPages; ++tries) earlier = ChatHistory::loadChatTargetPrePageData(channel_, id_);
+    if (earlier == 0) return;
+    growing_ = true;
     shown_ = entries().size();
-    table_->reload();
-    table_->setOffset(offset);
+    table_->grown(earlier);
+    growing_ = false;
 }
 
 void MessageList::tellMissed(int count) {

@@ -1,12 +1,13 @@
 #pragma once
 // The messages of one conversation, the newest at the bottom. Only rows in view exist. What arrives while the player reads
-// further up moves nothing: a tip counts it. At the top of a private conversation the earlier ones come from disk.
+// further up moves nothing: a tip counts it. Near the top of a private conversation the earlier ones come from disk.
 
+#include <functional>
 #include <string>
 
+#include "engine/scene/Node.h"
 #include "src/app/Player/ChatHistory.h"
 
-class Node;
 class TableView;
 
 class MessageList {
@@ -14,14 +15,17 @@ public:
     // The tip holds a text "count"; a tap leads to the newest. Windows that a message opens stand in `layer`.
     void build(TableView* table, Node* newTip, Node* layer);
     void show(int channel, const std::string& id);
-    void update();  // the conversation has grown, or a message in it has changed
+    void add();  // the conversation has grown
     void showNewest();
-    int channel() const { return channel_; }
-    const std::string& id() const { return id_; }
+    // The rows in view again, where they stand.
+    void redraw(const std::function<bool(const ChatEntry&)>& which = {});
+    void showSenderAgain(const std::string& accid);  // who has another title, or another VIP level
 
 private:
     const std::vector<ChatEntry>& entries() const;
-    void readEarlier();
+    Ref<Node> rowOf(int index) const;
+    bool atNewest() const;
+    void scrolled();
     void tellMissed(int count);
 
     TableView* table_ = nullptr;
@@ -31,4 +35,5 @@ private:
     std::string id_;
     size_t shown_ = 0;
     int missed_ = 0;
+    bool growing_ = false;
 };

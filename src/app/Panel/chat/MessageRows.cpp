@@ -1,41 +1,64 @@
 #include "src/app/Panel/chat/MessageRows.h"
 
+#include <algorithm>
 #include <ctime>
 
 #include "engine/base/Clock.h"
 #include "engine/layout/Layouts.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/chat/ChatLooks.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/chat/PlayerLine.h"
 #include "src/app/Panel/chat/RedEnvelopes.h"
+#include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Family.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr double kNote = 44, kMessage = 98, kEmoji = 118, kCard = 140;
-constexpr double kMargins = 70, kNarrowest = 120, kWidest = 748;  // of a bubble
-constexpr double kPause = 2, kSlide = 50;                         // a text too long for it: seconds, points a second
+constexpr double kNote = 44, kGreeted = 40, kGreetings = 114, kMessage = 98, kPicture = 180, kCard = 140;
+constexpr double kFace = 55;               // the room for one beside a text
+constexpr double kPause = 2, kSlide = 50;  // a text too long for its bubble: seconds, points a second
+constexpr Color kOwnBubble{129, 148, 244};
+constexpr double kNoteWidth = 700, kInvitationWidth = 400;
+constexpr AM::RichDefaults kInk{.size = 24, .color = {106, 108, 165}};
 constexpr int kWholeName = 60, kMinute = 60, kHour = 3600, kHasFamily = 10048;
+constexpr int kGreetingPage = 1630035, kInvitationPage = 1630034;
 constexpr const char* kPositions[] = {"", " (族长)", " (副族长)", " (长老)", " (成员)"};
+
+struct Greeting {
+    const char *button, *face;
+    int text;
+};
+constexpr Greeting kWelcomes[] = {{"hello", "101", 10042}, {"heart", "107", 10043}, {"flower", "113", 10044}};
 
 const char* lookOf(const ChatEntry& entry) {
     switch (entry.msgType) {
         case Type::Text:
         case Type::Emogi_Text:
-            return "Text";
         case Type::Emogi:
+            return "Text";
+        case Type::Image:
+            return "Image";
         case Type::Expression:
-            return "Emogi";
+            return "Expression";
         case Type::RedEnvelope:
             return "RedEnvelope";
         case Type::Family_Invite:
@@ -55,44 +78,102 @@ Ref<Node> look(const std::string& name) {
     return row;
 }
 
-void showSender(const ByName& row, const ChatEntry& entry) {
-    const AM::PlayerCard card = AM::chatCard(entry.id);
-    AM::showPlayer(row, card, kWholeName);
-    if (entry.pos > 0 && size_t(entry.pos) < std::size(kPositions))
-        row.setText("txt_nickname", card.nickname + kPositions[entry.pos]);
+// --- What is said
+
+void playFace(Node* holder, const char* animation, const PlainRow* row) {
+    if (row) AM::addSpine(holder, animation, {.playName = (*row)["icon"].text(), .pos = Vec2{}});
 }
 
-// The bubble is as wide as its text; in a private conversation a longer one slides through it.
-void showText(const ByName& row, const ChatEntry& entry, int channel) {
+void showBubble(const ByName& row, const ChatEntry& entry, int channel, bool own) {
+    const TalkBox* box = talkBoxOf(ChatHistory::getPlayerInfo(entry.id).talkboxId);
+    if (!box) return;
+    const PlainRow* face = entry.msgType == Type::Text ? nullptr : GD::emoji[entry.animiId];
+    const bool usual = own && box->id == ChatHistory::defaultTalkBoxId;
     auto text = row.node<Text>("content");
-    text->setText(entry.content);
-    const double wide = text->width(), most = channel == Group::Private ? kWidest - kMargins : wide;
-    const double strip = std::min(wide, most);
-    row.node("strip")->setSize({strip, row.node("strip")->height()});
-    auto bubble = row.node("bubble");
-    bubble->setSize({std::max(kNarrowest, strip + kMargins), bubble->height()});
-    if (strip >= wide) return;
+    text->setText(entry.msgType == Type::Emogi ? "" : entry.content);
+    text->setColor(usual ? Color{} : box->color);
+    const double room = face || entry.msgType == Type::Emogi ? kFace : 0;
+    const BubblePlan plan = planBubble(*box, text->width(), room, own, channel == Group::Private);
+
+    auto bubble = row.node<Image>("bubble");
+    bubble->setPicture(box->icon);
+    bubble->setSliced(box->middle);
+    bubble->setFlip(own, false);
+    bubble->setSize({plan.width, bubble->height()});
+    if (usual) bubble->setTint(kOwnBubble);
+    const double middle = bubble->height() / 2 + box->lift;
+    auto strip = row.node("strip");
+    strip->setSize({plan.strip, strip->height()});
+    strip->setPosition({plan.text, middle});
+    row.node("face")->setPosition({plan.face, middle});
+    playFace(row.node("face"), kFaces, face);
+    if (!plan.slides) return;
+    const double hidden = text->width() - plan.strip;
     const Vec2 start = text->position();
-    text->run(Act::forever(Act::sequence({Act::wait(kPause), Act::moveBy((wide - strip) / kSlide, {strip - wide, 0}),
-                                          Act::wait(kPause), Act::moveTo(0, start)})));
+    text->run(Act::forever(Act::sequence({Act::wait(kPause), Act::moveBy(hidden / kSlide, {-hidden, 0}), Act::wait(kPause), Act::moveTo(0, start)})));
+}
+
+void showEnvelope(const ByName& row, const ChatEntry& entry, const MessageRows::Place& place, bool own) {
+    row.setText("tip", entry.tip);
+    const bool waits = own && place.channel == Group::Private && entry.over == 0;
+    row.setText("state", waits ? LG::chat::waitOtherLingqu : LG::chat::redbagTip[size_t(std::clamp(entry.over, 0, 3))]);
+    row.onTap("card", alive(place.layer, [place, entry] { openRedEnvelope(place.layer, place.channel, place.id, entry); }));
+}
+
+// --- Families
+
+// Somebody new, to whom the player may say hello once.
+void showArrival(const ByName& row, const ChatEntry& entry) {
+    AM::addRichTextWithXml(row.node("content"), MessageRows::onlyFonts(entry.content), kInk, {},
+                           {.width = kNoteWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+    const bool greeted = ChatHistory::checkFamilySayHello(entry.time);
+    row.setVisible("greetings", !greeted);
+    if (greeted) return row.node("content")->setY(kGreeted / 2);
+    for (const Greeting& one : kWelcomes)
+        row.onTap(one.button, [greetings = row.node("greetings").get(), one, time = entry.time] {
+            ChatHistory::checkFamilySayHello(time, true);
+            greetings->setVisible(false);
+            Events::dispatch(TM::UPDATE_CHAT_SEND_MSG,
+                             Json{{"msgType", Type::Emogi_Text}, {"animiId", one.face}, {"content", AM::setLanguage(one.text)}});
+            Machine::pageDot(kGreetingPage, GPD::TYPE_CLICK, std::to_string(&one - kWelcomes + 1));
+        });
 }
 
 void showInvitation(const ByName& row, const ChatEntry& entry) {
     row.setText("title", entry.title);
-    row.setText("content", entry.content);
+    AM::addRichTextWithXml(row.node("content"), MessageRows::onlyFonts(entry.content), kInk, {}, {.width = kInvitationWidth, .anchor = {0, 0.5}});
+    showFamilyIcon(row.node("badge"), FM::getFamilyStyle(entry.styles));
     row.onTap("card", [entry] {
         if (PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kHasFamily));
+        if (Hall::isButtonLock(PD::funcEnums::FAMILY)) return;
+        Machine::pageDot(kInvitationPage, GPD::TYPE_CLICK);
         Panels::open("ApplyFamilyPanel", {{"fromChat", true}, {"chatData", entry.record()}}, MainScene::root());
     });
+}
+
+void showNote(const ByName& row, const ChatEntry& entry) {
+    const bool known = entry.msgType == Type::SysTip;
+    row.setText("content", entry.msgType == Type::Time ? MessageRows::timeText(entry.time, Clock::seconds())
+                           : known                     ? entry.content
+                                                       : std::to_string(entry.msgType));
 }
 }  // namespace
 
 namespace MessageRows {
 double heightOf(const ChatEntry& entry) {
-    const char* name = lookOf(entry);
-    if (!name) return kNote;
-    if (entry.msgType == Type::Text || entry.msgType == Type::Emogi_Text) return kMessage;
-    return entry.msgType == Type::Emogi || entry.msgType == Type::Expression ? kEmoji : kCard;
+    switch (entry.msgType) {
+        case Type::Text:
+        case Type::Emogi_Text:
+        case Type::Emogi:
+            return kMessage;
+        case Type::Expression:
+        case Type::Image:
+            return kPicture;
+        case Type::JoinFamilySuccess:
+            return ChatHistory::checkFamilySayHello(entry.time) ? kGreeted : kGreetings;
+        default:
+            return lookOf(entry) ? kCard : kNote;
+    }
 }
 
 std::string timeText(int64_t time, int64_t now) {
@@ -111,32 +192,53 @@ std::string timeText(int64_t time, int64_t now) {
     return now - time <= kHour ? std::to_string((now - time) / kMinute) + "分钟前" : clock;
 }
 
-Ref<Node> make(const ChatEntry& entry, int channel, const std::string& id, double width, Node* layer) {
+std::string onlyFonts(const std::string& markup) {
+    constexpr std::string_view kAllowed[] = {"<font ", "<font>", "</font>", "<br/>", "<br>"};
+    std::string safe;
+    for (size_t i = 0; i < markup.size(); ++i) {
+        const std::string_view rest = std::string_view(markup).substr(i);
+        const bool plain = rest[0] != '<' || std::ranges::any_of(kAllowed, [&](std::string_view tag) { return rest.starts_with(tag); });
+        safe += plain ? std::string(1, rest[0]) : "&lt;";
+    }
+    return safe;
+}
+
+void showSender(Node* row, const ChatEntry& entry) {
+    const ByName parts(row);
+    const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
+    showPlayerLine(parts, sender, kWholeName);
+    if (entry.pos > 0 && size_t(entry.pos) < std::size(kPositions)) parts.setText("txt_nickname", sender.nickname + kPositions[entry.pos]);
+}
+
+Ref<Node> make(const ChatEntry& entry, const Place& place) {
+    if (entry.msgType == Type::JoinFamilySuccess) {
+        Ref<Node> row = look("JoinFamilyWidget");
+        row->setPosition({place.width / 2, 0});
+        showArrival(ByName(row.get()), entry);
+        return row;
+    }
     const char* name = lookOf(entry);
     const bool own = entry.id == PD::user.accid;
     Ref<Node> row = look(name ? std::string(own ? "Own" : "") + name + "Widget" : "SysTipWidget");
     const ByName parts(row.get());
-    if (!name) {
-        const bool mark = entry.msgType == Type::Time;
-        parts.setText("content", mark ? timeText(entry.time, Clock::seconds()) : entry.content);
-        row->setPosition({width / 2, 0});
-        return row;
-    }
-    row->setPosition({own ? width : 0, 0});
-    showSender(parts, entry);
+    row->setPosition({name ? own ? place.width : 0 : place.width / 2, 0});
+    if (!name) return showNote(parts, entry), row;
+    AM::showHead(parts.node("head"), AM::chatCard(entry.id));
+    showSender(row, entry);
     switch (entry.msgType) {
         case Type::Text:
         case Type::Emogi_Text:
-            showText(parts, entry, channel);
-            break;
         case Type::Emogi:
+            showBubble(parts, entry, place.channel, own);
+            break;
         case Type::Expression:
-            parts.setPicture("emoji", "chat/emoji-" + std::to_string(entry.animiId));
+            playFace(parts.node("expression"), kExpressions, GD::specialEmoji[entry.animiId]);
+            break;
+        case Type::Image:
+            parts.setPicture("picture", entry.imagePath);
             break;
         case Type::RedEnvelope:
-            parts.setText("tip", entry.tip);
-            parts.setText("state", LG::chat::redbagTip[size_t(std::clamp(entry.over, 0, 3))]);
-            parts.onTap("card", alive(layer, [layer, channel, id, entry] { openRedEnvelope(layer, channel, id, entry); }));
+            showEnvelope(parts, entry, place, own);
             break;
         default:
             showInvitation(parts, entry);

@@ -6,8 +6,15 @@
 #include "src/app/Player/ChatEntry.h"
 
 namespace MessageRows {
+struct Place {
+    int channel = 0;
+    std::string id;  // of the conversation
+    double width = 0;
+    Node* layer = nullptr;  // where windows stand that a row opens
+};
 double heightOf(const ChatEntry& entry);
-// `layer`: where windows stand that a row opens.
-Ref<Node> make(const ChatEntry& entry, int channel, const std::string& id, double width, Node* layer);
+Ref<Node> make(const ChatEntry& entry, const Place& place);
+void showSender(Node* row, const ChatEntry& entry);  // again: who has another title, or another VIP level
 std::string timeText(int64_t time, int64_t now);  // of a time mark
+std::string onlyFonts(const std::string& markup);  // what others write may colour and break lines, no more
 }  // namespace MessageRows
