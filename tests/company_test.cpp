@@ -128,6 +128,26 @@ TEST_F(TeamPlay, ALostConnectionLeavesTheTeam) {
     EXPECT_TRUE(connected());
 }
 
+TEST_F(TeamPlay, WhoWaitsForARankedMatchGoesOnWaitingAfterALostConnection) {
+    playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1", "drop game", "wait 2.5"});
+    EXPECT_TRUE(driver.shown("GroupPanel/matching"));
+    EXPECT_TRUE(driver.waitFor("SkipPanel_1", 12));
+    EXPECT_EQ(PM.fightMode, fightMode_team);
+}
+
+// Its room was closed by something else meanwhile.
+TEST_F(TeamPlay, AMatchBeginsAlsoWithoutItsRoom) {
+    for (const char* model : {"rank", "devour"}) {
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+        tell(Messages::Matching, {{"isMatching", true}, {"gameModel", model}});
+        tell(Messages::CreateRoom, {{"roomId", 5}, {"fightroomip", "127.0.0.1"}, {"fightroomport", 7003}});
+        driver.wait(0.2);
+        EXPECT_EQ(house.state(), "skip");
+        EXPECT_EQ(PM.fightMode, *model == 'r' ? fightMode_team : fightMode_devour);
+    }
+}
+
 TEST_F(TeamPlay, InvitationsAreRefused) {
     const Json invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
     theirs(Messages::Invitation, invitation);

@@ -172,8 +172,8 @@ void ready(Call& call) {
 
 // Who comes without a room, after a lost connection or alone, gets the one there is, or a new one.
 void join(Call& call) {
-    if (!roomOf(call.server, call.accid).exists())
-        open(call, modelOf(call.params["gameModel"].text()), {{call.accid}}, call.server.now());
+    if (!roomOf(call.server, call.accid).exists())  // it may just be over
+        open(call, modelOf(call.account["room"]["model"].text()), {{call.accid}}, call.server.now());
     else announce(call, call.accid, roomOf(call.server, call.accid));
 }
 

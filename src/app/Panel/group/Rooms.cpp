@@ -13,7 +13,7 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr int kPlaying = 3;  // the player's match state
+constexpr int kMatching = 2, kPlaying = 3;  // the player's match state
 }
 
 namespace Rooms {
@@ -104,7 +104,9 @@ void created(const Json& room) {
 MainAssist::Service service("Rooms", [] {
     hear({{Messages::Matching,
            [](const Json& message) {
-               if (message["isMatching"].flag()) lastMatched = message["gameModel"].text(PD::form_team_model::rank);
+               if (!message["isMatching"].flag()) return;
+               PD::setMatchState(kMatching);
+               lastMatched = message["gameModel"].text(PD::form_team_model::rank);
            }},
           {Messages::CreateRoom, created}});
 });
