@@ -23,7 +23,7 @@ constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost ea
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
 constexpr int kMedals = 3;
 constexpr double kWhole = 100;  // percent
-constexpr double kSumRoom = 58;  // from the end of a boat's course to the middle of its words
+constexpr double kSumRoom = 76;  // from the end of a boat's course to the middle of its words
 constexpr Color kNameRim = Color::hex(0x12305F);
 constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger = Color::hex(0xFFFFFF);
 constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
@@ -224,7 +224,7 @@ void Hud::writeRace() {
         course->find<Bar>("bar")->setPercent(kWhole * share);
         auto words = course->find<Text>("text");
         words->setText((i == 0 ? texts::kOurs : texts::kTheirs) + std::to_string(int(sum)));
-        words->setX(course->width() - kSumRoom);
+        words->setX(course->width() + kSumRoom);
         course->find("boat")->setX(course->width() * share);
     }
 }

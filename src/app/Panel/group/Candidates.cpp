@@ -176,6 +176,7 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
     card.picFrameId = one.picFrameId;
     card.tier = Rooms::tier(para_->model, one.tier);
     AM::showPlayer(cell, card, 10);
+    cell.setText("tier", card.tier.name);
     cell.setVisible("tiktok", one.tiktok);
     const auto status = kStatus.find(one.status);
     cell.setVisible("status", status != kStatus.end());

@@ -40,7 +40,10 @@ public:
         AM::nodeAction(node("bg"));
         AM::addHead(node("head"), inviter_.headUrl, {.isClip = true, .clipSize = kHead, .accid = inviter_.accid});
         AM::addHeadBox(node("head"), inviter_.picFrameId, kHead);
-        if (const AM::Tier tier = Rooms::tier(model_, inviter_.rankId); tier.icon) AM::showTier(*this, tier);
+        if (const AM::Tier tier = Rooms::tier(model_, inviter_.rankId); tier.icon) {
+            AM::showTier(*this, tier);
+            setText("tier", tier.name);
+        }
         setText("txt_nickname", inviter_.nickname);
         setText("txt_mode", model_.blackHole ? LG::GroupInvite::devour : LG::GroupInvite::team);
         showBox(false);
