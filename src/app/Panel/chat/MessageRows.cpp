@@ -95,12 +95,14 @@ void showBubble(const ByName& row, const ChatEntry& entry, int channel, bool own
     const double room = face || entry.msgType == Type::Emogi ? kFace : 0;
     const BubblePlan plan = planBubble(*box, text->width(), room, own, channel == Group::Private);
 
-    auto bubble = row.node<Image>("bubble");
-    bubble->setPicture(box->icon);
-    bubble->setSliced(box->middle);
-    bubble->setFlip(own, false);
+    auto bubble = row.node("bubble");
     bubble->setSize({plan.width, bubble->height()});
-    if (usual) bubble->setTint(kOwnBubble);
+    auto ground = row.node<Image>("ground");
+    ground->setPicture(box->icon);
+    ground->setSliced(box->middle);
+    ground->setFlip(own, false);
+    ground->setSize(bubble->size());
+    if (usual) ground->setTint(kOwnBubble);
     const double middle = bubble->height() / 2 + box->lift;
     auto strip = row.node("strip");
     strip->setSize({plan.strip, strip->height()});
@@ -122,10 +124,15 @@ void showEnvelope(const ByName& row, const ChatEntry& entry, const MessageRows::
 
 // --- Families
 
+void writeRich(const ByName& row, const std::string& content, const AM::RichPara& para) {
+    auto place = row.node("content");
+    auto text = AM::addRichTextWithXml(place, MessageRows::onlyFonts(content), kInk, {}, para);
+    text->setPosition({place->width() * para.anchor.x, place->height() / 2});
+}
+
 // Somebody new, to whom the player may say hello once.
 void showArrival(const ByName& row, const ChatEntry& entry) {
-    AM::addRichTextWithXml(row.node("content"), MessageRows::onlyFonts(entry.content), kInk, {},
-                           {.width = kNoteWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+    writeRich(row, entry.content, {.width = kNoteWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     const bool greeted = ChatHistory::checkFamilySayHello(entry.time);
     row.setVisible("greetings", !greeted);
     if (greeted) return row.node("content")->setY(kGreeted / 2);
@@ -141,7 +148,7 @@ void showArrival(const ByName& row, const ChatEntry& entry) {
 
 void showInvitation(const ByName& row, const ChatEntry& entry) {
     row.setText("title", entry.title);
-    AM::addRichTextWithXml(row.node("content"), MessageRows::onlyFonts(entry.content), kInk, {}, {.width = kInvitationWidth, .anchor = {0, 0.5}});
+    writeRich(row, entry.content, {.width = kInvitationWidth, .anchor = {0, 0.5}});
     showFamilyIcon(row.node("badge"), FM::getFamilyStyle(entry.styles));
     row.onTap("card", [entry] {
         if (PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kHasFamily));

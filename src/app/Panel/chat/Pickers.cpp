@@ -13,6 +13,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Effects.h"
+#include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
@@ -29,10 +30,10 @@ constexpr double kTitleScale = 1.5;
 // One that not everybody has, and some only for a time.
 struct Look {
     explicit Look(const Json& row)
-        : id(row["id"].integer()), name(row["name"].text()), icon(row["icon"].text()), getWay(row["getWay"].text()),
+        : id(row["id"].integer()), name(AM::plainName(row["name"].text())), icon(row["icon"].text()), getWay(row["getWay"].text()),
           dressNum(row["dressNum"].integer()), owned(row["owned"].flag()), ends(endOf(row["surplus_time"].integer(-1))) {}
     explicit Look(const ChatTitle& title)
-        : id(title.id), name(title.name), icon("talktitle_" + std::to_string(title.id)), getWay(title.getWay), dressNum(title.dressNum),
+        : id(title.id), name(AM::plainName(title.name)), icon("talktitle_" + std::to_string(title.id)), getWay(title.getWay), dressNum(title.dressNum),
           owned(title.owned), ends(endOf(title.surplusTime)) {}
     static int64_t endOf(int64_t left) { return left > 0 ? PD::getServerTime() / 1000 + left : 0; }
     int64_t id;
@@ -127,7 +128,7 @@ public:
                             .locked =
                                 [](const Look& look) {
                                     TipMg::showTip(LG::chat::haveNoEmogi);
-                                    AM::propGetway({.name = look.name, .wayStr = look.getWay, .dressNum = look.dressNum, .icon = look.icon, .spinePath = kExpressions});
+                                    AM::propGetway({.name = look.name, .wayStr = look.getWay, .dressNum = look.dressNum > 0 ? Json(look.dressNum) : Json(), .icon = look.icon, .spinePath = kExpressions});
                                 },
                             .over = [this] { reqSpecialemojilist(); }});
         changeTab(first_);
@@ -211,7 +212,7 @@ private:
         };
         auto locked = [lockedTip, scale](const Look& look) {
             TipMg::showTip(lockedTip);
-            AM::propGetway({.name = look.name, .wayStr = look.getWay, .dressNum = look.dressNum, .icon = look.icon + ".png", .scale = scale});
+            AM::propGetway({.name = look.name, .wayStr = look.getWay, .dressNum = look.dressNum > 0 ? Json(look.dressNum) : Json(), .icon = look.icon + ".png", .scale = scale});
         };
         const bool titles = scale != 1;
         return {.host = node(host), .layout = "chat/friend/look.csb", .columns = 3, .fill = fill, .choose = wear, .locked = locked,

@@ -244,7 +244,7 @@ void showGoods(Node* cell, int64_t id, const Json& num, Node* screen) {
 }
 
 std::string plainName(std::string itemName) {
-    for (const char* kind : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr})
+    for (const char* kind : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr, "(表情)", "(气泡)", "(聊天称号)"})
         itemName = removePattern(itemName, kind);
     return itemName;
 }
