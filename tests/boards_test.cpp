@@ -6,6 +6,7 @@
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/rank/Boards.h"
 #include "src/app/Player/Friends.h"
+#include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Tracking.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
@@ -142,6 +143,40 @@ TEST_F(Boards, TheServerTakesNoAvatarThatIsNotOwned) {
         EXPECT_EQ(user["nickname"], "新名字");
         EXPECT_NE(user["figure_url"], "http://elsewhere/x.png");
     });
+}
+
+TEST_F(Boards, ASeasonsPeriodBeginsWithTheDay) {
+    open("RankPanel", {{"board", int(Ranks::Family)}, {"period", int(Ranks::CurSeason)}});
+    EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("DAILY")));
+    driver.tap("tab5");
+    driver.wait(0.5);
+    driver.tap("board_4");
+    driver.wait(0.5);
+    driver.tap("board_5");
+    driver.wait(0.5);
+    EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("SEASON")));
+    EXPECT_TRUE(driver.shown("tab1/Image_select"));
+}
+
+TEST_F(Boards, ScreensThatAreLeftAtOnceLeaveNothingBehind) {
+    for (const char* panel : {"RankPanel", "FriendsPanel"}) {
+        for (const char* link : {"meili_shouhu_rank", "friendAttentionList", "friendFansList"}) answer(link, ok(), 1);
+        Panels::open(panel, {{"tab", 1}});
+        driver.wait(0.05);
+        Panels::layer()->child(panel)->remove();
+        driver.wait(2);
+        EXPECT_FALSE(overlay()) << panel;
+    }
+}
+
+TEST_F(Boards, OnlyGamesLeadSomewhere) {
+    PD::setMoreGameData(Json::parse(R"({"show_status":"1","games":[{"name":"a","icon":"","url":"http://a"}]})"));
+    open("MoreGamePanel");
+    house.sent();
+    for (int x : {200, 500, 800}) driver.tapAt({double(x), 380}), driver.wait(0.3);
+    int opened = 0;
+    for (const std::string& line : house.sent()) opened += line.starts_with("phone openDownloadPage");
+    EXPECT_EQ(opened, 1);
 }
 
 // The question after the system's own was answered late.

@@ -32,7 +32,8 @@ public:
         AM::setSize(list, 3, {2, 2});
         list->setBounce(false);
         for (const Json& game : PD::moreGameData["games"]) games_.push_back(game);
-        const double wide = node("Image_item")->width();
+        sample_ = node("Image_item").get();
+        const double wide = sample_->width();
         size_t count = games_.size();
         while (double(count) * (wide + kGap) + kGap < list->width()) ++count;
         cards_.show(list, int(count), [this](int index) { addCard(size_t(index)); });
@@ -41,8 +42,9 @@ public:
 private:
     // What is left of the screen is filled with empty cards.
     void addCard(size_t index) {
-        Ref<Node> card = node("Image_item")->clone();
+        Ref<Node> card = sample_->clone();
         card->setVisible(true);
+        card->setTouchEnabled(index < games_.size());
         if (index < games_.size()) fill(card.get(), games_[index]);
         node<ListView>("ListView_1")->push(card);
     }
@@ -65,6 +67,7 @@ private:
     }
 
     std::vector<Json> games_;
+    Weak<Node> sample_;  // the cards have its name
     OneByOne cards_;
 };
 

@@ -45,6 +45,7 @@ struct Spot {
 constexpr Spot kWay[] = {{1'000'000, {1104, 188}}, {100, {1133, 245}}, {50, {1208, 270}},
                          {20, {1271, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
 constexpr double kHop = 0.28;
+constexpr double kClearOfRows = 110;  // a larger mountain stands further to the right
 constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{452, 115};  // where the tips have room
 
 class RankPanel : public BaseGame {
@@ -93,8 +94,9 @@ private:
         bar->setSize({bar->width() + 2 * Stage::gap().width, bar->height()});
         Layouts::refresh(*bar);
         AM::setPos(node("btn_close"), {1, 1});
-        AM::setPos(node("scenery"), {1, -1});
-        node("scenery")->setScale(Stage::size().height / node("scenery")->height());
+        const double larger = Stage::size().height / node("scenery")->height();
+        AM::setPos(node("scenery"), {1, -1}, {kClearOfRows * (larger - 1), 0});
+        node("scenery")->setScale(larger);
     }
 
     void buildMenu() {
@@ -197,7 +199,8 @@ private:
         const int period = choice_.period, board = choice_.board;
         const bool wrong = (board == Dld && period > Week) ||
                            ((board == Devour || board == Baping) && period == Month) ||
-                           (before_ == Family && board != Family && period >= CurSeason) || (board == Family && period == Total);
+                           (before_ == Family && period >= CurSeason) ||  // also when the window opens with it
+                           (board == Family && period == Total);
         if (wrong) setPeriod(Day);
     }
 
