@@ -99,12 +99,13 @@ void BoardView::answered(const Reply& reply, int page, int asked) {
     if (!reply.ok()) {
         --page_;
         TipMg::showTip(reply.message());
-        if (board_.rows != Board::blackHole) return;
-        for (const char* part : {"titleBg1", "titleBg2", "selfInfo1", "selfInfo2"}) view_.setVisible(part, false);
+        if (board_.rows != Board::blackHole || page > 1) return;
+        for (const char* part : {"titleBg1", "titleBg2", "selfInfo1", "selfInfo2", "list"}) view_.setVisible(part, false);
         return view_.setVisible("Image_nullList", true);
     }
     const Json& rows = reply.data()[board_.list];
     if (page == 1) showFirstPage(reply.data(), rows);
+    view_.setVisible("list", true);
     over_ = rows.size() == 0;
     if (page == 1 || !over_) {
         std::vector<Ranks::Row> all;

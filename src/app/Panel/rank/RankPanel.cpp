@@ -46,7 +46,7 @@ constexpr Spot kWay[] = {{1'000'000, {1104, 188}}, {100, {1133, 245}}, {50, {120
                          {20, {1271, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
 constexpr double kHop = 0.28;
 constexpr double kClearOfRows = 110;  // a larger mountain stands further to the right
-constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{452, 115};  // where the tips have room
+constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{449, 115};  // where the tips have room
 
 class RankPanel : public BaseGame {
 public:
@@ -167,6 +167,7 @@ private:
         node("bapingTab")->setVisible(number == Baping);
         for (int entry = 1; entry <= kBoards; ++entry) markEntry(entry, entry == number);
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(materialOf(choice_)));
+        showClimbers(view());
         if (view().dirty()) view().load();
     }
 
@@ -277,6 +278,10 @@ private:
         const std::pair key{choice_.board, choice_.period};
         paid ? void(paid_.insert(key)) : void(paid_.erase(key));
         showTips();
+        showClimbers(board);
+    }
+
+    void showClimbers(BoardView& board) {
         for (int place = 1; place <= 3; ++place) {
             auto climber = node("climber_" + std::to_string(place));
             const bool there = choice_.board != Family && board.rows().size() >= size_t(place);
