@@ -106,6 +106,25 @@ TEST_F(Families, WhoLeavesWaitsBeforeTheNextOne) {
     now += 48 * kHour;
     EXPECT_TRUE(ask(guest, FAMILY_JOIN, {{"familyIndex", id}}).exists());
     EXPECT_EQ(familyOf("100002"), id);
+    EXPECT_TRUE(ask(head, FAMILY_ACTIVITY_BASE_INFO)["hasQualification"].flag());
+    EXPECT_FALSE(ask(guest, FAMILY_ACTIVITY_BASE_INFO)["hasQualification"].flag());  // not before next week
+    EXPECT_FALSE(ask(guest, FAMILY_MILESTONE_RECV, {{"level", -1}}).exists());
+}
+
+TEST_F(Families, AnInvitationComesThroughTheChat) {
+    Visitor chat{server, Channel::chat};
+    chat.logIn("100002", {}, LoginInChat);
+    auto invite = [&](Visitor& who, const char* accid) {
+        chat.heard.clear();
+        const Json body{{"type", 2}, {"userIds", Json::list({accid})}};
+        return ask(who, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", body.dump()}}).exists();
+    };
+    const std::string id = found(false);
+    EXPECT_TRUE(invite(head, "100002"));
+    ASSERT_EQ(chat.heard.size(), 1);
+    EXPECT_EQ(chat.heard[0].second["content"][3], id);
+    EXPECT_FALSE(invite(head, "nobody"));
+    EXPECT_FALSE(invite(guest, "100001"));  // into which family?
 }
 
 TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {

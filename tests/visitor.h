@@ -34,11 +34,11 @@ struct Visitor {
     }
     ~Visitor() { server.closed(number); }
     void send(int id, const Json& body = Json::object()) { server.receive(number, writeFrame(id, 0, body.dump())); }
-    void logIn(const std::string& accid, const std::string& token = {}) {
+    void logIn(const std::string& accid, const std::string& token = {}, int message = Messages::LoginIn) {
         Json list = Json::list();
         Json known = identity(accid, token);
         for (const auto& [name, info] : known.members()) list.push({{"name", name}, {"info", info}});
-        send(Messages::LoginIn, {{"accId", accid}, {"parameter", list}});
+        send(message, {{"accId", accid}, {"parameter", list}});
     }
     std::vector<int> ids() const {
         std::vector<int> ids;

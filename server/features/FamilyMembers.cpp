@@ -90,9 +90,10 @@ void enterFamily(Call& call, const std::string& accid, const std::string& id, bo
     call.server.tell(Channel::chat, accid, Messages::JoinChatChannel, {{"chatId", "group_" + id}, {"accid", accid}});
 
     const bool first = !account["family"]["joined"].flag();
-    account.put("family").set("joined", true).set("greeted", false);
     const Goods gift = first && !Resident::byId(accid) ? Economy::goods("family.firstJoin") : Goods{};
-    if (tells || !gift.props.empty())
+    const bool pushed = tells || !gift.props.empty();  // then the game greets by itself
+    account.put("family").set("joined", true).set("greeted", pushed);
+    if (pushed)
         call.push(accid, Messages::GAME_FAMILY_EVENT_PUSH,
                   {{"event", int(FamilyNews::letIn)},
                    {"familyInfo", {{"familyIndex", id}}},

@@ -43,6 +43,7 @@ public:
 
     void onEnter() override {
         load("family/applyFamily1.csb");
+        AM::placeMusic(this, "evening");
         AM::nodeAction(node("bg"));
         AM::setPos(node("btn_close"), {1, 1});
         rows_.build({.host = node("list"),

@@ -73,6 +73,7 @@ public:
 
     void onEnter() override {
         load("family/familyMain.csb");
+        AM::placeMusic(this, "evening");
         AM::nodeAction(node("bg"));
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         AM::setPos(node("leftTop"), {-1, 1});

@@ -78,6 +78,7 @@ public:
     void onEnter() override {
         endFamilyGuide("familyDzyGuide_" + PD::user.accid + "1", true);  // nobody need be shown the way here
         load("family/zdy/familyZdyMainPanel.csb");
+        AM::placeMusic(this, "evening");
         AM::setPos(node("right"), {1, 1});
         cell_ = node("cell")->detach();
         climberAt_ = node("climber")->position();
