@@ -19,6 +19,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/CountDown.h"
+#include "src/ui_extends/Remembered.h"
 
 namespace {
 using namespace FamilyService;
@@ -201,10 +202,15 @@ std::string ZdyTasks::lantern(const FamilyZdyTaskVO& task) {
 
 void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
     if (!task.acceptor) return;
-    AM::PlayerCard card;
-    card.headUrl = task.acceptor->portrait;
-    card.picFrameId = task.acceptor->avatarFrame;
-    AM::showHead(at.node("head"), card);
+    static Remembered<std::string> shown;  // the lanterns are drawn again every few seconds
+    auto head = at.node("head");
+    if (std::string& whose = shown.of(head); whose != task.acceptor->accid) {
+        whose = task.acceptor->accid;
+        AM::PlayerCard card;
+        card.headUrl = task.acceptor->portrait;
+        card.picFrameId = task.acceptor->avatarFrame;
+        AM::showHead(head, card);
+    }
     at.node<Bar>("progBar")->setPercent(task.percent());
 }
 
