@@ -152,6 +152,16 @@ TEST_F(ProfilePages, AnAlbumGrowsThroughItsReview) {
     EXPECT_EQ(account()["album"][0], second);
 }
 
+TEST_F(ProfilePages, NobodyShowsWhatLiesElsewhere) {
+    for (const char* file : {"http://elsewhere/a.png", "", "../a.png"}) {
+        int code = 0;
+        Machine::requestMsg("resource_review", {{"scene", 2}, {"filePath", file}}, [&](const Reply& reply) { code = int(reply["code"].integer()); });
+        driver.wait(0.5);
+        EXPECT_GT(code, 0) << file;
+    }
+    EXPECT_EQ(account()["album"].size(), 0u);
+}
+
 // The picture chosen before comes late: it is not shown, and nothing offers to delete it.
 TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
     house.server([](LocalServer& server) {

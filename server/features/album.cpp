@@ -42,7 +42,9 @@ Json uploaded(Call& call) {
     return {{"url", call.params["filePath"].text()}, {"state", int(state)}, {"since", call.server.now()}};
 }
 
+// Only what lies here: other players' games will fetch it.
 Json review(Call& call) {
+    if (!call.params["filePath"].text().starts_with("{host}/")) return refused(kNoPicture, "没有找到文件");
     const Json upload = uploaded(call);
     const int64_t scene = call.params["scene"].integer();
     if (scene == avatar) {
