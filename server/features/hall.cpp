@@ -59,6 +59,6 @@ Json refresh(Call& call) {
 Feature hall("hall", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("rank", {{"stars", 1}}); });
     on.link("refresh_hall", refresh);
-    on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "0"}}); });
+    on.link("blackHoleGuideInfo", [](Call&) { return ok({{"noviceSwitch", "1"}}); });
 });
 }  // namespace

@@ -89,12 +89,14 @@ Json read(const Event& event) { return event.value.isText() ? Json::parse(event.
 
 namespace {
 // The room that the player waited in may have gone meanwhile. The match is there all the same.
-std::string lastMatched = PD::form_team_model::rank;
+std::string lastMatched;  // the model; empty: nobody waits for a match
 
 void created(const Json& room) {
-    MainScene::root()->after(0, [room] {
+    const std::string awaited = std::exchange(lastMatched, "");
+    if (awaited.empty()) return;
+    MainScene::root()->after(0, [room, awaited] {
         if (MainScene::status != MainScene::hall || PD::user.matchstate == kPlaying) return;
-        const Rooms::Model& model = Rooms::modelOf(lastMatched);
+        const Rooms::Model& model = Rooms::modelOf(awaited);
         PM.intoGroup = true;
         if (model.blackHole) Rooms::forgetConfiguration();
         Rooms::enter(room, model.fight);
