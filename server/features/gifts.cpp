@@ -8,6 +8,7 @@
 #include "server/Money.h"
 #include "server/Requests.h"
 #include "server/World.h"
+#include "server/features/Relations.h"
 
 namespace {
 constexpr int kDiamonds = 1, kGold = 2, kNeverSold = 3;
@@ -63,9 +64,9 @@ void note(Json& account, History history, const std::string& other, int64_t id, 
     list.push({{"accid", other}, {"propId", id}, {"propNum", num}, {"addtime", now / 1000}});
 }
 
-void addGuard(Call& call, Json& receiver, int64_t value) {
-    Json& guards = receiver.put("guards");
-    guards.set(call.accid, guards[call.accid].integer() + value);
+void addGuard(Call& call, const std::string& accid, Json& receiver, int64_t value) {
+    receiver.put("guards").add(call.accid, value);
+    broughtCloser(call, accid, value);
     score(call.account, "guard", value, call.server.now());
     noteGuard(call, receiver);
 }
@@ -97,7 +98,7 @@ Json sendGift(Call& call) {
     note(receiver, received, call.accid, gift->id, num, now);
     score(receiver, "charm", gift->charm * num, now);
     tellNews(receiver, News::gift);
-    addGuard(call, receiver, gift->charm * num);
+    addGuard(call, to, receiver, gift->charm * num);
     return ok({{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }
 
@@ -130,7 +131,7 @@ Json lightHeart(Call& call) {
     if (accid == call.accid || !call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
     if (hasLit(call, accid)) return refused(kAlreadyLit, "今天已经点亮过啦");
     call.account.put("lit").set(accid, gameDay(call.server.now()));
-    addGuard(call, call.server.account(accid), kWorth);
+    addGuard(call, accid, call.server.account(accid), kWorth);
     return ok({{"addGuard", kWorth}});
 }
 

@@ -49,8 +49,6 @@ Json refresh(Call& call) {
               {"zqAct", {{"switch", false}, {"tips", false}, {"dailyPopup", 1}}},
               {"act_popup_show", 0},
               {"snake_feed", {{"tips", 0}}},
-              {"socialAchievementTips", false},
-              {"friendRelationApplyTips", false},
               {"luckLottery", {{"status", 1}, {"popupStatus", 0}}}};
     addHallParts(call, data);
     return ok(data);

@@ -38,7 +38,9 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
         if (i > 0) body_.push_back(segment);
         else head_ = segment;
     }
-    head_->setRotation(kUpright);
+    const SkinClient* skin = AM::shownSkin(shape.skinID);
+    const bool large = Pictures::declared("skin_face_" + std::to_string(shape.skinID));
+    head_->setRotation(large || !skin ? kUpright : AM::directionOf(*skin));  // some look ahead with their chin, some with their brow
     head_->setScale(shape.headRadius / kHeadRadius);
     reach(0);
 }

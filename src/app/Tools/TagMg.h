@@ -287,6 +287,7 @@ inline constexpr const char* AD_VIDSCFH = "vidscfh";
 inline constexpr const char* AD_VIDSCJS = "vidscjs";
 inline constexpr const char* AD_VIDSCJSXXL = "vidscjsxxl";
 inline constexpr const char* AD_VIDSCPF = "vidscpf";
+inline constexpr const char* AD_VIDSJJL = "vidsjjl";
 inline constexpr const char* AD_VIDSYPFSY = "vidsypfsy";
 inline constexpr const char* AD_VIDTZSXFL = "vidtzsxfl";
 inline constexpr const char* AD_VIDXBLJJL = "vidxbljjl";

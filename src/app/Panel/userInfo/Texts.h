@@ -16,6 +16,8 @@ inline constexpr Words gongShowSuc = "铜锣已开启", gongUnShowSuc = "铜锣�
 inline constexpr Words season = "赛季", rankWithNum = "第%d名", notInRank1 = "未上榜", rankWithNum1 = "全服第%d名";
 inline constexpr Words changeHeadTip = "用自己的照片做头像，审核通过后才能使用";
 
+inline constexpr Words noPlayer = "虚位以待";
+
 namespace userinfoTip {
 inline constexpr Words xiugaiTXK = "修改头像框";
 inline constexpr Words inviteCode = "邀请码 ";
@@ -30,6 +32,8 @@ inline constexpr Words youTo = "你向", giftSent = "礼物送出啦", selectGif
 inline constexpr Words jinbibuzu = "金币不足", liwubuzu = "背包里的礼物不够了";
 inline constexpr Words mlValueAdd = "魅力值+", activeGet = "活动获得";
 inline constexpr Words spotGuardTip = "不能点亮自己的守护之心", shouhuzhiZJ = "守护值增加";
+inline constexpr Words noLover = "拍档会自己出现在这里，先去亲密关系里找一位吧", noEveryrelation = "还没有亲密关系，先去结识新人吧";
+inline constexpr Words cancelshowSucceed = "已取消展示", showSucceed = "展示成功";
 inline constexpr Words guardTitle = "守护值";
 inline constexpr Words shouhuzhiTip = "给玩家送礼物，或点亮TA的守护之心，都会提升你对TA的守护值。\n\n守护值最高的玩家会出现在TA的名片上。";
 inline constexpr Words yuyinBFL = "语音播放 ";

@@ -35,7 +35,7 @@ constexpr std::array<Tab, 5> kPages{{{"HomePage", "profile/theatre"},
                                      {"PhotoPanel", "album/room"},
                                      {"HonorPage", "honours/hall"},
                                      {"SkinPanel", "honours/closet"},
-                                     {"RelationPanel", "profile/theatre"}}};
+                                     {"RelationPanel", "relationmap/scene"}}};
 constexpr int kHome = 1, kRelations = 5;
 constexpr const char *kRecords[] = {"team_pattern", "devour_pattern", "endless_pattern", "survival_pattern"},
                      *kSkins = "userinfo_skin_list", *kFriends = "ucenter_friends";

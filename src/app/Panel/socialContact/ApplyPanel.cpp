@@ -1,0 +1,80 @@
+#include "src/app/Panel/socialContact/Boxes.h"
+#include "src/app/Panel/socialContact/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Relations.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPages[] = {1601006, 1601007};
+constexpr const char* kLinks[] = {"handle_establish_apply", "handle_relieve_apply"};
+enum Answer { yes = 1, no };
+constexpr double kGuard = 0.5, kRowGap = 5;
+constexpr Color kChosenInk{168, 72, 10}, kInk{221, 226, 255};
+
+std::string numbered(const char* name, int tab) { return name + std::to_string(tab); }
+const PD::RelationRequests& requests(int tab) { return PD::relationRequests[tab - 1]; }
+}  // namespace
+
+void ApplyPanel::onEnter() {
+    load("socialContact/intimacy/applygxPanel.csb");
+    setName("ApplyPanel");
+    AM::nodeAction(node("bg"));
+    for (int tab : {PD::toBegin, PD::toEnd}) {
+        lists_[tab - 1].build({.host = node(numbered("list_", tab)), .layout = "socialContact/intimacy/request.csb", .gap = {0, kRowGap}, .silent = true},
+                              [this, tab](ListCell& cell, const Json& record) { showRequest(cell, tab, record); });
+        setVisible(numbered("redpoint_", tab), requests(tab) && !requests(tab)->empty());
+    }
+    tabs_.build(node("tabs"), "tab", 2, [this](int tab) { setSelectTag(tab); }, {kChosenInk, kInk});
+    onTap("closeBtn", [this] {
+        Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
+        close();
+    });
+    listen(TM::UPDATE_SJ_APPLYLIST, [this](const Event& event) {
+        const int tab = int(event.value.integer());
+        if (tab == PD::toBegin || tab == PD::toEnd) fill(tab);
+    });
+    setSelectTag(PD::toBegin);
+}
+
+void ApplyPanel::setSelectTag(int tab) {
+    tab_ = tab;
+    tabs_.choose(tab);
+    Machine::pageDot(kPages[tab - 1], GPD::TYPE_SHOW);
+    for (int each : {PD::toBegin, PD::toEnd}) setVisible(numbered("list_", each), each == tab);
+    setVisible("null_1", false);
+    setVisible("null_2", false);
+    requests(tab) ? fill(tab) : AM::getRelationRequests(PD::RelationRequest(tab));
+}
+
+void ApplyPanel::fill(int tab) {
+    const std::vector<Json>& list = *requests(tab);
+    setVisible(numbered("redpoint_", tab), !list.empty());
+    if (!std::exchange(built_[tab - 1], true)) lists_[tab - 1].show(list);
+    setVisible(numbered("null_", tab), tab == tab_ && lists_[tab - 1].records().empty());
+}
+
+void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
+    const AM::PlayerCard player(record);
+    AM::showPlayer(cell, player);
+    Kinds::show(cell, tab == PD::toEnd ? Kinds::of(record) : 1);
+    cell.setVisible("kind", tab == PD::toEnd);
+    cell.setText("text", record["text"].text());
+    cell.setText("score", record["guardScore"].text("0"));
+    for (auto [name, type] : {std::pair("btn_yes", yes), std::pair("btn_no", no)})
+        cell.onTap(name, [this, &cell, tab, accid = player.accid, name, type] { answer(tab, accid, type, cell.node(name)); }, kGuard);
+}
+
+void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* button) {
+    Machine::pageDot(kPages[tab - 1], GPD::TYPE_CLICK, std::to_string(type));
+    auto answered = [this, tab, type](const Reply& reply) {
+        TipMg::showTip(reply.ok() ? LG::socialContact::handleSucceed : reply.message());
+        if (reply.ok() && type == yes && accepted_) accepted_();
+        built_[tab - 1] = false;
+        AM::getRelationRequests(PD::RelationRequest(tab));
+    };
+    Machine::claim(button, kLinks[tab - 1], {{"otherAccid", accid}, {"type", type}},
+                   {.show = answered, .others = node(numbered("list_", tab))});
+}

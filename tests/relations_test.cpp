@@ -1,0 +1,371 @@
+// Relations: what two players agree on at the server, and what the player's screens make of it.
+#include "server/Economy.h"
+#include "server/Residents.h"
+#include "src/app/Panel/socialContact/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+#include "tests/visitor.h"
+
+namespace {
+constexpr int kLock = 45031, kBracelet = 45032, kBestie = 1;
+constexpr int64_t kEvening = 1'766'404'800'000;  // 20:00
+
+// Two players and the residents on a server whose time a test moves on.
+struct Relations : testing::Test {
+    int64_t now = kEvening;
+    std::multimap<int64_t, std::function<void()>> waiting;
+    LocalServer server{{.nowMillis = [this] { return now; },
+                        .later = [this](double seconds, auto fn) { waiting.emplace(now + int64_t(seconds * 1000), std::move(fn)); }}};
+
+    Relations() {
+        follow("anna", "ben");
+        follow("ben", "anna");
+        for (const char* who : {"anna", "ben"}) server.account(who).put("wallet").set("gold", 10000).set("diamonds", 500);
+    }
+    void pass(double seconds) {
+        const int64_t end = now + int64_t(seconds * 1000);
+        while (!waiting.empty() && waiting.begin()->first <= end) {
+            auto next = waiting.extract(waiting.begin());
+            now = std::max(now, next.key());
+            next.mapped()();
+        }
+        now = end;
+    }
+    Json ask(const std::string& accid, const std::string& link, Json params = Json::object()) {
+        params.set("publicParams", identity(accid));
+        Json reply;
+        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        return reply;
+    }
+    bool did(const std::string& accid, const std::string& link, Json params) { return ask(accid, link, std::move(params))["code"] == 0; }
+    void follow(const std::string& accid, const std::string& other) {
+        ask(accid, "userInfo");
+        ask(other, "userInfo");
+        did(accid, "attentionTarget", {{"oid", other}});
+    }
+    bool apply(const std::string& from, const std::string& to, int kind) {
+        ask(from, "establish_relation_popup");
+        return did(from, "apply_establish_relation", {{"friendType", kind}, {"otherAccid", to}});
+    }
+    bool answer(const std::string& accid, const std::string& to, int type) {
+        return did(accid, "handle_establish_apply", {{"otherAccid", to}, {"type", type}});
+    }
+    Json listOf(const std::string& accid, const char* link, Json params = Json::object()) { return ask(accid, link, std::move(params))["data"]["list"]; }
+    int64_t gold(const std::string& accid) { return server.account(accid)["wallet"]["gold"].integer(); }
+    int64_t diamonds(const std::string& accid) { return server.account(accid)["wallet"]["diamonds"].integer(); }
+};
+}  // namespace
+
+TEST_F(Relations, AreAskedForPaidAcceptedAndEnded) {
+    const int64_t price = Economy::at("relations.kinds")[kBestie]["gold"].integer();
+    EXPECT_TRUE(apply("anna", "ben", kBestie));
+    EXPECT_EQ(gold("anna"), 10000 - price);
+    EXPECT_FALSE(apply("anna", "ben", kBestie));  // once is enough
+    EXPECT_FALSE(apply("ben", "anna", 2));
+    EXPECT_EQ(gold("anna") + gold("ben"), 20000 - price);
+    EXPECT_EQ(listOf("anna", "can_engage_list")[0]["isApply"], 1);
+    EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 1}})[0]["accid"], "anna");
+    EXPECT_EQ(ask("ben", "limited_activity_tips")["data"]["friendRelationApplyTips"], true);
+
+    EXPECT_FALSE(answer("anna", "ben", 1));  // it is for the other to say
+    EXPECT_TRUE(answer("ben", "anna", 1));
+    EXPECT_FALSE(answer("ben", "anna", 1));
+    for (const char* who : {"anna", "ben"}) {
+        const Json mine = listOf(who, "my_relationship");
+        ASSERT_EQ(mine.size(), 1u);
+        EXPECT_EQ(mine[0]["friendType"], kBestie);
+        EXPECT_EQ(listOf(who, "can_engage_list").size(), 0u);
+    }
+
+    const Json withBen{{"otherAccid", "ben"}}, withAnna{{"otherAccid", "anna"}};
+    EXPECT_FALSE(did("anna", "force_relieve", withBen));  // the other was not asked yet
+    EXPECT_TRUE(did("anna", "relieve_establish_relation", withBen));
+    EXPECT_EQ(listOf("anna", "my_relationship")[0]["state"], 2);
+    EXPECT_EQ(listOf("ben", "my_relationship")[0]["state"], 1);
+    EXPECT_TRUE(did("ben", "handle_relieve_apply", {{"otherAccid", "anna"}, {"type", 2}}));
+    EXPECT_EQ(listOf("anna", "my_relationship")[0]["state"], 1);
+    EXPECT_TRUE(did("anna", "relieve_establish_relation", withBen));
+    EXPECT_TRUE(did("ben", "relieve_establish_relation", withAnna));  // both want it
+    EXPECT_EQ(listOf("anna", "my_relationship").size(), 0u);
+    const int64_t before = diamonds("anna");
+    EXPECT_FALSE(did("anna", "force_relieve", withBen));
+    EXPECT_EQ(diamonds("anna"), before);
+}
+
+TEST_F(Relations, ATokenComesBackWhenTheAnswerIsNo) {
+    server.account("anna").put("bag").set(std::to_string(kBracelet), 1);
+    const int64_t before = gold("anna");
+    ASSERT_TRUE(apply("anna", "ben", kBestie));
+    EXPECT_EQ(gold("anna"), before);
+    EXPECT_EQ(server.account("anna")["bag"][std::to_string(kBracelet)], 0);
+    const size_t letters = listOf("anna", "mail_index").size();
+    ASSERT_TRUE(answer("ben", "anna", 2));
+    EXPECT_FALSE(answer("ben", "anna", 2));
+    const Json mails = listOf("anna", "mail_index");
+    ASSERT_EQ(mails.size(), letters + 1);
+    EXPECT_TRUE(did("anna", "mail_receive_rewards", {{"mail_Key", mails[0]["key"]}}));
+    EXPECT_EQ(server.account("anna")["bag"][std::to_string(kBracelet)], 1);
+}
+
+// Nobody pays more than they were told.
+TEST_F(Relations, APriceThatHasRisenMeanwhileIsNotTaken) {
+    server.account("anna").put("bag").set(std::to_string(kLock), 1);
+    ask("anna", "establish_relation_popup");
+    server.account("anna").put("bag").set(std::to_string(kLock), 0);
+    const int64_t before = diamonds("anna");
+    const Json asked{{"friendType", 0}, {"otherAccid", "ben"}};
+    EXPECT_FALSE(did("anna", "apply_establish_relation", asked));
+    EXPECT_EQ(diamonds("anna"), before);
+    server.account("anna").put("wallet").set("diamonds", 1);
+    EXPECT_FALSE(apply("anna", "ben", 0));
+    EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 1}}).size(), 0u);
+}
+
+TEST_F(Relations, AKindThatIsFullTakesNobodyMore) {
+    for (const char* who : {"cleo", "dora"}) {
+        follow("anna", who);
+        follow(who, "anna");
+        server.account(who).put("wallet").set("diamonds", 500);
+    }
+    ASSERT_TRUE(apply("cleo", "anna", 0));
+    ASSERT_TRUE(apply("dora", "anna", 0));
+    EXPECT_TRUE(answer("anna", "cleo", 1));
+    EXPECT_FALSE(answer("anna", "dora", 1));
+    EXPECT_EQ(listOf("anna", "relation_request_list", {{"type", 1}}).size(), 1u);  // it can still be declined
+    EXPECT_TRUE(answer("anna", "dora", 2));
+}
+
+TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
+    ASSERT_TRUE(apply("anna", "ben", kBestie));
+    ASSERT_TRUE(answer("ben", "anna", 1));
+    const Json claim{{"taskKey", listOf("anna", "achievement_task_list")[kBestie]["taskKey"]}, {"type", 0}};
+    EXPECT_FALSE(did("anna", "achievement_task_reward", claim));
+    ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40003}, {"propNum", 6}, {"toAccid", "ben"}, {"send_type", 1}}));
+    EXPECT_EQ(listOf("ben", "my_relationship")[0]["guardLevel"], 2);
+    const Json row = listOf("anna", "achievement_task_list")[kBestie];
+    EXPECT_EQ(row["status"], 2);
+    const int64_t before = gold("anna");
+    EXPECT_TRUE(did("anna", "achievement_task_reward", claim));
+    EXPECT_FALSE(did("anna", "achievement_task_reward", claim));
+    EXPECT_EQ(gold("anna"), before + row["commonReward"]["gold"].integer());
+    EXPECT_TRUE(did("anna", "achievement_task_reward", {{"taskKey", row["taskKey"]}, {"type", 1}}));
+    EXPECT_EQ(listOf("anna", "achievement_task_list")[kBestie]["status"], 0);  // the next level is ahead
+
+    auto value = [this](const char* type) {
+        for (int page = 1;; ++page) {
+            const Json rows = ask("anna", "social_contact_rank", {{"page_num", page}, {"type", type}, {"relationship", kBestie + 1}})["data"]["rank"];
+            if (rows.size() == 0) return int64_t(0);
+            for (const Json& one : rows)
+                if (one["info"][0]["accid"] == "anna" || one["info"][1]["accid"] == "anna") return one["value"].integer();
+        }
+    };
+    EXPECT_EQ(value("week"), 60);
+    now += 8 * 24 * 3600'000LL;
+    EXPECT_EQ(value("week"), 0);
+    EXPECT_EQ(value("total"), 60);
+}
+
+TEST_F(Relations, ResidentsAnswerAndShowWhomTheyHave) {
+    int yes = 0, no = 0;
+    server.account("anna").put("wallet").set("gold", 1'000'000);
+    for (Resident who{1}; who.number <= 12; ++who.number) {
+        const std::string accid = who.accid();
+        did("anna", "attentionTarget", {{"oid", accid}});
+        server.account(accid).put("follows").push("anna");
+        const size_t before = listOf("anna", "my_relationship").size();
+        if (!apply("anna", accid, 1 + who.number % 3)) continue;
+        pass(60);
+        EXPECT_EQ(listOf(accid, "relation_request_list").size(), 0u);
+        ++(listOf("anna", "my_relationship").size() > before ? yes : no);
+    }
+    EXPECT_GT(yes, 0);
+    EXPECT_GT(no, 0);
+    const Json shown = listOf("anna", "ucenter_friends", {{"other_accid", Resident{1}.accid()}});
+    EXPECT_GT(shown.size(), 0u);
+}
+
+namespace {
+// The player's screens; the partner is a resident.
+struct RelationScreens : LoggedIn {
+    const std::string partner = Resident{7}.accid();
+
+    RelationScreens() {
+        house.server([this](LocalServer& server) {
+            const std::string me = PD::user.accid;
+            server.account(me).put("follows").push(partner);
+            server.account(partner).put("follows").push(me);
+        });
+    }
+    void bond(const std::string& leaving = {}) {
+        house.server([&](LocalServer& server) {
+            const std::string me = PD::user.accid;
+            server.shared("relations").put("pairs").set(std::min(me, partner) + " " + std::max(me, partner),
+                                                        {{"one", me}, {"other", partner}, {"kind", kBestie}, {"leaving", leaving}, {"warm", server.now()}});
+        });
+    }
+    double wallet(const char* what) {
+        double left = 0;
+        house.server([&](LocalServer& server) { left = server.account(PD::user.accid)["wallet"][what].number(); });
+        return left;
+    }
+    void late(const std::string& link, double seconds) {
+        house.server([&](LocalServer& server) { server.script(link, {.what = Script::What::delay, .seconds = seconds, .times = 1}); });
+    }
+    void open(int tab = 1) {
+        Panels::open("SocialContactPanel", {{"selIndex", tab}});
+        driver.wait(1);
+        sent();
+    }
+    void tap(const std::string& name, double wait = 1) {
+        ASSERT_TRUE(driver.tap(name)) << driver.why();
+        driver.wait(wait);
+    }
+};
+
+TEST_F(RelationScreens, AGiftReachesThePartnerOnceAndRaisesTheLevel) {
+    bond();
+    house.server([this](LocalServer& server) { server.account(partner).put("guards").set(PD::user.accid, 49); });
+    open();
+    tap("btn_gift");
+    const double before = PD::user.coin;
+    late("sendGift", 1);
+    tap("Button_send", 0.1);
+    driver.wait(5.5);
+    EXPECT_EQ(sent()["link sendGift"], 1);
+    EXPECT_EQ(PD::user.coin, before - 500);
+    EXPECT_EQ(wallet("gold"), PD::user.coin);
+    EXPECT_TRUE(driver.shown("UpRelationLevel"));
+    driver.wait(4);
+    EXPECT_FALSE(driver.shown("UpRelationLevel"));
+    EXPECT_EQ(driver.text("dearest/level"), "Lv.2");
+}
+
+TEST_F(RelationScreens, AnApplicationIsPaidOnceAlsoWhenItsScreensHaveGone) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("gold", 5000); });
+    PD::setCoin(5000);
+    open();
+    tap("bar/tab2");
+    tap("btn_build");
+    tap("btn_send");
+    EXPECT_EQ(sent()["link apply_establish_relation"], 0);  // no kind was chosen
+    tap("kind_2");
+    tap("btn_send");
+    ASSERT_TRUE(driver.shown("PropUnEnouthPanel"));
+    late("apply_establish_relation", 2);
+    tap("PropUnEnouthPanel/sureBtn", 0.7);
+    driver.tap("PropUnEnouthPanel/sureBtn");
+    driver.node("BuildPanel")->remove();
+    driver.wait(3);
+    EXPECT_EQ(sent()["link apply_establish_relation"], 1);
+    EXPECT_EQ(PD::user.coin, 2000);
+    EXPECT_EQ(wallet("gold"), 2000);
+}
+
+TEST_F(RelationScreens, EndingAtOnceCostsDiamondsThatOneHas) {
+    bond(PD::user.accid);
+    auto rich = [](int diamonds) { PD::setDiamond(diamonds); };
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", 150); });
+    rich(99);
+    open();
+    tap("btn_force");
+    tap("forceTipPanel/sureBtn", 2);
+    EXPECT_EQ(sent()["link force_relieve"], 0);
+    EXPECT_TRUE(driver.shown("ShopPanel"));
+    driver.node("ShopPanel")->remove();
+    rich(150);
+    tap("btn_force");
+    late("force_relieve", 1);
+    tap("forceTipPanel/sureBtn", 0.6);
+    driver.tap("btn_force");
+    driver.wait(2);
+    EXPECT_FALSE(driver.shown("forceTipPanel"));
+    EXPECT_EQ(sent()["link force_relieve"], 1);
+    EXPECT_EQ(PD::user.diamond, 50);
+    EXPECT_EQ(wallet("diamonds"), 50);
+    EXPECT_TRUE(driver.shown("null_1"));
+}
+
+TEST_F(RelationScreens, RequestsAreAnsweredAndTheDotGoes) {
+    house.server([this](LocalServer& server) {
+        server.account(partner).put("bag").set(std::to_string(kBracelet), 1);
+        server.act(partner, 0.1, "apply_establish_relation", {{"friendType", kBestie}, {"otherAccid", PD::user.accid}});
+    });
+    driver.wait(1);
+    open();
+    EXPECT_TRUE(driver.shown("applyBtn/redpoint"));
+    tap("applyBtn");
+    tap("btn_yes", 2);
+    EXPECT_FALSE(driver.shown("btn_yes"));
+    tap("ApplyPanel/closeBtn");
+    EXPECT_FALSE(driver.shown("applyBtn/redpoint"));
+    EXPECT_TRUE(driver.shown("btn_gift"));
+}
+
+TEST_F(RelationScreens, ALevelIsClaimedOnceAlsoWhenTheWindowCloses) {
+    bond();
+    house.server([this](LocalServer& server) { server.account(partner).put("guards").set(PD::user.accid, 60); });
+    open(5);
+    EXPECT_TRUE(driver.shown("tab_5/redpoint"));
+    const double before = PD::user.coin;
+    late("achievement_task_reward", 1);
+    tap("cell2/btn_get", 0.1);
+    driver.tap("cell2/btn_get");
+    driver.node("SocialContactPanel")->remove();
+    driver.wait(3);
+    EXPECT_EQ(sent()["link achievement_task_reward"], 1);
+    EXPECT_EQ(PD::user.coin, before + 500);
+    EXPECT_EQ(wallet("gold"), PD::user.coin);
+}
+
+TEST_F(RelationScreens, ABoardKeepsToThePeriodItWasAskedFor) {
+    auto rows = [](const char* name) {
+        Json all = Json::list();
+        for (int i = 0; i < 20; ++i) all.push({{"rank", i + 1}, {"value", i}, {"info", Json::list({{{"nickname", name}}})}});
+        return Json{{"code", 0}, {"data", {{"rank", all}}}};
+    };
+    open(3);
+    tap("time2");
+    house.server([&](LocalServer& server) {
+        server.script("social_contact_rank", {.what = Script::What::delay, .body = rows("旧的"), .seconds = 2, .times = 1});
+        server.script("social_contact_rank", {.what = Script::What::reply, .body = rows("新的"), .times = 2});
+    });
+    // Any message may end the overlay before its request has ended.
+    auto impatient = [this](const char* name) {
+        if (Node* overlay = driver.node("LoadPanel")) overlay->remove();
+        driver.wait(0.1);
+        tap(name, 0.1);
+    };
+    tap("kinds/tab2", 0.1);
+    impatient("kinds/tab1");  // which stands already, so that the period can change
+    impatient("time1");
+    impatient("kinds/tab2");
+    driver.wait(3);
+    EXPECT_EQ(driver.text("list_2/cell_0/one/txt_nickname"), "新的");
+    EXPECT_EQ(driver.text("list_2/cell_0/other/txt_nickname"), LG::weizhi);
+}
+
+TEST_F(RelationScreens, FriendsTakePlacesOnOnesOwnProfileOnly) {
+    bond();
+    AM::openUserInfoPanel("");
+    driver.wait(1);
+    tap("UserInfoPanel/tab_5");
+    EXPECT_FALSE(driver.shown("Image_player_3/Image_di"));
+    tap("Image_player_3");
+    tap("showBtn");
+    EXPECT_EQ(driver.text("Image_player_3/Image_di/Text_nickname"), Resident{7}.nickname());
+    tap("Image_player_3/Button_cancel");
+    EXPECT_FALSE(driver.shown("Image_player_3/Image_di"));
+    Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+    driver.wait(0.2);
+    AM::openUserInfoPanel(partner);
+    driver.wait(1);
+    tap("UserInfoPanel/tab_5");
+    driver.tap("Image_player_10");
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("RelationShowPanel"));
+    EXPECT_FALSE(driver.shown("Button_cancel"));
+}
+}  // namespace
