@@ -187,6 +187,25 @@ TEST_F(Relations, ResidentsAnswerAndShowWhomTheyHave) {
     EXPECT_GT(shown.size(), 0u);
 }
 
+// While a player is there, those who live here ask for relations, and give to whom they are close to.
+TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
+    Visitor anna(server, Channel::game);
+    anna.logIn("anna");
+    for (Resident who{1}; who.number <= kResidents; ++who.number) {
+        server.account("anna").put("follows").push(who.accid());
+        server.account(who.accid()).put("follows").push("anna");
+    }
+    pass(3600);
+    const Json asked = listOf("anna", "relation_request_list", {{"type", 1}});
+    ASSERT_GT(asked.size(), 0u);
+    const std::string first = asked[0]["accid"].text();
+    ASSERT_TRUE(answer("anna", first, 1));
+    for (Resident who{1}; who.number <= kResidents; ++who.number)
+        if (who.accid() != first) server.account(who.accid()).set("follows", Json::list());
+    for (int hour = 0; hour < 72 && server.account("anna")["guards"][first].integer() == 0; ++hour) pass(3600);
+    EXPECT_GT(server.account("anna")["guards"][first].integer(), 0);
+}
+
 namespace {
 // The player's screens; the partner is a resident.
 struct RelationScreens : LoggedIn {

@@ -47,7 +47,7 @@ Json& requests(LocalServer& server) {
 Resident born(const Resident& who, int kind) {
     constexpr int kSums[kKinds] = {31, 77, 143, 201};
     const int other = (kSums[kind] - who.number + 2 * kResidents - 1) % kResidents + 1;
-    return {other != who.number && std::min(other, who.number) % 2 == 0 ? other : 0};
+    return {other != who.number && (std::min(other, who.number) + kind) % 2 == 0 ? other : 0};
 }
 // `intimacy`: what the two have on that board, which has a value for everybody.
 int64_t bornValue(int64_t intimacy, int64_t others) { return (intimacy + others) / 2; }
