@@ -6,6 +6,7 @@
 #include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatPages.h"
+#include "src/app/Player/ChatSending.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/Team.h"
@@ -367,6 +368,25 @@ TEST_F(Chat, TheTitlesAreAskedForSomeTimes) {
     driver.wait(2);
     EXPECT_EQ(loaded, 1);
     EXPECT_EQ(sent()["link chat_appellation_list"], 6 + 6 + 1);
+}
+
+// One without a picture can't be chosen; the chosen one goes with all that the player says.
+TEST_F(Chat, ATitleIsPartOfTheOwnCard) {
+    house.script("chat_appellation_list", {.body = ok({{"list", Json::list({{{"id", 48001}, {"owned", 1}, {"inuse", 0}},
+                                                                            {{"id", 48002}, {"owned", 1}, {"inuse", 1}, {"friendNickName", "小七"}},
+                                                                            {{"id", 48999}, {"owned", 1}, {"inuse", 0}}})}})});
+    ChatHistory::reqChatAppellationList();
+    driver.wait(1);
+    EXPECT_EQ(ChatHistory::chatTitleData.size(), 2u);
+    EXPECT_EQ(ChatHistory::getPlayerInfo(PD::user.accid).chatTitleData.friendNickName, "小七");
+    int told = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_CHAT_SEND_MSG,
+                   [&](const Event& event) { told += event.value["msgType"].integer() == ChatHistory::chatMsgType::UpdateUserInfo; });
+    ChatHistory::setChatTitleId(48999);
+    ChatHistory::setChatTitleId(48001);
+    EXPECT_EQ(told, 1);
+    ChatHistory::sendData(Group::Server, ChatHistory::chatDefaultId, {.msgType = ChatHistory::chatMsgType::Text, .content = "看"});
+    EXPECT_TRUE(house.takeSent("chat 3003*48001*"));
 }
 
 // A stranger has a card at once, and the server is asked who it is, once.
