@@ -136,13 +136,16 @@ Json playersById(Call& call, const Json& asked) {
     for (const Json& id : asked["userIds"]) {
         const std::string accid = id.text();
         if (!call.server.knows(accid)) continue;
-        const Json& user = call.server.account(accid)["user"];
+        const Json &user = call.server.account(accid)["user"], &told = call.server.account(accid)["chatCard"];
         users.push({{"accid", accid},
                     {"nickname", user["nickname"].text()},
                     {"headUrl", user["figure_url"].text()},
                     {"headFrame", user["picFrameId"].integer()},
                     {"sex", user["sex"].integer()},
                     {"dressLv", user["dress_lv"].integer()},
+                    {"charmVal", user["charm_value"].integer()},
+                    {"talkboxId", told["talkboxId"].integer()},
+                    {"groupName", told["groupName"].text()},
                     {"updateTime", call.server.now() / 1000}});
     }
     return {{"userInfos", users}};

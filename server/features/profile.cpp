@@ -58,12 +58,20 @@ Json modifyAgeSex(Call& call) {
     return answer;
 }
 
+// As the chat shows them: with bubble and title.
 Json cards(Call& call) {
     Json list = Json::list();
     std::istringstream ids(call.params["userIds"].text());
-    for (std::string accid; std::getline(ids, accid, ',');)
-        if (call.server.knows(accid))
-            list.push(cardOf(call.server, accid).set("charm_value", scoreOf(call.server, accid, "charm")));
+    for (std::string accid; std::getline(ids, accid, ',');) {
+        if (!call.server.knows(accid)) continue;
+        const Json told = call.server.account(accid)["chatCard"], title = Json::parse(told["groupName"].text())["chatTitleData"];
+        list.push(cardOf(call.server, accid)
+                      .set("charm_value", scoreOf(call.server, accid, "charm"))
+                      .set("chat_bubble", told["talkboxId"].integer())
+                      .set("appellationId", title["id"].integer())
+                      .set("friendUid", title["friendUid"].text())
+                      .set("friendNickName", title["friendNickName"].text()));
+    }
     return ok({{"userList", list}});
 }
 
