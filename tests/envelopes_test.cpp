@@ -27,6 +27,7 @@ protected:
     Envelopes() {
         const std::vector<ChatEntry> before = talk();  // what a resident has sent
         for (const ChatEntry& one : before) ChatHistory::removeNewRedEnvelope(Group::Server, kAll, one.redEnvelopeId);
+        removed_ = ofResidents();
     }
     static std::vector<ChatEntry>& talk(int channel = Group::Server, const std::string& id = kAll) {
         return ChatHistory::chatContentData[{channel, id}].entries;
@@ -39,7 +40,11 @@ protected:
         driver.wait(0.2);
     }
     static const ChatEntry& envelope(const std::string& id) { return *std::ranges::find(talk(), id, &ChatEntry::redEnvelopeId); }
-    static int waiting() { return ChatHistory::getNewRedEnvelopeCount(Group::Server, kAll); }
+    // Of those that the test gives; residents may send others at any time.
+    int waiting() const { return ChatHistory::getNewRedEnvelopeCount(Group::Server, kAll) - int(ofResidents() - removed_); }
+    static int64_t ofResidents() {
+        return std::ranges::count_if(talk(), [](const ChatEntry& one) { return one.redEnvelopeId.starts_with("red"); });
+    }
     void expectTheSameAtTheServer() {
         house.server([](LocalServer& server) {
             const Json& account = server.account(PD::user.accid);
@@ -56,12 +61,14 @@ protected:
         EXPECT_EQ(play("tap " + name), "");
         driver.wait(1);
     }
-    static void logInAs(const std::string accid) {
+    void logInAs(const std::string accid) {
+        removed_ = 0;
         PD::init();
         PD::setAccid(accid);
         PD::takeLogin(Json::object());
         ChatHistory::chatId = {"area_1", kServerChannel, "family_0", kFriendsChannel};
     }
+    int64_t removed_ = 0;
     static inline const std::string kAll = ChatHistory::chatDefaultId;
 };
 
@@ -212,7 +219,7 @@ protected:
         EXPECT_EQ(play("type TextField_mes 大家好"), "");
         tap("SendBroadcast/sendBtn");
     }
-    size_t broadcasts() { return talk(Group::Notice).size(); }
+    static int64_t broadcasts() { return std::ranges::count(talk(Group::Notice), PD::user.accid, &ChatEntry::id); }
 };
 
 TEST_F(Bugles, ThePurchaseIsBookedOnceAndNothingIsSentUnpaid) {
@@ -229,14 +236,14 @@ TEST_F(Bugles, ThePurchaseIsBookedOnceAndNothingIsSentUnpaid) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
         begin(one.diamonds);
-        const size_t before = broadcasts();
+        const int64_t before = broadcasts();
         if (one.script.times > 0) house.script("buy_prop", one.script);
         EXPECT_EQ(play("tap BugleNoEnouth/sureBtn"), "");
         driver.tap("BugleNoEnouth/sureBtn");
         if (one.closes) MainScene::root()->child("ChatPanel")->remove();
         driver.wait(5);
         EXPECT_EQ(PD::user.diamond, one.diamonds - one.spent);
-        EXPECT_EQ(int(broadcasts() - before), one.sent);
+        EXPECT_EQ(broadcasts() - before, one.sent);
         expectTheSameAtTheServer();
         house.clearScripts();
         if (Node* shop = MainScene::root()->find("ShopPanel")) shop->remove();
