@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/io/Files.h"
+#include "engine/io/Storage.h"
 #include "engine/widgets/Scroll.h"
 #include "server/Money.h"
 #include "src/app/Panel/chat/ChatLooks.h"
@@ -11,6 +12,7 @@
 #include "src/app/Panel/chat/RedEnvelopes.h"
 #include "src/app/Player/ChatPages.h"
 #include "src/app/Player/ChatSending.h"
+#include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/Vip.h"
 #include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Machine.h"
@@ -225,6 +227,39 @@ TEST_F(ChatWindow, WhoJoinsTheFamilyIsGreetedOnce) {
     EXPECT_FALSE(driver.shown("greetings"));
     EXPECT_LT(MessageRows::heightOf(arrival), before);
     EXPECT_TRUE(ChatHistory::checkFamilySayHello(5000));
+}
+
+TEST_F(ChatWindow, WhoHasJustJoinedAFamilyIsLedToSayHello) {
+    const std::string accid = PD::user.accid;
+    Storage::setFlag("has_familyGuide_" + accid, true);
+    Storage::setFlag("familyGuide_4_" + accid, false);  // the step before it is done
+    AM::openChatPanel(Group::Family);
+    driver.wait(2);
+    house.sent();
+    EXPECT_THAT(driver.text("GameGuidePanel"), HasSubstr("打个招呼"));
+    EXPECT_EQ(play("tap Image_hello"), "");
+    driver.wait(1);
+    EXPECT_EQ(sent()["chat 3003"], 1);
+    EXPECT_FALSE(FM::Model::hasFirstJoinRewards());
+    EXPECT_FALSE(driver.shown("Node_family_guide"));
+}
+
+// In the hall's corner: it stands for three seconds, then moves up to its end. A new one takes its place at once.
+TEST_F(ChatWindow, ALongBroadcastMovesUp) {
+    auto say = [this](const std::string& text) {
+        theySay("area_1", text);
+        return MainScene::root()->find("bugleScroll/news")->position().y;
+    };
+    std::string all;
+    for (int i = 0; i < 60; ++i) all += "长";
+    const double top = say(all);
+    driver.wait(2);
+    EXPECT_EQ(MainScene::root()->find("bugleScroll/news")->position().y, top);
+    driver.wait(3);
+    EXPECT_GT(MainScene::root()->find("bugleScroll/news")->position().y, top);
+    const double one = say("短");
+    driver.wait(6);
+    EXPECT_EQ(MainScene::root()->find("bugleScroll/news")->position().y, one);
 }
 
 // --- What costs and what is given

@@ -146,9 +146,9 @@ void showArrival(const ByName& row, const ChatEntry& entry) {
         });
 }
 
-void showInvitation(const ByName& row, const ChatEntry& entry) {
+void showInvitation(const ByName& row, const ChatEntry& entry, bool own) {
     row.setText("title", entry.title);
-    writeRich(row, entry.content, {.width = kInvitationWidth, .anchor = {0, 0.5}});
+    writeRich(row, entry.content, {.width = kInvitationWidth, .anchor = {0, 0.5}, .textHAlignment = own ? Align::right : Align::left});
     showFamilyIcon(row.node("badge"), FM::getFamilyStyle(entry.styles));
     row.onTap("card", [entry] {
         if (PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kHasFamily));
@@ -248,7 +248,7 @@ Ref<Node> make(const ChatEntry& entry, const Place& place) {
             showEnvelope(parts, entry, place, own);
             break;
         default:
-            showInvitation(parts, entry);
+            showInvitation(parts, entry, own);
     }
     return row;
 }
