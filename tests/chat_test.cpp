@@ -237,7 +237,7 @@ TEST_F(ChatWindow, WhoHasJustJoinedAFamilyIsLedToSayHello) {
     driver.wait(2);
     house.sent();
     EXPECT_THAT(driver.text("GameGuidePanel"), HasSubstr("打个招呼"));
-    EXPECT_EQ(play("tap Image_hello"), "");
+    EXPECT_EQ(play("tap GameGuidePanel/Image_hello"), "");
     driver.wait(1);
     EXPECT_EQ(sent()["chat 3003"], 1);
     EXPECT_FALSE(FM::Model::hasFirstJoinRewards());

@@ -37,15 +37,14 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
     tellMissed(0);
 }
 
-const std::vector<ChatEntry>& MessageList::entries() const { return ChatHistory::chatContentData[{channel_, id_}].entries; }
+const std::vector<ChatEntry>& MessageList::entries() const { return ChatHistory::chatContentData[talk_].entries; }
 
 Ref<Node> MessageList::rowOf(int index) const {
-    return MessageRows::make(entries()[size_t(index)], {.channel = channel_, .id = id_, .width = table_->width(), .layer = layer_});
+    return MessageRows::make(entries()[size_t(index)], {.channel = talk_.first, .id = talk_.second, .width = table_->width(), .layer = layer_});
 }
 
 void MessageList::show(int channel, const std::string& id) {
-    channel_ = channel;
-    id_ = id;
+    talk_ = {channel, id};
     ChatHistory::loadChatTargetBaseData(channel, id);
     showNewest();
 }
@@ -101,7 +100,7 @@ void MessageList::scrolled() {
     }
     if (table_->offset().y > table_->minOffset().y + kNearTop) return;
     int earlier = 0;
-    for (int tries = 0; earlier == 0 && tries < kDamagedPages; ++tries) earlier = ChatHistory::loadChatTargetPrePageData(channel_, id_);
+    for (int tries = 0; earlier == 0 && tries < kDamagedPages; ++tries) earlier = ChatHistory::loadChatTargetPrePageData(talk_.first, talk_.second);
     if (earlier == 0) return;
     growing_ = true;
     shown_ = entries().size();

@@ -31,8 +31,7 @@ private:
     TableView* table_ = nullptr;
     Node* newTip_ = nullptr;
     Node* layer_ = nullptr;
-    int channel_ = 0;
-    std::string id_;
+    ChatHistory::Key talk_;  // that is shown
     size_t shown_ = 0;
     int missed_ = 0;
     bool growing_ = false;
