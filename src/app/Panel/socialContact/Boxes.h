@@ -16,7 +16,6 @@ public:
     void onEnter() override;
 
 private:
-    struct Request;
     void setSelectTag(int tab);
     void fill(int tab);
     void showRequest(ListCell& cell, int tab, const Json& record);

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/text/RichText.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/socialContact/Boxes.h"
 #include "src/app/Panel/socialContact/Kinds.h"
