@@ -262,6 +262,31 @@ TEST_F(ChatWindow, ALongBroadcastMovesUp) {
     EXPECT_EQ(MainScene::root()->find("bugleScroll/news")->position().y, one);
 }
 
+// A title belongs to two friends: one wears it with the other's name, and nobody without such a friend.
+TEST_F(ChatWindow, ATitleIsSharedWithAFriend) {
+    constexpr int kCloseFriends = 48001, kPartners = 48002;
+    house.server([](LocalServer& server) {
+        server.shared("relations").put("pairs").set("pair", {{"one", PD::user.accid}, {"other", "friend"}, {"kind", 3}});
+    });
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap bubbleBtn"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap btn_title"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap scroll_title/cell_1"), "");
+    EXPECT_EQ(play("tap KillSkinGet/btn_close"), "");
+    EXPECT_NE(ChatHistory::curChatTitleData.id, kPartners);
+    EXPECT_EQ(play("tap scroll_title/cell_0"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(ChatHistory::curChatTitleData.id, kCloseFriends);
+    EXPECT_EQ(play("tap Bubble/btn_close"), "");
+    weSay("看我的称号");
+    const ChatTitle& shownTitle = ChatHistory::getPlayerInfo(PD::user.accid).chatTitleData;
+    EXPECT_FALSE(shownTitle.friendNickName.empty());
+    EXPECT_THAT(shown(), HasSubstr(shownTitle.friendNickName));
+}
+
 // --- What costs and what is given
 
 class ChatMoney : public ChatWindow {

@@ -20,6 +20,7 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
     layer_ = layer;
     table_ = table;
     newTip_ = newTip;
+    looks_ = MessageRows::looks();
     table->setOwner({.count = [this] { return int(shown_); },
                      .size = [this](int index) { return Size{table_->width(), MessageRows::heightOf(entries()[size_t(index)])}; },
                      .cell =
@@ -40,7 +41,7 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
 const std::vector<ChatEntry>& MessageList::entries() const { return ChatHistory::chatContentData[talk_].entries; }
 
 Ref<Node> MessageList::rowOf(int index) const {
-    return MessageRows::make(entries()[size_t(index)], {.channel = talk_.first, .id = talk_.second, .width = table_->width(), .layer = layer_});
+    return MessageRows::make(entries()[size_t(index)], {.channel = talk_.first, .id = talk_.second, .width = table_->width(), .layer = layer_, .looks = looks_.get()});
 }
 
 void MessageList::show(int channel, const std::string& id) {

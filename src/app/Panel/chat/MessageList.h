@@ -31,6 +31,7 @@ private:
     TableView* table_ = nullptr;
     Node* newTip_ = nullptr;
     Node* layer_ = nullptr;
+    Ref<Node> looks_;
     ChatHistory::Key talk_;  // that is shown
     size_t shown_ = 0;
     int missed_ = 0;

@@ -69,9 +69,7 @@ const char* lookOf(const ChatEntry& entry) {
     }
 }
 
-Ref<Node> look(const std::string& name) {
-    static Ref<Node> all;
-    if (!all) all = Layouts::load("chat/chat/ChatWidget.csb");
+Ref<Node> look(const Node* all, const std::string& name) {
     Node* found = all ? all->find(name) : nullptr;
     Ref<Node> row = found ? found->clone() : make<Node>();
     row->setVisible(true);
@@ -167,6 +165,8 @@ void showNote(const ByName& row, const ChatEntry& entry) {
 }  // namespace
 
 namespace MessageRows {
+Ref<Node> looks() { return Layouts::load("chat/chat/ChatWidget.csb"); }
+
 double heightOf(const ChatEntry& entry) {
     switch (entry.msgType) {
         case Type::Text:
@@ -219,14 +219,14 @@ void showSender(Node* row, const ChatEntry& entry) {
 
 Ref<Node> make(const ChatEntry& entry, const Place& place) {
     if (entry.msgType == Type::JoinFamilySuccess) {
-        Ref<Node> row = look("JoinFamilyWidget");
+        Ref<Node> row = look(place.looks, "JoinFamilyWidget");
         row->setPosition({place.width / 2, 0});
         showArrival(ByName(row.get()), entry);
         return row;
     }
     const char* name = lookOf(entry);
     const bool own = entry.id == PD::user.accid;
-    Ref<Node> row = look(name ? std::string(own ? "Own" : "") + name + "Widget" : "SysTipWidget");
+    Ref<Node> row = look(place.looks, name ? std::string(own ? "Own" : "") + name + "Widget" : "SysTipWidget");
     const ByName parts(row.get());
     row->setPosition({name ? own ? place.width : 0 : place.width / 2, 0});
     if (!name) return showNote(parts, entry), row;

@@ -10,8 +10,10 @@ struct Place {
     int channel = 0;
     std::string id;  // of the conversation
     double width = 0;
-    Node* layer = nullptr;  // where windows stand that a row opens
+    Node* layer = nullptr;        // where windows stand that a row opens
+    const Node* looks = nullptr;  // from `looks`, which a list asks for once
 };
+Ref<Node> looks();
 double heightOf(const ChatEntry& entry);
 Ref<Node> make(const ChatEntry& entry, const Place& place);
 void showSender(Node* row, const ChatEntry& entry);  // again: who has another title, or another VIP level
