@@ -113,7 +113,7 @@ private:
     void build() {
         BaseGame::load("devour/devour.csb");
         AM::nodeAction(view(), 4);
-        AM::placeMusic(this, "pond");
+        AM::placeMusic(this, "blackhole");
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         matching_.build(this, {.own = true, .changed = [this] {
                                    setVisible("plate", !matching_.running());

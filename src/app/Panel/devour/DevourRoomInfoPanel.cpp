@@ -40,7 +40,7 @@ Panels::Entry entry("DevourRoomInfoPanel", [](const Json&) { return make<DevourR
 
 void DevourRoomInfoPanel::onEnter() {
     load("devour/devour_roomInfo.csb");
-    AM::placeMusic(this, "pond");
+    AM::placeMusic(this, "blackhole");
     Machine::pageDot(kPage, GPD::TYPE_SHOW);
     heads_ = {{PD::user.headUrl, PD::user.picFrameId}};
     since_ = Clock::seconds();

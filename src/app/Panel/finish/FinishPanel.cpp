@@ -67,6 +67,7 @@ public:
 
     void onEnter() override {
         if (!finish_["matchList"].exists()) return leave();
+        AM::placeMusic(this, "boat");
         std::tie(own_, place_) = FightTool::getOwnSettle(finish_);
         PD::user.rankId = int(Json(AM::getLocalData("GRANDING_RANKID", "30101")).integer(PD::kFirstTier));
         PD::user.star = int(Json(AM::getLocalData("GRANDING_STAR", "1")).integer(1));

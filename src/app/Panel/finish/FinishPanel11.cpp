@@ -69,6 +69,7 @@ public:
     void onEnter() override {
         Machine::pageDot(kPodiumPage, GPD::TYPE_SHOW);
         AM::playSound("sound/chuxian.mp3");
+        AM::placeMusic(this, "blackhole");
         std::vector<Winner> best;
         for (size_t i = 0; i < std::min<size_t>(3, entries_.size()); ++i) {
             const Entry& entry = entries_[i];

@@ -58,7 +58,7 @@ public:
         PM.intoGroup = true;
         load("group/csb/group.csb");
         AM::nodeAction(view(), 4);
-        AM::placeMusic(this, "pond");
+        AM::placeMusic(this, "boat");
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         bar_.build(node("matching"), kMatching, [] {
             Rooms::send(Messages::CancleMatching, {{"rankId", PD::getRankId()}}, "取消匹配");

@@ -40,6 +40,7 @@ public:
         show("group/csb/matchSettle.csb",
              ofBlackHole_ ? SeasonTier::ofBlackHole(reached) : SeasonTier::ofRankedTeams(reached));
         AM::nodeAction(node("boat"));
+        AM::placeMusic(this, "boat");
         showRewards(AM::goodsOf(reward));
         onTap("touch", [this] { showNewSeason(); });
         Machine::pageDot(kSettledPage, GPD::TYPE_SHOW);
