@@ -14,6 +14,8 @@ bool onChannel(LocalServer& server, const std::string& accid, const std::string&
 void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
               const Json& content, const std::string& to = {});
 
+Json titleOf(LocalServer& server, const Resident& who);  // that a resident wears beside the name; {}: none
+
 // --- What residents say. The lines are in talk.json.
 
 // One of these lines; each comes once before one comes again.

@@ -31,7 +31,7 @@ Json cardFor(LocalServer& server, const std::string& accid) {
             {"sex", card["sex"]},
             {"talkboxId", told["talkboxId"].integer()},
             {"charmVal", account["user"]["charm_value"].integer()},
-            {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)}}.dump())},
+            {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)}, {"chatTitleData", titleOf(server, Resident::byId(accid))}}.dump())},
             {"groupRole", told["groupRole"].integer()}};
 }
 

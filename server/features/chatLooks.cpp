@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "server/features/Chat.h"
+#include "server/features/Relations.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Residents.h"
@@ -85,21 +87,11 @@ struct Title {
 };
 constexpr Title kTitles[] = {{48001, 3, "和好友结为挚友获得"}, {48002, 0, "和好友结为拍档获得"}, {48003, 1, "和好友结为闺蜜获得"}, {48004, 2, "和好友结为死党获得"}};
 
-std::string friendFor(Call& call, const Title& title) {
-    const Json pairs = call.server.shared("relations")["pairs"];
-    for (const Json& pair : pairs) {
-        if (pair["kind"].integer() != title.kind) continue;
-        if (pair["one"].text() == call.accid) return pair["other"].text();
-        if (pair["other"].text() == call.accid) return pair["one"].text();
-    }
-    return "";
-}
-
 Json titles(Call& call) {
     const int64_t worn = call.account["chatLooks"]["title"].integer();
     Json list = Json::list();
     for (const Title& title : kTitles) {
-        const std::string with = friendFor(call, title);
+        const std::string with = dearestOf(call.server, call.accid, title.kind);
         list.push({{"id", title.id},
                    {"name", table("items")[std::to_string(title.id)]["itemName"]},
                    {"getWay", title.from},
@@ -115,7 +107,7 @@ Json titles(Call& call) {
 
 Json wearTitle(Call& call) {
     const Title* title = std::ranges::find(kTitles, call.params["propId"].integer(), &Title::id);
-    if (title == std::end(kTitles) || friendFor(call, *title).empty()) return refused(kNotOwned, "还没有获得这个称号");
+    if (title == std::end(kTitles) || dearestOf(call.server, call.accid, title->kind).empty()) return refused(kNotOwned, "还没有获得这个称号");
     call.account.put("chatLooks").set("title", title->id);
     return ok();
 }
@@ -135,3 +127,12 @@ Feature looks("chatLooks", [](Replies& on) {
     });
 });
 }  // namespace
+
+// One of three wears a title, where there is a friend for it.
+Json titleOf(LocalServer& server, const Resident& who) {
+    constexpr int kWears = 3;
+    const Title& title = kTitles[who.pick("title", int(std::size(kTitles)))];
+    const std::string with = who && who.pick("titled", kWears) == 0 ? dearestOf(server, who.accid(), title.kind) : "";
+    if (with.empty()) return Json::object();
+    return {{"id", title.id}, {"friendUid", with}, {"friendNickName", cardOf(server, with)["nickname"]}};
+}

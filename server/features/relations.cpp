@@ -509,6 +509,12 @@ Feature feature("relations", [](Replies& on) {
 });
 }  // namespace
 
+std::string dearestOf(LocalServer& server, const std::string& accid, int kind) {
+    for (const Relation& one : relationsOf(server, accid))
+        if (one.kind == kind) return one.accid;
+    return "";
+}
+
 void broughtCloser(Call& call, const std::string& accid, int64_t value) {
     Json* pair = pairWith(call, accid);
     if (!pair) return;
