@@ -20,6 +20,7 @@ struct Product {
 
 void sell(Product product);
 const Product* productById(int id);
+void countPaid(Call& call, const Product& product);  // the link "pay" does so, and what renews itself
 // A list of its own in the shop, by the number that the game asks for.
 void listGoods(int showId, std::function<Json(Call&)> rows);
 int64_t timesBought(const Json& account, int product);

@@ -140,6 +140,41 @@ TEST_F(OffersTest, ASubscriptionThatIsOverCanBeBoughtAgain) {
     }
 }
 
+TEST_F(OffersTest, ASubscriptionRenewsItselfOnItsLastDay) {
+    struct {
+        const char* what;
+        double hoursLeft;
+        int renewed;
+    } cases[] = {{"days left", 72, 0}, {"its last day", 5, 1}, {"over since last night", -5, 1}};
+    auto login = [this] {
+        Json info;
+        Machine::requestMsg("userInfo", {}, [&](const Reply& reply) { info = reply.data(); });
+        driver.wait(1);
+        return info;
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        int64_t paid = 0;
+        house.server([&](LocalServer& server) {
+            Json& account = server.account(PD::user.accid);
+            account.put("vip")
+                .set("subscribed", Json::list({241}))
+                .set("until", server.now() + int64_t(one.hoursLeft * 3600'000));
+            paid = account["recharge"]["total"].integer();
+        });
+        for (int again : {0, 1}) {  // the next login finds it paid
+            SCOPED_TRACE(again);
+            const Json info = login();
+            const double days = one.renewed * 7 + std::max(0.0, one.hoursLeft) / 24;
+            EXPECT_NEAR(info["vip_surplus_time"].number(), days * 86400, 60);
+            EXPECT_EQ(info["vip_expire_popup"].integer() + info["vip_popup_type"].integer(), 0);
+        }
+        house.server([&](LocalServer& server) {
+            EXPECT_EQ(server.account(PD::user.accid)["recharge"]["total"].integer(), paid + one.renewed * 10);
+        });
+    }
+}
+
 TEST_F(OffersTest, ALoginTellsThatTheAdFreeTimeEndsOrHasEnded) {
     struct {
         const char* what;
@@ -198,6 +233,15 @@ TEST_F(OffersTest, APackThatWasBoughtStaysSoWhenTheListCannotBeLoadedAgain) {
         EXPECT_FALSE(driver.shown(nest + std::string("/canBuyBtn")));
     }
     EXPECT_FALSE(PD::newBagStatusOpen);
+}
+
+TEST_F(OffersTest, APackWithNothingToShowEndsTheOfferAllTheSame) {
+    house.script("new_user_bag",
+                 {.body = Json::parse(R"({"code":0,"data":{"list":[{"id":211,"price":6,"canBuy":true}]}})")});
+    open("NewPeopleRewardPanel");
+    tap("left_bag/canBuyBtn");
+    driver.wait(2);
+    EXPECT_FALSE(find("NewPeopleRewardPanel"));
 }
 
 TEST_F(OffersTest, AClaimBringsNoHiddenEntranceBack) {

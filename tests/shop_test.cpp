@@ -99,6 +99,10 @@ TEST_F(ShopTest, AGuestBindsAnAccountFirstAndGetsTheGoodsOnce) {
     driver.wait(3);
     EXPECT_EQ(PD::user.diamond, before + PD::packs()[0].sum());
     EXPECT_FALSE(driver.shown("TipPanel"));
+    house.sent();
+    house.phone().push("rePay");  // there is nothing left to repeat
+    driver.wait(1);
+    EXPECT_FALSE(house.takeSent("phone pay"));
 }
 
 TEST_F(ShopTest, ThereIsOneShopAtATimeAndItsShelvesFollowTheList) {
@@ -133,6 +137,8 @@ TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
 
     tap("btn_dh");
     driver.wait(1);
+    EXPECT_TRUE(driver.hold("in/btn_add", 2));  // one step a tap
+    EXPECT_EQ(shop()->find<TextField>("in/tf")->text(), "2");
     struct {
         const char *typed, *button;
         double left;  // a sum of 60 at first

@@ -35,9 +35,10 @@ void Bar::draw(Canvas& canvas) {
     double rims = frame_->size.width - frame_->middle.width;
     if (sliced_ && length >= rims) return canvas.sliced(*frame_, where, frame_->middle);
     if (sliced_) {  // too short for both round ends: the outer half of each, so that it stays inside its track
-        Rect half{where.x, 0, length / 2, height()};
-        double cut = half.width / frame_->size.width;
-        drawPart(canvas, 0, cut, half);
+        constexpr double kSeam = 1;  // the first half goes on below the second, so that no gap shows between pixels
+        Rect half{where.x, 0, length / 2, height()}, first{half.x, 0, half.width + kSeam, height()};
+        const double cut = half.width / frame_->size.width;
+        drawPart(canvas, 0, first.width / frame_->size.width, first);
         half.x += half.width;
         return drawPart(canvas, 1 - cut, 1, half);
     }

@@ -48,8 +48,10 @@ Pose fade(double seconds, double length) {
 Pose burst(double seconds, double length) {
     double t = length > 0 ? std::clamp(seconds / length, 0.0, 1.0) : 1;
     double size = std::sin(kPi * std::pow(t, 0.6));
-    return {
-        .scale = {size, size}, .turn = 120 * t, .opacity = std::min(1.0, (1 - t) * 2), .spread = {eased(Ease::out4, t), eased(Ease::out4, t)}};
+    return {.scale = {size, size},
+            .turn = 120 * t,
+            .opacity = std::min(1.0, (1 - t) * 2),
+            .spread = {eased(Ease::out4, t), eased(Ease::out4, t)}};
 }
 
 Pose swing(double seconds, double length) { return {.turn = 9 * wave(seconds, length, 1.4), .pivot = 0.5}; }
@@ -100,6 +102,12 @@ Pose soar(double seconds, double length) {
     return {.shift = {0.3 * std::sin(4 * kPi * t), 5 * (t - 0.5)}, .opacity = std::min(1.0, std::sin(kPi * t) * 3)};
 }
 
+// Down through its place as slowly, to and fro like a leaf.
+Pose fall(double seconds, double length) {
+    const double t = turns(seconds, length, length), way = std::sin(6 * kPi * t);
+    return {.shift = {0.5 * way, 5 * (0.5 - t)}, .turn = 35 * way, .opacity = std::min(1.0, std::sin(kPi * t) * 3)};
+}
+
 // Along a lying 8 round the middle; the part's own place is the corner of that 8. Parts behind each other crawl.
 Pose eight(double seconds, double length) {
     const double turn = 2 * kPi * turns(seconds, length, length), s = std::sin(turn), c = std::cos(turn);
@@ -121,10 +129,9 @@ Pose press(double seconds, double length) {
 }
 
 const std::unordered_map<std::string_view, Motion> kMotions{
-    {"still", still}, {"pop", pop},       {"rise", rise},   {"fade", fade},     {"burst", burst},
-    {"swing", swing}, {"bounce", bounce}, {"spin", spin},   {"pulse", pulse},   {"float", drift},
-    {"shake", shake}, {"wave", ripple},   {"blink", blink}, {"circle", circle}, {"press", press},
-    {"soar", soar},   {"eight", eight},
+    {"still", still},   {"pop", pop},       {"rise", rise},   {"fade", fade},   {"burst", burst}, {"swing", swing},
+    {"bounce", bounce}, {"spin", spin},     {"pulse", pulse}, {"float", drift}, {"shake", shake}, {"wave", ripple},
+    {"blink", blink},   {"circle", circle}, {"press", press}, {"soar", soar},   {"fall", fall},   {"eight", eight},
 };
 }  // namespace
 

@@ -1,5 +1,7 @@
 // Days without adverts: 7 or 30, once or by subscription, and the gift of each such day.
 
+#include <utility>
+
 #include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
@@ -46,10 +48,11 @@ Json packs(Call& call) {
     Json list = Json::list();
     for (const Pack& pack : allPacks()) {
         const int id = kFirst + int(list.size());
-        Json row = contentOf(pack.goods);
+        Goods goods = pack.goods;
+        if (pack.chest) goods.props.insert(goods.props.begin(), {pack.chest, 1});  // in the middle of its suitcase
+        Json row = contentOf(goods);
         row.set("id", id).set("name", pack.name).set("price", pack.price).set("oriPrice", pack.before);
         row.set("subscribeStatus", subscribed(call, id) ? 1 : 0);
-        if (pack.chest) row.put("prop").push({{"id", pack.chest}, {"num", 1}});
         list.push(row);
     }
     Json all = contentOf(Economy::goods("offers.adFreeDay"));
@@ -72,6 +75,30 @@ void give(Call& call, const Pack& pack, int id) {
         sendMail(call, "免广告特权礼物", "谢谢你的支持，选一件喜欢的皮肤吧！", {.props = {{pack.chest, 1}}});
 }
 
+// A subscription is paid again on its last day, or at the first login after it. What its pack holds beside the time
+// comes by mail.
+void renew(Call& call) {
+    for (int i = 0; i < int(allPacks().size()); ++i) {
+        const Pack& pack = allPacks()[size_t(i)];
+        const int64_t now = call.server.now(), left = vipSeconds(call.account, now);
+        if (left < 0 || left >= kSoon) return;
+        if (!pack.subscribes || !call.account["vip"]["subscribed"].holds(kFirst + i)) continue;
+        countPaid(call, *productById(kFirst + i));
+        Goods goods = pack.goods, time;
+        for (const Prop& prop : std::exchange(goods.props, {}))
+            (prop.id == ItemId::vipWeek || prop.id == ItemId::vipMonth ? time : goods).props.push_back(prop);
+        reward(call.account, now, time);
+        if (pack.chest) goods.props.push_back({pack.chest, 1});
+        sendMail(call, "免广告特权已续费", "谢谢你的支持，这一期的礼物请收好！", goods);
+    }
+}
+// At a login.
+int64_t secondsLeft(Call& call) {
+    renew(call);
+    return vipSeconds(call.account, call.server.now());
+}
+UserInfoPart surplus("vip_surplus_time", [](Call& call) { return Json(secondsLeft(call)); });
+
 // Each end of the ad-free time is told twice, at a login: when it is near, and when it has come.
 Json tellsOnce(Call& call, const char* told, bool due) {
     Json& vip = call.account.put("vip");
@@ -81,12 +108,10 @@ Json tellsOnce(Call& call, const char* told, bool due) {
     return 1;
 }
 UserInfoPart ends("vip_popup_type", [](Call& call) {
-    const int64_t left = vipSeconds(call.account, call.server.now());
+    const int64_t left = secondsLeft(call);
     return tellsOnce(call, "toldEnds", left > 0 && left < kSoon);
 });
-UserInfoPart isOver("vip_expire_popup", [](Call& call) {
-    return tellsOnce(call, "toldOver", vipSeconds(call.account, call.server.now()) == 0);
-});
+UserInfoPart isOver("vip_expire_popup", [](Call& call) { return tellsOnce(call, "toldOver", secondsLeft(call) == 0); });
 
 HallPart waits("vipRewardTips", [](Call& call) {
     return Json(vipSeconds(call.account, call.server.now()) != 0 && !claimedToday(call));

@@ -21,19 +21,19 @@ void freshPlayer(Json& account) {
     int look = 0;
     for (char c : accid) look = (look * 31 + c) & 0xffff;
     account.set("user", {{"nickname", "小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size()))},
-                       {"figure_url", "{host}/avatar/" + std::to_string(look % kAvatars) + ".png"},
-                       {"figure_url_time", -1},
-                       {"picFrameId", kPicFrame},
-                       {"picFrameTime", -1},
-                       {"sex", 1 + look % 2},
-                       {"age", 18},
-                       {"location", {{"province", "上海"}, {"city", "上海"}}},
-                       {"is_new", true},
-                       {"freeModifyName", true},
-                       {"freeModifySex", true},
-                       {"dress_lv", 1},
-                       {"dress_val", dressOf(kSkin) + dressOf(kKillSkin)},
-                       {"charm_value", 0}});
+                         {"figure_url", "{host}/avatar/" + std::to_string(look % kAvatars) + ".png"},
+                         {"figure_url_time", -1},
+                         {"picFrameId", kPicFrame},
+                         {"picFrameTime", -1},
+                         {"sex", 1 + look % 2},
+                         {"age", 18},
+                         {"location", {{"province", "上海"}, {"city", "上海"}}},
+                         {"is_new", true},
+                         {"freeModifyName", true},
+                         {"freeModifySex", true},
+                         {"dress_lv", 1},
+                         {"dress_val", dressOf(kSkin) + dressOf(kKillSkin)},
+                         {"charm_value", 0}});
     account.set("wallet", {{"gold", 0}, {"diamonds", 0}, {"coin", 0}});
     account.set("bag", Json::object());
     Goods start = Economy::goods("start.props");
@@ -41,10 +41,10 @@ void freshPlayer(Json& account) {
     start.diamonds = Economy::amount("start.diamonds");
     reward(account, 0, start);
     account.set("skins", {{"worn", kSkin},
-                        {"killSkin", kKillSkin},
-                        {"pendant", 0},
-                        {"owned", Json::list({kSkin})},
-                        {"until", Json::object()}});
+                          {"killSkin", kKillSkin},
+                          {"pendant", 0},
+                          {"owned", Json::list({kSkin})},
+                          {"until", Json::object()}});
 }
 
 Json packetOf(const Json& account) {
@@ -82,7 +82,6 @@ Json userInfo(Call& call) {
     data.set("levelConfig", tiers());
     data.set("rankAward", tierRewards());
     data.set("packet", packetOf(call.account));
-    data.set("vip_surplus_time", vipSeconds(call.account, call.server.now()));
     data.set("show_vip_entrance", 1);
     data.set("real_name", {{"gold", kIdentityReward.gold}, {"diamonds", kIdentityReward.diamonds}});
     data.set("familyId", call.account["familyId"].text());
@@ -209,7 +208,8 @@ Feature login("login", [](Replies& on) {
     on.message(Messages::ChangeUserParams, [](Call& call) {
         Json& user = call.account.put("user");
         if (std::string name = call.params["nickname"].text(); !name.empty()) user.set("nickname", name);
-        if (std::string url = call.params["headUrl"].text(); !url.empty() && mayWear(call, url)) user.set("figure_url", url);
+        if (std::string url = call.params["headUrl"].text(); !url.empty() && mayWear(call, url))
+            user.set("figure_url", url);
     });
 });
 }  // namespace

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr int kNotDue = 301;
-constexpr int kBonus = 200;                 // in ten-thousandths, a level
+constexpr int kBonus = 200;                                 // in ten-thousandths, a level
 constexpr int kEndless = 1, kSurvival = 2, kEnvelopes = 4;  // privileges
 constexpr int kEnvelopesADay = 1, kLeastShares = 5;
 enum Status { claimable, claimed, notYet };
@@ -36,15 +36,20 @@ Status levelStatus(const Json& account, int level) {
 
 Json row(int level) {
     const std::string bonus = std::to_string(kBonus * level / 100);
-    return {{"lv", level},
-            {"amount", needed(level)},
-            {"desc", Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式得分加成[" + bonus + "%]",
-                                 "每日礼包[1份]", "等级礼包[1份]"})},
-            {"privilege", Json::list({{{"type", kEndless}, {"value", kBonus * level}},
-                                      {{"type", kSurvival}, {"value", kBonus * level}},
-                                      {{"type", kEnvelopes}, {"value", {{"num", kEnvelopesADay}, {"diamonds", envelopeOf(level)}, {"minSplitNum", kLeastShares}}}}})},
-            {"dailyReward", itemsOf(dailyGift(level))},
-            {"lvReward", itemsOf(levelGift(level))}};
+    return {
+        {"lv", level},
+        {"amount", needed(level)},
+        {"desc",
+         Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式得分加成[" + bonus + "%]",
+                     "每日免费红包[" + std::to_string(kEnvelopesADay) + "个]", "每日礼包[1份]", "等级礼包[1份]"})},
+        {"privilege",
+         Json::list(
+             {{{"type", kEndless}, {"value", kBonus * level}},
+              {{"type", kSurvival}, {"value", kBonus * level}},
+              {{"type", kEnvelopes},
+               {"value", {{"num", kEnvelopesADay}, {"diamonds", envelopeOf(level)}, {"minSplitNum", kLeastShares}}}}})},
+        {"dailyReward", itemsOf(dailyGift(level))},
+        {"lvReward", itemsOf(levelGift(level))}};
 }
 
 Json vipLevels(const Json& account, int64_t now) {

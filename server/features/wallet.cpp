@@ -82,10 +82,7 @@ Json pay(Call& call) {
         return refused(kRepeatedSubscription, why);
     orders.push(order);
     if (orders.size() > kOrdersKept) orders.erase(0);
-    recharge.add("total", product->price);
-    Json& bought = recharge.put("bought");
-    std::string id = std::to_string(product->id);
-    bought.add(id, 1);
+    countPaid(call, *product);
     product->give(call);
     return ok({{"orderId", order}});
 }
@@ -112,6 +109,12 @@ Feature wallet("wallet", [](Replies& on) {
 
 void listGoods(int showId, std::function<Json(Call&)> rows) { lists()[showId] = std::move(rows); }
 void sell(Product product) { products()[product.id] = std::move(product); }
+
+void countPaid(Call& call, const Product& product) {
+    Json& recharge = call.account.put("recharge");
+    recharge.add("total", product.price);
+    recharge.put("bought").add(std::to_string(product.id), 1);
+}
 
 const Product* productById(int id) {
     auto found = products().find(id);

@@ -21,8 +21,14 @@ void CountStepper::build(Para para) {
             if (const int fits = std::clamp(typed, least_, most_); fits != typed) set(fits);
         });
     }
-    if (para_.less) para_.less->onTouch([this](TouchPhase phase, const Touch&) { press(phase, -1); });
-    if (para_.more) para_.more->onTouch([this](TouchPhase phase, const Touch&) { press(phase, 1); });
+    bind(para_.less, -1);
+    bind(para_.more, 1);
+}
+
+void CountStepper::bind(Node* button, int by) {
+    if (!button) return;
+    if (para_.plain) button->onClick([this, by] { letGo(by); });
+    else button->onTouch([this, by](TouchPhase phase, const Touch&) { press(phase, by); });
 }
 
 void CountStepper::limit(int least, int most) {
@@ -70,6 +76,10 @@ void CountStepper::press(TouchPhase phase, int by) {
         return;
     }
     if (phase == TouchPhase::ended) AM::playSound(TM::CLICK_BUT);
+    letGo(by);
+}
+
+void CountStepper::letGo(int by) {
     if (para_.stepped) para_.stepped();
     if (!atEnd_) step(by);
     if (para_.changed) para_.changed(count_);

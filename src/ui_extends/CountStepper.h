@@ -1,6 +1,6 @@
 #pragma once
 // How many? Minus and plus beside a number, which may be one to type into. A button that is held
-// down goes on by itself.
+// down goes on by itself, unless it is plain.
 //
 //     count_.build({.less = node("btn_less"), .more = node("btn_more"), .number = node("count"),
 //                   .changed = [this](int count) { showPrice(count * kPrice); }});
@@ -21,6 +21,7 @@ public:
         std::function<void(int count)> changed;  // not while a button is held, but when it is let go
         std::function<void()> stepped;           // a button was let go
         std::function<void()> full;              // more than the most was asked for
+        bool plain = false;                      // silent, and one step a tap
     };
     void build(Para para);  // in the screen that holds this as a member
     void limit(int least, int most);
@@ -28,7 +29,9 @@ public:
     int count() const;    // as shown; what is no number counts as the least
 
 private:
+    void bind(Node* button, int by);
     void press(TouchPhase phase, int by);
+    void letGo(int by);
     bool step(int by);  // false: it was at the end
     void show(int count);
 

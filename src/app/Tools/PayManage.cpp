@@ -19,7 +19,8 @@ constexpr int kBindsFirst = -2, kSubscribed = -3;  // results of a payment
 constexpr double kWhyNotPaid = 0.5;
 constexpr const char* kPayment = "payment";
 
-struct {
+// What the phone may ask for again, once the player has bound an account.
+struct Payment {
     Purchase data;
     PMG::Paid callBack;
 } last;
@@ -31,6 +32,19 @@ Json paramsOf(const Purchase& data) {
     if (PM.onChannel("youyi") || PM.onChannel("kuaishou"))
         params.set("accid", PD::user.accid).set("nick", PD::user.nick).set("dressLv", PD::user.dressLv);
     return params;
+}
+
+void ask(const Payment& payment, Node* button = nullptr) {
+    auto book = [payment](const Reply& reply) {
+        if (reply["result"].integer() == kBindsFirst) last = payment;
+        if (reply.done()) {
+            last = {};
+            PD::reqVIPConfigCount = kVipTries;
+            AM::reqvvipInfo();
+        }
+        if (payment.callBack) payment.callBack(reply);
+    };
+    Machine::claim(button, "pay", paramsOf(payment.data), {.book = book});
 }
 
 // What stands for a purchase that is under way: it ends with the screen that holds it.
@@ -116,18 +130,10 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
 }
 
 void pay(const Purchase& data, Paid callBack, Node* button) {
-    const Json params = paramsOf(data);
-    AM::printLog(params, "请求支付");
+    AM::printLog(paramsOf(data), "请求支付");
     if (data.id == 0) return;
     last = {data, callBack};
-    auto book = [callBack](const Reply& reply) {
-        if (reply.done()) {
-            PD::reqVIPConfigCount = kVipTries;
-            AM::reqvvipInfo();
-        }
-        if (callBack) callBack(reply);
-    };
-    Machine::claim(button, "pay", params, {.book = book});
+    ask(last, button);
 }
 
 bool buying(Node* screen) { return paymentOf(screen); }
@@ -156,7 +162,6 @@ void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, B
 }
 
 void doLastPay() {
-    const auto again = last;
-    pay(again.data, again.callBack);
+    if (last.data.id != 0) ask(std::exchange(last, {}));  // once, however often the phone says it
 }
 }  // namespace PMG

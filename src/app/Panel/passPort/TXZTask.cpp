@@ -27,6 +27,8 @@ constexpr double kBesideFinish = 535, kAlone = 655;
 constexpr double kListBelow = 21, kBannerHigh = 74, kListHigh = 620;  // the list reaches over the banner's place
 constexpr int kPetals = 10;
 constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5;  // degrees, scale, seconds
+constexpr int kSuns = 6;
+constexpr double kSunFlies = 0.6, kNextSun = 0.07, kSunShrinks = 0.6;
 constexpr Color kInk{68, 71, 138}, kLight{255, 255, 255};
 
 struct Task {
@@ -108,6 +110,22 @@ private:
             }
         }
         petals_ = open;
+    }
+    // Claimed points fly there as small suns, and open the petals that were shut `before`.
+    void flySuns(Vec2 from, int before) {
+        for (int i = 0; i < kSuns; ++i) {
+            Ref<Node> sun = node("sun")->clone();
+            sun->setPosition(view()->ownPoint(from));
+            view()->addChild(sun);
+            sun->run(Act::sequence({Act::wait(i * kNextSun), Act::show(),
+                                    Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, petal(0)->position())),
+                                                   Act::scaleTo(kSunFlies, kSunShrinks)}),
+                                    Act::removeSelf()}));
+        }
+        after(kSunFlies, [this, before] {
+            petals_ = std::min(petals_, before);
+            showPetals();
+        });
     }
 
     void request() {
@@ -208,12 +226,18 @@ private:
     }
 
     void send(Node* button, const char* link, const Task& task, double cost) {
-        auto book = [cost](const Reply& reply) {
+        const Vec2 from = button ? button->worldPoint({}) : Vec2{};
+        std::function<void()> fly = alive(this, [this, from, before = petals_] { flySuns(from, before); });
+        auto book = [cost, fly](const Reply& reply) {
             if (!Pass::accept(reply)) return;
             PD::setDiamond(-cost, true);
             const Json& won = reply.data();
+            auto closed = [fly, dress = UpDressMg::afterwards(won["dressInfo"])] {
+                fly();
+                dress();
+            };
             RewardMg::showReward({Json::list({TM::COMMON_TYPE, TM::ID_PASSSCORE, won["add"]})},
-                                 {.frame = RewardMg::grid, .callback = UpDressMg::afterwards(won["dressInfo"])});
+                                 {.frame = RewardMg::grid, .callback = closed});
             Pass::levelUp(won, won["lv"].integer());
         };
         auto show = [this, task, cost](const Reply& reply) {

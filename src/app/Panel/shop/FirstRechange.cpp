@@ -1,4 +1,5 @@
-// The first recharge: diamonds, gold, and one of two skins. The seesaw tips towards the one that the player taps.
+// The first recharge: diamonds, gold, and one of two skins. The seesaw lifts the one that the player taps, and the
+// fireflies fly to it.
 
 #include <algorithm>
 #include <set>
@@ -30,7 +31,8 @@ constexpr int kPage = 1400001, kOfferShop = 2, kBuyDot = 9;
 constexpr double kSnake = 1.2, kSnakeLength = 1.4;
 constexpr int kFacesUs = 90;  // the body rises behind the head, else it hangs below it
 constexpr double kHeadOnPlank = 48, kTailOnPlank = -40;
-constexpr double kTips = 11.5, kTipSeconds = 0.5;  // degrees
+constexpr double kTips = 11.5, kTipSeconds = 0.5;      // degrees
+constexpr double kSwarmAt[] = {984, 422}, kFly = 0.7;  // above each of the two
 
 struct Offer {
     explicit Offer(const Json& pack)
@@ -153,6 +155,9 @@ private:
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(card + 1));
         tip(node("seesaw"), card == 0 ? -kTips : kTips);
         for (int each : {0, 1}) tip(node(nameOf(each)), card == 0 ? kTips : -kTips);  // they stay upright
+        auto swarm = node("swarm");
+        swarm->stopActions();
+        swarm->run(Act::ease(Ease::sineInOut, Act::moveTo(kFly, {kSwarmAt[card], swarm->y()})));
     }
     static void tip(Found<Node> what, double degrees) {
         what->stopActions();

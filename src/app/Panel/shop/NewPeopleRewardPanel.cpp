@@ -51,7 +51,7 @@ public:
         load("newPeopleReward/NewPeopleRewardPanel.csb");
         AM::addSpine(node("ami"), "spine/newPeopleReward/tankuang_xinrenlibao_shu");
         AM::saveLocalData("newPeople_dot", AM::today());
-        HallPanel::setEntrance("btn_newPeopleReward", PD::newBagStatusOpen, false);
+        if (HallPanel* hall = HallPanel::current()) hall->showDot("btn_newPeopleReward", false);
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         onTap("closeBtn", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
@@ -127,12 +127,13 @@ private:
                 AM::checkEvaluateSave(PD::evaluateType::recharge3);
                 last ? here->close() : here->request();
             };
-            AM::showCommonAward(pack, {.callback = alive(here, closed), .hidden = !here});
+            const bool shown = AM::showCommonAward(pack, {.callback = alive(here, closed), .hidden = !here});
             if (!here) return;
             here->packs_.item(index).set("canBuy", false);
             here->show(index);
             Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
             TipMg::showTip(LG::buySuccess);
+            if (!shown) closed();
         });
     }
 

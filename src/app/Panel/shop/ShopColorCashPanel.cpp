@@ -19,9 +19,11 @@ public:
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("shop/colorCash.csb");
         AM::nodeAction(node("bg"));
-        count_.build({.less = node("in/btn_sub"), .more = node("in/btn_add"), .number = node("in/tf"), .stepped = [] {
-                          Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
-                      }});
+        count_.build({.less = node("in/btn_sub"),
+                      .more = node("in/btn_add"),
+                      .number = node("in/tf"),
+                      .stepped = [] { Machine::pageDot(kPage, GPD::TYPE_CLICK, "2"); },
+                      .plain = true});
         showBalances();
         count_.set(1);
         node("in/btn_addall")->onClick([this] { count_.set(int(PM.colorfulDiamonds)); });

@@ -43,12 +43,12 @@ enum Dot { buysWeek = 1, buysMonth, claims, asksHelp };
 constexpr int kSubscription = 2;    // the kind of price, by the store's own rules
 constexpr int kSubscribedMode = 2;  // of a pair: the player has the one that renews itself
 
-constexpr double kWait = 0.5, kPulse = 0.5, kGrows = 1.1, kRocks = 2, kRockSeconds = 1.8, kLight = 0.72;
+constexpr double kWait = 0.5, kPulse = 0.5, kGrows = 1.1, kRocks = 2, kRockSeconds = 1.8, kLight = 1.3;
 constexpr int kFromRight = 5;
 constexpr size_t kGifts = 4, kGoods = 3;
 constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 232;  // of the buttons
-constexpr double kTipWidth = 190, kTipSize = 24, kTimeSize = 32;
-constexpr double kSkinRow = 84, kSkinIcon = 0.5;
+constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32;
+constexpr double kSkinRow = 84, kSkinIcon = 0.7;
 constexpr Color kInk{58, 62, 123}, kRed{255, 64, 73};
 
 // The four packs, as the server lists them: those that renew themselves, then the same to be bought once.
@@ -182,7 +182,8 @@ private:
         AM::nodeAction(node("banner"), kFromRight);
         auto turn = [](double degrees) { return Act::ease(Ease::sineInOut, Act::rotateTo(kRockSeconds, degrees)); };
         node("hammock")->run(Act::forever(Act::sequence({turn(kRocks), turn(-kRocks)})));
-        AM::addSpine(node("Image_1"), "spine/vipFreeAd/tianjiangtequan", {.playName = "xingxingdi"});
+        for (const char* effect : {"tjtq", "xingxingdi", "caidai"})
+            AM::addSpine(node(effect), "spine/vipFreeAd/tianjiangtequan", {.playName = effect});
         for (const Place& place : kPlaces)
             AM::addSpine(node(place.button), "spine/vipFreeAd/tianjiangtequan", {.playName = "button_dingyue"});
         for (Position month : {monthly, monthlyOnce}) {
@@ -224,7 +225,8 @@ private:
         if (left <= 0) return write(left < 0 ? loneVip : LG::vipNoSpecialAward);
         write(tequan);
         text->push({.kind = RichText::Element::Kind::lineBreak});
-        write(AM::timeLeft(left), kRed, kTimeSize);
+        const std::string time = AM::timeLeft(left);
+        write(time, kRed, std::min(kTimeSize, 2 * kTipWidth / AM::utf8len(time, true)));  // in one line
         text->push({.kind = RichText::Element::Kind::lineBreak});
         write(LG::vipFreeTip::houguoqi);
     }
@@ -414,7 +416,9 @@ private:
         auto book = [](const Reply& reply) {
             if (!reply.ok()) return;
             const Json& gift = reply.data();
-            RewardMg::showReward(AM::setAwardData(gift, true),
+            std::vector<RewardRow> rows = AM::setAwardData(gift, true);
+            std::swap(rows[0], rows[1]);  // gold first, as on the towel
+            RewardMg::showReward(std::move(rows),
                                  {.frame = RewardMg::grid, .callback = UpDressMg::afterwards(gift["dressInfo"])});
             Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
         };

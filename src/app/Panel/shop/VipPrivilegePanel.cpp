@@ -24,6 +24,8 @@ namespace {
 constexpr int kPage = 1601402, kInView = 12, kFlags = 7;
 constexpr double kLevel = 95.5, kGoodsGap = 6, kGuard = 0.5, kLevelGuard = 0.2;
 enum Dot { goesToShop = 1, goesLeft, goesRight };
+constexpr Vec2 kCrown{164, 410};  // on the snake king's head
+constexpr double kHopsOff = 0.4, kDropsOn = 0.7, kAbove = 260;
 
 struct Gift {
     enum Status { claimable, claimed, notYet };
@@ -159,8 +161,7 @@ private:
         setVisible("icon_next", !highest);
         PD::setVIPIcon(node("icon_cur"), level);
         PD::setVIPIcon(node("icon_next"), next.lv);
-        setVisible("crown", level > 0);
-        PD::setVIPIcon(node("crown"), level);
+        wearCrown(level);
         setVisible("Node_bartip1", level > 0 && !highest);
         setVisible("Node_bartip2", level <= 0);
         setVisible("Node_bartip3", highest);
@@ -169,6 +170,31 @@ private:
             setText(tip + "moneyCount", Json(next.amount - paid).text() + LG::vipPrivilege::yuan + ",");
             setText(tip + "vipLevel", "VIP" + std::to_string(next.lv));
         }
+    }
+
+    // A new one is put on where the player sees it: when the shop has closed.
+    void wearCrown(int level) {
+        Node* shop = child("ShopPanel");
+        if (shop && crowned_ >= 0) {
+            auto putOn = [this] { wearCrown(PD::getVIPLevel()); };
+            return shop->whenExited(alive(this, [this, putOn] { after(0, putOn); }));
+        }
+        const int before = std::exchange(crowned_, level);
+        auto crown = node("crown");
+        auto wear = [crown, level] {
+            crown->setVisible(level > 0);
+            PD::setVIPIcon(crown, level);
+        };
+        if (before < 0 || level <= before) return wear();
+        auto drop = [crown, wear] {
+            wear();
+            crown->setOpacity(255);
+            crown->setPosition({kCrown.x, kCrown.y + kAbove});
+            crown->run(Act::ease(Ease::bounceOut, Act::moveTo(kDropsOn, kCrown)));
+        };
+        crown->stopActions();
+        crown->run(Act::sequence(
+            {Act::together({Act::moveBy(kHopsOff, {-70, 90}), Act::fadeOut(kHopsOff)}), Act::call(drop)}));
     }
 
     // --- The levels
@@ -239,6 +265,7 @@ private:
     ListOf<std::string> lines_;
     ListOf<AM::Goods> goods_[2];
     int chosen_ = 0;
+    int crowned_ = -1;  // whose crown is on; none yet
 };
 
 Panels::Entry entry("VipPrivilegePanel", [](const Json&) { return make<VipPrivilegePanel>(); });

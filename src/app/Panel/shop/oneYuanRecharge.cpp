@@ -27,6 +27,7 @@
 namespace {
 constexpr int kPage = 1602901, kClaimed = 1602902;
 constexpr double kDay = 220, kDragged = 3, kGuard = 0.5, kSnake = 2.5, kSnakeLength = 0.6;
+constexpr double kDrops = 0.45, kFallsBy = 88, kNextLock = 0.2;  // the coin, then lock after lock
 enum Dot { claims = 1, buys, bought };
 
 struct Reward {
@@ -87,6 +88,7 @@ private:
                                 for (const Json& day : track["rewards"]) days.emplace_back(day);
                                 claimable_ = std::ranges::any_of(days, &Day::pays);
                                 days_.show(std::move(days));
+                                setVisible("coin", !unlocked_);
                                 showTrack();
                             }));
     }
@@ -166,12 +168,16 @@ private:
         dot(bought);
         TipMg::showTip(LG::buySuccess);
         claimable_ = unlocked_ = true;
-        for (int day = 0; day < std::min(day_, int(days_.records().size())); ++day) {
-            Reward& paid = days_.records()[size_t(day)].paid;
-            if (paid.status == Reward::locked) paid.status = Reward::claimable;
-        }
-        days_.refresh();
         showTrack();
+        node("coin")->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDrops, {0, -kFallsBy})), Act::hide()}));
+        for (int day = 0; day < day_; ++day) after(kDrops + day * kNextLock, [this, day] { openLock(size_t(day)); });
+    }
+    void openLock(size_t day) {
+        if (day >= days_.records().size()) return;
+        Reward& paid = days_.records()[day].paid;
+        if (paid.status != Reward::locked) return;
+        paid.status = Reward::claimable;
+        days_.refresh();
     }
 
     ListOf<Day> days_;
