@@ -122,6 +122,43 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
     }
 }
 
+TEST_F(OffersTest, ThePhoneHearsHowAVisitToTheAdFreeDaysEndedAndAMatchGoesOn) {
+    enum { afterAd = 2, whileReviving };
+    struct {
+        const char* what;
+        int opened;
+        std::vector<int> results;  // of each purchase
+        const char* told;
+        int revivals;
+    } cases[] = {{"nothing bought", afterAd, {}, "2", 0},
+                 {"paid, then cancelled", afterAd, {0, 1}, "2", 0},
+                 {"subscribed already", afterAd, {-3}, "2", 0},
+                 {"while reviving", whileReviving, {0}, "1", 1}};
+    PM.phoneType = Parameters::package("vivo");
+    int revivals = 0;
+    Events::listen(MainScene::root(), "vipBought", [&](const Event&) { ++revivals; });
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        revivals = 0;
+        Panels::open("VipFreeAdPanel", {{"openType", one.opened}});
+        driver.wait(1.5);
+        house.sent();
+        for (int result : one.results) {
+            house.phone().script("pay", {.body = {{"result", result}}, .times = 1});
+            tap("Button_buy7Day");
+            driver.wait(2);
+            EXPECT_TRUE(
+                house.takeSent(one.opened == afterAd ? "phone pay*\"fromAdv\":true" : "phone pay*\"fromAdv\":false"));
+            while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        }
+        if (one.opened == afterAd) tap("VipFreeAdPanel/Button_close");
+        driver.wait(0.5);
+        EXPECT_FALSE(find("VipFreeAdPanel"));
+        EXPECT_TRUE(house.takeSent(std::string("*buyVipFinishCallback*") + one.told + "}"));
+        EXPECT_EQ(revivals, one.revivals);
+    }
+}
+
 TEST_F(OffersTest, ASubscriptionThatIsOverCanBeBoughtAgain) {
     PM.phoneType = Parameters::package("vivo");  // sells nothing else
     for (int time : {1, 2}) {

@@ -101,7 +101,9 @@ private:
     Found<Image> petal(int i) { return node<Image>("petal_" + std::to_string(i + 1)); }
     void showPetals() {
         const PassCheckConfig& pass = PD::passCheckConfig;
-        const int open = int(AM::percent(pass.integral, pass.upgradeCost) / 100 * kPetals);
+        showPetals(int(AM::percent(pass.integral, pass.upgradeCost) / 100 * kPetals));
+    }
+    void showPetals(int open) {
         for (int i = 0; i < kPetals; ++i) {
             petal(i)->setPicture(i < open ? "passtasks/petal" : i == open ? "passtasks/next" : "passtasks/bud");
             if (i < open && i >= petals_ && petals_ >= 0) {
@@ -111,8 +113,9 @@ private:
         }
         petals_ = open;
     }
-    // Claimed points fly there as small suns, and open the petals that were shut `before`.
+    // Claimed points fly there as small suns; only then more petals open than `before`.
     void flySuns(Vec2 from, int before) {
+        showPetals(std::min(petals_, before));
         for (int i = 0; i < kSuns; ++i) {
             Ref<Node> sun = node("sun")->clone();
             sun->setPosition(view()->ownPoint(from));
@@ -122,10 +125,7 @@ private:
                                                    Act::scaleTo(kSunFlies, kSunShrinks)}),
                                     Act::removeSelf()}));
         }
-        after(kSunFlies, [this, before] {
-            petals_ = std::min(petals_, before);
-            showPetals();
-        });
+        after(kSunFlies, [this] { showPetals(); });
     }
 
     void request() {

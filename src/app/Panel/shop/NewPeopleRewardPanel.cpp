@@ -27,8 +27,10 @@ struct Nest {
     const char* name;
     int columns;
     double across, down;  // from one item to the next
+    double baby;          // its size
 };
-constexpr Nest kNests[] = {{"left_bag", 2, 130, 120}, {"right_bag", 3, 100, 110}};
+constexpr Nest kNests[] = {{"left_bag", 2, 130, 120, 0.55}, {"right_bag", 3, 100, 110, 1}};
+constexpr double kShakes = 0.08, kShaken = 9, kLooksOut = 0.4;  // the last but one in degrees
 constexpr int kPacks = 2;
 
 // In lists the money comes last.
@@ -77,8 +79,23 @@ private:
         Machine::requestMsg("new_user_bag", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 packs_ = reply.data()["list"];
-                                for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) show(i);
+                                for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
+                                    show(i);
+                                    if (!packs_[i]["canBuy"].flag() && !std::exchange(hatched_[i], true)) hatch(i);
+                                }
                             }));
+    }
+
+    // Of a bought pack.
+    void hatch(int index) {
+        auto egg = nest(index).node<Image>("egg");
+        auto lookOut = [egg, size = kNests[index].baby] {
+            egg->setPicture("newcomer/baby");
+            egg->setScale(size / 2);
+            egg->run(Act::ease(Ease::backOut, Act::scaleTo(kLooksOut, size)));
+        };
+        const auto shake = Act::sequence({Act::rotateTo(kShakes, kShaken), Act::rotateTo(kShakes, -kShaken)});
+        egg->run(Act::sequence({Act::repeat(3, shake), Act::rotateTo(kShakes, 0), Act::call(lookOut)}));
     }
 
     void show(int index) {
@@ -138,6 +155,7 @@ private:
     }
 
     Json packs_;
+    bool hatched_[kPacks] = {};
     Ref<Node> samples_[kPacks];
 };
 

@@ -46,8 +46,8 @@ constexpr int kSubscribedMode = 2;  // of a pair: the player has the one that re
 constexpr double kWait = 0.5, kPulse = 0.5, kGrows = 1.1, kRocks = 2, kRockSeconds = 1.8, kLight = 1.3;
 constexpr int kFromRight = 5;
 constexpr size_t kGifts = 4, kGoods = 3;
-constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 232;  // of the buttons
-constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32;
+constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 232;              // of the buttons
+constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32, kOneLine = 250;  // the last: size by letters
 constexpr double kSkinRow = 84, kSkinIcon = 0.7;
 constexpr Color kInk{58, 62, 123}, kRed{255, 64, 73};
 
@@ -226,7 +226,7 @@ private:
         write(tequan);
         text->push({.kind = RichText::Element::Kind::lineBreak});
         const std::string time = AM::timeLeft(left);
-        write(time, kRed, std::min(kTimeSize, 2 * kTipWidth / AM::utf8len(time, true)));  // in one line
+        write(time, kRed, std::min(kTimeSize, kOneLine / AM::utf8len(time, true)));
         text->push({.kind = RichText::Element::Kind::lineBreak});
         write(LG::vipFreeTip::houguoqi);
     }
@@ -352,7 +352,9 @@ private:
                 button->setSize({width, button->height()});
                 Layouts::refresh(*button);
             }
-            setVisible(kPanels[pair] + std::string("/term"), PM.onChannel("huawei") && shown.subscription);
+            const bool terms = PM.onChannel("huawei") && shown.subscription;
+            setVisible(kPanels[pair] + std::string("/term"), terms);
+            ByName(subscription).setVisible("note", !terms);
         }
     }
 
