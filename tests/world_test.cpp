@@ -300,6 +300,20 @@ TEST_F(World, ANewHallOpensStepByStep) {
     EXPECT_EQ(states()[5], guide);
 }
 
+TEST_F(World, BeginnersAreNotVisitedInTheirFirstMatches) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    ask("userInfo");
+    pass(3 * kHour);
+    EXPECT_TRUE(ask("latest_news")["news"].empty());
+    for (int i = 0; i < 5; ++i) {
+        ask("fight_start");
+        ask("settleWJ", {{"len", 500}, {"addedLen", 500}, {"kill", 0}, {"rank", 9}});
+    }
+    pass(3 * kHour);
+    EXPECT_FALSE(ask("latest_news")["news"].empty());
+}
+
 TEST(Economy, AnswersByPathOrNotAtAll) {
     const Goods goods = Economy::goods("match.team.won");
     EXPECT_EQ(goods.gold, 700);

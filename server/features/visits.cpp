@@ -2,6 +2,7 @@
 
 #include "native/Messages.h"
 #include "server/features/Gifts.h"
+#include "server/features/History.h"
 #include "server/features/Tiers.h"
 #include "server/Money.h"
 #include "server/Residents.h"
@@ -82,10 +83,16 @@ void bringGift(Call& call, const std::string& host) {
     call.server.act(call.accid, 9, "#" + std::to_string(Messages::SendSysMsg), {{"type", kToSome}, {"accid", Json::list({host})}, {"msg", notice.dump()}});
 }
 
+// Beginners have their first matches to themselves: the hall shows them one new thing a match.
+bool isKnown(const Json& account) {
+    constexpr int kFirstMatches = 5;
+    return account["locks"].empty() || matchesOf(account) >= kFirstMatches;
+}
+
 // A resident who is online looks at a player who is, too; some light the heart there, or leave a gift.
 void dropIn(Call& call) {
     std::vector<std::string> there = call.server.players();
-    std::erase_if(there, [&](const std::string& id) { return !call.server.online(id); });
+    std::erase_if(there, [&](const std::string& id) { return !call.server.online(id) || !isKnown(call.server.account(id)); });
     if (there.empty()) return;
     const Resident who = Resident::byId(call.accid);
     const std::string now = std::to_string(call.server.now());
