@@ -26,12 +26,13 @@ constexpr int kColumns = 4, kPictures = 8, kLowPictures = 4;
 constexpr double kFirstColumn = 155, kColumn = 257, kRow = 305, kShelf = 116, kLower = 30;
 constexpr double kSwing = 0.4, kBeam = 740, kLampAim = 94;  // seconds; how long the light is drawn; below a row's top
 constexpr int kFirstLit = 2;
+constexpr const char* kGems = "spine/shop/sc_jm_zs";
 constexpr int kGreen = 100, kBlue = 200, kPaid = 1, kFailed = 2;  // what dots tell of the way to pay
 constexpr int kMatchTap = 10000, kMatchPaid = 20000, kEndless = 1000, kSurvival = 2000;  // and of a match
 
 class ShopPanel : public BaseGame {
 public:
-    explicit ShopPanel(const Json& para) : fightMode_(int(para["fightMode"].integer())) {}
+    explicit ShopPanel(const Json& para) : fightMode_(int(para["fightMode"].integer())) { Skeleton::preload(kGems); }
 
     void onEnter() override {
         if (PM.isOpenShopPanel) return close();
@@ -39,6 +40,7 @@ public:
         load("shop/shop.csb");
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         AM::nodeAction(node("bg"));
+        AM::placeMusic(this, "shop");
         onTap("close", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
             close();
@@ -91,7 +93,7 @@ private:
             in.setPicture("color", "cz_" + number + ".png");
             in.setVisible("color", true);
         } else {
-            Skeleton* gems = AM::addSpine(in.node("goodImg"), "spine/shop/sc_jm_zs", {.playName = clip});
+            Skeleton* gems = AM::addSpine(in.node("goodImg"), kGems, {.playName = clip});
             if (gems && index < kLowPictures) gems->setY(gems->y() - kLower);
         }
         in.setText("diamond", Json(pack.amount).text() + (PM.isColor ? "" : "zs"));

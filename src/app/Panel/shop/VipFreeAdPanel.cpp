@@ -45,6 +45,7 @@ constexpr int kSubscribedMode = 2;  // of a pair: the player has the one that re
 
 constexpr double kWait = 0.5, kPulse = 0.5, kGrows = 1.1, kRocks = 2, kRockSeconds = 1.8, kLight = 1.3;
 constexpr int kFromRight = 5;
+constexpr double kShut = 0.5, kNextCase = 0.15, kClacks = 0.4;  // the height of a closed suitcase; seconds
 constexpr size_t kGifts = 4, kGoods = 3;
 constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 232;              // of the buttons
 constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32, kOneLine = 250;  // the last: size by letters
@@ -182,6 +183,12 @@ private:
         AM::nodeAction(node("banner"), kFromRight);
         auto turn = [](double degrees) { return Act::ease(Ease::sineInOut, Act::rotateTo(kRockSeconds, degrees)); };
         node("hammock")->run(Act::forever(Act::sequence({turn(kRocks), turn(-kRocks)})));
+        for (int i : {0, 1}) {
+            auto suitcase = node(kPanels[i]);
+            suitcase->setScale(1, kShut);
+            suitcase->run(
+                Act::sequence({Act::wait((i + 1) * kNextCase), Act::ease(Ease::backOut, Act::scaleTo(kClacks, 1, 1))}));
+        }
         for (const char* effect : {"tjtq", "xingxingdi", "caidai"})
             AM::addSpine(node(effect), "spine/vipFreeAd/tianjiangtequan", {.playName = effect});
         for (const Place& place : kPlaces)

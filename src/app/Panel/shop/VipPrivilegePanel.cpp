@@ -179,6 +179,7 @@ private:
             auto putOn = [this] { wearCrown(PD::getVIPLevel()); };
             return shop->whenExited(alive(this, [this, putOn] { after(0, putOn); }));
         }
+        if (level == crowned_) return;
         const int before = std::exchange(crowned_, level);
         auto crown = node("crown");
         auto wear = [crown, level] {
