@@ -33,8 +33,7 @@ inline constexpr Words levelGift = "等级礼包";
 
 // The ad-free VIP
 inline constexpr Words vipNoSpecialAward = "暂无免广告特权";
-inline constexpr Words vipAndroidTip =
-    "特权有效期内，看视频的奖励不用看广告就能领取，每天还有一份礼包。一次购买，不自动续费。";
+inline constexpr Words vipAndroidTip = "特权期内，不看广告也能领奖励，每天还有一份礼包";
 inline constexpr Words yuanjia = "原价%s元";
 
 namespace vipData {
