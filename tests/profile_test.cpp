@@ -146,6 +146,16 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
     EXPECT_EQ(PD::user.age, 7);
 }
 
+TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {
+    Panels::open("ModifyUserInfoPanel");
+    driver.wait(1);
+    house.phone().script("selectCity", {.body = {{"province", "四川"}, {"city", "成都"}}});
+    ASSERT_TRUE(driver.tap("btn_city")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(driver.text("ModifyUserInfoPanel/city"), "四川 成都");
+    house.server([](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["user"]["location"]["city"], "成都"); });
+}
+
 TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
     open(other);
     PD::user.dressLv = 1;

@@ -195,15 +195,18 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
         server.account("anna").put("follows").push(who.accid());
         server.account(who.accid()).put("follows").push("anna");
     }
-    pass(3600);
+    pass(4 * 3600);
     const Json asked = listOf("anna", "relation_request_list", {{"type", 1}});
-    ASSERT_GT(asked.size(), 0u);
-    const std::string first = asked[0]["accid"].text();
+    ASSERT_GT(asked.size(), 1u);
+    const std::string first = asked[0]["accid"].text(), declined = asked[1]["accid"].text();
     ASSERT_TRUE(answer("anna", first, 1));
+    ASSERT_TRUE(answer("anna", declined, 2));
     for (Resident who{1}; who.number <= kResidents; ++who.number)
-        if (who.accid() != first) server.account(who.accid()).set("follows", Json::list());
+        if (who.accid() != first && who.accid() != declined) server.account(who.accid()).set("follows", Json::list());
     for (int hour = 0; hour < 72 && server.account("anna")["guards"][first].integer() == 0; ++hour) pass(3600);
     EXPECT_GT(server.account("anna")["guards"][first].integer(), 0);
+    pass(48 * 3600);
+    for (const Json& request : listOf("anna", "relation_request_list", {{"type", 1}})) EXPECT_NE(request["accid"], declined);
 }
 
 namespace {
@@ -315,11 +318,15 @@ TEST_F(RelationScreens, RequestsAreAnsweredAndTheDotGoes) {
     driver.wait(1);
     open();
     EXPECT_TRUE(driver.shown("applyBtn/redpoint"));
+    tap("bar/tab2");
+    EXPECT_TRUE(driver.shown("btn_build"));
     tap("applyBtn");
     tap("btn_yes", 2);
     EXPECT_FALSE(driver.shown("btn_yes"));
     tap("ApplyPanel/closeBtn");
     EXPECT_FALSE(driver.shown("applyBtn/redpoint"));
+    EXPECT_FALSE(driver.shown("btn_build"));  // no longer a friend to begin with
+    tap("bar/tab1");
     EXPECT_TRUE(driver.shown("btn_gift"));
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/features/Visits.h"
 #include "server/Money.h"
 #include "server/Requests.h"
@@ -154,6 +155,22 @@ Json guardsOf(LocalServer& server, const Json& account) {
     Json list = Json::list();
     for (const auto& [value, accid] : guards) list.push(cardOf(server, accid).set("guard", value));
     return list;
+}
+
+void bringGift(LocalServer& server, const std::string& resident, const std::string& accid, double after) {
+    constexpr int kLolly = 40001, kToSome = 2;
+    server.account(resident).put("bag").add(std::to_string(kLolly), 1);
+    server.act(resident, after, "sendGift", {{"propId", kLolly}, {"propNum", 1}, {"toAccid", accid}});
+    const Json notice{{"type", 1},
+                      {"data",
+                       {{"senderAccid", resident},
+                        {"senderNick", server.account(resident)["user"]["nickname"]},
+                        {"receiveAccid", accid},
+                        {"receiveNick", server.account(accid)["user"]["nickname"]},
+                        {"giftId", kLolly},
+                        {"giftNum", 1}}}};
+    server.act(resident, after + 1, "#" + std::to_string(Messages::SendSysMsg),
+               {{"type", kToSome}, {"accid", Json::list({accid})}, {"msg", notice.dump()}});
 }
 
 bool hasLit(Call& call, const std::string& accid) {

@@ -12,6 +12,8 @@
 
 #include "server/Economy.h"
 #include "server/World.h"
+#include "server/features/Chat.h"
+#include "server/features/Gifts.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 
@@ -190,7 +192,7 @@ Json apply(Call& call) {
     const int item = int(rule["item"].integer());
     const int64_t num = rule["num"].integer(), owned = std::min(num, propCount(call.account, item));
     if (owned < std::min(num, call.account["tokensTold"][std::to_string(item)].integer()))
-        return refused(changed, "信物的数量变了，请重新选择");
+        return refused(changed, "信物的数量变了，请重新打开这里");
     Goods price{.gold = (num - owned) * rule["gold"].integer(),
                 .diamonds = (num - owned) * rule["diamonds"].integer(),
                 .props = {{item, owned}}};
@@ -203,7 +205,7 @@ Json apply(Call& call) {
 // Whoever asked gets the token back, by mail, since they may be anywhere.
 void giveBack(Call& call, const Json& request) {
     const std::string from = request["from"].text();
-    if (Resident::byId(from)) return;
+    if (Resident::byId(from)) return void(call.server.account(from).put("declined").set(call.accid, call.server.now()));
     Call theirs{call.server, "", 0, 0, from, call.server.account(from), Json::object()};
     sendMail(theirs, "信物退回", call.server.account(request["to"].text())["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
              {.props = {{int(request["item"].integer()), request["num"].integer()}}});
@@ -222,6 +224,8 @@ Json answerRequest(Call& call) {
             if (!hasRoom(call.server, one, kind))
                 return refused(full, std::string(one == accid ? "对方的" : "你的") + kNames[size_t(kind)] + "已达上限");
         pairs(call.server).set(pairOf(call.accid, accid), {{"one", accid}, {"other", call.accid}, {"kind", kind}, {"leaving", ""}, {"warm", call.server.now()}});
+        if (Resident::byId(call.accid))
+            say(call.server, call.accid, 2, kFriendsChannel, std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
     } else {
         giveBack(call, request);
     }
@@ -257,7 +261,7 @@ Json answerEnd(Call& call) {
     Json* pair = pairWith(call, accid);
     if (!pair || (*pair)["leaving"].text() != accid || (answer != yes && answer != no)) return refused(notAsked, "这个申请已经不在了");
     if (answer == yes) end(call, accid);
-    else pair->set("leaving", "");
+    else pair->set("leaving", "").set("warm", call.server.now());
     return ok();
 }
 
@@ -455,38 +459,48 @@ Json setPlace(Call& call) {
     return ok();
 }
 
-// --- What residents do by themselves, while they and a player whom they know are there
+// --- What friends who live here do by themselves, while the player is there
 
-void give(Call& call, const std::string& accid) {
-    constexpr int kLolly = 40001;
-    call.account.put("bag").add(std::to_string(kLolly), 1);
-    call.server.act(call.accid, 2, "sendGift", {{"propId", kLolly}, {"propNum", 1}, {"toAccid", accid}, {"send_type", 1}});
+// Some would like a relation, each on other days; who was declined does not ask again for a while.
+void askFor(Call& call, const std::string& player) {
+    constexpr int64_t kShy = 7 * kDay;
+    const int64_t now = call.server.now();
+    const Resident who = Resident::byId(call.accid);
+    if (who.pick("would like " + player + std::to_string(now / kDay), 3) || now - call.account["declined"][player].integer() < kShy) return;
+    const int kind = who.pick("likes " + player, kKinds);
+    if (!hasRoom(call.server, player, kind)) return;
+    call.account.put("bag").set(rules(kind)["item"].text(), rules(kind)["num"]);
+    call.params = {{"otherAccid", player}, {"friendType", kind}};
+    apply(call);
 }
 
+// Whoever is close gives something small. When neither has given for long, one or another wants to leave.
 void makeMove(Call& call) {
-    constexpr int64_t kCold = 10 * kDay;
-    const Resident who = Resident::byId(call.accid);
-    std::vector<std::string> there = call.server.players();
-    std::erase_if(there, [&](const std::string& id) { return !call.server.online(id) || !friends(call, id); });
+    constexpr int64_t kCold = 14 * kDay;
+    constexpr int kFaithful = 4;
+    const std::string player = aPlayer(call);
+    if (player.empty()) return;
+    const int64_t now = call.server.now();
+    std::vector<Resident> there;
+    for (const Json& id : call.server.account(player)["follows"])
+        if (const Resident one = Resident::byId(id.text()); one && one.online(now)) there.push_back(one);
     if (there.empty()) return;
-    const int dice = who.pick("moves " + std::to_string(call.server.now()), 1000);
-    const std::string accid = there[size_t(dice) % there.size()];
-    if (const Json* pair = pairWith(call, accid)) {
-        if ((*pair)["warm"].integer() > call.server.now() - kCold) return give(call, accid);
-        call.params.set("otherAccid", accid);
-        return void(askToEnd(call));
-    }
-    const int kind = dice % kKinds;
-    if (!hasRoom(call.server, accid, kind)) return;
-    call.account.put("bag").set(rules(kind)["item"].text(), rules(kind)["num"]);
-    call.params.set("otherAccid", accid).set("friendType", kind);
-    apply(call);
+    const std::string question = "moves " + std::to_string(now);
+    const Resident who = there[size_t(Resident{}.pick(question, int(there.size())))];
+    Call theirs{call.server, "", 0, 0, who.accid(), call.server.account(who.accid()), Json::object()};
+    if (!friends(theirs, player)) return;
+    const Json* pair = pairWith(theirs, player);
+    if (!pair) return askFor(theirs, player);
+    const bool cold = now - (*pair)["warm"].integer() > kCold;
+    if (!cold || who.pick(question, kFaithful)) return bringGift(call.server, theirs.accid, player, 2);
+    theirs.params.set("otherAccid", player);
+    askToEnd(theirs);
 }
 
 HallPart social[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", pays}};
 
 Feature feature("relations", [](Replies& on) {
-    on.habit(120, makeMove);
+    on.habit(300, makeMove);
     on.link("my_relationship", myRelations);
     on.link("can_engage_list", candidates);
     on.link("establish_relation_popup", offers);

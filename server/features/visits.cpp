@@ -67,22 +67,6 @@ Json latest(Call& call) {
     return ok({{"news", news}});
 }
 
-// A small present, which the receiver's game hears of from the giver's.
-void bringGift(Call& call, const std::string& host) {
-    constexpr int kRose = 40001, kToSome = 2;
-    call.account.put("bag").add(std::to_string(kRose), 1);
-    call.server.act(call.accid, 8, "sendGift", {{"propId", kRose}, {"propNum", 1}, {"toAccid", host}});
-    const Json notice{{"type", 1},
-                      {"data",
-                       {{"senderAccid", call.accid},
-                        {"senderNick", call.account["user"]["nickname"]},
-                        {"receiveAccid", host},
-                        {"receiveNick", call.server.account(host)["user"]["nickname"]},
-                        {"giftId", kRose},
-                        {"giftNum", 1}}}};
-    call.server.act(call.accid, 9, "#" + std::to_string(Messages::SendSysMsg), {{"type", kToSome}, {"accid", Json::list({host})}, {"msg", notice.dump()}});
-}
-
 // Beginners have their first matches to themselves: the hall shows them one new thing a match.
 bool isKnown(const Json& account) {
     constexpr int kFirstMatches = 5;
@@ -99,7 +83,7 @@ void dropIn(Call& call) {
     const std::string host = there[size_t(who.pick("visits " + now, int(there.size())))];
     call.server.act(call.accid, 1, "centIndex", {{"_accid", host}});
     if (who.pick("guards " + now, 3) == 0) call.server.act(call.accid, 5, "spot_guard", {{"_accid", host}});
-    if (who.pick("gives " + now, 5) == 0) bringGift(call, host);
+    if (who.pick("gives " + now, 5) == 0) bringGift(call.server, call.accid, host, 8);
 }
 
 Feature visits("visits", [](Replies& on) {

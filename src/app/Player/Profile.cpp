@@ -25,14 +25,14 @@ void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&
     Machine::requestMsg("modifyUserInfo", params, std::move(callback), {.forceCallBack = true});
 }
 
-void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callback) {
+void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callback, Node* button) {
     Json params = Json::object();
     add(params, "sex", change.sex);
     add(params, "age", change.age);
     auto answered = [callback = std::move(callback)](const Reply& reply) {
         reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
     };
-    Machine::requestMsg("modifyAgeSex", params, answered, {.forceCallBack = true});
+    Machine::claim(button, "modifyAgeSex", params, {.book = answered});
 }
 
 void reqReviewResource(const Upload& upload, std::function<void(Review)> callback) {

@@ -8,6 +8,7 @@
 
 #include "engine/io/Json.h"
 
+class Node;
 class Reply;
 
 namespace AM {
@@ -21,7 +22,8 @@ void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&
 struct AgeSex {                   // what is absent stays
     std::optional<int> sex, age;  // 1 male, 2 female
 };
-void modifyAgeSex(const AgeSex& change, std::function<void(const Json& data)> callback);
+// `button` is dead until it has ended: a change may cost.
+void modifyAgeSex(const AgeSex& change, std::function<void(const Json& data)> callback, Node* button = nullptr);
 
 // An uploaded file goes through a review before others see it.
 struct Upload {

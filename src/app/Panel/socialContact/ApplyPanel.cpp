@@ -3,6 +3,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Relations.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
@@ -64,11 +65,12 @@ void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
     cell.setText("text", record["text"].text());
     cell.setText("score", record["guardScore"].text("0"));
     for (auto [name, type] : {std::pair("btn_yes", yes), std::pair("btn_no", no)})
-        cell.onTap(name, [this, &cell, tab, accid = player.accid, name, type] { answer(tab, accid, type, cell.node(name)); }, kGuard);
+        cell.onTap(name, [this, &cell, tab, accid = player.accid, name, type] { answer(tab, accid, type, cell.node(name)); });
 }
 
 void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* button) {
     Machine::pageDot(kPages[tab - 1], GPD::TYPE_CLICK, std::to_string(type));
+    if (!AM::getButtonState(kGuard)) return;
     auto answered = [this, tab, type](const Reply& reply) {
         TipMg::showTip(reply.ok() ? LG::socialContact::handleSucceed : reply.message());
         if (reply.ok() && type == yes && accepted_) accepted_();

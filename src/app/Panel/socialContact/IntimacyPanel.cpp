@@ -36,7 +36,8 @@ constexpr double kMiddle = 210, kCrawl = 1.2;
 const std::vector<Vec2> kHalf{{202, 149}, {175, 183}, {141, 223}, {98, 265}, {58, 325}, {41, 373}, {40, 401},
                               {45, 429}, {59, 457}, {83, 478}, {113, 484}, {140, 474}, {161, 449}};
 constexpr SnakeShape kShape{.radius = 30, .headRadius = 55, .slimFor = 420};
-constexpr int kHearts = 6;
+constexpr int kHearts = 6, kHeartsAtRest = 2;
+constexpr double kBeat = 3;
 
 struct Candidate {
     explicit Candidate(const Json& row)
@@ -58,7 +59,7 @@ public:
         for (const char* list : {"list_1", "list_2"}) node(list)->setSize({node(list)->width(), node(list)->height() + 2 * more});
         buildLists();
         onTap("applyBtn", [this] {
-            window_.add<ApplyPanel>([this] { loadRelations(false); });
+            window_.add<ApplyPanel>([this] { loadBoth(); });
         });
         onTap("btn_dearest", [this] {
             if (!relations_.records().empty()) give(relations_.records().front());
@@ -72,9 +73,15 @@ public:
             letHeartsRise();
             loadRelations(true);
         });
+        every(kBeat, [this](double) {
+            if (node("touching")->visible()) letHeartsRise(kHeartsAtRest);
+        });
         setSelectTag(mine);
         Events::dispatch(TM::UPDATE_SJ_TIMES);
-        for (PD::RelationRequest type : {PD::toBegin, PD::toEnd}) AM::getRelationRequests(type);
+        for (PD::RelationRequest type : {PD::toBegin, PD::toEnd}) {
+            PD::relationRequests[type - 1].reset();  // of an earlier visit
+            AM::getRelationRequests(type);
+        }
         auto priced = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             consume_ = reply.data()["diamonds"].number();
@@ -104,6 +111,12 @@ private:
         setVisible("null_1", tab_ == mine && relationsCame_ && relations_.records().empty());
         setVisible("null_2", tab_ == strangers && candidatesCame_ && candidates_.records().empty());
         if (relationsCame_ || candidatesCame_) setVisible("applyBtn", true);
+    }
+
+    // A relation has begun or ended: the friend has changed lists.
+    void loadBoth() {
+        loadRelations(false);
+        if (candidatesCame_) loadCandidates();
     }
 
     // --- The player's relations
@@ -171,6 +184,7 @@ private:
                 for (Relation& row : relations_.records())
                     if (row.player.accid == accid) row.ending = true;
                 relations_.refresh();
+                showHeart();
             };
             Machine::claim(nullptr, "relieve_establish_relation", {{"otherAccid", accid}}, {.show = ended, .others = node("list_1")});
         };
@@ -203,7 +217,7 @@ private:
         };
         auto ended = [this](const Reply& reply) {
             TipMg::showTip(reply.ok() ? LG::socialContact::forceRelieveSucceed : reply.message());
-            loadRelations(false);
+            loadBoth();
         };
         Machine::claim(nullptr, "force_relieve", {{"otherAccid", accid}}, {.book = book, .show = ended, .others = node("list_1")});
     }
@@ -261,6 +275,7 @@ private:
         hero.node<Bar>("progress")->setPercent(first.percent());
         hero.setText("share", first.share(first.progress));
         hero.setVisible("next", first.need > 0);
+        hero.setVisible("btn_dearest", !first.ending);
         hero.setText("nextLevel", std::to_string(first.level + 1));
     }
 
@@ -285,9 +300,9 @@ private:
         if (partner) after(kCrawl, [this] { setVisible("touching", laid_->second > 0); });
     }
 
-    void letHeartsRise() {
+    void letHeartsRise(int count = kHearts) {
         auto sample = node("touching");
-        for (int i = 0; i < kHearts; ++i) {
+        for (int i = 0; i < count; ++i) {
             Ref<Node> heart = sample->clone();
             heart->setName("");
             heart->setVisible(true);

@@ -11,6 +11,7 @@
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
@@ -19,7 +20,7 @@ namespace {
 constexpr int kPage = 1601008;
 enum Tapped { go = 10000, plain = 20000, luxury = 30000 };  // added to a card's number in the analytics
 constexpr int kMostGoods = 4;
-constexpr double kGuard = 0.5, kCardGap = 5, kGoodsStep = 60, kFirstGoods = 31, kGoodsY = 42, kVipMark = 0.7;
+constexpr double kGuard = 0.5, kCardGap = 5, kGoodsStep = 85, kFirstGoods = 43, kGoodsY = 46, kVipMark = 0.7;
 
 struct Card {
     explicit Card(const Json& row)
@@ -43,6 +44,7 @@ public:
         load("socialContact/intimacyTask/intimacyTask.csb");
         sample_ = node("card")->detach();
         sample_->setVisible(true);
+        node("cards")->setSize({node("cards")->width() + 2 * AM::getGapSize().width, node("cards")->height()});
         after(0, [this] { request(); });
     }
 

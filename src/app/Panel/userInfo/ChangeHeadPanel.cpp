@@ -239,7 +239,7 @@ private:
         Machine::pageDot(kPages[kAvatars], GPD::TYPE_CLICK, "-1");
         if (review() == AM::Review::rejected) return TipMg::showTip(LG::cannotUseWithAuditFailed);
         if (review() == AM::Review::waiting) return TipMg::showTip(LG::cannotUseInAudit);
-        if (ownPicture() != PD::user.headUrl) wear(ownPicture(), kOwnPicture, 0, kOwnSlot);
+        if (review() == AM::Review::passed && ownPicture() != PD::user.headUrl) wear(ownPicture(), kOwnPicture, 0, kOwnSlot);
     }
     void choosePicture() {
         auto reviewed = [this](const std::string& url, AM::Review result) {

@@ -93,6 +93,7 @@ GiftChoice::GiftChoice(const Json& chosen)
 void GiftSender::send(const GiftChoice& gift, const ChatPlayer& to) {
     const int page = para_.page + gift.fromBag;
     Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string(gift.id));
+    if (gift.costType < diamonds || gift.costType > neverSold) return;
     const int64_t missing = std::max<int64_t>(0, gift.num - inBag(gift.id));
     if (missing > 0 && gift.costType == neverSold) return TipMg::showTip(LG::userinfoTip::liwubuzu);
     const double need = double(missing) * gift.price;

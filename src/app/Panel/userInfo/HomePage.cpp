@@ -54,7 +54,7 @@ struct Card {
           follows(data["fockOnCount"].integer()), fans(data["fansCount"].integer()),
           followed(int(data["followed"].integer(-1))), tier(int(data["ranInfo"]["id"].integer())),
           stars(int(data["ranInfo"]["star"].integer())), holeTier(data["blackInfoRank"]["id"].integer()),
-          holeStars(data["blackInfoRank"]["star"].integer()) {
+          holeStars(data["blackInfoRank"]["star"].integer()), holeName(data["blackInfoRank"]["name"].text()) {
         for (const Json& level : data["charmLev"]) charmLevels.push_back(level.integer());
     }
     std::string nickname, figureUrl, inviteCode, province, city, signature, familyName;
@@ -64,6 +64,7 @@ struct Card {
     int followed = -1;  // 0: the viewer follows this player, 1: not, -1: it is the viewer
     int tier = 0, stars = 0;
     int64_t holeTier = 0, holeStars = 0;
+    std::string holeName;
     std::vector<int64_t> charmLevels;
 };
 
@@ -325,7 +326,7 @@ private:
         const PlainRow* row = GD::hd_rank[card_.holeTier];
         if (!row) return;
         const int64_t all = (*row)["star"].integer();
-        setText("devourName", (*row)["name"].text());
+        setText("devourName", card_.holeName);
         setText("devourStars/text", std::to_string(card_.holeStars) + "/" + std::to_string(all));
         node<Bar>("devourStars/bar")->setPercent(all > 0 ? AM::percent(double(card_.holeStars), double(all)) : 0);
         const std::string medal = "dw_" + (*row)["icon"].text() + ".png";

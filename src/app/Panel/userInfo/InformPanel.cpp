@@ -57,7 +57,8 @@ private:
         if (AM::utf8len(content) > kLongest) return TipMg::showTip(LG::homePage::jbMax);
         Machine::pageDot(kPage, GPD::TYPE_CLICK);
         std::string types;
-        for (const std::string& id : ticked_) types += (types.empty() ? "" : ",") + id;
+        for (const ReportType& type : types_.records())
+            if (ticked_.contains(type.id)) types += (types.empty() ? "" : ",") + type.id;
         Machine::claim(node("btn_ok"), "report", {{"content", content}, {"report", accid_}, {"type", types}},
                        {.show = [this](const Reply& reply) {
                            TipMg::showTip(reply.ok() ? std::string(LG::homePage::jbSubmit) : reply.message());

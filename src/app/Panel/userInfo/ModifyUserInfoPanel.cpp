@@ -63,7 +63,7 @@ private:
 
     void chooseCity() {
         auto chosen = [](const Reply& reply) {
-            const std::string province = reply.data()["province"].text(), city = reply.data()["city"].text();
+            const std::string province = reply["province"].text(), city = reply["city"].text();
             if (province.empty() || city.empty()) return;
             AM::modifyUserInfo({.province = province, .city = city}, [province, city](const Reply& saved) {
                 if (!saved.ok()) return TipMg::showTip(saved.message());
@@ -92,12 +92,13 @@ private:
         }
         const int age = std::stoi(text);  // the field takes three digits
         if (age == PD::user.age) return;
-        AM::modifyAgeSex({.age = age}, [age](const Json& data) {
+        auto saved = [age](const Json& data) {
             changed("3");
             pay(data);
             PD::setAge(age);
             TipMg::showTip(LG::ageModifySuccess);
-        });
+        };
+        AM::modifyAgeSex({.age = age}, saved, field);
     }
 };
 Panels::Entry entry("ModifyUserInfoPanel", [](const Json&) { return make<ModifyUserInfoPanel>(); });
