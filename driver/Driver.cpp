@@ -27,7 +27,12 @@ std::optional<Vec2> pointIn(const std::string& text) {
 void Driver::pass(int ticks) {
     Engine& engine = house_.engine();
     if (engine.options().headless) return engine.tick(ticks);
-    for (uint64_t end = Clock::ticks() + ticks; Clock::ticks() < end && !engine.quitting();) engine.turn();
+    // The game stands still while a page of the phone is open; the script goes on.
+    for (int64_t left = ticks; left > 0 && !engine.quitting();) {
+        const uint64_t before = Clock::ticks();
+        engine.turn();
+        left -= Loop::inBackground() ? 1 : int64_t(Clock::ticks() - before);
+    }
 }
 
 Driver::Driver(House& house) : house_(house) {

@@ -1,4 +1,5 @@
 // The profile's further pages: titles, honours, album, wardrobe, voice, and who came by.
+#include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Residents.h"
@@ -82,6 +83,45 @@ TEST_F(ProfilePages, TheSignHoldsEightTitlesAndNoneThatCannotBeDrawn) {
     house.clearScripts();
     driver.wait(6);
     EXPECT_EQ(sent()["link titleList"], 1);
+}
+
+// The seconds that run down don't begin its animation anew.
+TEST_F(ProfilePages, ATitleMovesOnWhileItsTimeRuns) {
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).set("titles", {{"until", {{"42008", server.now() + 5000 * 1000}}}, {"shown", Json::list()}});
+    });
+    Panels::open("ModifyTitle");
+    driver.wait(0.5);
+    const std::string cell = "list_1/cell_5";
+    EXPECT_EQ(driver.text(cell + "/time"), "1小时");
+    Node* icon = driver.node(cell + "/moving");
+    ASSERT_TRUE(icon && !icon->children().empty());
+    const Weak<Node> moving(icon->children().front().get());
+    driver.wait(3);
+    EXPECT_TRUE(moving.get());
+}
+
+TEST_F(ProfilePages, AWiderScreenHasMoreSeatsAndMoreGifts) {
+    Json guards = Json::object(), gifts = Json::list();
+    for (int i = 1; i <= 9; ++i) {
+        guards.set(Resident{i}.accid(), i);
+        gifts.push({{"accid", other}, {"propId", 40001}, {"propNum", 1}, {"addtime", i}});
+    }
+    house.server([&](LocalServer& server) {
+        server.account(PD::user.accid).set("guards", guards).set("gifts", {{"received", gifts}, {"given", Json::list()}});
+    });
+    struct Case {
+        int width, guards, gifts;
+    };
+    for (const Case& one : {Case{1334, 3, 4}, {1634, 5, 5}, {2400, 6, 7}}) {
+        Stage::setFrame(one.width, 750);
+        open("", 1);
+        EXPECT_TRUE(driver.shown("guardCell" + std::to_string(one.guards))) << one.width;
+        EXPECT_FALSE(driver.shown("guardCell" + std::to_string(one.guards + 1))) << one.width;
+        EXPECT_TRUE(driver.shown("giftIcon_" + std::to_string(one.gifts))) << one.width;
+        EXPECT_FALSE(driver.shown("giftIcon_" + std::to_string(one.gifts + 1))) << one.width;
+    }
+    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
 }
 
 TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
@@ -207,12 +247,21 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
     ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
     driver.wait(0.5);
     EXPECT_EQ(driver.text("voiceText"), "语音播放 5");
-    house.sent();
-    Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
-    driver.wait(0.5);
-    bool stopped = false;
-    for (const std::string& line : house.sent()) stopped |= line.find("setRecording") != line.npos && line.find("\"isPlay\":0") != line.npos;
-    EXPECT_TRUE(stopped);
+    auto leave = [this] {
+        house.sent();
+        Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+        driver.wait(0.5);
+        bool stopped = false;
+        for (const std::string& line : house.sent()) stopped |= line.find("setRecording") != line.npos && line.find("\"isPlay\":0") != line.npos;
+        return stopped;
+    };
+    EXPECT_TRUE(leave());
+
+    // Before the phone has said that it plays, too.
+    house.phone().script("setRecording", {.what = PhoneScript::What::delay, .seconds = 3, .times = 1});
+    open(other, 1);
+    ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
+    EXPECT_TRUE(leave());
 }
 
 TEST_F(ProfilePages, WhoCameByIsToldAndLitInReturn) {

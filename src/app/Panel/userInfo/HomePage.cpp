@@ -41,7 +41,7 @@ constexpr int kCharmLevels = 6, kManyStars = 5;     // a tier of more stars coun
 constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
 constexpr double kSway = 3, kSwaySeconds = 2.4;
 constexpr int kTitles = 8, kTitleColumns = 4;
-constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.64, kTitleRow = 20;
+constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.7, kTitleRow = 20;
 
 struct Card {
     Card() = default;

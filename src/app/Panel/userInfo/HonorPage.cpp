@@ -144,7 +144,7 @@ private:
                                      cell.setText("name", medal.name);
                                      cell.setText("count", medal.count);
                                  });
-        lists(mode).medals.onClick([this, rules](const Medal&, int) { Panels::open("KDARulePanel", {{"type", int(rules)}}, this); });
+        lists(mode).medals.onClick([this, rules](const Medal&, int) { Panels::open("KDARulePanel", {{"type", int(rules)}}, ProfileWindow::stage(this)); });
         lists(mode).seasons.build({.host = on.node("seasons"), .layout = "userinfo/honor/season.csb", .isVertical = false, .silent = true,
                                    .empty = on.node("noSeasons")},
                                   [](ListCell& cell, const Season& season) { fillSeason(cell, season); });

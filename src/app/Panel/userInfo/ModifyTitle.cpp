@@ -53,6 +53,8 @@ std::string gongPicture(const Title& gong) { return "prop_" + std::to_string(gon
 
 class ModifyTitle : public BaseGame {
 public:
+    explicit ModifyTitle(const Json& para) : tab_(para["selIndex"].integer() == kGongs ? kGongs : kTitles) {}
+
     void onEnter() override {
         load("userinfo/homePage/modifyTitle.csb");
         AM::setPos(node("btn_close"), {1, 1});
@@ -60,11 +62,11 @@ public:
         for (Tab tab : {kTitles, kGongs}) onTap("tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
         setText("starring", LG::userinfoTip::starring + AM::fmtStrByte(PD::user.nick));
         setText("arrives", AM::fmtStrByte(PD::user.nick) + LG::userinfoTip::arrives);
-        for (int i = 0; i < kSlots; ++i) {
-            auto slot = node("slot_" + std::to_string(i + 1));
-            homes_[size_t(i)] = slot->position();
-            slots_[size_t(i)] = slot;
-            slot->onTouch([this, slot = slot.get()](TouchPhase phase, const Touch& touch) { drag(slot, phase, touch); });
+        for (size_t place = 0; place < kSlots; ++place) {
+            Slot& slot = slots_[place];
+            slot.node = node("slot_" + std::to_string(place + 1));
+            slot.home = slot.node->position();
+            slot.node->onTouch([this, place](TouchPhase phase, const Touch& touch) { drag(place, phase, touch); });
         }
         for (Tab tab : {kTitles, kGongs}) {
             const std::string number = std::to_string(tab);
@@ -78,7 +80,7 @@ public:
         }
         every(1, [this](double) { countDown(); });
         chaseBulbs();
-        changeTab(kTitles);
+        changeTab(tab_);
     }
 
 private:
@@ -189,18 +191,21 @@ private:
                             alive(this, answered));
     }
 
-    // When one has run out, the list that is shown is asked for again.
+    // When one has run out, the list that is shown is asked for again. Only new words fill the cells anew: what moves in
+    // them would begin again each second.
     void countDown() {
         bool over = false;
         for (auto& list : lists_) {
             bool changed = false;
             for (Ware& ware : list.records()) {
                 if (!ware.runs) continue;
-                changed = true;
-                if (--ware.left >= 0) continue;
-                ware.left = 0;
-                ware.runs = false;
-                over = true;
+                const std::string before = ware.timeLeft();
+                if (--ware.left < 0) {
+                    ware.left = 0;
+                    ware.runs = false;
+                    over = true;
+                }
+                changed |= ware.timeLeft() != before;
             }
             if (changed) list.refresh();
         }
@@ -211,10 +216,10 @@ private:
 
     void showSlots() {
         for (size_t i = 0; i < kSlots; ++i) {
-            Node* slot = slots_[i];
+            Node* slot = slots_[i].node;
             const bool filled = i < shown_.size();
             const ByName parts(slot);
-            slot->setPosition(homes_[i]);
+            slot->setPosition(slots_[i].home);
             slot->setTouchEnabled(filled);
             parts.setVisible("empty", !filled);
             parts.setVisible("icon", filled);
@@ -225,34 +230,31 @@ private:
     void showEffect() {
         for (size_t i = 0; i < kSlots; ++i) {
             const bool has = i < shown_.size() && shown_[i].effect, plays = has && shown_[i].title.id == effect_;
-            slots_[i]->child("effectOn")->setVisible(plays);
-            slots_[i]->child("effect")->setVisible(has && !plays);
+            slots_[i].node->child("effectOn")->setVisible(plays);
+            slots_[i].node->child("effect")->setVisible(has && !plays);
         }
     }
-    size_t placeOf(const Node* slot) const { return size_t(std::ranges::find(slots_, slot) - slots_.begin()); }
-
-    void drag(Node* slot, TouchPhase phase, const Touch& touch) {
-        const size_t place = placeOf(slot);
+    // A slot always returns to its own place; what changes places is the title in it. The list may come anew meanwhile.
+    void drag(size_t place, TouchPhase phase, const Touch& touch) {
+        Slot& slot = slots_[place];
         if (phase == TouchPhase::began) {
-            moved_ = 0;
-            slot->setOrder(1);
+            slot.moved = 0;
+            slot.node->setOrder(1);
             return;
         }
         if (phase == TouchPhase::moved) {
-            const Vec2 finger = slot->parent()->ownPoint(touch.point);
-            moved_ = AM::getLineSize(homes_[place], finger);
-            if (moved_ > kFollows) slot->setPosition(finger);
+            const Vec2 finger = slot.node->parent()->ownPoint(touch.point);
+            slot.moved = AM::getLineSize(slot.home, finger);
+            if (slot.moved > kFollows) slot.node->setPosition(finger);
             return;
         }
-        slot->setOrder(0);
-        if (place >= shown_.size()) return;  // the list came anew meanwhile
-        if (phase == TouchPhase::ended && moved_ <= kStillTap && shown_[place].effect) {
-            AM::playSound(TM::CLICK_BUT);
-            slot->setPosition(homes_[place]);
-            return chooseEffect(shown_[place].title.id);
-        }
-        if (phase == TouchPhase::ended) drop(place);
-        else slot->setPosition(homes_[place]);
+        const Vec2 at = slot.node->position();
+        slot.node->setPosition(slot.home);
+        slot.node->setOrder(0);
+        if (phase != TouchPhase::ended || place >= shown_.size()) return;
+        if (slot.moved > kStillTap || !shown_[place].effect) return drop(place, at);
+        AM::playSound(TM::CLICK_BUT);
+        chooseEffect(shown_[place].title.id);
     }
 
     void chooseEffect(int64_t id) {
@@ -266,10 +268,10 @@ private:
         Machine::requestMsg("set_title_effect", {{"titleId", id}}, alive(this, answered));
     }
 
-    void drop(size_t from) {
-        const Vec2 at = slots_[from]->position();
+    void drop(size_t from, Vec2 at) {
         for (size_t to = 0; to < shown_.size(); ++to) {
-            if (to == from || std::abs(at.x - homes_[to].x) > kNear.x || std::abs(at.y - homes_[to].y) > kNear.y) continue;
+            const Vec2 away = at - slots_[to].home;
+            if (to == from || std::abs(away.x) > kNear.x || std::abs(away.y) > kNear.y) continue;
             std::swap(shown_[from], shown_[to]);
             showSlots();
             std::string order;
@@ -277,18 +279,20 @@ private:
             return Machine::requestMsg("sort_show_title", {{"titleIds", order}}, alive(this, [this](const Reply&) { ask(kTitles); }),
                                        {.withAnimi = false});
         }
-        slots_[from]->setPosition(homes_[from]);
     }
 
-    Tab tab_ = kTitles;
+    struct Slot {
+        Node* node = nullptr;
+        Vec2 home;
+        double moved = 0;  // how far the finger is from there
+    };
+    Tab tab_;
     bool asked_[2] = {};
     ListOf<Ware> lists_[2];
     std::vector<Ware> shown_;
     int64_t effect_ = 0;  // the title whose scene the profile plays
-    std::array<Node*, kSlots> slots_{};
-    std::array<Vec2, kSlots> homes_;
-    double moved_ = 0;
+    std::array<Slot, kSlots> slots_;
 };
 
-Panels::Entry entry("ModifyTitle", [](const Json&) { return make<ModifyTitle>(); });
+Panels::Entry entry("ModifyTitle", [](const Json& para) { return make<ModifyTitle>(para); });
 }  // namespace

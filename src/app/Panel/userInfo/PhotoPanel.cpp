@@ -99,7 +99,8 @@ private:
         thumb->setVisible(false);
         if (!picture) return;
         AM::loadImage(thumb, photo.url, {}, [this, &cell, image = thumb.get(), url = photo.url] {
-            if (film_.records()[size_t(cell.idx)].url != url) return;  // the cell shows something else by now
+            const auto& slots = film_.records();
+            if (size_t(cell.idx) >= slots.size() || slots[size_t(cell.idx)].url != url) return;  // something else is there by now
             image->useNaturalSize();
             image->setScale(kThumb / std::max(image->width(), image->height()));
             image->setVisible(true);

@@ -17,6 +17,7 @@ private:
     void sent(const GiftChoice& gift, bool plays);
     void showCombo();
     void endCombo();
+    void placeReceived();
     void showReceived();
 
     BaseGame* page_ = nullptr;
@@ -26,5 +27,6 @@ private:
     Json received_ = Json::list(), given_ = Json::list();  // by the player, the latest first
     std::optional<GiftChoice> combo_;
     int count_ = 0, playing_ = 0;  // gifts of the combo; effects
+    int places_ = 0;               // for what was received
     bool choosesAgain_ = true;     // the picker comes back by itself, unless money was short
 };

@@ -3,7 +3,7 @@
 
 #include "src/app/PanelTools/BaseGame.h"
 
-void showGuard(const ByName& row, const Json& guard);
+void showGuard(const ByName& row, const Json& guard, int nameWidth = 12);
 Json guardPage(const std::string& accid);  // asks for the best
 
 class ProfileGuards {
@@ -15,7 +15,9 @@ public:
 
 private:
     ByName view() const { return ByName(static_cast<Node*>(page_)); }
+    void placeSeats();
     void light();
     BaseGame* page_ = nullptr;
     std::string accid_;
+    int seats_ = 0, nameWidth_ = 12;
 };

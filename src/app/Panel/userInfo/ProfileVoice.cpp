@@ -62,6 +62,7 @@ void ProfileVoice::record() {
 // The phone answers when the clip begins, and again when it has ended.
 void ProfileVoice::play(bool on) {
     if (on && stillsMusic()) Sound::stopMusic();
+    asked_ |= on;
     auto told = [this](const Reply& reply) { takeState(int(reply["code"].integer())); };
     Machine::requestMsg("setRecording", {{"isPlay", int(on)}, {"audioUrl", address_}}, alive(page_, told));
 }
@@ -69,6 +70,7 @@ void ProfileVoice::play(bool on) {
 void ProfileVoice::takeState(int state) {
     if (state == started) playing_ = true;
     if (state == ended || state == cancelled) playing_ = false;
+    asked_ = playing_;
     page_->cancel(waves_);
     view().setPicture("voiceHu", "hp_speak" + std::to_string(kWaves) + ".png");
     if (!playing_) {
@@ -78,7 +80,7 @@ void ProfileVoice::takeState(int state) {
     waves_ = page_->every(kWaveSeconds, [this, wave = 0](double) mutable {
         view().setPicture("voiceHu", "hp_speak" + std::to_string(1 + wave++ % kWaves) + ".png");
     });
-    if (own_) return;
+    if (own_ || state != started) return;
     auto counted = [this](const Reply& reply) {
         if (reply.ok()) showPlays(reply.data()["total"]);
     };
@@ -86,8 +88,8 @@ void ProfileVoice::takeState(int state) {
 }
 
 void ProfileVoice::stop() {
-    if (!playing_) return;
-    playing_ = false;
+    if (!asked_) return;
+    asked_ = playing_ = false;
     Machine::requestMsg("setRecording", {{"isPlay", 0}, {"audioUrl", address_}}, {}, {.withAnimi = false});
     if (stillsMusic()) AM::playMusic(kMusic, true, true);
 }

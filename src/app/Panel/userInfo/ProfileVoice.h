@@ -19,5 +19,6 @@ private:
     BaseGame* page_ = nullptr;
     std::string accid_, address_;
     bool own_ = false, playing_ = false;
+    bool asked_ = false;  // to play, and not heard of its end
     int waves_ = 0;  // the timer that moves them
 };

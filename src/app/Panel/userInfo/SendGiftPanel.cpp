@@ -32,11 +32,12 @@ constexpr Color kChosen{255, 116, 2}, kOther{153, 153, 153};
 struct Gift {
     explicit Gift(const Json& row)
         : id(row["id"].integer()), num(row["num"].integer()), costType(int(row["costType"].integer())),
-          charm(row["charm"].integer()), price(row["pram"].number()), timed(row["surplus_time"].number(-1) > 0) {}
+          charm(row["charm"].integer()), name(row["name"].text()), price(row["pram"].number()), timed(row["surplus_time"].number(-1) > 0) {}
     bool same(const Gift& other) const { return id == other.id && timed == other.timed; }
     int64_t id, num;
     int costType;
     int64_t charm;
+    std::string name;  // of what is sold
     double price;
     bool timed;
 };
@@ -144,7 +145,7 @@ private:
         const bool toBuy = tab_ == shop, sold = gift.costType != kNeverSold;
         const Item* item = GD::items[gift.id];
         if (item) cell.setPicture("icon", item->icon + ".png");
-        cell.setText("name", item ? item->itemName : "");
+        cell.setText("name", !gift.name.empty() ? gift.name : item ? item->itemName : "");
         cell.setText("charm", LG::userinfoTip::mlValueAdd + std::to_string(gift.charm));
         cell.setVisible("chosen", cell.idx == page().chosen);
         cell.setVisible("coin", toBuy && sold);
@@ -167,7 +168,7 @@ private:
                                                     : std::min(mine.chosen, int(mine.gifts.size()) - 1);
         }
         mine.preselect();
-        if (tab_ == bag) showPage();
+        tab_ == bag ? showPage() : resetCount();
     }
 
     void changeTab(int tab) {

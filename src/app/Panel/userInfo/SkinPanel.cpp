@@ -20,7 +20,7 @@
 
 namespace {
 constexpr int kPage = 1602301, kColumns = 4, kBaseSkin = 1;
-constexpr double kSnake = 0.74;
+constexpr double kSnake = 0.62;  // it hangs from the rail
 constexpr const char* kLink = "userinfo_skin_list";
 constexpr Color kChosen{255, 255, 255}, kOther{106, 108, 165};
 

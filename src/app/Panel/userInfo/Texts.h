@@ -39,7 +39,7 @@ inline constexpr Words shouhuzhiTip = "给玩家送礼物，或点亮TA的守护
 inline constexpr Words yuyinBFL = "语音播放 ";
 inline constexpr Words chenghaoDSX = "最多展示8个称号", yongjiuYX = "永久有效", xiaoyu1XS = "不足1小时";
 inline constexpr Words tian = "天", xiaoshi = "小时";
-inline constexpr Words tianqian = "天前", xiaoshiqian = "小时前", fenzhongqian = "分钟前", miaoqian = "秒前";
+inline constexpr Words tianqian = "天前", xiaoshiqian = "小时前", fenzhongqian = "分钟前", miaoqian = "秒前", justNow = "刚刚";
 inline constexpr Words shenheWTG = "图片没有通过审核", zhengzaiSH = "图片正在审核", zhengzaiSHZ = "审核结束后才能删除";
 inline constexpr Words starring = "今晚主演  ", arrives = " 驾到！";
 inline constexpr Words thinkAgain = "我再想想";

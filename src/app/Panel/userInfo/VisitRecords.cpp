@@ -33,7 +33,7 @@ std::string timeAgo(double seconds) {
     const AM::DayTime past = AM::formatTime(seconds);
     for (const auto& [number, unit] : {std::pair{past.days, tianqian}, {past.hours, xiaoshiqian}, {past.minutes, fenzhongqian}, {past.seconds, miaoqian}})
         if (number > 0) return std::to_string(number) + unit;
-    return "刚刚";
+    return justNow;
 }
 
 void showVisit(const ByName& row, const Visit& visit) {
