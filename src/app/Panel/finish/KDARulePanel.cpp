@@ -33,7 +33,7 @@ public:
     void onEnter() override {
         load("finish/finish1/KDARule.csb");
         AM::nodeAction(node("bg"));
-        onTap("touch", [this] { close(); });
+        for (const char* way : {"touch", "btn_close"}) onTap(way, [this] { close(); });
         std::vector<const PlainRow*> titles;
         for (const PlainRow& row : GD::kda.rows()) {
             if (row["type"].integer() == kind_) titles.push_back(&row);

@@ -72,6 +72,8 @@ public:
         load("userinfo/homePage/sendGift.csb");
         setName("SendGiftPanel");
         AM::nodeAction(node("Panel_bottom"), 2);
+        for (const char* left : {"tab_1", "tab_2"}) AM::setPos(node(left), {-1, 0});
+        for (const char* right : {"gold", "diamonds", "btn_close"}) AM::setPos(node(right), {1, 0});
         node("sparks")->run(Act::forever(Act::sequence({Act::fadeTo(0.9, 90), Act::fadeTo(0.9, 255)})));
         for (const char* way : {"touch", "btn_close"})
             onTap(way, [this] {
@@ -219,6 +221,7 @@ private:
                                 {.playName = (*rare)["bigName"].text(), .pos = Vec2{-offset[0].number(), -offset[1].number()}});
         }
         setVisible("hero", item && !show);
+        setVisible("none", !gift && !page().gifts.empty());
         if (item) setPicture("hero", item->icon + ".png");
         for (const char* part : {"banner", "rare", "tips"}) setVisible(part, show);
         if (!show) return;
