@@ -282,7 +282,7 @@ private:
     }
 
     struct Slot {
-        Node* node = nullptr;
+        Found<Node> node = nullptr;
         Vec2 home;
         double moved = 0;  // how far the finger is from there
     };
