@@ -141,6 +141,7 @@ std::string expect(Play& play, Words& words) {
         int warnings = Log::warnings();
         return warnings ? std::to_string(warnings) + " warnings since the start; the log has them" : "";
     }
+    if (what == "sums") return play.house.game.check ? play.house.game.check() : "";
     if (words.done()) throw BadLine{"expect " + what + ": something is missing"};
     if (what == "text") return expectText(play, words);
     if (what == "sent") return expectSent(play, words.rest());
@@ -249,7 +250,8 @@ const Entry kVerbs[] = {
     {"wait", 1, "wait SECONDS | wait for NAME [SECONDS]", wait},
     {"expect", 1,
      "expect text NAME TEXT | expect state STATE | expect sent PATTERN | expect no NAME    (* stands for anything)\n"
-     "expect quiet               no warnings so far",
+     "expect quiet               no warnings so far\n"
+     "expect sums                money and goods are what the server says",
      expect},
     {"shot", 1, "shot FILE.png", shot},
     {"tree", 0, "tree [NAME]                what is on show, and what can be touched",

@@ -89,7 +89,7 @@ const Road kRoads[] = {
       {"12018 {\"fuhuoAttr\":[20,500,10],\"fuhuoType\":3}", {}},
       {"UPDATE_FUHUO", {}},
       {"die", {1}, R"({"reviveCount":1})"},
-      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"haveDoneLuping":false,"gameTime":2})"},
+      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"haveDoneLuping":false,"gameTime":1})"},
       {"UPDATE_FINISH", {}},
       {"UPDATE_FUHUO", {}}}},
     {"EndlessWithVip",
@@ -113,7 +113,8 @@ const Road kRoads[] = {
       {"12018 {\"fuhuoAttr\":{},\"fuhuoType\":0}", {}},
       {"UPDATE_FUHUO", {}},
       {"die", {1}},
-      {"UPDATE_FINISH", {5, 2}, R"({"kill":0})"}}},
+      {"wait 20", {}},  // until the player decides: no time that was survived
+      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"serviveTime":0})"}}},
     {"Melee",
      R"({"fightModel":6,"fuhuoTimes":3,"difficulty":2,"roomId":44,"winTarget":5,"aiIds":[8,9]})",
      {{"die", {1}, R"({"reviveCount":3})"},

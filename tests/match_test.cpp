@@ -101,6 +101,12 @@ TEST_F(Match, ARoomThatNeverComesCanBeLeft) {
     EXPECT_EQ(house.state(), "hall");
 }
 
+TEST_F(Match, AMatchWhoseServerIsSilentCanBeLeft) {
+    playAll({"fail #9201", "tap modeZd", "wait 2", "tap btn_start", "wait for SkipPanel_1 20", "wait for Button_confirm 30",
+             "tap Button_confirm", "wait 1", "wait for Button_cancel 20", "tap Button_cancel", "wait 2"});
+    EXPECT_EQ(house.state(), "hall");
+}
+
 TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));

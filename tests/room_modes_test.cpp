@@ -110,3 +110,12 @@ TEST_F(RoomModesInTheGame, ARevivalIsPaidOnceThoughItsAnswerIsLost) {
              "expect no FuhuoPanel11", "wait 3"});
     EXPECT_EQ(house.game.check(), "");
 }
+
+TEST_F(RoomModesInTheGame, EachFallIntoTheBlackHoleCanBeAnswered) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playAll({"tap modeSc", "wait 2", "tap btn_start", "wait for btn_leave 60", "wait 9"});
+    for (const char* way : {"tap btn_free", "tap btn_pay", "tap btn_free"})
+        playAll({"native die", "wait 2.5", way, "wait 2", "expect no FuhuoPanel"});
+    EXPECT_EQ(house.game.check(), "");
+}

@@ -33,6 +33,11 @@ const Road kRoads[] = {
      kPipe,
      {"native auto", "wait 3", "native die", "wait for btn_card 20", "delay more_model_resurrection 16", "tap btn_card",
       "wait 50", "clear", "native finish {\"success\":false,\"area\":3}", "wait 8"}},
+    {"SurvivalRevivedByEveryMeans",
+     kSurvival,
+     {"native auto", "native die", "wait for btn_card 20", "wait 0.5", "tap btn_card", "try tap btn_card", "wait 3",
+      "expect no FuhuoPanel", "native die", "wait for btn_free 20", "wait 0.5", "tap btn_free", "wait 3",
+      "expect no FuhuoPanel", "native finish {\"score\":900}", "wait 8"}},
     {"SurvivalSettledLate",
      kSurvival,
      {"delay settleSC 4", "native finish {\"score\":900}", "wait 9", "tap btn_double", "wait 4"}},
@@ -55,3 +60,13 @@ TEST_P(SoloModes, ThePlayerHasWhatTheServerSays) {
 }
 INSTANTIATE_TEST_SUITE_P(Roads, SoloModes, testing::ValuesIn(kRoads),
                          [](const auto& road) { return road.param.name; });
+
+class SoloResults : public ScreenTest {};
+
+TEST_F(SoloResults, ALuckyPrizeCanBeClaimedWhereNothingIsDoubled) {
+    PM.advOpen = true;
+    playAll({R"(reply settleSC {"code":0,"data":{"cur_reward":{"gold":5,"video":0},"luck_reward":true}})",
+             R"(open FinishPanel4 {"score":9})", "wait 3"});
+    EXPECT_TRUE(driver.shown("btn_lucky"));
+    EXPECT_FALSE(driver.shown("btn_double"));
+}

@@ -27,6 +27,7 @@ FireRain::FireRain(Match& match, uint64_t seed)
       giftDue_(kGiftEach) {}
 
 void FireRain::tick() {
+    if (!player().alive) return;  // it waits for the player
     const double now = seconds() - (guided_ ? kGuideSeconds : 0);
     if (now < 0) guide();
     else rain(now);

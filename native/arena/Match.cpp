@@ -215,7 +215,8 @@ bool Match::paused() const {
 void Match::tick() {
     news.clear();
     if (paused()) return;
-    ++playedTicks_;
+    // Whoever plays alone plays no time while the game decides about a revival. A room's clock stops for nobody.
+    if (phase_ == Phase::playing || mode_.revival == Revival::told) ++playedTicks_;
     if (autopilot_ && player().alive) autopilot_->steer(*world_, own());
     crowd_->tick();
     if (guide_) guide_->tick();
@@ -256,7 +257,7 @@ void Match::steer(std::optional<double> heading, bool boost) {
     own().wantsBoost = boost;
 }
 
-double Match::played() const { return std::max(0.0, double(playedTicks_) / kTicksPerSecond - forgotten_); }
+double Match::played() const { return double(playedTicks_) / kTicksPerSecond; }
 double Match::secondsLeft() const { return std::max(0.0, mode_.seconds - double(playedTicks_) / kTicksPerSecond); }
 
 int Match::target() const {
@@ -297,7 +298,6 @@ void Match::died(const Death& death) {
         return;
     }
     phase_ = Phase::offered;
-    offeredAt_ = playedTicks_;
     game_.notify(showFuHuo, offer(death));
 }
 
@@ -357,10 +357,6 @@ double Match::keptShare(int type) const {
     return std::cbrt(kept);
 }
 
-// Of an advert. Where it put the game into the background, nothing has been counted that could be forgotten.
-void Match::forgetTime(double seconds) {
-    forgotten_ += std::clamp(seconds, 0.0, double(playedTicks_ - offeredAt_) / kTicksPerSecond);
-}
 void Match::moreRevivals() { revivals_ += int(start_["vipAddFuhuoTimes"].integer()); }
 
 void Match::revive() {

@@ -66,7 +66,6 @@ public:
     void contestOver();
     void reload();                       // a room match after its connection was lost
     void setBonus(const Json& revival);  // what the revivals of this match add up to
-    void forgetTime(double seconds);     // was no playing time
     void moreRevivals();
     void revive();
     void finish();
@@ -165,10 +164,9 @@ private:
     Bonus startBonus_;
     double revivalShare_ = 0, safeAtStart_ = 0;  // more length after a revival; seconds
     int revivals_ = 0;
-    int64_t playedTicks_ = 0, offeredAt_ = 0;
+    int64_t playedTicks_ = 0;
     bool firstHelmet_ = true;  // the one that everybody begins with
     int backTicks_ = 0;        // until the snake comes back by itself
-    double forgotten_ = 0;
     int streak_ = 0, streakTicks_ = 0;
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
     const bool devourGuide_;

@@ -75,8 +75,7 @@ bool NativeArena::command(int id, const std::string& text) {
         case NativeCommand::updateEndlessFuhuoAdd:
             match->setBonus(Json::parse(text));
             break;
-        case NativeCommand::surviveAdTime:
-            match->forgetTime(Json::parse(text)["adTime"].number());
+        case NativeCommand::surviveAdTime:  // of an advert: a revival's time has not been counted
             break;
         case NativeCommand::updateEndlessFuhuoTime:
             match->moreRevivals();

@@ -7,13 +7,19 @@ constexpr int kDiamondsMissing = -6001, kNoneLeft = 1;
 // Whoever comes back more than once comes back stronger: reach, absorption (of ten thousand), speed.
 constexpr int kBonuses[][3] = {{0, 0, 0}, {10, 500, 5}, {20, 1000, 10}};
 enum Means : int { either = -1, cards, diamonds };
+
+// Cards make the next one no dearer: the game would still show the old price.
+int priceOf(const RevivalRule& rule, const Json& match) {
+    const int64_t paid = std::max<int64_t>(0, match["paidInDiamonds"].integer());
+    return rule.diamonds[std::min(size_t(paid), rule.diamonds.size() - 1)];
+}
 }  // namespace
 
-Json reviveCost(const RevivalRule& rule) {
+Json reviveCost(const RevivalRule& rule, const Json& match) {
     return ok({{"times", rule.most},
                {"vip_video_times", 1},
                {"video_times", 2},
-               {"spend", rule.diamonds[0]},
+               {"spend", priceOf(rule, match)},
                {"propNum", 1},
                {"addition_times", int(std::size(kBonuses)) - 1},
                {"addition_attribute", kBonuses}});
@@ -25,19 +31,20 @@ Json payRevival(Call& call, Json& match, const RevivalRule& rule) {
     if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
     const size_t taken = size_t(std::max<int64_t>(0, match["revives"].integer()));
     if (rule.most > 0 && taken >= size_t(rule.most)) return refused(kNoneLeft, "本局复活次数已用完");
-    auto price = [&](size_t time) { return rule.diamonds[std::min(time, rule.diamonds.size() - 1)]; };
+    const int price = priceOf(rule, match);
     const int64_t means = call.params["type"].integer(either);
     const bool card =
         means != diamonds && (useTimed(call.account, call.server.now(), ItemId::timedReviveCard) ||
                               charge(call.account, {.props = {{ItemId::reviveCard, 1}}}).empty());
     if (!card && means == cards) return refused(kNoneLeft, "复活卡不足");
     if (!card)
-        if (std::string why = charge(call.account, {.diamonds = price(taken)}); !why.empty())
+        if (std::string why = charge(call.account, {.diamonds = price}); !why.empty())
             return refused(kDiamondsMissing, why);
     match.set("revives", taken + 1);
+    if (!card) match.add("paidInDiamonds", 1);
     const Json told{{"costPropNum", card ? 1 : 0},         {"resurrectionProp", card ? 1 : 0},
-                    {"nextResurrectionProp", 1},           {"spend", card ? 0 : price(taken)},
-                    {"nextSpend", price(taken + 1)}};
+                    {"nextResurrectionProp", 1},           {"spend", card ? 0 : price},
+                    {"nextSpend", priceOf(rule, match)}};
     if (!number.empty()) match.put("paid").set(number, told);
     return ok(told);
 }

@@ -6,11 +6,12 @@
 #include "server/LocalServer.h"
 
 struct RevivalRule {
-    std::vector<int> diamonds;  // the first costs, the second ...; the last price holds for all others
+    std::vector<int> diamonds;  // the first that is paid so costs, the second ...; the last price holds for all others
     int most;                   // a match; 0: as many as one likes
 };
 
-Json reviveCost(const RevivalRule& rule);
-// `match` keeps what was paid. Cards go before diamonds, and first one that runs out, unless the game says what pays
+// `match` keeps what was paid.
+Json reviveCost(const RevivalRule& rule, const Json& match);
+// Cards go before diamonds, and first one that runs out, unless the game says what pays
 // (`type` 0: cards, 1: diamonds).
 Json payRevival(Call& call, Json& match, const RevivalRule& rule);

@@ -44,7 +44,7 @@ Json settle(Call& call) {
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
     answer.set("data", told);
     match.set("result", result).set("settled", answer).set("won", won).set("claimed", !paid);
-    match.set("started", now).set("settledAt", now);
+    match.set("settledAt", now);
     return answer;
 }
 
@@ -69,8 +69,9 @@ Feature domination("domination", [](Replies& on) {
     on.link("baping_fight_activityInfo", rules);
     on.link("fight_ai_config_bp", [](Call&) { return ok(); });
     on.link("more_model_resurrection_popup", [](Call& call) {  // as each match begins
-        matchOf(call).set("revives", 0).set("paid", Json::object());
-        return reviveCost(kRevivals);
+        Json& match = matchOf(call);
+        match.set("started", call.server.now()).set("revives", 0).set("paid", Json::object()).set("paidInDiamonds", 0);
+        return reviveCost(kRevivals, match);
     });
     on.link("more_model_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });
     on.link("more_model_settle", settle);

@@ -134,7 +134,7 @@ Feature endless("endless", [](Replies& on) {
         account.set("endless", {{"played", 0}, {"best", 0}});
     });
     on.link("fight_start", start);
-    on.link("fight_resurrection_popup", [](Call&) { return reviveCost(kRevivals); });
+    on.link("fight_resurrection_popup", [](Call& call) { return reviveCost(kRevivals, call.account["endless"]["match"]); });
     on.link("fight_resurrection",
             [](Call& call) { return payRevival(call, call.account.put("endless").put("match"), kRevivals); });
     on.link("settleWJ", settle);

@@ -132,7 +132,7 @@ Feature melee("melee", [](Replies& on) {
     on.link("bigFight_config", [](Call&) { return ok(); });
     on.link("big_fight_activityInfo", activity);
     on.link("big_fight_roomId", room);
-    on.link("big_fight_resurrection_popup", [](Call& call) { return reviveCost(revivalsOf(call)); });
+    on.link("big_fight_resurrection_popup", [](Call& call) { return reviveCost(revivalsOf(call), matchOf(call)); });
     on.link("big_fight_resurrection",
             [](Call& call) { return payRevival(call, matchOf(call), revivalsOf(call)); });
     on.link("big_fight_settleInfo", played);

@@ -70,7 +70,7 @@ Json claim(Call& call) {
 
 Feature survival("survival", [](Replies& on) {
     on.link("survival_start", start);
-    on.link("survival_resurrection_popup", [](Call&) { return reviveCost(kRevivals); });
+    on.link("survival_resurrection_popup", [](Call& call) { return reviveCost(kRevivals, matchOf(call)); });
     on.link("survive_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });
     on.link("settleSC", settle);
     on.link("surviveSettleCurReward", claim);

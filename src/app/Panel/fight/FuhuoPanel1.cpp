@@ -44,7 +44,7 @@ private:
         } else {
             native().call(NativeCommand::updateEndlessFuhuoAdd,
                           Json{{"fuhuoAttr", Json::object()}, {"fuhuoType", kTeamRevive}}.dump());
-            SocketClient::sendData({.key = Messages::BattleResurrection, .value = {{"type", kFree}}});
+            SocketClient::sendData({.key = Messages::BattleResurrection, .value = {{"type", kFree}}, .noLoad = true});
         }
         close();
     }

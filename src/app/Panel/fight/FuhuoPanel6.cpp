@@ -14,7 +14,8 @@ const ReviveRow kMelee{.cost = PD::bigFightFuhuoData,
                        .page = 1608006,
                        .freeAtFirst = false,
                        .seeAdFreeTime = PD::user.seeAdFreeTime_big,
-                       .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_big};
+                       .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_big,
+                       .refusedAt = {}};
 class FuhuoPanel6 : public ChosenPayment {
 public:
     explicit FuhuoPanel6(const Json& offer) : ChosenPayment(kMelee, offer) {}

@@ -15,14 +15,16 @@ const ReviveRow kDomination{.cost = PD::bapingFuhuoData,
                             .page = 1609003,
                             .freeAtFirst = true,
                             .seeAdFreeTime = PD::user.seeAdFreeTime_baping,
-                            .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping};
+                            .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping,
+                            .refusedAt = {}};
 const ReviveRow kPipe{.cost = PD::bapingFuhuoData,
                       .ad = TM::AD_vidgdfh,
                       .payLink = "more_model_resurrection",
                       .page = 1610002,
                       .freeAtFirst = true,
                       .seeAdFreeTime = PD::user.seeAdFreeTime_baping,
-                      .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping};
+                      .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping,
+                      .refusedAt = {}};
 
 class FuhuoPanel8 : public ChosenPayment {
 public:

@@ -293,7 +293,7 @@ void RevivePanel::paid(const Reply& reply, ReviveType type) {
     if (reply.ok()) return revive(type);
     if (reply.unanswered()) return TipMg::showTip(reply.message());  // the offer stands
     if (reply["code"].integer() != kNoDiamonds) {
-        TipMg::showTip(reply.message(), {.posx = 325});
+        TipMg::showTip(reply.message(), {.posx = row_.refusedAt});
         return giveUp();
     }
     TipMg::showTip(reply.message());

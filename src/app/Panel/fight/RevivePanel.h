@@ -19,6 +19,7 @@ struct ReviveRow {
     const char* layout = "finish/revive2/revivePanel2.csb";
     int counts = 10;  // to decide
     int task = 1;     // what an advert counts for
+    std::optional<double> refusedAt = 325;  // where a refused payment is told; none: in the toasts' usual place
 };
 
 class RevivePanel : public BaseGame {

@@ -106,7 +106,7 @@ private:
             if (data_.exists()) showSettled();
         });
         settle();
-        setHideADUI(data_["cur_reward"]);
+        setHideADUI(data_);
         wireMoreFun();
         askFeedAd();
         after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // what has waited for the results
@@ -133,7 +133,7 @@ private:
         showRect(data_["layout_type"].integer(1) == 1);
         showRewards();
         showFamily(data_["family_rewards"]);
-        setHideADUI(data_["cur_reward"]);
+        setHideADUI(data_);
         if (entered_) showSettled();
         PD::setLengthActData(data_["lengthAct"]);
         mystery_ = data_["snake_feed_reward"];

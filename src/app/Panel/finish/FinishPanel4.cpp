@@ -78,7 +78,7 @@ private:
         showRewards();
         Timelines::play(view(), kLayout, "animation0", false);
         settle();
-        setHideADUI(data_["cur_reward"]);
+        setHideADUI(data_);
         wireMoreFun();
         askFeedAd();
     }
@@ -99,7 +99,7 @@ private:
         first_ = data_["layout_type"].integer(1) == 1;
         luck_ = data_["luck_reward"].flag();
         showRewards();
-        setHideADUI(data_["cur_reward"]);
+        setHideADUI(data_);
         after(0, [this] {
             Timelines::play(view(), kLayout, "animation1", false, [this] {
                 setVisible("btn_close", true);

@@ -40,7 +40,8 @@ ResultsRow rowOf(const char* fullAd, const char* feedAd, const char* doubleAd, i
             .recordActivity = 0,
             .tellsAgain = false,
             .wallpaper = false,
-            .tellsAtOnce = true};
+            .tellsAtOnce = true,
+            .preloadsFirst = true};
 }
 const ResultsRow kDomination = rowOf(TM::AD_bpend, TM::AD_bpbigend, TM::AD_vidbpfb, 1609004);
 const ResultsRow kPipe = rowOf(TM::AD_gdend, TM::AD_gdbidend, TM::AD_vidgdfb, 1610003);

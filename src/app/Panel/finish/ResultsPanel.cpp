@@ -48,6 +48,7 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish) : row_(row
 
 void ResultsPanel::onEnter() {
     if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
+    if (row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
     if (!mayShowAd()) {
         gateEnded_ = true;
         return;
@@ -80,7 +81,7 @@ void ResultsPanel::askFullAd() {
 }
 
 void ResultsPanel::open() {
-    AM::preloadAd(row_.doubleAd);
+    if (!row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
     build();
     dot(Moment::shown);
 }
@@ -192,12 +193,15 @@ void ResultsPanel::setHideFeedAd(bool hide) {
     if ((hide || feedHides_ == 0) && hasFeedAd()) tellPhone("settle_hideFeedAd", {{"hide", hide ? "true" : "false"}});
 }
 
-void ResultsPanel::setHideADUI(const Json& reward) {
-    if (PM.advOpen && reward["video"].integer(1) != 0) return;
+void ResultsPanel::setHideADUI(const Json& data) {
+    if (PM.advOpen && data["cur_reward"]["video"].integer(1) != 0) return;
+    const bool lucky = PM.advOpen && data["luck_reward"].flag();
     for (const std::string at : {"card/rect3/", "card/rect4/"}) {
-        for (const char* button : {"btn_double", "btn_lucky", "bubble"}) setVisible(at + button, false);
+        setVisible(at + "btn_double", false);
+        if (lucky) continue;
+        for (const char* claim : {"btn_lucky", "bubble"}) setVisible(at + claim, false);
     }
-    swapAgain();
+    if (!lucky) swapAgain();
 }
 
 void ResultsPanel::swapAgain() {

@@ -23,6 +23,7 @@ struct ResultsRow {
     bool tellsAgain = true;            // the hall learns that the player goes on from here
     bool wallpaper = true;             // may be asked for where no advert is shown
     bool tellsAtOnce = false;          // why an advert failed, in the toast's usual place
+    bool preloadsFirst = false;        // the claim's advert, before the one that is shown
 };
 
 class ResultsPanel : public BaseGame {
@@ -57,7 +58,8 @@ protected:
     void askFeedAd(Vec2 corner = {632, 584});  // its upper left one, in the phone's way of counting
     void settle();
     void checkRecordingTip();
-    void setHideADUI(const Json& reward);  // no claim where adverts are off, or this reward has none
+    // No claim where adverts are off, or where the settlement has none; but for its lucky prize.
+    void setHideADUI(const Json& data);
     // There are two again buttons: a small one beside the claim, and a large one without it.
     void swapAgain();
     void setHideFeedAd(bool hide);  // counted

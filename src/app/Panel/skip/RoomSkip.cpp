@@ -2,6 +2,7 @@
 
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
+#include "src/app/Net/Connection.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/group/Rooms.h"
 #include "src/app/Panel/skip/Preload.h"
@@ -49,6 +50,7 @@ void RoomSkip::ask() {
 }
 
 void RoomSkip::offerWayOut(const std::string& why, std::function<void()> retry) {
+    Connection::dropAllOverlays();  // they would lie over the question
     showRetryDialog(why, alive(this, std::move(retry)));
 }
 
@@ -94,5 +96,16 @@ void RoomSkip::apply(const std::string& kept) {
 
 void RoomSkip::preload() {
     preloadFight(this, {.skins = roomSkins(PD::userList), .speedField = speedField(), .mapElements = mode_ == fightMode_devour},
-                 [] { SocketFightClient::connect(); });
+                 [this] { connect(); });
+}
+
+// From there on, the match's server leads the way.
+void RoomSkip::connect() {
+    SocketFightClient::connect();
+    after(kPatience, [this] {
+        offerWayOut(kSlow, [this] {
+            SocketFightClient::disConnect();
+            connect();
+        });
+    });
 }

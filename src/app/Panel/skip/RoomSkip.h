@@ -23,6 +23,7 @@ private:
     void loadConfiguration(int version);
     void apply(const std::string& kept);
     void preload();
+    void connect();
     void offerWayOut(const std::string& why, std::function<void()> retry);
 
     const FightMode mode_;

@@ -77,8 +77,6 @@ public:
             background->setVisible(true);
             background->setScale(Stage::size().height / background->height());  // it reaches far to both sides
         }
-        Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
-        AM::clearShowMsg();
         if (mode_.login) {
             auto place = node("node_ani");
             AM::setPos(place, {0, -1});
@@ -155,6 +153,8 @@ public:
     SkipPanel() { setName("SkipPanel"); }
 
     void onEnter() override {
+        Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+        AM::clearShowMsg();
         for (const Mode& mode : kModes) {
             if (mode.mode == PM.fightMode) return addChild(make<SoloSkipPanel>(mode));
         }

@@ -15,7 +15,8 @@
 
 namespace {
 constexpr int kTeams = 3, kSeats = 5, kOwn = 2;  // the middle column
-constexpr double kStays = 3, kVersusFades = 4.0 / 60, kComes = 0.4, kNext = 0.02, kFarAway = 500;
+constexpr int kGates = 4;
+constexpr double kStays = 3, kGateOpens = 7.0 / 60, kVersusFades = 4.0 / 60, kComes = 0.4, kNext = 0.02, kFarAway = 500;
 
 struct Look {
     const char* back;
@@ -40,6 +41,10 @@ private:
     std::string speedField() const override { return "speedAnimiPath"; }
 
     void roomIsThere() override {
+        for (int gate = 1; gate <= kGates; ++gate) {
+            node("ac" + std::to_string(gate))
+                ->run(Act::sequence({Act::moveTo(kGateOpens, node("end_" + std::to_string(gate))->position()), Act::removeSelf()}));
+        }
         for (const char* versus : {"vs1", "vs2"}) node(versus)->run(Act::fadeIn(kVersusFades));
         std::vector<std::vector<Json>> teams(kTeams);
         int own = 0;
@@ -47,9 +52,10 @@ private:
             const int team = int(player["teamId"].integer());
             if (team < 1 || team > kTeams) continue;
             auto& seats = teams[size_t(team) - 1];
-            const bool self = player["accid"].text() == PD::user.accid;
-            seats.insert(self ? seats.begin() : seats.end(), player);
-            if (self) own = team;
+            seats.push_back(player);
+            if (player["accid"].text() != PD::user.accid) continue;
+            std::swap(seats.front(), seats.back());
+            own = team;
         }
         if (own) std::swap(teams[size_t(own) - 1], teams[kOwn - 1]);
         else teams[kOwn - 1].clear();

@@ -1,6 +1,5 @@
 // Before a match of the black hole: which of its worlds it takes place in.
 
-#include "engine/scene/Events.h"
 #include "src/app/Panel/devour/Texts.h"
 #include "src/app/Panel/skip/RoomSkip.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -13,7 +12,6 @@
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
-#include "src/app/Tools/TagMg.h"
 
 namespace GD {
 Table<PlainRow> hd_maprandom("hd_maprandom");  // the worlds, by their maps: picture, name, words
@@ -28,7 +26,6 @@ public:
 
     void onEnter() override {
         load("skip/skip11/skip11.csb");
-        Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
         AM::addSpine(node("eff"), "spine/devour/jiemian_zhuanchang", {.pos = Vec2{}, .loop = false});
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         loadRevivalCost();
