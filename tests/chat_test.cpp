@@ -101,7 +101,7 @@ TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {
     list->setOffset({0, -2000});
     const std::string before = shown();
     theySay("friend_0", "新的");
-    EXPECT_THAT(shown(), HasSubstr("1条新消息"));
+    EXPECT_THAT(shown(), HasSubstr("新消息 1"));
     EXPECT_EQ(play("tap newMsgTip"), "");
     driver.wait(0.3);
     EXPECT_THAT(shown(), HasSubstr("新的"));
@@ -143,7 +143,7 @@ TEST_F(ChatWindow, ALongTalkOpensAtItsEndAndGoesOnUpwards) {
     EXPECT_EQ(entries.size(), size_t((kPages - 1) * kOnPage));  // all but the broken page
     EXPECT_EQ(entries.front().content, "第0句");
     theySay("friend_0", "新的");
-    EXPECT_THAT(shown(), HasSubstr("1条新消息"));
+    EXPECT_THAT(shown(), HasSubstr("新消息 1"));
 }
 
 TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
@@ -224,6 +224,7 @@ TEST_F(ChatWindow, WhoJoinsTheFamilyIsGreetedOnce) {
     const double before = MessageRows::heightOf(arrival);
     EXPECT_EQ(play("tap heart"), "");
     driver.wait(0.5);
+    EXPECT_TRUE(house.takeSent("dot 1630035 click 2"));
     EXPECT_FALSE(driver.shown("greetings"));
     EXPECT_LT(MessageRows::heightOf(arrival), before);
     EXPECT_TRUE(ChatHistory::checkFamilySayHello(5000));
@@ -401,6 +402,28 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
         EXPECT_EQ(atServer("wallet.diamonds"), diamonds);
         EXPECT_EQ(driver.shown("SendRedEnvelope"), one.refused);
     }
+}
+
+// The free envelope above it in the list may go while the player writes.
+TEST_F(ChatMoney, WhatIsPaidForIsTheChosenEnvelope) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("recharge").set("total", 30); });
+    AM::reqvvipInfo();
+    driver.wait(1);
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    for (const char* button : {"redbaoBtn", "tierBtn", "RedEnvDiaSelect/cell_1"}) {
+        EXPECT_EQ(play("tap " + std::string(button)), "");
+        driver.wait(0.5);
+    }
+    EXPECT_THAT(driver.text("SendRedEnvelope/paid"), HasSubstr("6"));
+    EXPECT_EQ(play("type SendRedEnvelope/shares 5"), "");
+    PD::setVIPRedPacketConfig(1);
+    const int64_t before = atServer("recharge.total");
+    EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");
+    driver.wait(0.5);
+    EXPECT_EQ(play("tap GreenBtn"), "");
+    driver.wait(3);
+    EXPECT_EQ(atServer("recharge.total"), before + 6);
 }
 
 // VIP players have one free a day; a second, asked for past the screen, is refused.

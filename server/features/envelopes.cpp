@@ -18,6 +18,7 @@ constexpr size_t kLongestWish = 100;  // in bytes
 constexpr int64_t kSecond = 1000, kLasts = 24 * 3600;
 constexpr int kFast = 5, kSoon = 15, kLate = 300;  // the first residents take a share every so many seconds, the others later
 constexpr int64_t kGrabbers = 12;                  // of them at most
+constexpr int kEmptied = 4;                        // one of so many that residents send; of the others they leave players a share
 constexpr int kThanks = 3;                    // one of so many says so
 constexpr int kQuizEvery = 10;                // shares, after which a player shows that nobody but them takes the envelopes
 constexpr int kSpeakLevel = 5, kPause = 5;    // to talk to the whole server: the dress level; seconds between two messages
@@ -215,7 +216,8 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     };
     if (!envelope.to.empty()) return Resident::byId(envelope.to) ? grabs(envelope.to, kSoon) : void();
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
-    const int64_t most = std::min(record["shares"].integer(), kGrabbers);
+    const bool leaveOne = Resident::byId(envelope.sender) && first % kEmptied != 0;
+    const int64_t most = std::min(record["shares"].integer() - leaveOne, kGrabbers);
     for (int i = 1, count = 0, after = 0; i <= kResidents && count < most; ++i) {
         const Resident who{1 + (first + 37 * i) % kResidents};
         const std::string accid = who.accid();

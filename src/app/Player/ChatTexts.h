@@ -10,6 +10,7 @@ inline constexpr Words defaultBackTip = "谢谢老板！";
 inline constexpr Words redbagTip[] = {"领取红包", "已领取", "已被领完", "已过期"};  // by a red envelope's state
 
 inline constexpr Words unknowPlayer = "神秘小蛇";
+inline constexpr Words newMsgCount = "新消息 ";
 inline constexpr Words inputMsg = "先写点什么吧";
 inline constexpr Words selectAPlayer = "请先选择一位好友";
 inline constexpr Words onlineLimit = "对方不在线，发不了表情", blackLimit = "对方在你的黑名单中，发不了表情";

@@ -12,6 +12,7 @@
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/Conversations.h"
 #include "src/app/Panel/chat/MessageList.h"
+#include "src/app/Panel/chat/PlayerLine.h"
 #include "src/app/Panel/chat/RedEnvelopes.h"
 #include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/Panel/userInfo/GiftSender.h"
@@ -37,7 +38,6 @@ namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
-constexpr int kMostShown = 99;
 constexpr int kLongest = 50;  // width; a Chinese character counts 2
 constexpr double kAskOnline = 5, kSlide = 0.2, kStillWriting = 0.5, kGuides = 1;
 constexpr int kChatPage = 1630016;
@@ -161,12 +161,13 @@ private:
     void showWaiting() {
         const int count = ChatHistory::getNewRedEnvelopeCount(Group::Server, ChatHistory::chatDefaultId);
         setVisible("newRedEnvelope", tab_ == Group::Server && count > 0);
-        setText("newRedEnvelope/count", count > kMostShown ? "99+" : std::to_string(count));
+        showBadge(node("newRedEnvelope/badge"), count);
     }
 
     void showConversation() {
         markRead();
         messages_.show(tab_, conversation());
+        setVisible("chooseFriend", tab_ == Group::Private && partner() == ChatHistory::chatDefaultId && !ChatHistory::privateChatList.empty());
         friends_.show();
         showPoints();
     }

@@ -6,6 +6,7 @@
 #include "engine/scene/Action.h"
 #include "engine/text/RichText.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/chat/PlayerLine.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -19,8 +20,6 @@ using Group = ChatHistory::chatGroupType;
 constexpr int kPreview = 20;  // width; a Chinese character counts 2
 constexpr int kSaid = TM::STRING_FORMAT_TYPE_CHAR | TM::STRING_FORMAT_TYPE_NUMBER | TM::STRING_FORMAT_TYPE_CN |
                       TM::STRING_FORMAT_TYPE_PUNCTUATION | TM::STRING_FORMAT_TYPE_EMOJI;
-constexpr int kMostCounted = 99;
-constexpr double kCountMargin = 20;
 constexpr Color kChosen{199, 97, 17}, kInk{106, 108, 165};
 constexpr double kStill = 20, kAsks = 50, kOpen = 100;  // points that a swipe goes
 constexpr double kOpens = 0.1, kShows = 0.2;
@@ -41,9 +40,7 @@ void Conversations::fill(ListCell& cell, const std::string& accid) {
     const ChatHistory::Unread& unread = ChatHistory::chatContentData[{Group::Private, accid}].unread;
     cell.setVisible("chosen", chosen);
     cell.setVisible("unread", unread.count > 0);
-    cell.setText("count", unread.count > kMostCounted ? "99+" : std::to_string(unread.count));
-    auto badge = cell.node("unread");
-    badge->setSize({std::max(badge->height(), cell.node("count")->width() + kCountMargin), badge->height()});
+    showBadge(cell.node("unread"), unread.count);
     const bool online = ChatHistory::checkOnline(accid);
     cell.setText("state", unread.count > 0 ? AM::fmtStrByte(unread.content, kPreview, true, kSaid) : online ? "在线" : "离线");
     cell.node<Text>("txt_nickname")->setColor(chosen ? kChosen : kInk);

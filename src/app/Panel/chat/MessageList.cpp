@@ -5,6 +5,8 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/MessageRows.h"
+#include "src/app/Panel/chat/PlayerLine.h"
+#include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/User.h"
 #include "src/ui_extends/ByName.h"
 
@@ -13,7 +15,6 @@ using Type = ChatHistory::chatMsgType;
 constexpr int kShowSender[] = {Type::Text, Type::Image, Type::Emogi, Type::Expression, Type::RedEnvelope};
 constexpr double kNearTop = 100;
 constexpr int kDamagedPages = 3;  // that are passed over at once
-constexpr int kMostCounted = 99;
 }  // namespace
 
 void MessageList::build(TableView* table, Node* newTip, Node* layer) {
@@ -112,6 +113,5 @@ void MessageList::scrolled() {
 void MessageList::tellMissed(int count) {
     missed_ = count;
     newTip_->setVisible(count > 0);
-    const std::string number = count > kMostCounted ? "99+" : std::to_string(count);
-    ByName(newTip_).setText("count", number + "条新消息");
+    ByName(newTip_).setText("count", LG::chat::newMsgCount + shortCount(count));
 }

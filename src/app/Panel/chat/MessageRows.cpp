@@ -44,10 +44,10 @@ constexpr int kGreetingPage = 1630035, kInvitationPage = 1630034;
 constexpr const char* kPositions[] = {"", " (族长)", " (副族长)", " (长老)", " (成员)"};
 
 struct Greeting {
-    const char *button, *face;
+    const char *button, *face, *dot;
     int text;
 };
-constexpr Greeting kWelcomes[] = {{"hello", "101", 10042}, {"heart", "107", 10043}, {"flower", "113", 10044}};
+constexpr Greeting kWelcomes[] = {{"hello", "101", "1", 10042}, {"heart", "107", "2", 10043}, {"flower", "113", "3", 10044}};
 
 const char* lookOf(const ChatEntry& entry) {
     switch (entry.msgType) {
@@ -88,7 +88,9 @@ void showBubble(const ByName& row, const ChatEntry& entry, int channel, bool own
     const PlainRow* face = entry.msgType == Type::Text ? nullptr : GD::emoji[entry.animiId];
     const bool usual = own && box->id == ChatHistory::defaultTalkBoxId;
     auto text = row.node<Text>("content");
-    text->setText(entry.msgType == Type::Emogi ? "" : entry.content);
+    std::string said = entry.msgType == Type::Emogi ? "" : entry.content;
+    std::ranges::replace_if(said, [](char one) { return one == '\n' || one == '\r'; }, ' ');
+    text->setText(said);
     text->setColor(usual ? Color{} : box->color);
     const double room = face || entry.msgType == Type::Emogi ? kFace : 0;
     const BubblePlan plan = planBubble(*box, text->width(), room, own, channel == Group::Private);
@@ -117,6 +119,10 @@ void showEnvelope(const ByName& row, const ChatEntry& entry, const MessageRows::
     row.setText("tip", entry.tip);
     const bool waits = own && place.channel == Group::Private && entry.over == 0;
     row.setText("state", waits ? LG::chat::waitOtherLingqu : LG::chat::redbagTip[size_t(std::clamp(entry.over, 0, 3))]);
+    if (entry.over != 0) {
+        row.node<Button>("card")->setPicture("chat/envelope-taken");
+        row.setVisible("open", false);
+    }
     row.onTap("card", alive(place.layer, [place, entry] { openRedEnvelope(place.layer, place.channel, place.id, entry); }));
 }
 
@@ -140,7 +146,7 @@ void showArrival(const ByName& row, const ChatEntry& entry) {
             greetings->setVisible(false);
             Events::dispatch(TM::UPDATE_CHAT_SEND_MSG,
                              Json{{"msgType", Type::Emogi_Text}, {"animiId", one.face}, {"content", AM::setLanguage(one.text)}});
-            Machine::pageDot(kGreetingPage, GPD::TYPE_CLICK, std::to_string(&one - kWelcomes + 1));
+            Machine::pageDot(kGreetingPage, GPD::TYPE_CLICK, one.dot);
         });
 }
 

@@ -1,5 +1,7 @@
 #include "src/app/Panel/chat/PlayerLine.h"
 
+#include <algorithm>
+
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Player/User.h"
@@ -9,7 +11,8 @@
 #include "src/app/Tools/AM/Text.h"
 
 namespace {
-constexpr int kHearts = 6;
+constexpr int kHearts = 6, kMostCounted = 99;
+constexpr double kBadgeMargin = 20;  // beside the number in it
 constexpr double kSparkle = 0.22;  // of the medal's animation, beside a name
 
 bool show(const ByName& row, const char* part, bool on) {
@@ -26,6 +29,16 @@ int heartOf(double charm) {
     return kHearts;
 }
 }  // namespace
+
+std::string shortCount(int count) { return count > kMostCounted ? "99+" : std::to_string(count); }
+
+void showBadge(Node* badge, int count) {
+    const ByName parts(badge);
+    parts.setText("count", shortCount(count));
+    auto number = parts.node("count");
+    badge->setSize({std::max(badge->height(), number->width() + kBadgeMargin), badge->height()});
+    number->setX(badge->width() / 2);
+}
 
 void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth) {
     if (show(row, "vipIcon", player.viptqLevel > 0)) {

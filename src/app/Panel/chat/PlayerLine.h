@@ -7,3 +7,6 @@
 #include "src/ui_extends/ByName.h"
 
 void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth);  // a Chinese character counts 2
+
+std::string shortCount(int count);             // "99+" above 99
+void showBadge(Node* badge, int count);        // a red dot with the text "count": wide enough for it

@@ -62,6 +62,8 @@ public:
         load("chat/redEnvelope/redEnvGetShow.csb");
         if (result_.fades) fadeIn();
         else AM::nodeAction(node("bg"));
+        node("gems")->setScale(0);
+        node("gems")->run(Act::sequence({Act::wait(result_.fades ? kFade : 0), Act::ease(Ease::backOut, Act::scaleTo(kCounts, 1))}));
         auto show = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
         show(0);
         node("count")->run(Act::sequence({Act::wait(result_.fades ? kSprings : 0), Act::change(kCounts, 0, double(result_.diamonds), show)}));
@@ -124,13 +126,13 @@ public:
             AM::showPlayer(cell, one.card, 2 * kName);
             cell.setText("time", AM::fmSystemTime(one.time));
             cell.setText("diamonds", "x" + std::to_string(one.diamonds));
-            cell.setVisible("best", allTaken() && one.luckiest);
+            for (const char* mark : {"luckiest", "best"}) cell.setVisible(mark, allTaken() && one.luckiest);
         });
         rows_.show(result_.grabbers);
     }
 
 private:
-    bool allTaken() const { return result_.received == result_.shares; }
+    bool allTaken() const { return result_.shares > 0 && result_.received == result_.shares; }
     std::string progress() const {
         if (allTaken()) return std::to_string(result_.shares) + LG::chat::qiangHbTip[0] + duration(result_.seconds) + LG::chat::qiangHbTip[1];
         if (result_.ownPrivate) return LG::chat::waitOtherLingqu;

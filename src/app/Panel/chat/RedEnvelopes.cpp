@@ -83,7 +83,7 @@ public:
 private:
     void grab() {
         const ChatEntry* next = ChatHistory::nextRedEnvelope(place_.channel, place_.id);
-        if (!next) return close();
+        if (!next) return;
         ask(node("btn_open"), nullptr, place_, *next, [this, entry = *next](const Reply& reply) { show(entry, reply); });
     }
 
@@ -121,7 +121,7 @@ private:
     }
 
     void openSuccess() {
-        for (const char* gone : {"btn_close", "btn_open", "touch"}) setVisible(gone, false);
+        for (const char* gone : {"btn_close", "btn_open", "touch", "night"}) setVisible(gone, false);
         node("letter")->run(Act::fadeTo(kFade, 0));
         AM::playAction(node("hongbao"), "chat/redEnvelope/open/hongbao.csb", {.autoRemove = false, .func = [this] { close(); }});
     }

@@ -28,6 +28,8 @@ using Type = ChatHistory::chatMsgType;
 constexpr int kWish = 24, kName = 12;  // widths; a Chinese character counts 2
 constexpr int kShownShares = 8;
 constexpr double kPaidShows = 0.5;
+constexpr int kDrawnTiers = 4, kMostTiers = 6;  // in view
+constexpr double kTier = 50;
 constexpr double kPickerAside = 30;  // from the middle of the button that opens it
 
 struct Tier {
@@ -42,10 +44,12 @@ public:
 
     void onEnter() override {
         load("chat/redEnvelope/sendRedEnvelope.csb");
-        if (tiers().empty()) {
+        const std::vector<Tier> all = tiers();
+        if (all.empty()) {
             TipMg::showTip(LG::chat::configFail);
             return close();
         }
+        chosen_ = all.front();
         AM::nodeAction(node("bg"));
         AM::PlayerCard self;
         self.accid = PD::user.accid;
@@ -73,37 +77,34 @@ private:
         for (const Json& row : ChatHistory::redEnvelopeShopDataList) all.push_back({.diamonds = row["diamonds"].integer(), .product = row});
         return all;
     }
-    Tier chosen() const {
-        const std::vector<Tier> all = tiers();
-        return all.empty() ? Tier{} : all[std::min(chosen_, all.size() - 1)];
-    }
 
     void pickTier() {
         const Found<Node> button = node("tierBtn");
         const Vec2 tip = button->worldPoint({button->width() / 2 - kPickerAside, 0});
+        const std::vector<Tier> all = tiers();
         Json rows = Json::list();
-        for (const Tier& one : tiers()) rows.push({{"diamonds", one.diamonds}, {"isFree", one.free}});
+        for (const Tier& one : all)
+            rows.push({{"diamonds", one.diamonds}, {"isFree", one.free}, {"chosen", one.product["id"] == chosen_.product["id"]}});
         Panels::open("RedEnvDiaSelect", {{"data", rows}, {"x", tip.x}, {"y", tip.y}}, this)
-            ->whenDecided(alive(this, [this](const Json& index) {
+            ->whenDecided(alive(this, [this, all](const Json& index) {
                 if (!index.exists() || index.isNull()) return;
-                chosen_ = size_t(index.integer());
+                chosen_ = all[size_t(index.integer())];
                 showCost();
             }));
     }
 
     void showCost() {
-        const Tier tier = chosen();
-        setText("diamonds", std::to_string(tier.diamonds));
-        setVisible("paid", !tier.free);
-        setVisible("free", tier.free);
-        if (tier.free) {
+        setText("diamonds", std::to_string(chosen_.diamonds));
+        setVisible("paid", !chosen_.free);
+        setVisible("free", chosen_.free);
+        if (chosen_.free) {
             const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
             setText("free/tip", LG::chat::vipFreeRedBagTip);
             setText("free/left", std::to_string(free.num - free.redPackageNum));
             return settleShares();
         }
         setText("before", LG::chat::sendRBCost[0]);
-        setText("price", tier.product["price"].text());
+        setText("price", chosen_.product["price"].text());
         setText("after", LG::chat::sendRBCost[1]);
         if (channel_ == Group::Server) node<TextField>("shares")->setText("");
         showShares();
@@ -131,7 +132,7 @@ private:
         return count;
     }
     void settleShares() {
-        const int least = chosen().free ? PD::getVIPRedPacketConfig().minSplitNum : 0;
+        const int least = chosen_.free ? PD::getVIPRedPacketConfig().minSplitNum : 0;
         node<TextField>("shares")->setText(std::to_string(std::max(getSplitNum(), least)));
         showShares();
     }
@@ -149,8 +150,7 @@ private:
         std::string wish = node<TextField>("wish")->text();
         if (wish.empty()) wish = LG::chat::defaultTip;
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::UpdateUserInfo}, {"content", ""}});
-        const Tier tier = chosen();
-        tier.free ? sendFree(shares, wish) : pay(tier, shares, wish);
+        chosen_.free ? sendFree(shares, wish) : pay(shares, wish);
     }
 
     void sendFree(int shares, const std::string& wish) {
@@ -161,8 +161,8 @@ private:
         Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}}, {.book = book, .show = show});
     }
 
-    void pay(const Tier& tier, int shares, const std::string& wish) {
-        Purchase envelope = Purchase::of(tier.product);
+    void pay(int shares, const std::string& wish) {
+        Purchase envelope = Purchase::of(chosen_.product);
         const size_t place = size_t(channel_) - 1;
         envelope.expandData = {{"bagSplitNum", shares},
                                {"bagCustomText", wish},
@@ -188,7 +188,7 @@ private:
     }
 
     int channel_;
-    size_t chosen_ = 0;
+    Tier chosen_;  // itself, not its place: the free one comes and goes
     std::string order_;
 };
 
@@ -201,10 +201,13 @@ public:
         node("bg")->setPosition(node("bg")->parent()->ownPoint({para_["x"].number(), para_["y"].number()}));
         node("touch")->onClick([this] { close(); });
         const Json& rows = para_["data"];
+        const double more = kTier * (std::min(int(rows.size()), kMostTiers) - kDrawnTiers);
+        for (const char* part : {"paper", "list"}) node(part)->setSize({node(part)->width(), node(part)->height() + more});
         tiers_.build({.host = node("list"), .layout = "chat/redEnvelope/tier.csb"}, [this](ListCell& cell, int index) {
             const Json& tier = para_["data"][index];
             cell.setText("diamonds", tier["diamonds"].text());
             cell.setVisible("free", tier["isFree"].flag());
+            cell.setVisible("chosen", tier["chosen"].flag());
             cell.setVisible("line", index + 1 < int(para_["data"].size()));
         });
         tiers_.onClick([this](int index, int) { decide(index); });
