@@ -228,6 +228,24 @@ TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
     EXPECT_NEAR(screen->offset().x - x, -24, 0.5);  // 120 ticks; the picture is wide
 }
 
+TEST_F(ProfilePages, APictureThatIsGoneCanBeTakenOut) {
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).set("album", Json::list({{{"url", "{host}/photo/0.png"}}, {{"url", "{host}/upload/gone.png"}}}));
+    });
+    open("", 2);
+    ASSERT_TRUE(driver.tap("film/cell_1")) << driver.why();
+    driver.wait(6);
+    EXPECT_TRUE(driver.shown("lost"));
+    ASSERT_TRUE(driver.tap("btn_delete")) << driver.why();
+    driver.wait(1);
+    ASSERT_TRUE(driver.tap("PhotoDeletePanel/btn_ok")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(account()["album"].size(), 1u);
+    EXPECT_TRUE(driver.shown("picture"));
+    driver.wait(6);
+    EXPECT_FALSE(driver.shown("lost"));
+}
+
 TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
     open("", 1);
     ASSERT_TRUE(driver.tap("voiceBtn")) << driver.why();

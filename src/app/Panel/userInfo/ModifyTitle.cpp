@@ -78,6 +78,7 @@ public:
                                    .empty = node("empty_" + number)},
                                   [this, tab](ListCell& cell, const Ware& ware) { fill(cell, ware, tab); });
         }
+        showSlots();
         every(1, [this](double) { countDown(); });
         chaseBulbs();
         changeTab(tab_);

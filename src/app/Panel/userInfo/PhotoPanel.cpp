@@ -24,6 +24,7 @@ constexpr int kPage = 1600106, kAlbumPicture = 2;
 constexpr Size kScreen{840, 620};
 constexpr double kThumb = 190, kDrift = 0.2, kSpare = 20;  // a picture larger than the screen by more than that drifts
 constexpr double kReelTurns = 6;
+constexpr double kLost = 5;  // seconds after which a picture is not waited for
 constexpr const char* kStorage = "android.permission.WRITE_EXTERNAL_STORAGE";
 
 struct Photo {
@@ -117,9 +118,15 @@ private:
         auto image = node<Image>("picture");
         setVisible("btn_delete", false);
         setVisible("picture", false);
+        setVisible("lost", false);
+        cancel(patience_);
         setVisible("review", own_ && photo && photo->review != AM::Review::passed);
         settle(kScreen, {});
         if (!photo) return;
+        patience_ = after(kLost, [this] {  // its owner can take it out all the same
+            setVisible("lost", true);
+            setVisible("btn_delete", own_);
+        });
         setText("reviewText", photo->review == AM::Review::rejected ? LG::userinfoTip::shenheWTG : LG::userinfoTip::zhengzaiSH);
         AM::loadImage(image, photo->url, {}, [this, url = photo->url] {
             if (shown() && shown()->url == url) project();
@@ -128,6 +135,8 @@ private:
 
     void project() {
         auto image = node<Image>("picture");
+        cancel(patience_);
+        setVisible("lost", false);
         image->useNaturalSize();
         const double wide = image->width(), high = image->height(), scale = scaleOf(wide, high);
         image->setScale(scale);
@@ -208,7 +217,7 @@ private:
     bool known_ = false;
     std::vector<Photo> photos_;
     size_t most_ = 0;
-    int chosen_ = 0;
+    int chosen_ = 0, patience_ = 0;
     ListOf<Photo> film_;
     Vec2 drift_;
 };
