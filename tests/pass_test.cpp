@@ -73,7 +73,10 @@ TEST_F(PassTest, TheKingPassCountsAlsoWhenItsWindowHasGone) {
 
 TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("endless").add("played", 8).add("kills", 12).add("length", 9000);
+        Json& account = server.account(PD::user.accid);
+        account.put("endless").add("played", 8).add("kills", 12).add("length", 9000);
+        account.put("survival").add("played", 4);
+        account.put("progress").add("teamMatches", 3);
     });
     open(PassTab::tasks);
     for (int i = 0; i < 4; ++i) {  // 20, 20, 40 and 50 points

@@ -7,8 +7,10 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
+#include "server/Tables.h"
 
 namespace {
 constexpr int kSeasonChanged = -4000, kRefused = 301;
@@ -69,10 +71,11 @@ struct Task {
     int id, jump;
     const char *content, *counter;  // a figure of the account
     int times, quality, hardness;   // which of the economy's points it brings
+    int lock = 0;                   // the function that must be open for it
 };
 int64_t pointsOf(const Task& task) { return Economy::at("pass.taskPoints")[size_t(task.hardness)].integer(); }
-constexpr int kTasksADay = 5;
-// Each day one of each hardness, by turns from the first five and the last.
+constexpr int kTasksADay = 5, kTeamLock = 2, kSurvivalLock = 3;
+// Each day one of each hardness, by turns from the first five, the second and the third.
 constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 0},
                            {2, 6, "在无尽模式击败%M0/5%D条蛇", "endless.kills", 5, 2, 1},
                            {3, 6, "在无尽模式玩%M0/5%D局", "endless.played", 5, 3, 2},
@@ -82,7 +85,22 @@ constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.playe
                            {7, 6, "在无尽模式玩%M0/3%D局", "endless.played", 3, 2, 1},
                            {8, 6, "在无尽模式击败%M0/10%D条蛇", "endless.kills", 10, 3, 2},
                            {9, 6, "在无尽模式玩%M0/8%D局", "endless.played", 8, 4, 3},
-                           {10, 6, "无尽模式累计长度%M0/15000%D", "endless.length", 15000, 5, 4}};
+                           {10, 6, "无尽模式累计长度%M0/15000%D", "endless.length", 15000, 5, 4},
+                           {11, 7, "在生存模式玩%M0/2%D局", "survival.played", 2, 2, 0, kSurvivalLock},
+                           {12, 12, "参与组队排位%M0/1%D局", "progress.teamMatches", 1, 2, 1, kTeamLock},
+                           {13, 7, "在生存模式玩%M0/4%D局", "survival.played", 4, 3, 2, kSurvivalLock},
+                           {14, 12, "参与组队排位%M0/3%D局", "progress.teamMatches", 3, 4, 3, kTeamLock},
+                           {15, 6, "在任意模式玩%M0/12%D局", "history.matches", 12, 5, 4}};
+
+bool isOpen(const Json& account, const Task& task) {
+    return task.lock == 0 || account["locks"][std::to_string(task.lock)].integer(1) > 0;
+}
+const Task& taskOf(const Json& account, int64_t day, int hardness) {
+    for (int64_t turn = day + hardness;; ++turn) {  // the first ten are open to everybody
+        const Task& task = kTasks[turn % int64_t(std::size(kTasks) / kTasksADay) * kTasksADay + hardness];
+        if (isOpen(account, task)) return task;
+    }
+}
 
 int seasonNow(Call& call) {
     return 1 + int(gameDay(call.server.now()) / kSeasonDays - kFirstSeason) +
@@ -95,6 +113,7 @@ Json& passOf(Call& call) {
     const int season = seasonNow(call);
     if (pass["season"].integer() != season)
         pass = {{"season", season},
+                {"told", pass["told"].integer()},
                 {"ahead", pass["ahead"].integer()},
                 {"look", pass["look"].integer(kNewLook)},
                 {"level", 1},
@@ -108,7 +127,7 @@ Json& passOf(Call& call) {
     if (pass["taskDay"].integer() == today) return pass;
     Json tasks = Json::list();
     for (int i = 0; i < kTasksADay; ++i) {
-        const Task& task = kTasks[i + (today + i) % 2 * kTasksADay];
+        const Task& task = taskOf(call.account, today, i);
         tasks.push({{"id", task.id}, {"from", call.account.at(task.counter).integer()}, {"state", 0}});
     }
     pass.set("taskDay", today).set("tasks", tasks).set("changes", 0);
@@ -116,7 +135,7 @@ Json& passOf(Call& call) {
 }
 
 Json config(Call& call) {
-    const Json& pass = passOf(call);
+    const Json& pass = passOf(call).set("told", seasonNow(call));
     const int64_t begin = gameDay(call.server.now()) / kSeasonDays * kSeasonDays * kDay - kChina;
     const Json skin = Json::list({Json{{"id", kKingSkin}, {"num", 1}}});
     return {{"switch", true},
@@ -148,7 +167,7 @@ UserInfoPart state("passCheckConfig", config);
 // Whoever still stands in the last season is told so, and nothing is booked.
 std::function<Json(Call&)> inSeason(Json (*answer)(Call&)) {
     return [answer](Call& call) {
-        const int64_t known = call.account["pass"]["season"].integer();
+        const int64_t known = call.account["pass"]["told"].integer();
         if (known && known != seasonNow(call)) return refused(kSeasonChanged, "新赛季已开启");
         return answer(call);
     };
@@ -237,9 +256,9 @@ Json pay(Call& call, Json& task) {
     Json& pass = call.account.put("pass");
     const int64_t points = pointsOf(kTasks[task["id"].integer() - 1]) * (pass["king"].flag() ? 3 : 2) / 2;
     task.set("state", 1);
-    const int64_t all = pass["points"].integer() + points;
-    pass.set("level", std::min<int64_t>(kMostLevel, pass["level"].integer() + all / kPoints))
-        .set("points", all % kPoints);
+    const int64_t all = pass["points"].integer() + points, level = pass["level"].integer() + all / kPoints;
+    if (level < kMostLevel) pass.set("level", level).set("points", all % kPoints);
+    else pass.set("level", kMostLevel).set("points", kPoints);
     return ok({{"stage", pass["season"]},
                {"add", points},
                {"lv", pass["level"]},
@@ -262,7 +281,7 @@ Json changeTask(Call& call) {
     Json& pass = passOf(call);
     Json* task = pass.put("tasks").find("id", call.params["taskId"].integer());
     const auto* other =
-        std::ranges::find_if(kTasks, [&](const Task& one) { return !pass.put("tasks").find("id", one.id); });
+        std::ranges::find_if(kTasks, [&](const Task& one) { return isOpen(call.account, one) && !pass.put("tasks").find("id", one.id); });
     if (!task || other == std::end(kTasks)) return refused(kRefused, "任务不存在");
     if (std::string why = charge(call.account, {.diamonds = pass["changes"].integer() * kChangeCost}); !why.empty())
         return refused(kRefused, why);
@@ -287,7 +306,16 @@ const Good kGoods[] = {{{15, 1}, 1500, 1, 30, true},
                        {{ItemId::reviveCard, 1}, 10, 20, 1, false},
                        {{54, 2}, 10, 20, 1, false},
                        {{ItemId::diamonds, 10}, 10, 50, 1, false},
-                       {{ItemId::gold, 1000}, 10, 0, 1, false}};
+                       {{ItemId::gold, 1000}, 10, 0, 1, false},
+                       {{2506, 5}, 50, 8, 5, false},
+                       {{3504, 5}, 50, 8, 5, false}};
+
+// The kill effect or pendant that such pieces make.
+bool ownedForGood(Call& call, int pieces) {
+    const int made = int(table("items")[std::to_string(pieces)]["skin"].integer()), kind = Skins::kindOf(made);
+    return (kind == Skins::killEffect || kind == Skins::pendant) && Skins::owns(call, made) &&
+           Skins::secondsLeft(call.account, call.server.now(), made) == 0;
+}
 
 Json goods(Call& call) {
     const Json& pass = passOf(call);
@@ -302,7 +330,7 @@ Json goods(Call& call) {
                    {"exchanged", pass["exchanged"][std::to_string(id)].integer()},
                    {"unlockType", good.royal ? 2 : 1},
                    {"unlockLv", good.level},
-                   {"own", 0}});
+                   {"own", int(ownedForGood(call, good.prop.id))}});
     }
     return ok({{"stage", pass["season"]}, {"coin", pass["coin"]}, {"list", list}});
 }

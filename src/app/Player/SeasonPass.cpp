@@ -76,7 +76,9 @@ void checkPassPortConfig(std::function<void()> callBack) {
     Machine::requestMsg("txz_get_info", Json::object(),
                         [callBack = std::move(callBack)](const Reply& reply) {
                             if (!reply.ok()) return;
+                            const bool sold = PD::passCheckConfig.buyKingSwitch;
                             PD::setPassCheckConfig(reply.data());
+                            PD::passCheckConfig.buyKingSwitch = sold;  // only the login tells
                             if (callBack) callBack();
                         },
                         {.withAnimi = false, .forceCallBack = true});  // also when a match has begun meanwhile

@@ -30,7 +30,7 @@ public:
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("passPort/buypassPort/buypassPort.csb");
         AM::nodeAction(node("bg"));
-        AM::addSpine(node("titleNode"), "spine/shop/sc_jm");
+        AM::addSpine(node("titleNode"), "spine/passPort/qlv_wangzhezhen");
         const PassCheckConfig& pass = PD::passCheckConfig;
         const Ref<Node> sample = node("item")->detach();
         setText("suitText", pass.suitRewardText);
@@ -79,7 +79,7 @@ private:
         auto crown = node("crown");  // beside the snake, and on its head once it is king
         crown->stopActions();
         if (open) {
-            AM::addSpine(node("glow"), "spine/exclusiveOffer/qlv_zhuanshutehui");
+            AM::addSpine(node("glow"), "spine/passPort/qlv_tongxingzheng", {.playName = "anniu"});
             crown->run(Act::forever(Act::sequence({Act::moveBy(1, {0, 12}), Act::moveBy(1, {0, -12})})));
         } else {
             crown->run(Act::together({Act::ease(Ease::bounceOut, Act::moveTo(0.6, kCrowned)), Act::rotateTo(0.3, 0)}));

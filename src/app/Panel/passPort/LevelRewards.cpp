@@ -69,7 +69,8 @@ void LevelRewards::build(Look look) {
     });
     after(0, [this] {
         Events::dispatch(TM::UPDATE_TXZ_LEVEL);
-        if (PD::passLvrewardList["lv"].integer() == PD::passCheckConfig.level) show(true);
+        const Json& loaded = PD::passLvrewardList["lv"];
+        if (look_.keepsList ? loaded.exists() : loaded.integer() == PD::passCheckConfig.level) show(true);
         else reload(true);
     });
 }

@@ -31,6 +31,7 @@ protected:
         double first = 0;                               // space before the first: so much of the track is covered
         double claimsAllAt = 0, claimsAllAtKing = 0;    // where the button stands without the king pass, and with it
         std::string shade;                              // over the king pass's row while it is not bought
+        bool keepsList = false;                         // opens with the levels that were loaded last, however old
         std::vector<std::string> baseLocks, kingLocks;  // nodes of a cell at which a lock opens
     };
     void build(Look look);  // after `load`

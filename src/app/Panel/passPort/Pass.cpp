@@ -4,12 +4,14 @@
 #include <cmath>
 #include <tuple>
 
+#include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/passPort/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
@@ -22,6 +24,8 @@ constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
 constexpr int kColumns = 8;
 constexpr double kColumn = 140, kFirst = 80, kRow = 190, kHead = 59, kHeadMiddle = 37;
 constexpr int kAboveCard = 1;
+constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5;  // degrees, scale, seconds
+constexpr double kUnderNotch = 10, kMostNotch = 60;                   // the left edge goes so far below a notch, and moves so far
 
 bool isOther(const Json& stage) { return stage.exists() && stage.integer() != PD::passCheckConfig.stage; }
 }  // namespace
@@ -54,6 +58,13 @@ void showLevel(const ByName& in) {
     if (auto bar = in.node<Bar>("lvBar")) bar->setPercent(AM::percent(pass.integral, pass.upgradeCost));
 }
 
+void toEdges(const ByName& in) {
+    const double gap = AM::getGapSize().width, notch = std::clamp(Stage::safeArea().x - kUnderNotch, 0.0, kMostNotch);
+    in.node("left")->setX(notch - gap);
+    for (const char* name : {"right", "sun"})
+        if (auto part = in.maybe(name)) part->setX(gap);
+}
+
 void buyLevels(Node* from) {
     PassPortPanel* window = windowOf(from);
     if (PD::passCheckConfig.level >= PD::passCheckConfig.maxLv) return TipMg::showTip(LG::txzData::maxLevel);
@@ -68,6 +79,27 @@ void levelUp(const Json& reply, int64_t level) {
     pass.integral = reply["integral"].number();
     pass.upgradeCost = reply["upgradeCost"].number();
     Events::dispatch(TM::UPDATE_TXZ_LEVEL, Json{{"upLevel", risen}});
+}
+
+void Flower::build(const ByName& in) {
+    for (int i = 0; i < kPetals; ++i) {
+        petals_.push_back(in.node<Image>("petal_" + std::to_string(i + 1)));
+        petals_.back()->setRotation(kFirstPetal - i * 360.0 / kPetals);
+    }
+}
+void Flower::show() {
+    const PassCheckConfig& pass = PD::passCheckConfig;
+    show(int(AM::percent(pass.integral, pass.upgradeCost) / 100 * kPetals));
+}
+void Flower::show(int open) {
+    for (int i = 0; i < kPetals; ++i) {
+        const Found<Image>& petal = petals_[size_t(i)];
+        petal->setPicture(i < open ? "passtasks/petal" : i == open ? "passtasks/next" : "passtasks/bud");
+        if (i >= open || i < open_ || open_ < 0) continue;
+        petal->setScale(kOpensFrom);
+        petal->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, 1)));
+    }
+    open_ = open;
 }
 
 std::vector<AM::Goods> sumUp(const std::vector<Json>& rewards) {

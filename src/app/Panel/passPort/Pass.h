@@ -7,6 +7,7 @@
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Tools/AM/Award.h"
 
+class Image;
 class Reply;
 class ScrollView;
 
@@ -35,9 +36,24 @@ bool accept(const Reply& reply);
 
 Found<PassPortPanel> windowOf(Node* node);  // that it stands in
 void showLevel(const ByName& in);           // lvCount, score, lvBar
+void toEdges(const ByName& in);             // on a wide screen: what is called "left", "right" and "sun"
 void buyLevels(Node* from);                 // or the player has them all
 void dot(int page, const std::string& material);
 void levelUp(const Json& reply, int64_t level);  // after a task or a purchase: what was unlocked is shown later
+
+// The sunflower of the layout passPort/passPort/room: each tenth of a level opens a petal.
+class Flower {
+public:
+    void build(const ByName& in);
+    void show();                 // what has opened since the last time does so now
+    void show(int open);
+    int open() const { return open_; }
+    static constexpr int kPetals = 10;
+
+private:
+    std::vector<Found<Image>> petals_;
+    int open_ = -1;  // none shown yet
+};
 
 // All that some levels bring, an item once.
 std::vector<AM::Goods> sumUp(const std::vector<Json>& rewards);

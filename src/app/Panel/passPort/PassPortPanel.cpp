@@ -49,6 +49,7 @@ void PassPortPanel::onEnter() {
     listen(TM::UPDATE_TXZ_TIMEEND, [this] { close(); });
     listen(TM::UPDATE_TXZVIEW_REDPOINT, [this] { showDots(); });
     load("passPort/passPort/passPort.csb");
+    Pass::toEdges(*this);
     const PassCheckConfig& pass = PD::passCheckConfig;
     setText("season", "S" + std::to_string(pass.stage));
     setVisible("season", !pass.isTrial);

@@ -20,7 +20,7 @@
 namespace {
 constexpr double kCrawls = 2;    // levels a second, at least
 constexpr double kCovered = 24;  // of the track, by the heads of its rows
-constexpr double kCell = 136, kSnakeLength = 1100, kSkin = 2.3;
+constexpr double kCell = 136, kSnakeLength = 1400, kSkin = 2.3;
 constexpr double kScoreBeside = 660, kScoreAlone = 800;  // the button to the tasks, beside the one that buys levels
 constexpr double kFloat = 20;
 constexpr int kFruits = 3;
@@ -43,6 +43,7 @@ class TXZAward : public LevelRewards {
 public:
     void onEnter() override {
         load("passPort/award/award.csb");
+        fitScreen();
         build({.layout = "passPort/award/cell.csb",
                .cell = kCell,
                .first = kCovered,
@@ -64,6 +65,17 @@ public:
     }
 
 private:
+    // The track reaches from edge to edge of a wide screen.
+    void fitScreen() {
+        Pass::toEdges(*this);
+        const double left = node("left")->x(), right = node("right")->x();
+        for (const char* name : {"rail", "track", "line"}) {
+            auto part = node(name);
+            part->setSize({part->width() + right - left, part->height()});
+            part->setX(part->x() + (left + right) / 2);
+        }
+    }
+
     // To a new level, eating the fruit on the way.
     void crawl(double seconds) {
         const double level = PD::passCheckConfig.level;

@@ -30,6 +30,7 @@ public:
                .claimsAllAt = 590,
                .claimsAllAtKing = 747,
                .shade = "gray_img",
+               .keepsList = true,
                .baseLocks = {"jc_lockeff"},
                .kingLocks = {"wz_lockeff"}});
     }

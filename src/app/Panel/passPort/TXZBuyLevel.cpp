@@ -58,8 +58,8 @@ private:
         showLion(level, reached);
         setText("price", std::to_string(count * kPrice) + LG::txzData::buy);
         setText("lead", LG::txzData::reaches);
-        setText("reached", std::to_string(reached) + LG::txzData::canGet);
-        setText("kinds", std::to_string(goods.size()) + LG::txzData::kinds);
+        setText("reached", std::to_string(reached) + LG::txzData::level);
+        setText("kinds", LG::txzData::canGet[0] + std::to_string(goods.size()) + LG::txzData::canGet[1]);
         preview_.show(goods, Pass::sumUp(king));
     }
 

@@ -18,7 +18,8 @@
 
 namespace {
 constexpr int kPage = 1600805, kBuysLevel = 999, kColumns = 4, kRoyal = 2;
-constexpr double kColumn = 320;  // points that a wide screen must have more for a further one
+constexpr double kCard = 190, kBetween = 30, kBelow = 50, kAbove = 20;
+constexpr double kColumn = kCard + 20;  // points that a wide screen must have more for a further one
 
 struct Good {
     explicit Good(const Json& row)
@@ -61,17 +62,25 @@ public:
     void onEnter() override {
         load("passPort/exchange/exchange.csb");
         const double beyond = 2 * AM::getGapSize().width;
+        Pass::toEdges(*this);
+        flower_.build(*this);
         node("list")->setSize({node("list")->width() + beyond, node("list")->height()});
-        goods_.build(
-            {.host = node("list"), .layout = "passPort/exchange/card.csb", .columns = kColumns + int(beyond / kColumn)},
-            [this](ListCell& cell, const Good& good) { showGood(cell, good); });
+        goods_.build({.host = node("list"),
+                      .layout = "passPort/exchange/card.csb",
+                      .columns = kColumns + int(beyond / kColumn),
+                      .gap = {kBetween, kBelow},
+                      .first = kAbove},
+                     [this](ListCell& cell, const Good& good) { showGood(cell, good); });
         goods_.onClick([this](const Good& good, int) { tapGood(good); });
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
-            Pass::dot(kPage, std::to_string(kBuysLevel));
+            if (PD::passCheckConfig.level < PD::passCheckConfig.maxLv) Pass::dot(kPage, std::to_string(kBuysLevel));
             Pass::buyLevels(this);
         });
-        listen(TM::UPDATE_TXZ_LEVEL, [this] { Pass::showLevel(*this); });
+        listen(TM::UPDATE_TXZ_LEVEL, [this] {
+            Pass::showLevel(*this);
+            flower_.show();
+        });
         listen(TM::UPDATE_TXZ_COIN, [this] { setText("coin", Json(PD::passCheckConfig.coin).text()); });
         after(0, [this] {
             Events::dispatch(TM::UPDATE_TXZ_LEVEL);
@@ -134,6 +143,7 @@ private:
     }
 
     ListOf<Good> goods_;
+    Pass::Flower flower_;
 };
 
 Panels::Entry entry("TXZExchange", [](const Json&) { return make<TXZExchange>(); });

@@ -25,8 +25,6 @@ constexpr int kPage = 1600806, kBuysLevel = 999, kUpgrades = 998;
 enum Dot { goes = 10000, claims = 20000, changes = 30000, changed = 31000, finishes = 40000, finished = 41000 };
 constexpr double kBesideFinish = 535, kAlone = 655;
 constexpr double kListBelow = 21, kBannerHigh = 74, kListHigh = 620;  // the list reaches over the banner's place
-constexpr int kPetals = 10;
-constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5;  // degrees, scale, seconds
 constexpr int kSuns = 6;
 constexpr double kSunFlies = 0.6, kNextSun = 0.07, kSunShrinks = 0.6;
 constexpr Color kInk{68, 71, 138}, kLight{255, 255, 255};
@@ -59,7 +57,8 @@ class TXZTask : public BaseGame {
 public:
     void onEnter() override {
         load("passPort/task/task.csb");
-        for (int i = 0; i < kPetals; ++i) petal(i)->setRotation(kFirstPetal - i * 360.0 / kPetals);
+        Pass::toEdges(*this);
+        flower_.build(*this);
         setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
         onTap("buyLvBtn", [this] {
             Pass::dot(kPage, std::to_string(kBuysLevel));
@@ -73,7 +72,7 @@ public:
         }
         listen(TM::UPDATE_TXZ_LEVEL, [this] {
             Pass::showLevel(*this);
-            showPetals();
+            flower_.show();
         });
         listen(TM::UPDATE_TXZ_KING, [this] { showKing(); });
         showKing();
@@ -97,35 +96,20 @@ private:
         show();
     }
 
-    // Each tenth of a level opens a petal of the flower.
-    Found<Image> petal(int i) { return node<Image>("petal_" + std::to_string(i + 1)); }
-    void showPetals() {
-        const PassCheckConfig& pass = PD::passCheckConfig;
-        showPetals(int(AM::percent(pass.integral, pass.upgradeCost) / 100 * kPetals));
-    }
-    void showPetals(int open) {
-        for (int i = 0; i < kPetals; ++i) {
-            petal(i)->setPicture(i < open ? "passtasks/petal" : i == open ? "passtasks/next" : "passtasks/bud");
-            if (i < open && i >= petals_ && petals_ >= 0) {
-                petal(i)->setScale(kOpensFrom);
-                petal(i)->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, 1)));
-            }
-        }
-        petals_ = open;
-    }
     // Claimed points fly there as small suns; only then more petals open than `before`.
     void flySuns(Vec2 from, int before) {
-        showPetals(std::min(petals_, before));
+        flower_.show(std::min(flower_.open(), before));
         for (int i = 0; i < kSuns; ++i) {
-            Ref<Node> sun = node("sun")->clone();
-            sun->setPosition(view()->ownPoint(from));
-            view()->addChild(sun);
+            Ref<Node> sun = node("flying")->clone();
+            Node* room = node("left");
+            sun->setPosition(room->ownPoint(from));
+            room->addChild(sun);
             sun->run(Act::sequence({Act::wait(i * kNextSun), Act::show(),
-                                    Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, petal(0)->position())),
+                                    Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, node("petal_1")->position())),
                                                    Act::scaleTo(kSunFlies, kSunShrinks)}),
                                     Act::removeSelf()}));
         }
-        after(kSunFlies, [this] { showPetals(); });
+        after(kSunFlies, [this] { flower_.show(); });
     }
 
     void request() {
@@ -227,7 +211,7 @@ private:
 
     void send(Node* button, const char* link, const Task& task, double cost) {
         const Vec2 from = button ? button->worldPoint({}) : Vec2{};
-        std::function<void()> fly = alive(this, [this, from, before = petals_] { flySuns(from, before); });
+        std::function<void()> fly = alive(this, [this, from, before = flower_.open()] { flySuns(from, before); });
         auto book = [cost, fly](const Reply& reply) {
             if (!Pass::accept(reply)) return;
             PD::setDiamond(-cost, true);
@@ -249,7 +233,7 @@ private:
     }
 
     ListOf<Task> tasks_;
-    int petals_ = -1;  // open ones; none shown yet
+    Pass::Flower flower_;
 };
 
 Panels::Entry entry("TXZTask", [](const Json&) { return make<TXZTask>(); });
