@@ -128,6 +128,26 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
     EXPECT_EQ(play("expect text TipPanel 已达上限"), "");
 }
 
+TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
+    house.server([](LocalServer& server) {
+        Json& account = server.account(PD::user.accid);
+        account.put("pass").set("coin", 60).set("level", 5);
+        account.put("skins").put("owned").push(2006);
+    });
+    open(PassTab::exchange);
+    EXPECT_EQ(play("drag TXZExchange/cell_4 0 400"), "");
+    driver.wait(1);
+    tap("TXZExchange/cell_8");
+    driver.wait(1);
+    EXPECT_EQ(PD::passCheckConfig.coin, 60);
+    EXPECT_EQ(play("expect text DialogPanel *烟花绽放*"), "");
+    tap("Button_confirm");
+    driver.wait(2);
+    EXPECT_EQ(PD::passCheckConfig.coin, 10);
+    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    expectSame();
+}
+
 // Two hundred levels cost what is in view; a claim leaves the track where it is.
 TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
     house.server(
@@ -135,6 +155,8 @@ TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
     PD::passCheckConfig.level = 103;
     PD::passCheckConfig.integral = 50;
     PD::passCheckConfig.rewardShowType = 1;
+    AM::getLevelrewardList();  // this look opens with what was loaded last
+    driver.wait(1);
     open(PassTab::rewards);
     const auto* track = dynamic_cast<TableViewEx*>(MainScene::root()->find("track")->children().front().get());
     ASSERT_TRUE(track);
@@ -171,6 +193,8 @@ TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
     const int stage = PD::passCheckConfig.stage;
     const double gold = PD::user.coin;
     house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").set("ahead", 1); });
+    Machine::requestMsg("refresh_hall");  // begins the season at the server, and tells the game nothing of it
+    driver.wait(1);
     tap("getawardBtn");
     driver.wait(2);
     EXPECT_EQ(PD::user.coin, gold);

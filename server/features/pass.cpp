@@ -218,6 +218,7 @@ Json claimLevels(Call& call) {
 Json buyLevels(Call& call) {
     Json& pass = passOf(call);
     const int64_t count = call.params["gradeNum"].integer(), level = pass["level"].integer();
+    if (level == kMostLevel) return refused(kRefused, "已经是最高等级啦");
     if (count < 1 || level + count > kMostLevel) return refused(kRefused, "等级不正确");
     if (std::string why = charge(call.account, {.diamonds = count * kLevelPrice}); !why.empty())
         return refused(kRefused, why);
@@ -280,8 +281,8 @@ Json finishTask(Call& call) {
 Json changeTask(Call& call) {
     Json& pass = passOf(call);
     Json* task = pass.put("tasks").find("id", call.params["taskId"].integer());
-    const auto* other =
-        std::ranges::find_if(kTasks, [&](const Task& one) { return isOpen(call.account, one) && !pass.put("tasks").find("id", one.id); });
+    const auto* other = std::ranges::find_if(
+        kTasks, [&](const Task& one) { return isOpen(call.account, one) && !pass.put("tasks").find("id", one.id); });
     if (!task || other == std::end(kTasks)) return refused(kRefused, "任务不存在");
     if (std::string why = charge(call.account, {.diamonds = pass["changes"].integer() * kChangeCost}); !why.empty())
         return refused(kRefused, why);

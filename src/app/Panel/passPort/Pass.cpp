@@ -25,7 +25,7 @@ constexpr int kColumns = 8;
 constexpr double kColumn = 140, kFirst = 80, kRow = 190, kHead = 59, kHeadMiddle = 37;
 constexpr int kAboveCard = 1;
 constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5;  // degrees, scale, seconds
-constexpr double kUnderNotch = 10, kMostNotch = 60;                   // the left edge goes so far below a notch, and moves so far
+constexpr double kUnderNotch = 10, kMostNotch = 60;  // the left edge goes so far below a notch, and moves so far
 
 bool isOther(const Json& stage) { return stage.exists() && stage.integer() != PD::passCheckConfig.stage; }
 }  // namespace

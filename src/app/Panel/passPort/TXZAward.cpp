@@ -79,12 +79,17 @@ private:
     // To a new level, eating the fruit on the way.
     void crawl(double seconds) {
         const double level = PD::passCheckConfig.level;
-        if (at_ == level) return;
+        if (at_ == level || !isSeen()) return;
         at_ = at_ > level ? level : std::min(level, at_ + std::max(kCrawls, level - at_) * seconds);
         placeSnake();
         for (const Ref<TableCell>& cell : table().cells()) {
             if (Node* fruit = cell->find("fruit")) fruit->setVisible(cell->index() + 1 > at_);
         }
+    }
+    bool isSeen() {
+        const PassPortPanel* window = Pass::windowOf(this);
+        return window->selIndex() == PassPortPanel::rewards && !window->child("TXZBuyLevel") &&
+               !window->child("BuyPassPort");
     }
     void placeSnake() {
         auto leftOf = [this](const char* name) { return node(name)->x() - node(name)->width() / 2; };
@@ -153,6 +158,7 @@ private:
 
     void showKing() override {
         LevelRewards::showKing();
+        setVisible("owned", PD::passCheckConfig.isBuy);
         if (const Item* prize = GD::items[PD::passCheckConfig.leftRewardPropId])
             setVisible("detailBtn", !PD::passCheckConfig.isBuy || houseTab(*prize) > 0);
     }

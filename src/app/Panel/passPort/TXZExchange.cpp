@@ -61,11 +61,14 @@ class TXZExchange : public BaseGame {
 public:
     void onEnter() override {
         load("passPort/exchange/exchange.csb");
-        const double beyond = 2 * AM::getGapSize().width;
+        const Size gap = AM::getGapSize();
+        const double beyond = 2 * gap.width;
         Pass::toEdges(*this);
         flower_.build(*this);
-        node("list")->setSize({node("list")->width() + beyond, node("list")->height()});
-        goods_.build({.host = node("list"),
+        auto list = node("list");
+        list->setSize({list->width() + beyond, list->height() + gap.height});
+        list->setY(list->y() - gap.height / 2);
+        goods_.build({.host = list,
                       .layout = "passPort/exchange/card.csb",
                       .columns = kColumns + int(beyond / kColumn),
                       .gap = {kBetween, kBelow},

@@ -104,10 +104,11 @@ private:
             Node* room = node("left");
             sun->setPosition(room->ownPoint(from));
             room->addChild(sun);
-            sun->run(Act::sequence({Act::wait(i * kNextSun), Act::show(),
-                                    Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, node("petal_1")->position())),
-                                                   Act::scaleTo(kSunFlies, kSunShrinks)}),
-                                    Act::removeSelf()}));
+            sun->run(
+                Act::sequence({Act::wait(i * kNextSun), Act::show(),
+                               Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, node("petal_1")->position())),
+                                              Act::scaleTo(kSunFlies, kSunShrinks)}),
+                               Act::removeSelf()}));
         }
         after(kSunFlies, [this] { flower_.show(); });
     }
