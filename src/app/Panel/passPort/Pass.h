@@ -45,7 +45,7 @@ void levelUp(const Json& reply, int64_t level);  // after a task or a purchase: 
 class Flower {
 public:
     void build(const ByName& in);
-    void show();                 // what has opened since the last time does so now
+    void show();  // what has opened since the last time does so now
     void show(int open);
     int open() const { return open_; }
     static constexpr int kPetals = 10;
