@@ -3,6 +3,7 @@
 #include "src/app/Player/SeasonPass.h"
 
 #include "engine/widgets/Widgets.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/TableViewEx.h"
 #include "tests/logged_in.h"
