@@ -135,6 +135,7 @@ TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
         account.put("pass").set("coin", 60).set("level", 5);
         account.put("skins").put("owned").push(2006);
     });
+    PD::passCheckConfig.level = 5;
     open(PassTab::exchange);
     EXPECT_EQ(play("drag TXZExchange/cell_4 0 400"), "");
     driver.wait(1);

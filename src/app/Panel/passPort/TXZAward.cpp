@@ -24,6 +24,7 @@ constexpr double kCell = 136, kSnakeLength = 1400, kSkin = 2.3;
 constexpr double kScoreBeside = 660, kScoreAlone = 800;  // the button to the tasks, beside the one that buys levels
 constexpr double kFloat = 20;
 constexpr int kFruits = 3;
+constexpr const char* kAbove[] = {"TXZBuyLevel", "BuyPassPort"};  // screens that hide the track
 
 // Where the skin house shows such a prize; 0: nowhere.
 int houseTab(const Item& prize) {
@@ -88,8 +89,8 @@ private:
     }
     bool isSeen() {
         const PassPortPanel* window = Pass::windowOf(this);
-        return window->selIndex() == PassPortPanel::rewards && !window->child("TXZBuyLevel") &&
-               !window->child("BuyPassPort");
+        return window->selIndex() == PassPortPanel::rewards &&
+               std::ranges::none_of(kAbove, [&](const char* name) { return window->child(name); });
     }
     void placeSnake() {
         auto leftOf = [this](const char* name) { return node(name)->x() - node(name)->width() / 2; };
