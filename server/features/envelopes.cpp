@@ -32,15 +32,17 @@ bool hasTaken(const Json& envelope, const std::string& accid) {
 }
 
 Json about(Call& call, const Json& envelope) {
-    int64_t best = 0;
-    for (const Json& one : envelope["taken"]) best = std::max(best, one["diamonds"].integer());
+    const Json& shares = envelope["taken"];
+    const int taken = int(shares.size());
+    int best = 0;  // the first of equal ones
+    for (int i = 1; i < taken; ++i)
+        if (shares[i]["diamonds"].integer() > shares[best]["diamonds"].integer()) best = i;
     Json list = Json::list();
-    for (const Json& one : envelope["taken"]) {
-        Json row = cardOf(call.server, one["accid"].text());
-        list.push(row.set("addtime", one["time"]).set("diamonds", one["diamonds"]).set("isMaximal", one["diamonds"].integer() == best));
+    for (int i = 0; i < taken; ++i) {
+        Json row = cardOf(call.server, shares[i]["accid"].text());
+        list.push(row.set("addtime", shares[i]["time"]).set("diamonds", shares[i]["diamonds"]).set("isMaximal", i == best));
     }
-    const int64_t taken = int64_t(envelope["taken"].size());
-    const int64_t last = taken ? envelope["taken"][int(taken) - 1]["time"].integer() : 0;
+    const int64_t last = taken ? shares[taken - 1]["time"].integer() : 0;
     return {{"received", taken}, {"total_bag", envelope["shares"]}, {"total_time", std::max<int64_t>(0, last - envelope["time"].integer())}, {"userList", list}};
 }
 

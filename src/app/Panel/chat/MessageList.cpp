@@ -8,6 +8,8 @@
 #include "src/app/Panel/chat/PlayerLine.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ByName.h"
 
 namespace {
@@ -35,7 +37,10 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
     table->onScroll([this](ScrollView::Event event) {
         if (event == ScrollView::Event::moved && !growing_) scrolled();
     });
-    newTip->onClick([this] { showNewest(); });
+    newTip->onClick([this] {
+        AM::playSound(TM::CLICK_BUT);
+        showNewest();
+    });
     tellMissed(0);
 }
 

@@ -62,6 +62,7 @@ public:
         load("chat/redEnvelope/redEnvGetShow.csb");
         if (result_.fades) fadeIn();
         else AM::nodeAction(node("bg"));
+        AM::playSound("sound/manghe/getAward.mp3");
         node("gems")->setScale(0);
         node("gems")->run(Act::sequence({Act::wait(result_.fades ? kFade : 0), Act::ease(Ease::backOut, Act::scaleTo(kCounts, 1))}));
         auto show = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
