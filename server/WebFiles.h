@@ -25,7 +25,7 @@ private:
     std::map<std::string, std::string> kept_;
 };
 
-// A snake's face in one of `kAvatars` colours, as a PNG file.
+// One of `kAvatars` animals and fruits, as a PNG file.
 inline constexpr int kAvatars = 12;
 std::string avatarPng(int number);
-std::string photoPng(int number);  // such a snake at the sea: wide, as large as a screen, or high
+std::string photoPng(int number);  // two of them at the sea: wide, as large as a screen, or high

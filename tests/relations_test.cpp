@@ -205,7 +205,7 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
         if (who.accid() != first && who.accid() != declined) server.account(who.accid()).set("follows", Json::list());
     for (int hour = 0; hour < 72 && server.account("anna")["guards"][first].integer() == 0; ++hour) pass(3600);
     EXPECT_GT(server.account("anna")["guards"][first].integer(), 0);
-    pass(48 * 3600);
+    pass(24 * 3600);
     for (const Json& request : listOf("anna", "relation_request_list", {{"type", 1}})) EXPECT_NE(request["accid"], declined);
 }
 

@@ -103,6 +103,23 @@ Json sendGift(Call& call) {
     return ok({{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }
 
+// What residents have been given before anybody asked. A time below 0 is so long ago for whoever asks.
+void settle(Json& account, const Resident& who) {
+    constexpr int kShares[] = {4, 9, 20};  // of the charm, by who guards them best
+    const int64_t charm = who.standing("charm");
+    for (int64_t ago = -3600 * (1 + who.pick("was given", 20)); const int share : kShares) {
+        const Resident giver{1 + who.pick("guarded " + std::to_string(share), kResidents)};
+        const int64_t value = charm / share;
+        if (giver.number == who.number || value < 1) continue;
+        account.put("guards").set(giver.accid(), value);
+        const Gift* best = &kGifts[0];
+        for (const Gift& gift : kGifts)
+            if (gift.costType != kNeverSold && gift.charm <= value && gift.charm > best->charm) best = &gift;
+        note(account, received, giver.accid(), best->id, std::max<int64_t>(1, std::min<int64_t>(9, value / best->charm)), ago * 1000);
+        ago /= 2;
+    }
+}
+
 // The latest first.
 Json history(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
@@ -114,6 +131,7 @@ Json history(Call& call) {
     for (size_t i = kept.size(); i-- > 0;) {
         Json entry = cardOf(call.server, kept[i]["accid"].text());
         for (const char* field : {"propId", "propNum", "addtime"}) entry.set(field, kept[i][field]);
+        if (const int64_t at = entry["addtime"].integer(); at < 0) entry.set("addtime", call.server.now() / 1000 + at);
         list.push(entry);
     }
     return ok({{"list", list}});
@@ -137,6 +155,7 @@ Json lightHeart(Call& call) {
 }
 
 Feature feature("gifts", [](Replies& on) {
+    on.resident(settle);
     on.link("giftList", gifts);
     on.link("git_packet", giftsInBag);
     on.link("sendGift", sendGift);

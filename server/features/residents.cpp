@@ -7,7 +7,8 @@
 
 namespace {
 constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstEffect = 2001, kLastEffect = 2499, kFirstPendant = 3001, kLastPendant = 3499;
-constexpr int kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20;
+constexpr int kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20, kMostFollowed = 30;
+constexpr int kSilent = 4;  // one of so many has no signature
 
 // All that the dress value reaches for, the cheapest first.
 std::vector<int> affordable(int first, int last, int64_t dress) {
@@ -35,6 +36,10 @@ void settle(Json& account, const Resident& who) {
     for (int one : {effect, pendant})
         if (one) skins.push_back(one);
     const Resident::Home home = who.home();
+    const Json& signatures = table("residents")["signatures"];
+    for (int i = who.pick("follows", kMostFollowed); i > 0; --i)
+        if (const Resident other{1 + who.pick("follows " + std::to_string(i), kResidents)}; !account["follows"].holds(other.accid()))
+            account.put("follows").push(other.accid());
     account.put("user")
         .set("nickname", who.nickname())
         .set("figure_url", "{host}/avatar/" + std::to_string(who.pick("avatar", kAvatars)) + ".png")
@@ -42,6 +47,7 @@ void settle(Json& account, const Resident& who) {
         .set("sex", 1 + who.pick("sex", 2))
         .set("age", kYoungest + who.pick("age", kOldest - kYoungest))
         .set("location", {{"province", home.province}, {"city", home.city}})
+        .set("signature", who.pick("signs", kSilent) ? signatures[who.pick("signature", int(signatures.size()))] : Json(""))
         .set("is_new", false)
         .set("dress_lv", std::max<int64_t>(1, dress / 100));
     account.put("skins").set("owned", skins).set("worn", skin).set("killSkin", effect).set("pendant", pendant);
