@@ -180,15 +180,40 @@ TEST_F(Gifts, TheReceiverHearsOfThem) {
 }
 
 // The page's tab has been left: the picker that comes back by itself still stands where it can be seen.
-TEST_F(Gifts, ThePickerComesBackOverAnyTab) {
+// It comes back by itself after a gift, but not over another tab.
+TEST_F(Gifts, ThePickerComesBackWhereItWas) {
+    for (int tab : {1, 3}) {
+        openProfile(other);
+        send(40005, 1, 1, 300);
+        driver.wait(0.2);
+        driver.tap("UserInfoPanel" + other + "/tab_" + std::to_string(tab));
+        driver.wait(8);
+        EXPECT_EQ(driver.shown("SendGiftPanel"), tab == 1);
+        Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+    }
+}
+
+// Over the 1 that stood there; and it counts although nothing has ended the typing before the tap.
+TEST_F(Gifts, WhatIsTypedIsGiven) {
+    setMoney(100000, 0);
     openProfile(other);
-    send(40005, 1, 1, 300);  // with a long effect
-    driver.wait(0.2);
-    const std::string window = "UserInfoPanel" + other;
-    ASSERT_TRUE(driver.tap(window + "/tab_3")) << driver.why();
-    driver.wait(8);
-    if (driver.node("SendGiftPanel")) {
-        EXPECT_TRUE(driver.shown("SendGiftPanel"));
+    struct Case {
+        const char* typed;
+        int64_t given;
+    };
+    for (const Case& one : {Case{"5", 5}, {"0", 1}, {"-3", 1}}) {
+        house.server([&](LocalServer& server) { server.account(other).erase("gifts"); });
+        ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
+        driver.wait(1);
+        ASSERT_TRUE(driver.type("SendGiftPanel/number", one.typed)) << driver.why();
+        ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
+        driver.wait(1);
+        Json received;
+        house.server([&](LocalServer& server) { received = server.account(other)["gifts"]["received"]; });
+        ASSERT_EQ(received.size(), 1u) << one.typed;
+        EXPECT_EQ(received[0]["propNum"], one.given) << one.typed;
+        Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+        openProfile(other);
     }
 }
 }  // namespace

@@ -1,6 +1,7 @@
 #include "src/ui_extends/CountStepper.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/io/Json.h"
 #include "engine/text/TextField.h"
@@ -14,15 +15,24 @@ constexpr double kHoldsAfter = 0.5, kGoesOn = 0.1;
 void CountStepper::build(Para para) {
     para_ = std::move(para);
     field_ = dynamic_cast<TextField*>(para_.number);
-    if (field_) {
-        field_->onEvent([this](TextField::Event event) {
-            if (event != TextField::Event::ended) return;
-            const int typed = count();
-            if (const int fits = std::clamp(typed, least_, most_); fits != typed) set(fits);
-        });
-    }
+    if (field_) listen();
     bind(para_.less, -1);
     bind(para_.more, 1);
+}
+
+// What is typed first takes the place of the old number: 5 after 1 is 5, not 15.
+void CountStepper::listen() {
+    using Event = TextField::Event;
+    field_->onEvent([this](Event event) {
+        const std::string text = field_->text();
+        if (event == Event::began) before_ = text;
+        if (event == Event::changed) {
+            const std::string before = std::exchange(before_, {});
+            if (text.size() > before.size() && text.starts_with(before)) field_->setText(text.substr(before.size()));
+        }
+        if (event == Event::ended) set(count());
+        if (para_.typing && (event == Event::began || event == Event::ended)) para_.typing(event == Event::began);
+    });
 }
 
 void CountStepper::bind(Node* button, int by) {

@@ -8,6 +8,7 @@
 //     count_.set(10);
 
 #include <functional>
+#include <string>
 
 #include "engine/input/Touch.h"
 
@@ -21,6 +22,7 @@ public:
         std::function<void(int count)> changed;  // not while a button is held, but when it is let go
         std::function<void()> stepped;           // a button was let go
         std::function<void()> full;              // more than the most was asked for
+        std::function<void(bool on)> typing;     // begins, ends
         bool plain = false;                      // silent, and one step a tap
     };
     void build(Para para);  // in the screen that holds this as a member
@@ -30,6 +32,7 @@ public:
 
 private:
     void bind(Node* button, int by);
+    void listen();
     void press(TouchPhase phase, int by);
     void letGo(int by);
     bool step(int by);  // false: it was at the end
@@ -39,5 +42,6 @@ private:
     TextField* field_ = nullptr;
     int least_ = 1, most_ = 1, count_ = 1;
     int timer_ = 0;
+    std::string before_;  // what stood in the field when typing began
     bool atEnd_ = false;
 };

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -115,13 +114,11 @@ private:
         count_.build({.less = node("btn_less"),
                       .more = node("btn_more"),
                       .number = node("number"),
-                      .changed = [this](int count) { showCount(count); }});
-        node<TextField>("number")->onEvent([this](TextField::Event event) {
-            if (event == TextField::Event::began) canBack_ = false;
-            if (event != TextField::Event::ended) return;
-            count_.set(count_.count());
-            after(kTyped, [this] { canBack_ = true; });
-        });
+                      .changed = [this](int count) { showCount(count); },
+                      .typing = [this](bool on) {
+                          if (on) canBack_ = false;
+                          else after(kTyped, [this] { canBack_ = true; });
+                      }});
     }
 
     void buildList() {
