@@ -4,6 +4,7 @@
 
 #include "engine/io/Files.h"
 #include "engine/io/Storage.h"
+#include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "server/Money.h"
 #include "src/app/Panel/chat/ChatLooks.h"
@@ -106,6 +107,82 @@ TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {
     driver.wait(0.3);
     EXPECT_THAT(shown(), HasSubstr("新的"));
     EXPECT_FALSE(driver.shown("newMsgTip"));
+}
+
+// Names and texts come from others, and so does what is missing in them.
+TEST_F(ChatWindow, WhateverStrangersWriteKeepsToItsLine) {
+    std::string many;
+    for (int i = 0; i < 10000; ++i) many += "长";
+    const std::string deep(10000, '[');
+    const struct {
+        const char* kind;
+        Json content;
+        std::string name, extras;
+    } cases[] = {{"1001", Json::list({"一行\n两行\t\x01"}), "换\n行", ""},
+                 {"1001", Json::list({many}), many, Json{{"chatTitleData", {{"id", 48001}, {"friendNickName", many}}}}.dump()},
+                 {"1001", Json::list({"<img src='x'/><font size='99'>&amp;"}), "<b>&", deep},
+                 {"1001", Json::list({"👨‍👩‍👧‍👦\xFF\xE4"}), "🐍\xC3", "{}"},
+                 {"1001", Json::list(), "", "[]"},
+                 {"1003", Json::list({"-1"}), "脸", ""},
+                 {"1004", Json::list({Json{{"a", 1}}}), "表情", ""},
+                 {"1005", Json::list({many, "e1", deep}), "红包", ""},
+                 {"1005", Json::list({"没有号"}), "红包", ""},
+                 {"1008", Json::list({"<font color='#'>来了<br"}), "新人", ""},
+                 {"1010", Json::list({many, "<a href='x'>" + many, deep}), "族长", ""},
+                 {"99999999999999", Json::list({"x"}), "未知", ""},
+                 {"1001", "不是列表", "文字", ""}};
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    int64_t time = Clock::seconds();
+    for (const char* channel : {"server_1_1", "friend_0", "area_1"})
+        for (const auto& one : cases) {
+            SCOPED_TRACE(one.kind + one.name.substr(0, 30));
+            tellChat(Messages::GetChatMsg, {{"bizId", 1}, {"chatId", channel}, {"msgId", one.kind}, {"time", ++time}, {"content", one.content},
+                                            {"sendUser", {{"accid", "stranger"}, {"nickname", one.name}, {"groupName", one.extras}}}});
+        }
+    for (const char* nobody : {"../..", "a/b", "c:d", "..", ""})
+        tellChat(Messages::GetChatMsg, {{"bizId", 1}, {"chatId", "friend_0"}, {"content", Json::list({"x"})}, {"sendUser", {{"accid", nobody}, {"nickname", "x"}}}});
+    for (int tab : {Group::Server, Group::Notice, Group::Private}) {
+        EXPECT_EQ(play("tap tab_" + std::to_string(tab)), "");
+        driver.wait(0.3);
+    }
+    EXPECT_EQ(ChatHistory::privateChatList, std::vector<std::string>{"stranger"});
+    EXPECT_EQ(play("tap cell_0"), "");
+    std::string all;
+    for (const ChatEntry& entry : ChatHistory::chatContentData[{Group::Private, "stranger"}].entries) all += entry.content;
+    EXPECT_THAT(all, HasSubstr("<img src='x'/>"));
+    EXPECT_THAT(all, testing::Not(HasSubstr("\n")));
+    theySay("server_1_1", "还在吗");
+    EXPECT_EQ(play("tap tab_2"), "");
+    EXPECT_THAT(shown(), HasSubstr("还在吗"));
+}
+
+TEST_F(ChatWindow, BroadcastsStayInPlaceUnderTheReader) {
+    for (int i = 0; i < 12; ++i) theySay("area_1", "第" + std::to_string(i) + "声");
+    AM::openChatPanel(Group::Notice);
+    driver.wait(0.5);
+    std::function<double(Node*)> heightIn = [&](Node* node) {
+        if (auto* text = dynamic_cast<Text*>(node); text && text->text() == "第7声") return node->worldPoint({0, 0}).y;
+        double found = -1;
+        for (const Ref<Node>& child : node->children()) found = std::max(found, heightIn(child));
+        return found;
+    };
+    const struct {
+        double scrolled;
+        bool stays;
+    } cases[] = {{150, false}, {450, true}};
+    for (const auto& one : cases) {
+        EXPECT_EQ(play("drag BroadcastPanel/bg 0 " + std::to_string(one.scrolled) + " 1"), "");
+        driver.wait(2);
+        const double before = heightIn(driver.node("BroadcastPanel/bg"));
+        theySay("area_1", "新的");
+        EXPECT_EQ(driver.shown("newTip"), one.stays);
+        if (one.stays) EXPECT_NEAR(heightIn(driver.node("BroadcastPanel/bg")), before, 1);
+        else EXPECT_THAT(driver.text("BroadcastPanel"), HasSubstr("新的"));
+    }
+    EXPECT_EQ(play("tap newTip"), "");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("newTip"));
 }
 
 // Ten thousand messages on disk: only the last pages are read, and whoever scrolls up finds all of them without a jump.

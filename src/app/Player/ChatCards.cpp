@@ -1,5 +1,6 @@
 #include "src/app/Player/ChatCards.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -42,6 +43,9 @@ void askFor(const std::string& accid) {
     if (accid.empty() || accid == PD::user.accid || !asked.insert(accid).second) return;
     SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER, Json{{"userIds", Json::list({accid})}}.dump());
 }
+
+// As far as a badge has room for it: cards come from other players.
+int levelIn(const Json& told) { return int(std::clamp<int64_t>(told.integer(1), 0, 9999)); }
 
 Json extras() {
     const ChatTitle& title = ChatHistory::curChatTitleData;
@@ -94,7 +98,7 @@ ChatPlayer::ChatPlayer(const Json& card)
       headUrl(card["headUrl"].text()),
       groupName(card["groupName"].text()),
       headFrame(int(card["headFrame"].integer())),
-      dressLv(int(card["dressLv"].integer(1))),
+      dressLv(levelIn(card["dressLv"])),
       talkboxId(int(card["talkboxId"].integer())),
       sex(int(card["sex"].integer(1))),
       groupRole(int(card["groupRole"].integer())),
@@ -105,7 +109,7 @@ void ChatPlayer::takeProfile(const Json& profile) {
     nickname = profile["nickname"].text();
     headUrl = profile["figure_url"].text();
     headFrame = int(profile["picFrameId"].integer());
-    dressLv = int(profile["dress_lv"].integer(1));
+    dressLv = levelIn(profile["dress_lv"]);
     talkboxId = int(profile["chat_bubble"].integer());
     sex = int(profile["sex"].integer(1));
     charmVal = profile["charm_value"].number();

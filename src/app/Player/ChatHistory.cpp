@@ -146,6 +146,7 @@ bool updateEnvelope(int channel, const std::string& id, const ChatEntry& news, b
 
 namespace ChatHistory {
 int channelOf(const std::string& id) {
+    if (id.empty()) return 0;
     auto found = std::ranges::find(chatId, id);
     return found == chatId.end() ? 0 : int(found - chatId.begin()) + 1;
 }

@@ -47,7 +47,7 @@ namespace ChatHistory {
 void sendData(int channel, const std::string& id, const ChatEntry& entry) {
     if (channel == Group::Private && checkIsInBlackList(id)) return TipMg::showTip(LG::chat::blackTip);
     if (entry.msgType == Type::RedEnvelope) return updateChatTargetData(channel, id, entry);
-    if (size_t(channel) > chatId.size()) return;  // not logged in yet
+    if (size_t(channel) > chatId.size() || chatId[size_t(channel) - 1].empty()) return;  // not logged in yet
     Json card = getSelfInfo();
     card.erase("updateTime");
     card.set("groupRole", channel == Group::Family ? FM::FamilyModel.getMyFamilyPos() : 0);

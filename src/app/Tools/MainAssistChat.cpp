@@ -36,6 +36,7 @@ std::vector<std::string> channelsIn(const Json& reply) {
 void loggedIn(const Json& reply) {
     ChatHistory::chatId = channelsIn(reply);
     for (size_t i = 0; i + 1 < ChatHistory::chatId.size(); ++i) {
+        if (ChatHistory::chatId[i].empty()) continue;
         SocketChatClient::sendData({.key = Messages::JoinChatChannel,
                                     .value = {{"chatId", ChatHistory::chatId[i]}, {"accid", PD::user.accid}},
                                     .tip = "请求加入频道"});
@@ -52,6 +53,13 @@ void joinedChannel(const Json& reply) {
 
 // --- Messages
 
+// Each has its line of the screen, whatever others write into it.
+std::string lineOf(const Json& written) {
+    std::string line = written.text();
+    std::ranges::replace_if(line, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    return line;
+}
+
 void addTip(int channel, const Json& message) {
     const std::string& talk = channel == Group::Private ? ChatHistory::privateCurChatId : ChatHistory::chatDefaultId;
     if (channel == Group::Private && !ChatHistory::isPartner(talk)) return AM::printLog("系统提示没有聊天对象");
@@ -59,12 +67,12 @@ void addTip(int channel, const Json& message) {
                                       {.msgType = Type::SysTip,
                                        .id = PD::user.accid,
                                        .time = message["time"].integer(),
-                                       .content = message["bizMsg"].text()});
+                                       .content = lineOf(message["bizMsg"])});
 }
 
 // A red envelope brings its sender's profile along, which completes a card that came without a name.
 void readEnvelope(ChatEntry& entry, ChatPlayer& sender, const Json& content) {
-    entry.tip = content[0].text();
+    entry.tip = lineOf(content[0]);
     entry.redEnvelopeId = content[1].text();
     entry.senderId = sender.accid;
     entry.over = ChatHistory::checkRedEnvelopeState(entry.redEnvelopeId);
@@ -76,11 +84,11 @@ void readEnvelope(ChatEntry& entry, ChatPlayer& sender, const Json& content) {
 
 void readInvitation(ChatEntry& entry, int channel, const Json& message) {
     const Json& content = message["content"];
-    entry.title = content[0].text();
-    entry.content = content[1].text();
+    entry.title = lineOf(content[0]);
+    entry.content = lineOf(content[1]);
     entry.styles = Json::parse(content[2].text());
     entry.familyIdx = content[3].text();
-    entry.familyName = content[4].text();
+    entry.familyName = lineOf(content[4]);
     const ChatPlayer receiver(message["receiveUser"]);
     if (channel != Group::Private || receiver.accid.empty()) return;
     ChatHistory::updatePrivateChatList(receiver.accid);  // one that was sent to a new partner shows in the list
@@ -93,7 +101,7 @@ bool readContent(ChatEntry& entry, ChatPlayer& sender, int channel, const Json& 
     switch (entry.msgType) {
         case Type::Text:
         case Type::JoinFamilySuccess:
-            entry.content = content[0].text();
+            entry.content = lineOf(content[0]);
             return true;
         case Type::Emogi:
         case Type::Expression:
@@ -101,10 +109,11 @@ bool readContent(ChatEntry& entry, ChatPlayer& sender, int channel, const Json& 
             return true;
         case Type::Emogi_Text:
             entry.animiId = content[0].integer();
-            entry.content = content[1].text();
+            entry.content = lineOf(content[1]);
             return true;
         case Type::RedEnvelope:
-            return readEnvelope(entry, sender, content), true;
+            readEnvelope(entry, sender, content);
+            return !entry.redEnvelopeId.empty();  // else nobody could open it
         case Type::Family_Invite:
         case Type::Family_created:
             return readInvitation(entry, channel, message), true;

@@ -65,7 +65,10 @@ void BroadcastPanel::fill(ListCell& cell, const ChatEntry& entry) {
 void BroadcastPanel::takeNews() {
     std::vector<ChatEntry> all = broadcasts();
     const bool own = !all.empty() && all.front().id == PD::user.accid;
+    auto list = rows_.list();
+    const Vec2 read = list ? list->getContentOffset() : Vec2{};  // counts from the oldest one
     rows_.show(std::move(all));
+    if (list) list->setContentOffset(read);
     if (own || above() <= 2 * kRow) return showNewest();
     tellOfNews(true);
 }

@@ -58,7 +58,6 @@ private:
     // The latest broadcast. A long one stands a while, moves up to its end, rests there and begins again.
     void showNewNoticeText() {
         const auto& broadcasts = ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
-        setVisible("buglebg", !broadcasts.empty());
         if (broadcasts.empty()) return;
         const ChatEntry& latest = broadcasts.back();
         auto text = node<RichText>("news");

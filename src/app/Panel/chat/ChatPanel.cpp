@@ -44,6 +44,8 @@ constexpr int kChatPage = 1630016;
 constexpr const char* kGreetGuide = "familyGuide_7_";
 constexpr int kGreetStep = 7, kGreetTip = 10052, kGreeting = 10057, kDim = 70;
 constexpr double kCopied = 2, kCopies = 0.3, kGone = 0.2;  // a face that the snake has copied, in seconds
+constexpr Vec2 kString[] = {{1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};  // as the picture bends it, from below
+constexpr double kCarried = 1.2;
 constexpr double kHeadSize = 2.25;                         // as many times as large as the face
 constexpr int kBelow = -1;  // the broadcasts' night, below what the window has on top of it
 
@@ -175,7 +177,11 @@ private:
     void takeNews(const Json& news) {
         if (news["chatGroupType"].integer() != tab_ || news["id"].text() != conversation()) return;
         const std::string envelope = news["updateRedEnvelopeId"].text();
-        if (envelope == "-1") return messages_.add();
+        if (envelope == "-1") {
+            const auto& entries = ChatHistory::chatContentData[{tab_, conversation()}].entries;
+            carryWord(!entries.empty() && entries.back().id == PD::user.accid);
+            return messages_.add();
+        }
         messages_.redraw([&](const ChatEntry& one) { return one.redEnvelopeId == envelope; });
     }
 
@@ -315,6 +321,22 @@ private:
         ChatHistory::sendData(tab_, conversation(), entry);
         if (tab_ == Group::Server) waitToSpeak();
         if (entry.msgType == Type::Emogi) copyFace(entry.animiId);
+    }
+
+    // What is said runs along the string between the snakes, and the next word waits in its middle.
+    void carryWord(bool own) {
+        auto word = node("word");
+        auto place = [word](double at) {
+            const double left = 1 - at;
+            const double by[] = {left * left * left, 3 * left * left * at, 3 * left * at * at, at * at * at};
+            Vec2 point;
+            for (size_t i = 0; i < std::size(kString); ++i) point = point + kString[i] * by[i];
+            word->setPosition(point);
+        };
+        word->stopActions();
+        word->setOpacity(255);
+        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kCarried, !own, own, place)), Act::fadeOut(kGone),
+                                 Act::call([place] { place(0.5); }), Act::fadeIn(kCopies)}));
     }
 
     // The snake on the meadow makes the same face.

@@ -6,6 +6,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
+#include "shell/PhoneShell.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Login.h"
@@ -90,7 +91,8 @@ void askNext() {
 
 namespace AM {
 void getUserInfos(const std::vector<std::string>& ids) {
-    if (run.over || run.running) return;
+    const bool desktop = shell().platform() == Platform::windows;  // that kind asks for nobody
+    if (run.over || run.running || desktop) return;
     run = {.queue = {ids.begin(), ids.end()}, .running = true, .login = PD::loginNumber};
     askNext();
 }

@@ -22,6 +22,7 @@
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/PlayerRow.h"
 #include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Languages.h"
@@ -220,7 +221,7 @@ void showSender(Node* row, const ChatEntry& entry) {
     const ByName parts(row);
     const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
     showPlayerLine(parts, sender, kWholeName);
-    if (entry.pos > 0 && size_t(entry.pos) < std::size(kPositions)) parts.setText("txt_nickname", sender.nickname + kPositions[entry.pos]);
+    if (entry.pos > 0 && size_t(entry.pos) < std::size(kPositions)) parts.setText("txt_nickname", AM::fmtStrByte(sender.nickname, kWholeName) + kPositions[entry.pos]);
 }
 
 Ref<Node> make(const ChatEntry& entry, const Place& place) {
