@@ -70,7 +70,8 @@ private:
         if (prize->itemTpye == BD::SKIN_FIGHT)
             AM::showSnake(
                 {.parent = node("skinNode"), .skinID = prize->id, .scale = kSkin, .countScale = 1, .headScale = 1.1});
-        else if (const auto icon = AM::getItemIcon(prize->id)) AM::showItemIcon(node<Image>("Image_skin"), *icon);
+        else if (const auto icon = AM::getItemIcon(prize->id))
+            AM::showItemIcon(node<Image>("Image_skin"), *icon, kSkin);
     }
     void showBuyable() {
         const bool open = !PD::passCheckConfig.isBuy;

@@ -121,7 +121,8 @@ void TwoLots::build(const ByName& in, Node* screen, bool counted) {
     if (!view_) return;
     for (const auto& [head, item, card] :
          {std::tuple{"baseHead", "item", "passlevels/base"}, {"kingHead", "kingItem", "passlevels/king"}}) {
-        Lot& lot = lots_.emplace_back(in.node(item)->detach(), in.node(head), view_->add<Node>(), card);
+        Node* grid = view_->add<Node>();
+        Lot& lot = lots_.emplace_back(in.node(item)->detach(), in.node(head), grid, grid->add<Image>(card));
         lot.grid->setAnchor({0, 0});
         lot.head->moveTo(view_->content());
         lot.head->setOrder(kAboveCard);
@@ -141,17 +142,16 @@ void TwoLots::show(const std::vector<AM::Goods>& base, const std::vector<AM::Goo
     view_->setPercent({0, 0});
 }
 
-double TwoLots::fill(const Lot& lot, const std::vector<AM::Goods>& goods) {
-    lot.grid->removeChildren();
+double TwoLots::fill(Lot& lot, const std::vector<AM::Goods>& goods) {
     const double height = kRow * std::max(1.0, std::ceil(double(goods.size()) / kColumns));
-    auto card = make<Image>(lot.card);
-    card->setSize({view_->width(), height + kHead});
-    card->setPosition({view_->width() / 2, (height + kHead) / 2});
-    lot.grid->addChild(card);
-    for (size_t i = 0; i < goods.size(); ++i) {
-        Ref<Node> cell = lot.sample->clone();
+    lot.card->setSize({view_->width(), height + kHead});
+    lot.card->setPosition({view_->width() / 2, (height + kHead) / 2});
+    while (lot.cells.size() < goods.size()) lot.grid->addChild(lot.cells.emplace_back(lot.sample->clone()));
+    for (size_t i = 0; i < lot.cells.size(); ++i) {
+        Node* cell = lot.cells[i];
+        cell->setVisible(i < goods.size());
+        if (i >= goods.size()) continue;
         cell->setPosition({kFirst + double(i % kColumns) * kColumn, height - (double(i / kColumns) + 0.5) * kRow});
-        lot.grid->addChild(cell);
         const ByName in(cell);
         AM::showGoods(in.node("cell"), goods[i].id, goods[i].num, screen_);
         in.setVisible("cell/num", counted_);

@@ -69,9 +69,10 @@ private:
     struct Lot {
         Ref<Node> sample;
         Node *head, *grid;
-        const char* card;
+        Node* card;
+        std::vector<Ref<Node>> cells;  // as many as were ever needed
     };
-    double fill(const Lot& lot, const std::vector<AM::Goods>& goods);  // gives the height
+    double fill(Lot& lot, const std::vector<AM::Goods>& goods);  // gives the height
     std::vector<Lot> lots_;
     ScrollView* view_ = nullptr;
     Node* screen_ = nullptr;
