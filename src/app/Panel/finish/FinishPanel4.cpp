@@ -54,6 +54,7 @@ private:
     void build() override {
         load(kLayout);
         wireExits();
+        AM::setPos(node("btn_close"), {1, 1});
         PD::showShareByType({.inviteBtn = node("node_share"),
                              .gameType = PD::funcEnums::GameSurvive,
                              .codes = Share::SURVIVE_FINISH,

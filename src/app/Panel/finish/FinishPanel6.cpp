@@ -20,6 +20,7 @@
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
@@ -85,6 +86,8 @@ private:
         load("finish/finish6/finish6.csb");
         Machine::pageDot(kShownPage, GPD::TYPE_SHOW, won_ ? "1" : "2");
         wireExits();
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::fitBg(node("back"));
         node("btn_double")->onClick([this] { clickDouble(doubled); });
         PD::showShareByType({.inviteBtn = node("node_share"),
                              .gameType = PD::funcEnums::GameDld,

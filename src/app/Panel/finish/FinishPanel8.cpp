@@ -12,6 +12,7 @@
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
@@ -70,6 +71,7 @@ private:
         Machine::pageDot(page(), GPD::TYPE_SHOW);
         load(kLayout);
         wireExits();
+        AM::setPos(node("btn_close"), {-1, 1});
         setVisible("btn_close", true);
         node("btn_lucky")->onClick([this] { clickDouble(lucky); });
         PD::showShareByType({.inviteBtn = node("node_share"),

@@ -10,6 +10,7 @@
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/FightConfig.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Machine.h"
@@ -32,6 +33,7 @@ public:
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("more/more.csb");
         AM::placeMusic(this, "fair");
+        AM::setPos(node("btn_close"), {1, 1});
         for (const char* out : {"touch", "btn_close"}) {
             node(out)->onClick([this] {
                 Machine::pageDot(kPage, GPD::TYPE_CLOSE);

@@ -7,7 +7,6 @@
 #include "engine/input/Touch.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
-#include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/scuffle/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
@@ -16,6 +15,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -58,9 +58,11 @@ public:
         load("scuffle/scuffleDifficultyPanel.csb");
         AM::placeMusic(this, "fair");
         AM::nodeAction(node("pages"));
-        const Size gap = Stage::gap();
-        auto line = node("txt_rewardNum");
-        line->setPosition(line->position() + Vec2{gap.width, gap.height / 2});
+        AM::setSizeRefresh(node("bg_top"), 1);
+        AM::setPos(node("bg_top"), {0, 0.5});
+        AM::setPos(node("title"), {-1, 0.5});
+        AM::setPos(node("txt_rewardNum"), {1, 0.5});
+        AM::setPos(node("btn_Close"), {1, 0.5});
         card_ = take("difficultyItem");
         reward_ = take("rewardItem");
         tellPage(kPage, "btn_Close");

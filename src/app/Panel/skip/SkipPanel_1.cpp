@@ -9,6 +9,7 @@
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -32,6 +33,11 @@ public:
 
     void onEnter() override {
         load("skip/skip1/skip1.csb");
+        AM::fitBg(node("img_bg"));
+        for (const auto& [bar, up] : {std::pair{"img_title", 1}, {"img_down", -1}}) {
+            AM::setSizeRefresh(node(bar), 1);
+            AM::setPos(node(bar), {0, double(up)});
+        }
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         for (const char* versus : {"vs1", "vs2"}) node(versus)->setOpacity(0);
         if (takeRoom()) roomIsThere();
