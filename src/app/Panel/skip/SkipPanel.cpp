@@ -26,6 +26,7 @@ Table<PlainRow> aiData_dj("aiData_dj"), survivalAIData("survivalAIData");  // th
 }
 
 namespace {
+constexpr int kPipe = 2;          // the variant of screen domination
 constexpr double kAskAgain = 2;   // seconds after a failure
 constexpr double kPatience = 15;  // without an answer, the player may choose
 constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
@@ -73,7 +74,8 @@ public:
 
     void onEnter() override {
         load(mode_.layout);
-        if (Node* background = node(mode_.background)) {
+        const bool pipe = mode_.mode == fightMode_baping && PM.baping_mode == kPipe;
+        if (Node* background = node(pipe ? "imgbg_pipe" : mode_.background)) {
             background->setVisible(true);
             background->setScale(Stage::size().height / background->height());  // it reaches far to both sides
         }
