@@ -16,7 +16,7 @@ namespace {
 constexpr int kSeasonChanged = -4000, kRefused = 301;
 constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
     kMostLevel = 200, kPoints = 100, kLevelPrice = 100;
-constexpr int kKing = 251, kKingBefore = 128, kKingLevels = 20, kKingSkin = 16;
+constexpr int kKing = 251, kKingBefore = 128, kKingLevels = 20, kKingSkin = 225;
 constexpr int kCoin = 45015, kPieces = 1000 + kKingSkin;
 constexpr int kNewLook = 2;
 constexpr int kChangeCost = 10, kFinishCost = 20;
