@@ -293,9 +293,9 @@ TEST_F(ChatWindow, ExpressionsAndBubblesAreForThoseWhoHaveThem) {
 }
 
 TEST_F(ChatWindow, WhoJoinsTheFamilyIsGreetedOnce) {
-    const ChatEntry arrival{.msgType = ChatHistory::chatMsgType::JoinFamilySuccess, .id = "friend", .time = 5000, .content = "<font color='#A8480A'>新人</font>来了<img src='x'/>"};
+    const ChatEntry arrival{.msgType = ChatHistory::chatMsgType::JoinFamilySuccess, .id = "friend", .time = 5000, .content = "<font color='#A8480A'>新人</font>来了<img src='x'/><font color='#111111' size='900'>！</font>"};
     ChatHistory::updateChatTargetData(Group::Family, ChatHistory::chatDefaultId, arrival);
-    EXPECT_EQ(MessageRows::onlyFonts(arrival.content), "<font color='#A8480A'>新人</font>来了&lt;img src='x'/>");
+    EXPECT_EQ(MessageRows::onlyFonts(arrival.content), "<font color='#A8480A'>新人</font>来了&lt;img src='x'/><font color='#111111'>！</font>");
     AM::openChatPanel(Group::Family);
     driver.wait(0.5);
     const double before = MessageRows::heightOf(arrival);

@@ -1,6 +1,7 @@
 #include "src/app/Panel/chat/MessageRows.h"
 
 #include <algorithm>
+#include <cctype>
 #include <ctime>
 
 #include "engine/base/Clock.h"
@@ -207,11 +208,20 @@ std::string timeText(int64_t time, int64_t now) {
 }
 
 std::string onlyFonts(const std::string& markup) {
-    constexpr std::string_view kAllowed[] = {"<font ", "<font>", "</font>", "<br/>", "<br>"};
+    constexpr std::string_view kAllowed[] = {"<font>", "</font>", "<br/>", "<br>"}, kFont = "<font ", kColour = "color=";
     std::string safe;
     for (size_t i = 0; i < markup.size(); ++i) {
-        const std::string_view rest = std::string_view(markup).substr(i);
-        const bool plain = rest[0] != '<' || std::ranges::any_of(kAllowed, [&](std::string_view tag) { return rest.starts_with(tag); });
+        const std::string_view rest = std::string_view(markup).substr(i), tag = rest.substr(0, rest.find('>'));
+        if (rest.starts_with(kFont) && tag.size() < rest.size()) {  // of what it says, the colour counts
+            const size_t at = tag.find(kColour);
+            std::string colour;
+            for (size_t j = at + kColour.size() + 1; at != tag.npos && j < tag.size() && (std::isalnum(uint8_t(tag[j])) || tag[j] == '#'); ++j)
+                colour += tag[j];
+            safe += colour.empty() ? "<font>" : "<font color='" + colour + "'>";
+            i += tag.size();
+            continue;
+        }
+        const bool plain = rest[0] != '<' || std::ranges::any_of(kAllowed, [&](std::string_view one) { return rest.starts_with(one); });
         safe += plain ? std::string(1, rest[0]) : "&lt;";
     }
     return safe;
