@@ -185,6 +185,19 @@ TEST_F(ChatWindow, BroadcastsStayInPlaceUnderTheReader) {
     EXPECT_FALSE(driver.shown("newTip"));
 }
 
+// The button of the red envelopes that wait lies in the corner where the player's own avatar would stand.
+TEST_F(ChatWindow, NothingLiesOverTheOwnMessage) {
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    ASSERT_TRUE(driver.shown("newRedEnvelope"));
+    weSay("我在这里");
+    EXPECT_EQ(play("tap OwnTextWidget/head"), "");
+    driver.wait(1);
+    if (Node* profile = MainScene::root()->find("UserInfoPanel")) profile->remove();
+    for (int i = 0; i < 12; ++i) theySay("server_1_1", "第" + std::to_string(i) + "句");
+    EXPECT_THAT(shown(), HasSubstr("第11句"));
+}
+
 // Ten thousand messages on disk: only the last pages are read, and whoever scrolls up finds all of them without a jump.
 TEST_F(ChatWindow, ALongTalkOpensAtItsEndAndGoesOnUpwards) {
     constexpr int kPages = 200, kOnPage = int(ChatPages::kEntries);

@@ -162,7 +162,9 @@ private:
     // The whole server's red envelopes that the player can still open.
     void showWaiting() {
         const int count = ChatHistory::getNewRedEnvelopeCount(Group::Server, ChatHistory::chatDefaultId);
-        setVisible("newRedEnvelope", tab_ == Group::Server && count > 0);
+        const bool waits = tab_ == Group::Server && count > 0;
+        setVisible("newRedEnvelope", waits);
+        messages_.keepCornerFree(waits);
         showBadge(node("newRedEnvelope/badge"), count);
     }
 

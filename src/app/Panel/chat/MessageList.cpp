@@ -15,7 +15,7 @@
 namespace {
 using Type = ChatHistory::chatMsgType;
 constexpr int kShowSender[] = {Type::Text, Type::Image, Type::Emogi, Type::Expression, Type::RedEnvelope};
-constexpr double kNearTop = 100;
+constexpr double kNearTop = 100, kCorner = 92;
 constexpr int kDamagedPages = 3;  // that are passed over at once
 }  // namespace
 
@@ -24,12 +24,15 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
     table_ = table;
     newTip_ = newTip;
     looks_ = MessageRows::looks();
-    table->setOwner({.count = [this] { return int(shown_); },
-                     .size = [this](int index) { return Size{table_->width(), MessageRows::heightOf(entries()[size_t(index)])}; },
+    table->setOwner({.count = [this] { return int(shown_) + gap_; },
+                     .size =
+                         [this](int index) {
+                             return Size{table_->width(), size_t(index) == shown_ ? kCorner : MessageRows::heightOf(entries()[size_t(index)])};
+                         },
                      .cell =
                          [this](int index) {
                              Ref<TableCell> cell = make<TableCell>();
-                             cell->addChild(rowOf(index));
+                             if (size_t(index) < shown_) cell->addChild(rowOf(index));
                              return cell;
                          },
                      .tapped = {},
@@ -56,9 +59,18 @@ void MessageList::show(int channel, const std::string& id) {
     showNewest();
 }
 
+void MessageList::count() {
+    shown_ = entries().size();
+    gap_ = corner_ && shown_ > 0 && entries().back().id == PD::user.accid;
+}
+
+void MessageList::keepCornerFree(bool on) {
+    if (std::exchange(corner_, on) != on && shown_ > 0 && atNewest()) showNewest();
+}
+
 void MessageList::showNewest() {
     growing_ = true;
-    shown_ = entries().size();
+    count();
     table_->reload();
     table_->setOffset(table_->maxOffset());
     growing_ = false;
@@ -67,7 +79,7 @@ void MessageList::showNewest() {
 
 bool MessageList::atNewest() const {
     const auto& rows = table_->cells();
-    return rows.empty() || size_t(rows.back()->index()) + 1 == shown_;
+    return rows.empty() || size_t(rows.back()->index()) + 1 >= shown_;
 }
 
 void MessageList::add() {
@@ -75,17 +87,19 @@ void MessageList::add() {
     if (all.size() == shown_) return;
     if (all.size() < shown_ || all.back().id == PD::user.accid) return showNewest();
     const bool follows = atNewest();
+    if (follows && gap_) return showNewest();
     growing_ = true;
-    shown_ = all.size();
+    const double above = table_->innerSize().height + table_->offset().y;
+    count();
     table_->grown(0);
-    if (follows) table_->setOffset(table_->maxOffset());
+    table_->setOffset(follows ? table_->maxOffset() : Vec2{0, above - table_->innerSize().height});
     growing_ = false;
     if (!follows) tellMissed(missed_ + 1);
 }
 
 void MessageList::redraw(const std::function<bool(const ChatEntry&)>& which) {
     for (const Ref<TableCell>& cell : table_->cells()) {
-        if (size_t(cell->index()) >= entries().size() || (which && !which(entries()[size_t(cell->index())]))) continue;
+        if (size_t(cell->index()) >= entries().size() || cell->children().empty() || (which && !which(entries()[size_t(cell->index())]))) continue;
         cell->removeChildren();
         cell->addChild(rowOf(cell->index()));
     }
@@ -102,7 +116,7 @@ void MessageList::showSenderAgain(const std::string& accid) {
 
 void MessageList::scrolled() {
     if (missed_ > 0 && !table_->cells().empty()) {
-        const int below = int(shown_) - 1 - table_->cells().back()->index();
+        const int below = std::max(0, int(shown_) - 1 - table_->cells().back()->index());
         if (below < missed_) tellMissed(below);
     }
     if (table_->offset().y > table_->minOffset().y + kNearTop) return;
@@ -110,7 +124,7 @@ void MessageList::scrolled() {
     for (int tries = 0; earlier == 0 && tries < kDamagedPages; ++tries) earlier = ChatHistory::loadChatTargetPrePageData(talk_.first, talk_.second);
     if (earlier == 0) return;
     growing_ = true;
-    shown_ = entries().size();
+    count();
     table_->grown(earlier);
     growing_ = false;
 }

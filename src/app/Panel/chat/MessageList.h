@@ -17,6 +17,8 @@ public:
     void show(int channel, const std::string& id);
     void add();  // the conversation has grown
     void showNewest();
+    // A button lies in the lower right corner: the player's own message stays above it while it is the last.
+    void keepCornerFree(bool on);
     // The rows in view again, where they stand.
     void redraw(const std::function<bool(const ChatEntry&)>& which = {});
     void showSenderAgain(const std::string& accid);  // who has another title, or another VIP level
@@ -25,6 +27,7 @@ private:
     const std::vector<ChatEntry>& entries() const;
     Ref<Node> rowOf(int index) const;
     bool atNewest() const;
+    void count();
     void scrolled();
     void tellMissed(int count);
 
@@ -34,6 +37,7 @@ private:
     Ref<Node> looks_;
     ChatHistory::Key talk_;  // that is shown
     size_t shown_ = 0;
+    bool corner_ = false, gap_ = false;  // gap: one more row, without a message
     int missed_ = 0;
     bool growing_ = false;
 };

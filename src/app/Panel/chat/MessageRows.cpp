@@ -90,9 +90,7 @@ void showBubble(const ByName& row, const ChatEntry& entry, int channel, bool own
     const PlainRow* face = entry.msgType == Type::Text ? nullptr : GD::emoji[entry.animiId];
     const bool usual = own && box->id == ChatHistory::defaultTalkBoxId;
     auto text = row.node<Text>("content");
-    std::string said = entry.msgType == Type::Emogi ? "" : entry.content;
-    std::ranges::replace_if(said, [](char one) { return one == '\n' || one == '\r'; }, ' ');
-    text->setText(said);
+    text->setText(entry.msgType == Type::Emogi ? "" : entry.content);
     text->setColor(usual ? Color{} : box->color);
     const double room = face || entry.msgType == Type::Emogi ? kFace : 0;
     const BubblePlan plan = planBubble(*box, text->width(), room, own, channel == Group::Private);
