@@ -22,7 +22,7 @@ std::vector<int64_t> numbersIn(std::string_view text) {
 
 // Which list of "dress" holds for a kind of item.
 const char* dressList(int64_t kind) {
-    enum { skin = 2, killEffect = 3, frame = 7, pendant = 15, themedSkin = 21 };
+    enum { skin = 2, killEffect = 3, frame = 7, avatar = 11, pendant = 15, themedSkin = 21 };
     switch (kind) {
         case skin:
         case themedSkin:
@@ -30,6 +30,7 @@ const char* dressList(int64_t kind) {
         case killEffect:
             return "dress.effect";
         case frame:
+        case avatar:
             return "dress.frame";
         case pendant:
             return "dress.pendant";

@@ -226,6 +226,26 @@ TEST_F(Profiles, AnAvatarThatIsRefusedIsNotWorn) {
     EXPECT_FALSE(worn);
 }
 
+TEST_F(Profiles, AnEarnedAvatarIsNewUntilItIsWorn) {
+    int64_t fresh = 0;
+    auto refresh = [&] {
+        Machine::requestMsg("refresh_hall", Json::object(), [&](const Reply& reply) { fresh = reply.data()["newAvatarTips"].integer(); });
+        driver.wait(0.5);
+    };
+    house.server([](LocalServer& server) {
+        for (Resident who{1}; who.number <= 5; ++who.number) server.account(PD::user.accid).put("follows").push(who.accid());
+    });
+    refresh();
+    EXPECT_EQ(fresh, 43005);
+    Panels::open("ChangeHeadPanel");
+    driver.wait(1);
+    ASSERT_TRUE(driver.tap("avatars/cell_4")) << driver.why();
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("avatars/cell_4/State_inUse"));
+    refresh();
+    EXPECT_EQ(fresh, 0);
+}
+
 TEST_F(Profiles, AFrameCanBeWornAfterALostAnswer) {
     Panels::open("ChangeHeadPanel", {{"tab", 2}});
     driver.wait(1);

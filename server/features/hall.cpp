@@ -29,7 +29,6 @@ Json refresh(Call& call) {
               {"liveMaxScore", survival},
               {"endless_play", endless["played"].integer()},
               {"food", foodEvent(call)},
-              {"newAvatarTips", 0},
               {"match", {{"rank", tierOf(call.account)}}},
               {"blackHole", seasonOf(kHoleSeason, now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},

@@ -42,7 +42,10 @@ Json modifyUserInfo(Call& call) {
         if (answer["code"].integer() != 0) return answer;
         user.set("nickname", name);
     }
-    if (!avatar.empty()) user.set("figure_url", avatar);
+    if (!avatar.empty()) {
+        user.set("figure_url", avatar);
+        noteWorn(call.account, avatar);
+    }
     if (call.params.has("newProvince"))
         user.set("location", {{"province", call.params["newProvince"].text()}, {"city", call.params["newCity"].text()}});
     return answer;

@@ -4,45 +4,80 @@
 
 #include <algorithm>
 
+#include "server/Economy.h"
 #include "server/features/Album.h"
-#include "server/Money.h"
+#include "server/features/History.h"
+#include "server/features/UserInfo.h"
 #include "server/Requests.h"
+#include "server/WebFiles.h"
+#include "server/World.h"
 
 namespace {
 constexpr int kNotOwned = 403;
 
+// How one gets it: by reaching so much of something.
+enum Milestone { always, dress, matches, days, stars, friends, charm, gifts };
+constexpr const char* kWays[][2]{{"初始拥有", ""},      {"装扮达到", "级获得"},       {"完成", "局比赛获得"},     {"登录", "天获得"},
+                                 {"排位赛得到", "颗星获得"}, {"关注", "位玩家获得"}, {"魅力值达到", "获得"}, {"送出", "次礼物获得"}};
 struct Wearable {
     int id;
-    const char *name, *from;  // what it is called, and how one gets it
-    int dress;                // what it adds to the dress value
-};
-constexpr Wearable kFrames[]{{41000, "初心头像框", "初始拥有", 0},      {41001, "星光头像框", "初始拥有", 5},
-                             {41002, "花环头像框", "初始拥有", 10},     {41003, "海浪头像框", "签到获得", 10},
-                             {41004, "糖果头像框", "活动获得", 20},     {41005, "火焰头像框", "活动获得", 20},
-                             {41006, "冰晶头像框", "活动获得", 40},     {41007, "金羽头像框", "通行证获得", 40},
-                             {41008, "彩虹头像框", "通行证获得", 60},   {41009, "月桂头像框", "排位赛获得", 60},
-                             {41010, "樱花头像框", "限时活动获得", 80}, {41011, "银河头像框", "限时活动获得", 80},
-                             {41012, "王者头像框", "赛季王者获得", 100}};
-constexpr Wearable kAvatars[]{{43001, "小熊猫头像", "初始拥有", 5},  {43002, "小狐狸头像", "初始拥有", 5},
-                              {43003, "小兔子头像", "初始拥有", 5},  {43004, "小老虎头像", "活动获得", 10},
-                              {43005, "小鲸鱼头像", "活动获得", 10}, {43006, "小青蛙头像", "活动获得", 10}};
-constexpr size_t kFirstOwned = 3;
+    const char* name;
+    Milestone by = always;
+    int at = 0;
 
-// Those that everybody has, and those that lie in the bag.
-bool owns(Call& call, const Wearable* first, const Wearable& one) {
-    return size_t(&one - first) < kFirstOwned || propCount(call.account, one.id) > 0;
+    std::string from() const { return kWays[by][0] + (by == always ? "" : std::to_string(at) + kWays[by][1]); }
+    int64_t adds() const { return by == always ? 0 : dressOf(id); }  // to the dress value
+};
+constexpr Wearable kFrames[]{{41000, "初心头像框"},                {41001, "星光头像框"},               {41002, "花环头像框"},
+                             {41003, "海浪头像框", days, 7},       {41004, "猫咪头像框", dress, 15},    {41005, "火焰头像框", dress, 60},
+                             {41006, "冰晶头像框", dress, 100},    {41007, "红宝石头像框", matches, 200}, {41008, "彩虹头像框", dress, 150},
+                             {41009, "月桂头像框", stars, 30},     {41010, "荷塘月色头像框", dress, 250},   {41011, "银河头像框", days, 60},
+                             {41012, "王者头像框", stars, 100}};
+constexpr Wearable kFaces[]{{43001, "小熊猫头像"},            {43002, "小狐狸头像"},           {43003, "小兔子头像"},
+                            {43004, "小老虎头像", matches, 10}, {43005, "小鲸鱼头像", friends, 5}, {43006, "小青蛙头像", days, 3},
+                            {43007, "草莓头像", gifts, 5},      {43008, "小灰猫头像", matches, 50}, {43009, "小棕熊头像", days, 7},
+                            {43010, "小黄鸡头像", charm, 200},  {43011, "小粉猪头像", matches, 150}, {43012, "柠檬头像", days, 30}};
+static_assert(std::size(kFaces) == kAvatars);
+
+bool owns(Call& call, const Wearable& one) { return one.by == always || propCount(call.account, one.id) > 0; }
+
+int64_t reached(Call& call, Milestone what) {
+    switch (what) {
+        case matches: return matchesOf(call.account);
+        case days: return daysOf(call.account);
+        case stars: return call.account["rank"]["stars"].integer();
+        case friends: return int64_t(call.account["follows"].size());
+        case charm: return scoreOf(call.server, call.accid, "charm");
+        case gifts: return int64_t(call.account["gifts"]["given"].size());
+        case always:
+        case dress: return 0;  // the dress levels bring theirs (economy.json)
+    }
+    return 0;
+}
+
+// The player finds them among the others; an avatar is marked as new until it is worn.
+void takeEarned(Call& call) {
+    auto isDue = [&](const Wearable& one) { return !owns(call, one) && one.by != dress && reached(call, one.by) >= one.at; };
+    for (const Wearable& frame : kFrames)
+        if (isDue(frame)) reward(call, {.props = {{frame.id, 1}}});
+    for (const Wearable& face : kFaces)
+        if (isDue(face)) {
+            reward(call, {.props = {{face.id, 1}}});
+            call.account.set("newAvatar", face.id);
+        }
 }
 
 Json frames(Call& call) {
+    takeEarned(call);
     Json list = Json::list();
     for (const Wearable& frame : kFrames) {
-        const bool owned = owns(call, kFrames, frame);
+        const bool owned = owns(call, frame);
         list.push({{"id", frame.id},
-                        {"name", frame.name},
-                        {"getWay", frame.from},
-                        {"dressNum", frame.dress},
-                        {"owned", int(owned)},
-                        {"surplus_time", owned ? -1 : 0}});
+                   {"name", frame.name},
+                   {"getWay", frame.from()},
+                   {"dressNum", frame.adds()},
+                   {"owned", int(owned)},
+                   {"surplus_time", owned ? -1 : 0}});
     }
     return ok({{"list", list}});
 }
@@ -50,24 +85,25 @@ Json frames(Call& call) {
 Json wearFrame(Call& call) {
     const int64_t id = call.params["propId"].integer();
     for (const Wearable& frame : kFrames) {
-        if (frame.id != id || !owns(call, kFrames, frame)) continue;
+        if (frame.id != id || !owns(call, frame)) continue;
         call.account.put("user").set("picFrameId", id).set("picFrameTime", -1);
         return ok();
     }
     return refused(kNotOwned, "还没有获得这个头像框");
 }
 
-std::string linkOf(const Wearable& avatar) { return "{host}/avatar/" + std::to_string(&avatar - kAvatars) + ".png"; }
+std::string linkOf(const Wearable& face) { return "{host}/avatar/" + std::to_string(&face - kFaces) + ".png"; }
 
 Json avatars(Call& call) {
+    takeEarned(call);
     Json list = Json::list();
-    for (const Wearable& avatar : kAvatars)
-        list.push({{"id", avatar.id},
-                        {"imgPath", linkOf(avatar)},
-                        {"describe", avatar.from},
-                        {"dressNum", avatar.dress},
-                        {"owned", int(owns(call, kAvatars, avatar))},
-                        {"validity", -1}});
+    for (const Wearable& face : kFaces)
+        list.push({{"id", face.id},
+                   {"imgPath", linkOf(face)},
+                   {"describe", face.from()},
+                   {"dressNum", face.adds()},
+                   {"owned", int(owns(call, face))},
+                   {"validity", -1}});
     const Json& own = call.account["ownAvatar"];
     return ok({{"list", list}, {"ori_figure_url", own["url"].text()}, {"ori_figure_status", int(reviewOf(own, call.server.now()))}});
 }
@@ -77,10 +113,20 @@ Json avatars(Call& call) {
 bool mayWear(Call& call, const std::string& avatar) {
     const Json& own = call.account["ownAvatar"];
     if (avatar == own["url"].text()) return reviewOf(own, call.server.now()) == Review::passed;
-    return std::ranges::any_of(kAvatars, [&](const Wearable& one) { return linkOf(one) == avatar && owns(call, kAvatars, one); });
+    return std::ranges::any_of(kFaces, [&](const Wearable& one) { return linkOf(one) == avatar && owns(call, one); });
+}
+
+void noteWorn(Json& account, const std::string& avatar) {
+    for (const Wearable& one : kFaces)
+        if (linkOf(one) == avatar && account["newAvatar"] == one.id) account.erase("newAvatar");
 }
 
 namespace {
+HallPart fresh("newAvatarTips", [](Call& call) {
+    takeEarned(call);
+    return Json(call.account["newAvatar"].integer());
+});
+
 Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);
     on.link("setHeadBox", wearFrame);

@@ -96,7 +96,8 @@ public:
         setVisible("list_1", tab == mine);
         setVisible("list_2", tab == strangers);
         showEmpty();
-        if (tab == mine && !relationsCame_) loadRelations(false);
+        const bool asked = std::ranges::any_of(candidates_.records(), [](const Candidate& one) { return one.applied > 0; });
+        if (tab == mine && (asked || !relationsCame_)) loadBoth();  // they may have agreed meanwhile
         if (tab == strangers && !candidatesCame_) loadCandidates();
     }
 
