@@ -1,7 +1,5 @@
 #include "src/app/Panel/userInfo/ProfileGifts.h"
 
-#include <algorithm>
-
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/ProfileWindow.h"
 #include "src/app/Player/Catalogues.h"
@@ -15,8 +13,6 @@
 
 namespace {
 constexpr int kPage = 1600100, kPickerPage = 1600104;
-constexpr int kFewest = 4, kMost = 7;                      // places for what was received
-constexpr double kMoreEvery = 200, kLeft = 70, kRoom = 880;  // points
 constexpr double kCombo = 3;
 
 void putFirst(Json& list, const Json& record) {
@@ -55,7 +51,8 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "7");
         Panels::open("GiftHistoryPanel", Json::list({received_, given_}), page_);
     });
-    placeReceived();
+    for (const char* right : {"giveGiftBtn", "Text_lianji"}) AM::setPos(view().node(right), {1, 0});
+    places_.build({.page = page, .card = "giftNode", .place = "giftIcon_", .fewest = 4, .most = 7, .moreEvery = 200, .left = 70, .room = 880});
     auto got = [this](AM::Gifts type, const Json& list) {
         (type == AM::Gifts::received ? received_ : given_) = list;
         showReceived();
@@ -109,32 +106,12 @@ void ProfileGifts::endCombo() {
     if (page_->visible() && playing_ == 0 && choosesAgain_) choose();
 }
 
-// A wider screen has more places.
-void ProfileGifts::placeReceived() {
-    const double gap = AM::getGapSize().width;
-    places_ = std::min(kMost, kFewest + int(2 * gap / kMoreEvery));
-    const double step = (kRoom + gap) / places_;
-    AM::setSize(view().node("giftNode"), 3, {1, 0});
-    AM::setPos(view().node("giftNode"), {0.5, 0});
-    for (const char* right : {"giveGiftBtn", "Text_lianji"}) AM::setPos(view().node(right), {1, 0});
-    for (int i = 0; i < places_; ++i) {
-        auto place = view().node("giftIcon_" + std::to_string(i + 1));
-        place->setPosition({kLeft + (i + 0.5) * step, place->position().y});
-        auto line = place->child("line");
-        line->setPosition({(place->width() + step) / 2, line->position().y});
-    }
-}
-
 void ProfileGifts::showReceived() {
-    const int shown = std::min(places_, int(received_.size()));
-    view().setVisible("noGifts", shown == 0);
-    for (int i = 0; i < places_; ++i) {
-        auto place = view().node("giftIcon_" + std::to_string(i + 1));
+    view().setVisible("noGifts", received_.size() == 0);
+    places_.show(int(received_.size()), [this](Node* place, int index) {
         const ByName parts(place);
-        const Item* item = i < shown ? GD::items[received_[size_t(i)]["propId"].integer()] : nullptr;
-        place->setVisible(i < shown);
-        parts.setVisible("line", i + 1 < shown);
+        const Item* item = GD::items[received_[size_t(index)]["propId"].integer()];
         parts.setVisible("icon", item);
         if (item) parts.setPicture("icon", item->icon + ".png");
-    }
+    });
 }

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "src/app/Panel/userInfo/GiftSender.h"
+#include "src/app/Panel/userInfo/ProfileStrip.h"
 
 class ProfileGifts {
 public:
@@ -17,7 +18,6 @@ private:
     void sent(const GiftChoice& gift, bool plays);
     void showCombo();
     void endCombo();
-    void placeReceived();
     void showReceived();
 
     BaseGame* page_ = nullptr;
@@ -27,6 +27,6 @@ private:
     Json received_ = Json::list(), given_ = Json::list();  // by the player, the latest first
     std::optional<GiftChoice> combo_;
     int count_ = 0, playing_ = 0;  // gifts of the combo; effects
-    int places_ = 0;               // for what was received
+    ProfileStrip places_;          // for what was received
     bool choosesAgain_ = true;     // the picker comes back by itself, unless money was short
 };

@@ -1,7 +1,5 @@
 #include "src/app/Panel/userInfo/ProfileGuards.h"
 
-#include <algorithm>
-
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/RulesPanel.h"
@@ -16,9 +14,8 @@
 
 namespace {
 constexpr int kPage = 1600100, kOnBoard = 30;
-constexpr int kFewest = 3, kMost = 6;                                // seats
-constexpr double kMoreEvery = 150, kRoom = 500, kLeft = -4, kClose = 150;  // points
-constexpr int kShortName = 8;                                        // where they stand close together
+constexpr double kClose = 150;   // points from seat to seat; closer ones have
+constexpr int kShortName = 8;
 }  // namespace
 
 void showGuard(const ByName& row, const Json& guard, int nameWidth) {
@@ -36,35 +33,16 @@ void ProfileGuards::build(BaseGame* page, const std::string& accid) {
     });
     view().onTap("pjRect1/whBtn", [this] { showRules(page_, LG::userinfoTip::guardTitle, LG::userinfoTip::shouhuzhiTip); });
     view().onTap("heartBtn", [this] { light(); }, 0.5);
-    placeSeats();
-}
-
-// A wider screen has more of them.
-void ProfileGuards::placeSeats() {
-    const double gap = AM::getGapSize().width;
-    seats_ = std::min(kMost, kFewest + int(2 * gap / kMoreEvery));
-    const double step = (kRoom + gap) / seats_;
-    if (step < kClose) nameWidth_ = kShortName;
-    AM::setSize(view().node("pjRect1"), 3, {1, 0});
-    AM::setPos(view().node("pjRect1"), {0.5, 0});
     for (const char* right : {"heartBtn", "whBtn", "jtBtn", "tiers"}) AM::setPos(view().node(right), {1, 0});
-    for (int i = 0; i < seats_; ++i) {
-        auto seat = view().node("guardCell" + std::to_string(i + 1));
-        seat->setPosition({kLeft + (i + 0.5) * step, seat->position().y});
-        auto line = seat->child("line");
-        line->setPosition({(seat->width() + step) / 2, line->position().y});
-    }
+    seats_.build({.page = page, .card = "pjRect1", .place = "guardCell", .fewest = 3, .most = 6, .moreEvery = 150, .left = -4, .room = 500});
 }
 
 void ProfileGuards::show(const Json& guards) {
     view().setVisible("noGuards", guards.size() == 0);
-    const int shown = std::min(seats_, int(guards.size()));
-    for (int i = 0; i < seats_; ++i) {
-        auto seat = view().node("guardCell" + std::to_string(i + 1));
-        seat->setVisible(i < shown);
-        seat->child("line")->setVisible(i + 1 < shown);
-        if (i < shown) showGuard(ByName(seat), guards[size_t(i)], nameWidth_);
-    }
+    seats_.show(int(guards.size()), [&](Node* seat, int index) {
+        const int nameWidth = seats_.step() < kClose ? kShortName : kGuardName;
+        showGuard(ByName(seat), guards[size_t(index)], nameWidth);
+    });
 }
 
 void ProfileGuards::setLit(bool lit) {

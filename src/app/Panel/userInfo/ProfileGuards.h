@@ -1,9 +1,10 @@
 #pragma once
 // Those who guard a player, on the profile's first page: by their gifts, and by the heart that one can light there.
 
-#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Panel/userInfo/ProfileStrip.h"
 
-void showGuard(const ByName& row, const Json& guard, int nameWidth = 12);
+inline constexpr int kGuardName = 12;  // a Chinese character counts 2
+void showGuard(const ByName& row, const Json& guard, int nameWidth = kGuardName);
 Json guardPage(const std::string& accid);  // asks for the best
 
 class ProfileGuards {
@@ -15,9 +16,8 @@ public:
 
 private:
     ByName view() const { return ByName(static_cast<Node*>(page_)); }
-    void placeSeats();
     void light();
     BaseGame* page_ = nullptr;
     std::string accid_;
-    int seats_ = 0, nameWidth_ = 12;
+    ProfileStrip seats_;
 };
