@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "engine/scene/Stage.h"
+#include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/socialContact/Kinds.h"
 #include "src/app/Panel/socialContact/SocialContactPanel.h"
@@ -22,7 +22,8 @@ namespace {
 constexpr int kNameWidth = 10, kMostGoods = 6, kWeek = 1;
 constexpr const char* kPeriods[] = {"week", "total"};
 constexpr Color kChosenInk{194, 42, 92}, kInk{255, 255, 255};
-constexpr double kPairAlone = 420, kPairBeside = 350, kValueAlone = 920, kValueBeside = 726;  // beside rewards
+constexpr double kPairAlone = 0.37, kPairBeside = 0.31, kValueAlone = 0.81, kValueBeside = 0.64;  // of the row; beside rewards
+constexpr Vec2 kWider{2, 0};  // gaps: the board is as much wider as the screen
 
 // Where rewards stand around the middle of their place, by their number.
 const std::vector<Vec2> kPlaces[] = {{},
@@ -83,12 +84,19 @@ public:
 
     void onEnter() override {
         load("socialContact/intimacyRank/intimacyRank.csb");
-        for (const char* above : {"kinds", "times", "header", "headerAward"}) AM::setPos(node(above), {0, 1});
+        for (const char* above : {"header", "headerAward"}) {
+            AM::setSizeRefresh(node(above), 3, kWider);
+            AM::setPos(node(above), {0, 1});
+        }
+        AM::setPos(node("kinds"), {-1, 1});
+        AM::setPos(node("times"), {1, 1});
+        Ref<Node> row = Layouts::load("socialContact/intimacyRank/row.csb");
+        AM::setSizeRefresh(row, 3, kWider);
         for (int kind = 1; kind <= Kinds::kCount; ++kind) {
             auto host = node("list_" + std::to_string(kind));
             AM::setPos(host, {0, 1});
-            host->setSize({host->width(), host->height() + 2 * Stage::gap().height});
-            board(kind).list.build({.host = host, .layout = "socialContact/intimacyRank/row.csb", .silent = true, .pastEnd = [this] { loadRankData(); }},
+            AM::setSize(host, 3, {2, 2});
+            board(kind).list.build({.host = host, .sample = row, .silent = true, .pastEnd = [this] { loadRankData(); }},
                                    [this, kind](ListCell& cell, const Pair& pair) { fillItemData(cell, kind, pair); });
         }
         periods_.build(node("times"), "time", 2, [this](int period) { changePeriod(period); }, {kChosenInk, kInk});
@@ -178,8 +186,9 @@ private:
         Kinds::show(cell, kind);
         for (const char* icon : {"icon_1", "icon_2"}) cell.setPicture(icon, "socialContact_gxIcon" + std::to_string(kind) + "_2.png");
         cell.setText("score", pair.value);
-        cell.node("pair")->setX(award ? kPairBeside : kPairAlone);
-        cell.node("score")->setX(award ? kValueBeside : kValueAlone);
+        const double wide = cell.children().front()->width();
+        cell.node("pair")->setX(wide * (award ? kPairBeside : kPairAlone));
+        cell.node("score")->setX(wide * (award ? kValueBeside : kValueAlone));
         cell.setVisible("rewards", award);
         if (!award) return;
         const size_t count = std::min<size_t>(pair.goods.size(), kMostGoods);
