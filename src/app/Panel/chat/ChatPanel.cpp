@@ -16,7 +16,6 @@
 #include "src/app/Panel/chat/RedEnvelopes.h"
 #include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/Panel/userInfo/GiftSender.h"
-#include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatSending.h"
@@ -73,7 +72,7 @@ public:
             close();
         });
         node("touch")->onClick([this] { closeFromOutside(); });
-        onTap("btn_rule", [this] { showRules(this, "聊天规则", LG::chat::rules); });
+        onTap("btn_rule", [this] { Panels::open("RulePanel", {}, this); });
         hearAll();
         if (PD::ownFamily()) showFamilyPoint();
         choose(tab_);

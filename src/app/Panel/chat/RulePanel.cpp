@@ -1,0 +1,27 @@
+// The rules of the chat.
+
+#include "engine/text/RichText.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/ChatTexts.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr double kWidth = 600, kLeft = 40, kTop = 35, kBetween = 8;
+
+class RulePanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("chat/chat/rule.csb");
+        auto page = node("bg");
+        AM::nodeAction(page);
+        auto rules = AM::addRichText(page, {.width = kWidth, .lineSpace = kBetween});
+        rules->push({.color = {23, 30, 80}, .text = LG::chat::rules, .size = 30});
+        rules->setPosition({kLeft, page->height() - kTop});
+        onTap("sureBtn", [this] { close(); });
+    }
+};
+
+Panels::Entry rules("RulePanel", [](const Json&) { return make<RulePanel>(); });
+}  // namespace
