@@ -24,7 +24,7 @@ const Road kRoads[] = {
      kMelee,
      {"fail big_fight_settle", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 4", "clear",
       "wait for btn_double 20"}},
-    {"MeleeLost", kMelee, {"native finish {\"success\":false,\"kill\":3}", "wait for btn_again 20", "expect no btn_double"}},
+    {"MeleeLost", kMelee, {"native finish {\"success\":false,\"kill\":3}", "wait for btn_again2 20", "expect no btn_double"}},
     {"PipeClaimedAndLeft",
      kPipe,
      {"native finish {\"success\":true,\"area\":100}", "wait for btn_lucky 20", "delay more_model_adSettle 2",

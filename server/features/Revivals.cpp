@@ -17,7 +17,7 @@ int priceOf(const RevivalRule& rule, const Json& match) {
 
 Json reviveCost(const RevivalRule& rule, const Json& match) {
     return ok({{"times", rule.most},
-               {"vip_video_times", 1},
+               {"vip_video_times", kVipRevivals},
                {"video_times", 2},
                {"spend", priceOf(rule, match)},
                {"propNum", 1},

@@ -5,6 +5,8 @@
 
 #include "server/LocalServer.h"
 
+inline constexpr int kVipRevivals = 3;  // more of them a match, on the days without adverts
+
 struct RevivalRule {
     std::vector<int> diamonds;  // the first that is paid so costs, the second ...; the last price holds for all others
     int most;                   // a match; 0: as many as one likes

@@ -4,11 +4,12 @@
 
 #include "server/Economy.h"
 #include "server/features/Mail.h"
+#include "server/features/Revivals.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
-constexpr int kFirst = 241, kNothingDue = 301, kExtraRevives = 3;
+constexpr int kFirst = 241, kNothingDue = 301;
 constexpr int64_t kSoon = 24 * 3600;  // seconds
 
 // As the game lists them: what renews itself, then the same to be bought once.
@@ -56,7 +57,7 @@ Json packs(Call& call) {
         list.push(row);
     }
     Json all = contentOf(Economy::goods("offers.adFreeDay"));
-    all.set("isGetReward", claimedToday(call) ? 1 : 0).set("vip_video_times", kExtraRevives).set("list", list);
+    all.set("isGetReward", claimedToday(call) ? 1 : 0).set("vip_video_times", kVipRevivals).set("list", list);
     return ok(all);
 }
 

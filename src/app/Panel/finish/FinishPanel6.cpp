@@ -192,6 +192,7 @@ private:
         setText("text_tip", "");
         const bool rewarded = data_.exists();
         setVisible("btn_double", rewarded);
+        if (!rewarded) swapAgain();
         AM::addSpine(node("btn_double"), "spine/fight/jiesuan/guanggaoanniu", {.playName = "animation1"});
         AM::checkAdState(node("btn_double/line/icon"));
         const auto known = PD::big_fight.find(int(gear_));
@@ -310,6 +311,7 @@ private:
     }
     void claimed(const Reply& reply) override {
         setVisible("btn_double", false);
+        swapAgain();
         showRewards(reply.data(), true);
     }
 
