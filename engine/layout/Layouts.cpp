@@ -38,6 +38,7 @@ constexpr std::string_view kCommon[] = {"name",  "tag",    "at",      "x",      
                                         "scale", "rotate", "opacity", "tint",    "visible", "order", "global",
                                         "clip",  "touch",  "swallow", "enabled", "grey"};
 // Attributes that decide whether, how often and from what an element is built.
+constexpr double kBackdrop = Stage::kDesign.width + 2 * 150;  // as far as boards are drawn, beyond their edges
 constexpr std::string_view kBuilding[] = {"if", "repeat", "each", "layout", "is", "sheets", "inside"};
 
 template <size_t N>
@@ -234,6 +235,8 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     if (auto scale = a.numbers("scale", 2); !scale.empty()) {
         made->scale = {scale[0], scale[1]};
         node.setScale(scale[0], scale[1]);
+    } else if (drawn && node.width() >= kBackdrop && node.width() < Stage::size().width) {
+        node.setScale(Stage::size().width / node.width(), 1);  // the widest screens see beyond what is drawn
     }
 
     if (const auto name = a.find("name"); name && !name->value.empty()) {

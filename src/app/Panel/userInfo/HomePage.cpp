@@ -248,7 +248,7 @@ private:
     void showTitles(const Json& list) {
         const std::vector<Title> titles = drawnTitles(list);
         const bool small = titles.size() > kTitleColumns;
-        const double step = kTitleStep + AM::getGapSize().width * 2 / 3, middle = node("titleNode")->height() / 2;
+        const double step = kTitleStep + AM::getGapSize().width / 3, middle = node("titleNode")->height() / 2;
         for (int i = 0; i < kTitles; ++i) {
             auto place = node(nameOfTitle(i + 1));
             place->setVisible(i < int(titles.size()));

@@ -15,7 +15,7 @@
 namespace {
 constexpr int kPage = 1600100, kOnBoard = 30;
 constexpr double kClose = 150;   // points from seat to seat; closer ones have
-constexpr int kShortName = 8;
+constexpr int kShortName = 6;
 }  // namespace
 
 void showGuard(const ByName& row, const Json& guard, int nameWidth) {
