@@ -24,7 +24,7 @@ constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
 constexpr int kColumns = 8;
 constexpr double kColumn = 140, kFirst = 80, kRow = 190, kHead = 59, kHeadMiddle = 37;
 constexpr int kAboveCard = 1;
-constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5;  // degrees, scale, seconds
+constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5, kTurns = 0.8;  // degrees, scale, seconds
 constexpr double kUnderNotch = 10, kMostNotch = 60;  // the left edge goes so far below a notch, and moves so far
 
 bool isOther(const Json& stage) { return stage.exists() && stage.integer() != PD::passCheckConfig.stage; }
@@ -100,6 +100,13 @@ void Flower::show(int open) {
         petal->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, 1)));
     }
     open_ = open;
+}
+
+void Flower::bloom() {
+    show(kPetals);
+    for (const Found<Image>& petal : petals_)
+        petal->run(Act::sequence({Act::wait(kOpens), Act::ease(Ease::inOut2, Act::rotateBy(kTurns, 360))}));
+    petals_.front()->after(kOpens + kTurns, [this] { show(); });
 }
 
 std::vector<AM::Goods> sumUp(const std::vector<Json>& rewards) {

@@ -47,6 +47,7 @@ public:
     void build(const ByName& in);
     void show();  // what has opened since the last time does so now
     void show(int open);
+    void bloom();  // a level is full: all petals open, it turns round once, and the next level begins
     int open() const { return open_; }
     static constexpr int kPetals = 10;
 

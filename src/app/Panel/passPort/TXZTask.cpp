@@ -97,20 +97,19 @@ private:
     }
 
     // Claimed points fly there as small suns; only then more petals open than `before`.
-    void flySuns(Vec2 from, int before) {
-        flower_.show(std::min(flower_.open(), before));
+    void flySuns(Vec2 from, int before, bool risen) {
+        flower_.show(risen ? before : std::min(flower_.open(), before));
+        const Vec2 to = view()->ownPoint(node("left")->worldPoint(node("petal_1")->position()));
         for (int i = 0; i < kSuns; ++i) {
             Ref<Node> sun = node("flying")->clone();
-            Node* room = node("left");
-            sun->setPosition(room->ownPoint(from));
-            room->addChild(sun);
-            sun->run(
-                Act::sequence({Act::wait(i * kNextSun), Act::show(),
-                               Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, node("petal_1")->position())),
-                                              Act::scaleTo(kSunFlies, kSunShrinks)}),
-                               Act::removeSelf()}));
+            sun->setPosition(view()->ownPoint(from));
+            view()->addChild(sun);
+            sun->run(Act::sequence({Act::wait(i * kNextSun), Act::show(),
+                                    Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, to)),
+                                                   Act::scaleTo(kSunFlies, kSunShrinks)}),
+                                    Act::removeSelf()}));
         }
-        after(kSunFlies, [this] { flower_.show(); });
+        after(kSunFlies, [this, risen] { risen ? flower_.bloom() : flower_.show(); });
     }
 
     void request() {
@@ -212,13 +211,15 @@ private:
 
     void send(Node* button, const char* link, const Task& task, double cost) {
         const Vec2 from = button ? button->worldPoint({}) : Vec2{};
-        std::function<void()> fly = alive(this, [this, from, before = flower_.open()] { flySuns(from, before); });
+        std::function<void(bool)> fly =
+            alive(this, [this, from, before = flower_.open()](bool risen) { flySuns(from, before, risen); });
         auto book = [cost, fly](const Reply& reply) {
             if (!Pass::accept(reply)) return;
             PD::setDiamond(-cost, true);
             const Json& won = reply.data();
-            auto closed = [fly, dress = UpDressMg::afterwards(won["dressInfo"])] {
-                fly();
+            auto closed = [fly, risen = won["lv"].integer() > PD::passCheckConfig.level,
+                           dress = UpDressMg::afterwards(won["dressInfo"])] {
+                fly(risen);
                 dress();
             };
             RewardMg::showReward({Json::list({TM::COMMON_TYPE, TM::ID_PASSSCORE, won["add"]})},
