@@ -78,6 +78,7 @@ TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
         account.put("endless").add("played", 8).add("kills", 12).add("length", 9000);
         account.put("survival").add("played", 4);
         account.put("progress").add("teamMatches", 3);
+        account.put("pass").add("taskDay", -1);  // it was yesterday
     });
     open(PassTab::tasks);
     for (int i = 0; i < 4; ++i) {  // 20, 20, 40 and 50 points

@@ -102,6 +102,24 @@ const Task& taskOf(const Json& account, int64_t day, int hardness) {
     }
 }
 
+enum TaskState { unfinished, paid, finished };
+Json shown(Call& call, const Json& task) {
+    const Task& kind = kTasks[task["id"].integer() - 1];
+    const int64_t done =
+        std::clamp<int64_t>(call.account.at(kind.counter).integer() - task["from"].integer(), 0, kind.times);
+    return {{"id", kind.id},
+            {"type", kind.jump},
+            {"state", task["state"].integer() ? paid
+                      : done >= kind.times    ? finished
+                                              : unfinished},
+            {"quality", kind.quality},
+            {"integral", pointsOf(kind)},
+            {"content", kind.content},
+            {"complete", done},
+            {"times", kind.times},
+            {"refreshCoin", kFinishCost}};
+}
+
 int seasonNow(Call& call) {
     return 1 + int(gameDay(call.server.now()) / kSeasonDays - kFirstSeason) +
            int(call.account["pass"]["ahead"].integer());
@@ -126,8 +144,11 @@ Json& passOf(Call& call) {
     const int64_t today = gameDay(call.server.now());
     if (pass["taskDay"].integer() == today) return pass;
     Json tasks = Json::list();
+    for (const Json& task : pass["tasks"])  // what was done yesterday waits for its claim
+        if (shown(call, task)["state"].integer() == finished) tasks.push(task);
     for (int i = 0; i < kTasksADay; ++i) {
         const Task& task = taskOf(call.account, today, i);
+        if (tasks.find("id", task.id)) continue;
         tasks.push({{"id", task.id}, {"from", call.account.at(task.counter).integer()}, {"state", 0}});
     }
     pass.set("taskDay", today).set("tasks", tasks).set("changes", 0);
@@ -230,22 +251,6 @@ Json buyLevels(Call& call) {
                {"costDiamonds", count * kLevelPrice}});
 }
 
-Json shown(Call& call, const Json& task) {
-    const Task& kind = kTasks[task["id"].integer() - 1];
-    const int64_t done =
-        std::clamp<int64_t>(call.account.at(kind.counter).integer() - task["from"].integer(), 0, kind.times);
-    return {{"id", kind.id},
-            {"type", kind.jump},
-            {"state", task["state"].integer() ? 1
-                      : done >= kind.times    ? 2
-                                              : 0},
-            {"quality", kind.quality},
-            {"integral", pointsOf(kind)},
-            {"content", kind.content},
-            {"complete", done},
-            {"times", kind.times},
-            {"refreshCoin", kFinishCost}};
-}
 Json tasks(Call& call) {
     const Json& pass = passOf(call);
     Json list = Json::list();
@@ -269,12 +274,12 @@ Json pay(Call& call, Json& task) {
 }
 Json claimTask(Call& call) {
     Json* task = passOf(call).put("tasks").find("id", call.params["taskId"].integer());
-    if (!task || shown(call, *task)["state"].integer() != 2) return refused(kRefused, "任务还没有完成");
+    if (!task || shown(call, *task)["state"].integer() != finished) return refused(kRefused, "任务还没有完成");
     return pay(call, *task);
 }
 Json finishTask(Call& call) {
     Json* task = passOf(call).put("tasks").find("id", call.params["taskId"].integer());
-    if (!task || shown(call, *task)["state"].integer() != 0) return refused(kRefused, "任务已经完成");
+    if (!task || shown(call, *task)["state"].integer() != unfinished) return refused(kRefused, "任务已经完成");
     if (std::string why = charge(call.account, {.diamonds = kFinishCost}); !why.empty()) return refused(kRefused, why);
     return pay(call, *task);
 }
@@ -354,8 +359,8 @@ Json exchange(Call& call) {
 
 HallPart dots("carnivalSeasonTips", [](Call& call) {
     const Json& pass = passOf(call);
-    bool pays =
-        std::ranges::any_of(pass["tasks"], [&](const Json& task) { return shown(call, task)["state"].integer() == 2; });
+    bool pays = std::ranges::any_of(pass["tasks"],
+                                    [&](const Json& task) { return shown(call, task)["state"].integer() == finished; });
     for (int64_t level = 1; level <= pass["level"].integer() && !pays; ++level)
         pays = statusOf(pass, false, level) == 2 || statusOf(pass, true, level) == 2;
     return Json{{"6", Json::list({pays})}};
