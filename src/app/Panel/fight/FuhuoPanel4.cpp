@@ -44,14 +44,19 @@ public:
         RevivePanel::onEnter();
         setVisible("text_count", false);
         setText("text_add", LG::fuhuoData::willAdd[0] + offer_["hitTime"].text() + LG::fuhuoData::willAdd[1]);
-        if (PD::user.surviveReviveDiamond) return;
-        AM::requestSurviveResurrCousume(true, alive(this, [this] {
-                                            cost.data.set("spend", *PD::user.surviveReviveDiamond);
-                                            setText("text_diamond", cost.data["spend"].text());
-                                        }));
+        knowsPrice();
     }
 
 private:
+    bool knowsPrice() override {
+        if (PD::user.surviveReviveDiamond) return true;
+        AM::requestSurviveResurrCousume(true, alive(this, [this] {
+                                            if (!PD::user.surviveReviveDiamond) return;
+                                            cost.data.set("spend", *PD::user.surviveReviveDiamond);
+                                            setText("text_diamond", cost.data["spend"].text());
+                                        }));
+        return false;
+    }
     Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
     ReviveType bookPayment(const Json& data) override {
         const ReviveType paid = bookChoice(data);

@@ -191,6 +191,7 @@ void RevivePanel::tapPay() {
     dot(payTapped);
     if (busy_) return;
     if (!mayPay()) return cannotPay();
+    if (!knowsPrice()) return;
     stopped_ = true;
     notice_ = AM::showUseDiamondNotice(row_.cost.data["spend"].number(), alive(this, [this] {
                                            stopped_ = false;

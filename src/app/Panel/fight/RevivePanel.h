@@ -35,6 +35,7 @@ protected:
     // What the server took is booked once, also when the panel has gone.
     virtual ReviveType bookPayment(const Json& data) = 0;
     virtual bool paysByCard(int held) const { return held > 0; }
+    virtual bool knowsPrice() { return true; }  // in diamonds; else it is asked for, and nothing is paid yet
     virtual std::string tipLine() const;
     // Of this revival in the match: a payment that is asked for again is the same one.
     virtual int64_t number() const { return number_; }

@@ -39,7 +39,7 @@ const ResultsRow kSurvival{.dayKey = "settleAd_today_sc",
                            .recordActivity = 1150004,
                            .tellsAgain = false};
 constexpr const char* kLayout = "finish/finish4/finish4.csb";
-constexpr double kSnakeScale = 1.6, kSnakeDown = -16, kPrizeIcon = 0.5, kPrizeMargin = 20, kPrizeEnds = 470;
+constexpr double kSnakeScale = 1.6, kSnakeDown = -16, kPrizeIcon = 0.46, kPrizeMargin = 20, kPrizeEnds = 470;
 
 class FinishPanel4 : public ResultsPanel {
 public:

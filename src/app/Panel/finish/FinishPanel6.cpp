@@ -236,6 +236,7 @@ private:
         }
         setVisible("text_none", found.empty());
         auto row = node("streaks");
+        row->setScale(std::min(1.0, row->width() / (kStreakWide * double(std::max<size_t>(1, found.size())))));
         for (size_t i = 0; i < found.size(); ++i) {
             Ref<Node> item = streak_->clone();
             const ByName in(item);
