@@ -477,13 +477,14 @@ void askFor(Call& call, const std::string& player) {
 // Whoever is close gives something small. When neither has given for long, one or another wants to leave.
 void makeMove(Call& call) {
     constexpr int64_t kCold = 14 * kDay;
-    constexpr int kFaithful = 4;
+    constexpr int kFaithful = 4, kCloser = 4;  // one of so many wants to leave; who is close thinks of the player so much more often
     const std::string player = aPlayer(call);
     if (player.empty()) return;
     const int64_t now = call.server.now();
     std::vector<Resident> there;
     for (const Json& id : call.server.account(player)["follows"])
-        if (const Resident one = Resident::byId(id.text()); one && one.online(now)) there.push_back(one);
+        if (const Resident one = Resident::byId(id.text()); one && one.online(now))
+            there.insert(there.end(), pairs(call.server).has(pairOf(player, one.accid())) ? kCloser : 1, one);
     if (there.empty()) return;
     const std::string question = "moves " + std::to_string(now);
     const Resident who = there[size_t(Resident{}.pick(question, int(there.size())))];

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "engine/draw/Pictures.h"
+#include "engine/layout/Layouts.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
@@ -35,7 +36,7 @@
 
 namespace {
 constexpr int kPage = 1600100;
-constexpr double kHead = 120;
+constexpr double kHead = 120, kFactsWide = 606;
 constexpr int kNameWidth = 12, kAddressWidth = 24;  // a Chinese character counts 2
 constexpr int kCharmLevels = 6, kManyStars = 5;     // a tier of more stars counts them
 constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
@@ -293,6 +294,14 @@ private:
         const bool somewhere = !card_.province.empty() || !card_.city.empty();
         setText("address", somewhere ? AM::fmtStrByte("/ " + card_.province + " " + card_.city, kAddressWidth)
                                      : "/ " + std::string(LG::userinfoTip::wuweizhi));
+        after(0, [this] { fitFacts(); });
+    }
+
+    // Far places and many fans still leave room for the buttons at the right.
+    void fitFacts() {
+        auto facts = node("facts");
+        Layouts::refresh(*facts);
+        facts->setScale(std::min(1.0, (kFactsWide + AM::getGapSize().width) / std::max(1.0, facts->width())));
     }
 
     // Up to the first level there is no heart; beyond the known ones it is the last.
