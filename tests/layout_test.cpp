@@ -196,6 +196,18 @@ TEST_F(LayoutTest, SheetsStayWhileAnyNodeOfTheLayoutLives) {
     Pictures::reset();
 }
 
+TEST_F(LayoutTest, WhatMovesByItselfGoesOnBesideOtherClips) {
+    root->addChild(load(R"(<layout size="100 100"> <node name="a" size="10 10"/> <node name="b" size="10 10"/> <node name="c" size="10 10"/>
+        <clip name="one" frames="100" auto="true"> <rotate node="a">0: 0  100: 100</rotate> </clip>
+        <clip name="two" frames="100" auto="true"> <rotate node="b">0: 0  100: 100</rotate> </clip>
+        <clip name="played" frames="10"> <rotate node="b">0: 0  10: -10</rotate> <scale node="a">0: 1  10: 2</scale> </clip> </layout>)"));
+    Node* screen = root->child("");
+    Timelines::play(screen, "test", "played");
+    for (int i = 0; i < 20; ++i) Loop::tick();
+    EXPECT_NEAR(screen->find("a")->rotation(), 20, 1);
+    EXPECT_EQ(screen->find("b")->rotation(), -10);  // two clips can't turn it
+}
+
 TEST_F(LayoutTest, ClipsEndExactlyAndLeaveTheLastFrame) {
     root->addChild(load(R"(<layout size="100 100"> <node name="a" size="10 10"/>
         <clip frames="30"> <move node="a">0: 0 0  30: 100% 50</move> <scale node="a" ease="in2">0: 1  10: 3</scale> </clip>

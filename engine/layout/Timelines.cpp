@@ -60,6 +60,15 @@ Ref<Player> playerFor(Node* node, const std::string& layout, const std::string& 
     return player;
 }
 
+// What loops by itself goes on beside another clip, unless both do the same to a node.
+bool goOnTogether(const Player& byItself, const Player& other) {
+    return byItself.clip->automatic && byItself.loop && std::ranges::none_of(other.movers, [&](const Player::Mover& one) {
+        return std::ranges::any_of(byItself.movers, [&](const Player::Mover& two) {
+            return one.node.get() == two.node.get() && one.track->property == two.track->property;
+        });
+    });
+}
+
 void drop(const Player* player) {
     Loop::dropMotion(player);
     std::erase_if(players(), [&](const Ref<Player>& one) { return one == player; });
@@ -95,8 +104,10 @@ const Clip* clip(const std::string& layout, const std::string& name) { return fi
 
 void play(Node* node, const std::string& layout, const std::string& clip, bool loop, std::function<void()> ended) {
     if (!node) return;
-    stop(node);
     Ref<Player> player = playerFor(node, layout, clip);
+    for (const Ref<Player>& one : std::vector(players())) {
+        if (one->root.get() == node && !goOnTogether(*one, *player)) drop(one);
+    }
     player->loop = loop;
     player->ended = std::move(ended);
     player->show();
