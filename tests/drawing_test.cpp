@@ -114,6 +114,19 @@ TEST(Drawing, TurnsAndMirrorsPictures) {
     }
 }
 
+TEST(Drawing, NothingBesideATurnedPictureShinesIn) {
+    Atlas::reset();
+    flag(30, 30);  // gone again, its pixels still lie on the page
+    FrameRef clear = Atlas::put(Pixels(10, 10), {10, 10});
+    for (double degrees : {10, 30, 45, 80}) {
+        Screen screen;
+        screen.state(turned(degrees, {10, 20}));
+        screen.canvas.picture(*clear, {0, 0, 20, 20});
+        const Pixels shown = screen.painted();
+        EXPECT_EQ(std::ranges::count(shown.data, kBlack), kSide * kSide) << degrees;
+    }
+}
+
 TEST(Drawing, KeepsTheRimsOfStretchedFrames) {
     Pixels pixels(12, 12);
     for (int y = 0; y < 12; ++y) {

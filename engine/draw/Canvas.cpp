@@ -208,9 +208,10 @@ const Texture* Canvas::texture(const Frame& frame) const {
     return state_.grey ? frame.texture->grey() : frame.texture.get();
 }
 
-// Turned pictures are drawn with the clear pixel around them, in pixels of the texture: so their edges are smooth.
+// Turned pictures are drawn with half of the clear pixel around them, in pixels of the texture: so their edges are smooth.
+// Further out, what lies beside them on their page would shine in.
 double Canvas::softRim(const Frame& frame) const {
-    return !batches_->toScreen.axisAligned() && frame.texture->hasWhite() ? 1 : 0;
+    return !batches_->toScreen.axisAligned() && frame.texture->hasWhite() ? 0.5 : 0;
 }
 
 void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool flipX, bool flipY) {

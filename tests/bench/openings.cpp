@@ -12,6 +12,7 @@
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Font.h"
+#include "engine/text/Text.h"
 #include "tests/bench/Compared.h"
 
 namespace {
@@ -25,6 +26,7 @@ void firstOpening(benchmark::State& state, const char* layout, int wide, int hig
     for (auto _ : state) {
         Pictures::reset();
         Fonts::reset();
+        const Ref<Text> written = make<Text>("文", 30, Color{});  // the fonts are open since the welcome screen
         Ref<Node> screen;
         double taken = seconds([&] {
             screen = Layouts::load(layout);

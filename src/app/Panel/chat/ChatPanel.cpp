@@ -59,6 +59,7 @@ public:
     void onEnter() override {
         load("chat/chat/chat.csb");
         setName("ChatPanel");
+        AM::placeMusic(this, "evening");
         const Vec2 home = node("window")->position();
         node("window")->setX(home.x - node("window")->width());
         node("window")->run(Act::ease(Ease::out2, Act::moveTo(kSlide, home)));

@@ -53,6 +53,7 @@ private:
 
     void build() override {
         load(kLayout);
+        AM::placeMusic(this, "survival");
         wireExits();
         AM::setPos(node("btn_close"), {1, 1});
         PD::showShareByType({.inviteBtn = node("node_share"),

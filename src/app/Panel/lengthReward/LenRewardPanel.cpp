@@ -16,6 +16,7 @@
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Machine.h"
@@ -112,6 +113,8 @@ public:
         for (const Mode& mode : kModes) AM::preloadAd(mode.ad);
         load("totalLenWJ/lenRewardWJ.csb");
         AM::nodeAction(node("bg"));
+        AM::setPos(node("title"), {-1, 1});
+        AM::setPos(node("btn_close"), {1, 1});
         onTap("btn_close", [this] { leave(); });
         for (int mode : {kEndless, kSurvival}) {
             buildPage(mode);

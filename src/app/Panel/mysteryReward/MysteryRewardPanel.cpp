@@ -10,6 +10,7 @@
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
@@ -26,6 +27,7 @@ constexpr int kScrolls = 4;  // from so many rewards on
 constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
 constexpr double kTipSize = 24;
 constexpr double kSnakeAt = 176, kSnakeTop = 240, kSnakeSway = 36, kSnakeWave = 44, kSnakeStep = 8, kSnakeSeconds = 0.8;
+constexpr double kSnakeEnd = -260;  // below the edge of the highest screen
 
 class MysteryRewardPanel : public BaseGame {
 public:
@@ -42,6 +44,9 @@ public:
         tellPage(kPage);
         onTap("btn_get", [this] { tapClaim(plain); });
         onTap("btn_crit", [this] { tapClaim(crit); });
+        AM::setPos(node("grown"), {-1, 0});
+        AM::setPos(node("title"), {-1, 1});
+        AM::setPos(node("btn_close"), {1, 1});
         showSnake();
     }
 
@@ -53,7 +58,7 @@ private:
     // It has grown up to here, and marvels.
     void showSnake() {
         std::vector<Vec2> line;
-        for (double y = -60; y <= kSnakeTop; y += kSnakeStep) {
+        for (double y = kSnakeEnd; y <= kSnakeTop; y += kSnakeStep) {
             line.push_back({kSnakeAt + kSnakeSway * std::sin((y - kSnakeTop) / kSnakeWave), y});
         }
         auto* snake = node("node_snake")

@@ -6,6 +6,7 @@
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
@@ -15,6 +16,7 @@
 
 namespace {
 constexpr double kCloseFades = 0.5, kHeadScale = 1.2;
+constexpr double kCloseUp = 1.75;  // of a head, which fills its bay
 }
 
 TrialOffer::TrialOffer(const Json& offer, std::string ad, int page) : offer_(offer), ad_(std::move(ad)), page_(page) {}
@@ -24,6 +26,7 @@ void TrialOffer::onEnter() {
     load("shiyong/shiyongPanel.csb");
     AM::placeMusic(this, "fair");
     AM::nodeAction(node("bg"));
+    AM::setPos(node("btn_close"), {1, 1});
     if (Skeleton* light = AM::addSpine(node("light"), "spine/shiyong/choujiang_jiemian")) light->setOrder(-1);
     AM::addSpine(node("btn_use/shine"), "spine/shiyong/choujiang_anniu");
     AM::checkAdState(node("btn_use/line/icon"));
@@ -51,6 +54,7 @@ Ref<Node> TrialOffer::cell(const Content& content) {
     cell.setVisible("count", content.count.exists());
     cell.setPicture("icon", content.icon);
     cell.node("icon")->setScale(content.scale);
+    if (content.scale == kHeadScale) cell.node("stage")->setScale(kCloseUp);
     return made;
 }
 

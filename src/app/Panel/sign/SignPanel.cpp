@@ -19,6 +19,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/AM/Snake.h"
@@ -120,6 +121,8 @@ public:
 private:
     // Its buttons are silent: what they bring has a sound of its own.
     void wire() {
+        AM::setPos(node("title"), {-1, 1});
+        AM::setPos(node("btn_close"), {1, 1});
         for (const char* name : {"btn_close", "btn_tomorrow"}) node(name)->onClick([this] { leave(); });
         for (const Way& way : {kPlain, kAgain, kMultiple}) node(way.button)->onClick([this, way] { claim(way); });
         node("selectLayou")->onClick([this] { tick(); });
