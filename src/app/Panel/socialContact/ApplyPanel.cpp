@@ -60,10 +60,9 @@ void ApplyPanel::fill(int tab) {
 void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
     const AM::PlayerCard player(record);
     AM::showPlayer(cell, player);
-    Kinds::show(cell, tab == PD::toEnd ? Kinds::of(record) : 1);
+    Kinds::show(cell, tab == PD::toEnd ? Kinds::of(record) : 1, record["guardScore"].text("0"));
     cell.setVisible("kind", tab == PD::toEnd);
     cell.setText("text", record["text"].text());
-    cell.setText("score", record["guardScore"].text("0"));
     for (auto [name, type] : {std::pair("btn_yes", yes), std::pair("btn_no", no)})
         cell.onTap(name, [this, &cell, tab, accid = player.accid, name, type] { answer(tab, accid, type, cell.node(name)); });
 }

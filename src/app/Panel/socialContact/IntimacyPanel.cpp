@@ -146,9 +146,8 @@ private:
 
     void showRelation(ListCell& cell, const Relation& relation) {
         AM::showPlayer(cell, relation.player);
-        Kinds::show(cell, relation.kind);
+        Kinds::show(cell, relation.kind, relation.score);
         cell.setText("level", std::to_string(relation.level));
-        cell.setText("score", relation.score);
         for (const char* part : {"btn_gift", "btn_end"}) cell.setVisible(part, !relation.ending);
         for (const char* part : {"waits", "btn_force"}) cell.setVisible(part, relation.ending);
         cell.onTap("btn_gift", [this, relation] { give(relation); });

@@ -12,8 +12,8 @@ inline constexpr int kCount = 4;
 int of(const Json& record);          // by its `friendType`, which counts from 0
 std::string iconOf(int kind);        // the large heart
 // The parts of a row that are there: the small heart `icon`, the name `kind`, the heart of the level `badge`, and the
-// letters `score`.
-void show(const ByName& row, int kind);
+// letters `score`, which become smaller when they are many.
+void show(const ByName& row, int kind, const std::string& score = {});
 }  // namespace Kinds
 
 struct Relation {  // of the player's

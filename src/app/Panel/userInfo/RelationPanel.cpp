@@ -45,8 +45,7 @@ public:
         rows_.build({.host = node("scroll"), .layout = "userinfo/relation/showRow.csb", .gap = {0, kRowGap}, .silent = true, .empty = node("Panel_null")},
                     [this](ListCell& cell, const Json& row) {
                         AM::showPlayer(cell, AM::PlayerCard(row));
-                        Kinds::show(cell, Kinds::of(row));
-                        cell.setText("score", row["guardScore"].text("0"));
+                        Kinds::show(cell, Kinds::of(row), row["guardScore"].text("0"));
                         cell.onTap("showBtn", [this, &cell, accid = row["accid"]] { place(cell.node("showBtn"), accid); });
                     });
         std::vector<Json> rows;
