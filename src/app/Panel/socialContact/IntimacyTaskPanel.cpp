@@ -44,7 +44,7 @@ public:
         load("socialContact/intimacyTask/intimacyTask.csb");
         sample_ = node("card")->detach();
         sample_->setVisible(true);
-        node("cards")->setSize({node("cards")->width() + 2 * AM::getGapSize().width, node("cards")->height()});
+        AM::setSize(node("cards"), 3, {2, 2});
         after(0, [this] { request(); });
     }
 
