@@ -20,7 +20,7 @@ using Group = ChatHistory::chatGroupType;
 constexpr int kPreview = 20;  // width; a Chinese character counts 2
 constexpr int kSaid = TM::STRING_FORMAT_TYPE_CHAR | TM::STRING_FORMAT_TYPE_NUMBER | TM::STRING_FORMAT_TYPE_CN |
                       TM::STRING_FORMAT_TYPE_PUNCTUATION | TM::STRING_FORMAT_TYPE_EMOJI;
-constexpr Color kChosen{199, 97, 17}, kInk{106, 108, 165};
+constexpr Color kChosen{199, 97, 17}, kInk{106, 108, 165}, kOnline{38, 140, 84}, kAway{140, 142, 165};
 constexpr double kStill = 20, kAsks = 50, kOpen = 100;  // points that a swipe goes
 constexpr double kOpens = 0.1, kShows = 0.2;
 }  // namespace
@@ -43,7 +43,9 @@ void Conversations::fill(ListCell& cell, const std::string& accid) {
     showBadge(cell.node("unread"), unread.count);
     const bool online = ChatHistory::checkOnline(accid);
     cell.setText("state", unread.count > 0 ? AM::fmtStrByte(unread.content, kPreview, true, kSaid) : online ? "在线" : "离线");
-    cell.node<Text>("txt_nickname")->setColor(chosen ? kChosen : kInk);
+    const Color ink = chosen ? kChosen : kInk;
+    cell.node<Text>("txt_nickname")->setColor(ink);
+    cell.node<Text>("state")->setColor(unread.count > 0 ? ink : online ? kOnline : kAway);
 
     const bool open = asks_ && accid == swiped_;
     cell.node("slide")->stopActions();
