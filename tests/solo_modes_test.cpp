@@ -61,6 +61,23 @@ TEST_P(SoloModes, ThePlayerHasWhatTheServerSays) {
 INSTANTIATE_TEST_SUITE_P(Roads, SoloModes, testing::ValuesIn(kRoads),
                          [](const auto& road) { return road.param.name; });
 
+class Revivals : public testing::Test, protected PlayedGame {};
+
+TEST_F(Revivals, WhatIsChargedIsThePriceThatWasShown) {
+    start();
+    playAll({"account bag {\"45001\":1}", "account timedItems []"});
+    ASSERT_TRUE(reach("hall"));
+    for (const std::string& line : kPipe) playAll({line.c_str()});
+    playAll({"wait for btn_leave 20", "native auto", "wait 1", "native die", "wait for btn_card", "wait 0.5", "tap btn_card", "wait 2"});
+    for (int time = 0; time < 2; ++time) {
+        playAll({"native die", "wait for btn_pay", "wait 0.5"});
+        const double before = PD::user.diamond, price = Json(driver.text("text_diamond")).number();
+        playAll({"tap btn_pay", "wait 1.5", "try tap btn_confirm", "wait 2", "expect no FuhuoPanel"});
+        EXPECT_GT(price, 0);
+        EXPECT_EQ(PD::user.diamond, before - price);
+    }
+}
+
 class SoloResults : public ScreenTest {};
 
 TEST_F(SoloResults, ALuckyPrizeCanBeClaimedWhereNothingIsDoubled) {
