@@ -181,6 +181,7 @@ private:
     // --- The results
 
     void updateView(const std::string& tip) {
+        showReward();  // which may come later than the rest
         if (std::exchange(shown_, true)) return;
         setVisible("intro", false);
         setVisible("results", true);
@@ -190,28 +191,32 @@ private:
         setText("text_kill", finish_["kill"].text("0"));
         setText("text_unlock", "");
         setText("text_tip", "");
-        const bool rewarded = data_.exists();
-        setVisible("btn_double", rewarded);
-        if (!rewarded) swapAgain();
         AM::addSpine(node("btn_double"), "spine/fight/jiesuan/guanggaoanniu", {.playName = "animation1"});
         AM::checkAdState(node("btn_double/line/icon"));
-        const auto known = PD::big_fight.find(int(gear_));
-        const auto extra = known == PD::big_fight.end() ? std::vector<AM::ItemCount>{}
-                                                        : AM::ParseItemByStr(known->second.adExtraReward.text());
-        setVisible("bubble", rewarded && !extra.empty());
-        if (!extra.empty()) AM::setItemDataSimple(node("bubble/item"), extra[0].id, extra[0].num);
-        showRewards(data_, false);
         reveal("kills", 0);
         reveal("time", kTimeAt);
         showStreaks();
         stamp();
         fadeIn("list", kListAt);
         fadeIn("buttons", kButtonsAt);
-        after(kListAt, [this, tip, rewarded] {
+        after(kListAt, [this, tip] {
             if (won_) findNewDifficulty();
-            if (rewarded) lightUp();
+            if (data_.exists()) lightUp();
             setText("text_tip", tip);
         });
+    }
+
+    void showReward() {
+        const bool rewarded = data_.exists();
+        const auto known = PD::big_fight.find(int(gear_));
+        const auto extra = known == PD::big_fight.end() ? std::vector<AM::ItemCount>{}
+                                                        : AM::ParseItemByStr(known->second.adExtraReward.text());
+        setVisible("btn_double", rewarded);
+        setVisible("btn_again", rewarded);
+        setVisible("btn_again2", !rewarded);
+        setVisible("bubble", rewarded && !extra.empty());
+        if (!extra.empty()) AM::setItemDataSimple(node("bubble/item"), extra[0].id, extra[0].num);
+        showRewards(data_, false);
     }
 
     void fadeIn(const char* name, double at) {

@@ -105,7 +105,8 @@ void ResultsPanel::settle() {
             panel->settleAgain();
         }
     };
-    Machine::requestMsg(row_.settleLink, settlement(), answered, {.books = true});
+    // Only the first try keeps the player waiting: the way out must be free in the end.
+    Machine::requestMsg(row_.settleLink, settlement(), answered, {.withAnimi = retries_ == 0, .books = true});
 }
 
 void ResultsPanel::showSettlement(const Reply& reply) {
