@@ -4,7 +4,6 @@
 
 #include "engine/io/Files.h"
 #include "engine/io/Storage.h"
-#include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "server/Money.h"
 #include "src/app/Panel/chat/ChatLooks.h"
@@ -155,34 +154,6 @@ TEST_F(ChatWindow, WhateverStrangersWriteKeepsToItsLine) {
     theySay("server_1_1", "还在吗");
     EXPECT_EQ(play("tap tab_2"), "");
     EXPECT_THAT(shown(), HasSubstr("还在吗"));
-}
-
-TEST_F(ChatWindow, BroadcastsStayInPlaceUnderTheReader) {
-    for (int i = 0; i < 12; ++i) theySay("area_1", "第" + std::to_string(i) + "声");
-    AM::openChatPanel(Group::Notice);
-    driver.wait(0.5);
-    std::function<double(Node*)> heightIn = [&](Node* node) {
-        if (auto* text = dynamic_cast<Text*>(node); text && text->text() == "第7声") return node->worldPoint({0, 0}).y;
-        double found = -1;
-        for (const Ref<Node>& child : node->children()) found = std::max(found, heightIn(child));
-        return found;
-    };
-    const struct {
-        double scrolled;
-        bool stays;
-    } cases[] = {{150, false}, {450, true}};
-    for (const auto& one : cases) {
-        EXPECT_EQ(play("drag BroadcastPanel/bg 0 " + std::to_string(one.scrolled) + " 1"), "");
-        driver.wait(2);
-        const double before = heightIn(driver.node("BroadcastPanel/bg"));
-        theySay("area_1", "新的");
-        EXPECT_EQ(driver.shown("newTip"), one.stays);
-        if (one.stays) EXPECT_NEAR(heightIn(driver.node("BroadcastPanel/bg")), before, 1);
-        else EXPECT_THAT(driver.text("BroadcastPanel"), HasSubstr("新的"));
-    }
-    EXPECT_EQ(play("tap newTip"), "");
-    driver.wait(0.5);
-    EXPECT_FALSE(driver.shown("newTip"));
 }
 
 // The button of the red envelopes that wait lies in the corner where the player's own avatar would stand.

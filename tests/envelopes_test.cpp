@@ -305,10 +305,10 @@ TEST_F(Envelopes, ANewBroadcastMovesNothingForWhoReadsFurtherDown) {
     EXPECT_THAT(driver.text("ChatPanel"), HasSubstr("在顶上"));
 
     list->setOffset({0, list->minOffset().y + 700});
-    const std::string before = driver.text("ChatPanel");
+    const std::string before = driver.text("BroadcastPanel/bg");
     shout("7", "新的");
     EXPECT_TRUE(told());
-    EXPECT_EQ(driver.text("ChatPanel").find("新的"), std::string::npos);
+    EXPECT_EQ(driver.text("BroadcastPanel/bg"), before);
     tap("newTip");
     EXPECT_FALSE(told());
     EXPECT_THAT(driver.text("ChatPanel"), HasSubstr("新的"));

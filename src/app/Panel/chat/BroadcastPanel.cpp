@@ -1,5 +1,6 @@
 #include "src/app/Panel/chat/BroadcastPanel.h"
 
+#include <numeric>
 #include <utility>
 
 #include "engine/text/Text.h"
@@ -20,9 +21,12 @@ constexpr int kName = 18;  // a Chinese character counts 2
 constexpr double kLooks = 0.1;
 constexpr int kSkies = 2;  // drawings of the cards; the newest has its own
 
-std::vector<ChatEntry> broadcasts() {
-    const auto& entries = ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
-    return {entries.rbegin(), entries.rend()};
+const std::vector<ChatEntry>& broadcasts() { return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries; }
+
+std::vector<size_t> newestFirst() {
+    std::vector<size_t> places(broadcasts().size());
+    std::iota(places.rbegin(), places.rend(), 0);
+    return places;
 }
 
 // iOS has no picture for the filler that some players write between their words.
@@ -42,7 +46,7 @@ void BroadcastPanel::onEnter() {
     node("bg")->setSize({node("bg")->width(), node("bg")->height() + below});
     node("bg")->setY(-below);
     rows_.build({.host = node("bg"), .layout = "chat/broadcast/item.csb", .first = kTop, .silent = true, .empty = node("Image_nullList")},
-                [this](ListCell& cell, const ChatEntry& entry) { fill(cell, entry); });
+                [this](ListCell& cell, size_t place) { fill(cell, place); });
     onTap("newTip", [this] { showNewest(); });
     listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) {
         if (event.value["chatGroupType"].integer() == Group::Notice) takeNews();
@@ -51,30 +55,31 @@ void BroadcastPanel::onEnter() {
     showNewest();
 }
 
-void BroadcastPanel::fill(ListCell& cell, const ChatEntry& entry) {
+void BroadcastPanel::fill(ListCell& cell, size_t place) {
+    if (place >= broadcasts().size()) return;
+    const ChatEntry& entry = broadcasts()[place];
     const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
     AM::showHead(cell.node("head"), AM::chatCard(entry.id));
     showPlayerLine(cell, sender, kName);
     cell.setText("richText", readable(entry.content));
     cell.setText("Text_time", AM::fmSystemTime(entry.time));
-    cell.setPicture("card", "broadcasts/card-" + std::to_string(cell.idx == 0 ? 1 : 2 + cell.idx % kSkies));
+    cell.setPicture("card", "broadcasts/card-" + std::to_string(cell.idx == 0 ? 1 : 2 + place % kSkies));
     cell.setVisible("string", size_t(cell.idx) + 1 < rows_.records().size());
 }
 
 // Who reads further down keeps the rows in view; a tip leads to the new one.
 void BroadcastPanel::takeNews() {
-    std::vector<ChatEntry> all = broadcasts();
-    const bool own = !all.empty() && all.front().id == PD::user.accid;
+    const bool own = !broadcasts().empty() && broadcasts().back().id == PD::user.accid;
     auto list = rows_.list();
     const Vec2 read = list ? list->getContentOffset() : Vec2{};  // counts from the oldest one
-    rows_.show(std::move(all));
+    rows_.show(newestFirst());
     if (list) list->setContentOffset(read);
     if (own || above() <= 2 * kRow) return showNewest();
     tellOfNews(true);
 }
 
 void BroadcastPanel::showNewest() {
-    rows_.show(broadcasts(), {.jumpTo = 0});
+    rows_.show(newestFirst(), {.jumpTo = 0});
     tellOfNews(false);
 }
 

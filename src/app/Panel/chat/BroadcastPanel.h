@@ -2,7 +2,6 @@
 // What players have broadcast with a bugle, the newest on top. It fills the chat's window while that is on this channel.
 
 #include "src/app/PanelTools/BaseGame.h"
-#include "src/app/Player/ChatEntry.h"
 #include "src/ui_extends/ListOf.h"
 
 class BroadcastPanel : public BaseGame {
@@ -10,12 +9,12 @@ public:
     void onEnter() override;
 
 private:
-    void fill(ListCell& cell, const ChatEntry& entry);
+    void fill(ListCell& cell, size_t place);
     void takeNews();
     void showNewest();
     double above() const;  // what is hidden above the view
     void tellOfNews(bool on);
 
-    ListOf<ChatEntry> rows_;
+    ListOf<size_t> rows_;  // by their place in the conversation, which may be long
     int watch_ = 0;
 };

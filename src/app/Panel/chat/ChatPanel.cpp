@@ -104,7 +104,7 @@ private:
             const int64_t channel = event.value["chatGroupType"].integer();
             if (channel == tab_) markRead();
             channel == Group::Family ? showFamilyPoint() : showPoints();
-            friends_.refresh();
+            if (channel == Group::Private) friends_.refresh();
         });
         listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaiting(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
