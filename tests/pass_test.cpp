@@ -70,6 +70,9 @@ TEST_F(PassTest, TheKingPassCountsAlsoWhenItsWindowHasGone) {
     open(PassTab::rewards);
     EXPECT_FALSE(driver.shown("upgradeBtn"));
     expectSame();
+    tap("detailBtn");  // the season's skin, where it can be worn
+    driver.wait(1);
+    EXPECT_EQ(play("expect text SkinShop *醒狮吉吉*"), "");
 }
 
 TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {

@@ -13,6 +13,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
@@ -87,7 +88,7 @@ private:
         const bool king = PD::passCheckConfig.isBuy;
         setVisible("banner", !king);
         setVisible("upgradeBtn", !king);
-        const double low = king ? 0 : kBannerHigh;
+        const double low = king ? -AM::getGapSize().height : kBannerHigh;
         auto list = node("list");
         list->setSize({list->width(), kListHigh - low});
         list->setY(kListBelow + low + list->height() / 2);
