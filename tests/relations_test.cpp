@@ -330,6 +330,22 @@ TEST_F(RelationScreens, RequestsAreAnsweredAndTheDotGoes) {
     EXPECT_TRUE(driver.shown("btn_gift"));
 }
 
+TEST_F(RelationScreens, AnAnswerCountsAlsoWhenItsBoxHasClosed) {
+    house.server([this](LocalServer& server) {
+        server.account(partner).put("bag").set(std::to_string(kBracelet), 1);
+        server.act(partner, 0.1, "apply_establish_relation", {{"friendType", kBestie}, {"otherAccid", PD::user.accid}});
+    });
+    driver.wait(1);
+    open();
+    tap("applyBtn");
+    late("handle_establish_apply", 1);
+    tap("btn_yes", 0.1);
+    driver.node("ApplyPanel")->remove();
+    driver.wait(3);
+    EXPECT_TRUE(driver.shown("btn_gift"));
+    EXPECT_FALSE(driver.shown("applyBtn/redpoint"));
+}
+
 TEST_F(RelationScreens, ALevelIsClaimedOnceAlsoWhenTheWindowCloses) {
     bond();
     house.server([this](LocalServer& server) { server.account(partner).put("guards").set(PD::user.accid, 60); });

@@ -70,12 +70,14 @@ void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
 void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* button) {
     Machine::pageDot(kPages[tab - 1], GPD::TYPE_CLICK, std::to_string(type));
     if (!AM::getButtonState(kGuard)) return;
-    auto answered = [this, tab, type](const Reply& reply) {
-        TipMg::showTip(reply.ok() ? LG::socialContact::handleSucceed : reply.message());
-        if (reply.ok() && type == yes && accepted_) accepted_();
-        built_[tab - 1] = false;
+    auto book = [accepted = accepted_, tab, type](const Reply& reply) {
+        if (reply.ok() && type == yes) accepted();
         AM::getRelationRequests(PD::RelationRequest(tab));
     };
+    auto answered = [this, tab](const Reply& reply) {
+        TipMg::showTip(reply.ok() ? LG::socialContact::handleSucceed : reply.message());
+        built_[tab - 1] = false;
+    };
     Machine::claim(button, kLinks[tab - 1], {{"otherAccid", accid}, {"type", type}},
-                   {.show = answered, .others = node(numbered("list_", tab))});
+                   {.book = book, .show = answered, .others = node(numbered("list_", tab))});
 }

@@ -12,6 +12,7 @@
 // What others have asked for: to begin a relation, or to end one.
 class ApplyPanel : public BaseGame {
 public:
+    // `accepted` and `applied` are called although the box has closed meanwhile.
     explicit ApplyPanel(std::function<void()> accepted) : accepted_(std::move(accepted)) {}
     void onEnter() override;
 

@@ -103,17 +103,17 @@ void BuildPanel::send() {
 void BuildPanel::apply(const Offer& offer, Node* box) {
     const double agreed = box ? double(offer.num - offer.owned) * offer.price : 0;
     const bool gold = offer.costType == int(AM::Money::gold);
-    auto book = [agreed, gold](const Reply& reply) {
+    auto book = [agreed, gold, kind = offer.kind, applied = applied_](const Reply& reply) {
         if (!reply.ok()) return;
+        applied(kind);
         const Json& cost = reply.data();
         if (double paid = cost["costGold"].number(gold ? agreed : 0); paid > 0) PD::setCoin(-paid, true);
         if (double paid = cost["costDiamonds"].number(gold ? 0 : agreed); paid > 0) PD::setDiamond(-paid, true);
     };
-    auto answered = [this, kind = offer.kind, paid = box != nullptr](const Reply& reply) {
+    auto answered = [this, paid = box != nullptr](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(sendAccepted));
         if (paid) Machine::pageDot(kShortPage, GPD::TYPE_CLOSE, "2");
-        if (applied_) applied_(kind);
         close();
     };
     Machine::claim(node("btn_send"), "apply_establish_relation", {{"friendType", offer.kind - 1}, {"otherAccid", accid_}},

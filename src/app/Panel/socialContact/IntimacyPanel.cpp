@@ -59,7 +59,7 @@ public:
         for (const char* list : {"list_1", "list_2"}) node(list)->setSize({node(list)->width(), node(list)->height() + 2 * more});
         buildLists();
         onTap("applyBtn", [this] {
-            window_.add<ApplyPanel>([this] { loadBoth(); });
+            window_.add<ApplyPanel>(alive(this, [this] { loadBoth(); }));
         });
         onTap("btn_dearest", [this] {
             if (!relations_.records().empty()) give(relations_.records().front());
