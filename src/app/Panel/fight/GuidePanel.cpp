@@ -143,6 +143,7 @@ void GuidePanel::showIntro() {
     auto cover = node<Panel>("touch");
     cover->setFill(kCover);
     setVisible("Panel_1", true);
+    AM::fitBg(node("pond"));
     setVisible("Button_jumpOver", false);
     Machine::pageDot(kHints[intro].dot, GPD::TYPE_SHOW);
     cover->onClick([this] {
