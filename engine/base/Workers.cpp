@@ -9,7 +9,7 @@ namespace {
 class Pool {
 public:
     Pool() {
-        int count = int(std::clamp(std::thread::hardware_concurrency(), 2u, 5u)) - 1;
+        int count = int(std::clamp(std::thread::hardware_concurrency(), 2u, 8u)) - 1;
         for (int i = 0; i < count; ++i) threads_.emplace_back([this] { work(); });
     }
     ~Pool() {
