@@ -18,6 +18,7 @@ constexpr double kPraiseAfter = 15;              // seconds: before that a rank 
 constexpr double kNewsStay = 1.6;                // seconds
 constexpr double kUntilOffer = 0.4;              // seconds: then the game offers a revival in the same place
 constexpr double kJump = 1.15, kHighJump = 1.9;  // times as large
+constexpr double kHuge = 1.7, kHugeDown = 12;    // the share that has been taken, where the clock is else
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
@@ -85,13 +86,20 @@ void Hud::onEnter() {
 
     const bool guided = match_.guided();
     find("figures")->setVisible(!guided);
-    find("clock")->setVisible(match_.mode().seconds > 0 || match_.mode().showsTime);
+    const bool byShare = match_.mode().score == Score::share;
+    Node* clock = find("clock");
+    clock->setVisible(match_.mode().seconds > 0 || match_.mode().showsTime || byShare);
+    if (byShare) {
+        clock->setScale(kHuge);
+        clock->setY(clock->y() - kHugeDown);
+        text("time")->setColor(kGood);
+    }
     find("btn_skip")->setVisible(match_.skippable());
     find("btn_leave")->setVisible(match_.leavable());
     find("btn_skip")->onClick([this] { match_.skipGuide(); });
     find("btn_leave")->onClick([this] { match_.leave(); });
     find("ranking")->setVisible(!guided && !match_.mode().winding);
-    text("score_name")->setText(texts::scoreName(match_.mode().score));
+    text("score_name")->setText(texts::scoreName(byShare ? Score::length : match_.mode().score));
     text("score_name")->setVisible(match_.mode().score != Score::weight);  // its unit says it, and needs the room
     showGoal();
     text("say")->setOpacity(0);
@@ -115,7 +123,7 @@ void Hud::tick() {
 // The player's own figures jump at each gain.
 void Hud::count() {
     const Snake& player = match_.player();
-    const bool byKills = match_.mode().score == Score::kills;
+    const Score counted = match_.mode().score;
     auto jump = [](Text* figure, double size) {
         figure->stopActions();
         figure->setScale(size);
@@ -127,8 +135,13 @@ void Hud::count() {
     length_ = int(player.length);
     kills_ = player.kills;
     score->setColor(player.boosting ? kSpends : Color());
-    score->setText(byKills ? std::to_string(length_) : match_.scoreText(player));
+    score->setText(counted == Score::weight ? match_.scoreText(player) : std::to_string(length_));
     kills->setText(std::to_string(kills_));
+    if (counted != Score::share) return;
+    const int share = int(match_.scoreOf(player));
+    if (share > share_) jump(text("time"), kJump);
+    share_ = share;
+    text("time")->setText(match_.scoreText(player));
 }
 
 // So many kills, in less time than ever before.
@@ -163,7 +176,8 @@ void Hud::burst(const Death& death) {
 }
 
 void Hud::write() {
-    text("time")->setText(clock(match_.mode().showsTime ? match_.played() : match_.secondsLeft()));
+    if (match_.mode().score != Score::share)
+        text("time")->setText(clock(match_.mode().showsTime ? match_.played() : match_.secondsLeft()));
     writeRanking();
     writeRace();
     if (match_.phase() == Match::Phase::playing && !match_.guided()) praise();

@@ -30,7 +30,7 @@ private:
     const Look& look_;
     Node& names_;  // the snakes' names stand in it
     int ticks_ = 0;
-    int length_ = 0, kills_ = 0;          // as written
+    int length_ = 0, kills_ = 0, share_ = 0;  // as written
     double milestone_ = 500, today_ = 0;  // lengths that are worth a word; 0: none
     int place_ = 10;                      // of the ranking, too
 };

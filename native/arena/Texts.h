@@ -27,8 +27,6 @@ inline const char* scoreName(Score score) {
     switch (score) {
         case Score::weight:
             return "体重";
-        case Score::share:
-            return "占屏";
         default:
             return "长度";
     }
