@@ -179,6 +179,10 @@ void FightPanel::doGuideFuhuo(const std::string& value) {
         if (!revive) return Events::dispatch(TM::UPDATE_FUHUO);
         revive->setName("FuhuoPanel");
         revive->setTag(10);
+        if (Node* guide = child("GuidePanel")) {  // its hint stands where the title comes
+            guide->setVisible(false);
+            revive->whenExited(alive(guide, [guide] { guide->setVisible(true); }));
+        }
         addChild(revive, 0);
     });
 }
