@@ -17,7 +17,7 @@
 
 namespace {
 using Group = ChatHistory::chatGroupType;
-constexpr int kPreview = 20;  // width; a Chinese character counts 2
+constexpr int kPreview = 20, kName = 24;  // width; a Chinese character counts 2
 constexpr int kSaid = TM::STRING_FORMAT_TYPE_CHAR | TM::STRING_FORMAT_TYPE_NUMBER | TM::STRING_FORMAT_TYPE_CN |
                       TM::STRING_FORMAT_TYPE_PUNCTUATION | TM::STRING_FORMAT_TYPE_EMOJI;
 constexpr Color kChosen{199, 97, 17}, kInk{106, 108, 165}, kOnline{38, 140, 84}, kAway{140, 142, 165};
@@ -98,7 +98,7 @@ void Conversations::askToClear(ListCell& cell) {
         ChatHistory::removeChatTarget(Group::Private, accid);
         if (shown) para_.changed();
     };
-    const std::string name = RichText::escaped(ChatHistory::getPlayerInfo(swiped_).nickname);
+    const std::string name = RichText::escaped(AM::fmtStrByte(ChatHistory::getPlayerInfo(swiped_).nickname, kName));
     DialogMg::showDialog(LG::chat::clearTalk[0] + name + LG::chat::clearTalk[1],
                          {.showType = DialogMg::custom, .func = alive(para_.host, clear), .func2 = alive(para_.host, closed)});
 }
