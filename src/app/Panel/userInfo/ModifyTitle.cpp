@@ -235,6 +235,7 @@ private:
             slots_[i].node->child("effect")->setVisible(has && !plays);
         }
     }
+
     // A slot always returns to its own place; what changes places is the title in it. The list may come anew meanwhile.
     void drag(size_t place, TouchPhase phase, const Touch& touch) {
         Slot& slot = slots_[place];
@@ -287,6 +288,7 @@ private:
         Vec2 home;
         double moved = 0;  // how far the finger is from there
     };
+
     Tab tab_;
     bool asked_[2] = {};
     ListOf<Ware> lists_[2];
