@@ -104,7 +104,8 @@ struct LocalServer::Body {
                    [this](int id, MessageReply hear) { heard.emplace(id, std::move(hear)); },
                    [this](double seconds, MessageReply act) {
                        habits.push_back({seconds, std::move(act)});
-                   }};
+                   },
+                   [this](MessageReply act) { goodbyes.push_back(std::move(act)); }};
         for (auto& [name, fill] : features()) fill(on);
         for (auto next = features().begin(); next != features().end(); next = features().upper_bound(next->first))
             if (features().count(next->first) > 1) log("two features are called " + next->first);
@@ -291,8 +292,18 @@ struct LocalServer::Body {
         auto found = clients.find(connection);
         if (found == clients.end()) return;
         auto close = std::move(found->second.close);
-        clients.erase(found);
+        closed(connection);
         if (close) close();
+    }
+
+    // Who has come back over another connection meanwhile is still there.
+    void closed(int connection) {
+        auto found = clients.find(connection);
+        if (found == clients.end()) return;
+        const std::string accid = found->second.channel == Channel::game ? found->second.accid : "";
+        clients.erase(found);
+        if (accid.empty() || self.online(accid)) return;
+        for (const MessageReply& act : goodbyes) onBehalfOf(accid, 0, Json::object(), act);
     }
 
     std::vector<int> connectionsOf(Channel channel, const std::string& accid) const {
@@ -332,12 +343,13 @@ struct LocalServer::Body {
 
     void hear(const std::string& accid, int id, const Json& body) {
         for (auto [reaction, last] = heard.equal_range(id); reaction != last; ++reaction)
-            later(kMoment, [this, accid, id, body, &act = reaction->second] { asResident(accid, id, body, act); });
+            later(kMoment, [this, accid, id, body, &act = reaction->second] { onBehalfOf(accid, id, body, act); });
     }
 
-    void asResident(const std::string& accid, int id, const Json& body, const MessageReply& act) {
+    // Nobody's game is waiting for an answer.
+    void onBehalfOf(const std::string& accid, int id, const Json& body, const MessageReply& act) {
         Call call{self, "", id, 0, accid, accounts.get(accid), body};
-        guardedCall(call, "resident " + accid, [&] { act(call); });
+        guardedCall(call, "on behalf of " + accid, [&] { act(call); });
     }
 
     // Beat by beat, as long as a player is there to see it.
@@ -351,7 +363,7 @@ struct LocalServer::Body {
             for (const Habit& habit : habits) {
                 const int turn = int(&habit - habits.data());
                 if (Resident{turn}.pick(std::to_string(now), int(habit.seconds / kBeat)) != 0) continue;
-                if (Resident who = somebodyOnline(now + turn)) asResident(who.accid(), 0, Json::object(), habit.act);
+                if (Resident who = somebodyOnline(now + turn)) onBehalfOf(who.accid(), 0, Json::object(), habit.act);
             }
             live();
         });
@@ -457,6 +469,7 @@ struct LocalServer::Body {
         MessageReply act;
     };
     std::vector<Habit> habits;
+    std::vector<MessageReply> goodbyes;
     bool living = false;
     Accounts accounts;
     WebFiles files;
@@ -491,7 +504,7 @@ int LocalServer::open(Channel channel, Send send, std::function<void()> close, s
 }
 
 void LocalServer::receive(int connection, std::string_view bytes) { body_->receive(connection, bytes); }
-void LocalServer::closed(int connection) { body_->clients.erase(connection); }
+void LocalServer::closed(int connection) { body_->closed(connection); }
 
 Json& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
 

@@ -63,6 +63,7 @@ struct Replies {
     std::function<void(std::function<void(Json& account, const Resident& who)>)> resident;
     std::function<void(int messageId, std::function<void(Call&)>)> hears;
     std::function<void(double seconds, std::function<void(Call&)>)> habit;  // only while a player is there
+    std::function<void(std::function<void(Call&)>)> gone;  // a player's connection to the game server is lost
 };
 
 class Feature {

@@ -49,14 +49,25 @@ TEST_F(BlackHole, OnTheWayIntoTheMatchNobodyCancels) {
     EXPECT_EQ(house.state(), "skip");
 }
 
-// The server has forgotten who waited when their connection broke.
-TEST_F(BlackHole, ALostConnectionEndsTheWaiting) {
-    playAll({"tap DevourPanel/btn_start", "wait 1", "drop game", "wait 4", "expect no DevourRoomInfoPanel"});
-    EXPECT_EQ(house.state(), "hall");
-    driver.wait(10);
-    EXPECT_EQ(house.state(), "hall");
+TEST_F(BlackHole, TheWaitingOutlivesALostConnection) {
+    playAll({"tap DevourPanel/btn_start", "wait 1", "drop game", "wait 4", "wait for DevourRoomInfoPanel 1"});
+    EXPECT_FALSE(driver.shown("GroupPanel"));
+    EXPECT_TRUE(driver.waitFor("SkipPanel_11", 12));
+}
+
+TEST_F(BlackHole, AServerThatHasForgottenWhoWaitsEndsTheWaiting) {
     playAll({"tap DevourPanel/btn_start", "wait 1"});
+    house.server([](LocalServer& server) { server.shared("matching") = Json::object(); });
+    playAll({"drop game", "wait 4", "expect no DevourRoomInfoPanel", "tap DevourPanel/btn_start", "wait 1"});
     EXPECT_TRUE(driver.shown("DevourRoomInfoPanel"));
+}
+
+TEST_F(BlackHole, WhoClosesTheTowerWhileWaitingStaysInTheHall) {
+    playAll({"tap DevourPanel/btn_close", "wait 0.5", "open TowerPanel {}", "wait 0.5", "tap TowerPanel/btn_start",
+             "wait 0.5", "wait for TowerPanel/matching 1", "tap TowerPanel/btn_close", "wait 0.5"});
+    tell(Messages::CreateRoom, room());
+    driver.wait(0.5);
+    EXPECT_EQ(house.state(), "hall");
 }
 
 TEST_F(BlackHole, TheTeamsRoomHasItsOwnMatching) {
@@ -73,6 +84,16 @@ TEST_F(BlackHole, TheTeamsRoomHasItsOwnMatching) {
     EXPECT_TRUE(driver.shown("DevourMatchingPanel"));
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO, "rank");
     playAll({"wait 0.1", "expect no DevourMatchingPanel", "expect no DevourPanel"});
+}
+
+TEST_F(BlackHole, AFewFriendsAreReloadedWithoutAskingForMore) {
+    playAll({R"(reply teamFriendsList {"code":0,"data":{"list":[{"accid":"7","nickname":"友","is_online":1}]}})",
+             "tap DevourPanel/btn_team", "wait 1"});
+    house.sent();
+    driver.wait(15);
+    EXPECT_EQ(sent()["link teamFriendsList"], 2);
+    playAll({"tap tab_friends", "drag DevourMatchingPanel/list_friends 0 150", "wait 0.5"});
+    EXPECT_GE(sent()["link teamFriendsList"], 1);
 }
 
 // A second lobby is never opened; the wish to join the team is kept until the first has loaded.

@@ -119,6 +119,57 @@ TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
     EXPECT_TRUE(driver.shown("GroupInvitePanel"));
 }
 
+// Both ask, and both say yes: that is one team, of whoever was answered first.
+TEST_F(TeamPlay, InvitationsThatCrossMakeOneTeam) {
+    theirs(Messages::Invitation,
+           {{"accid", me()}, {"gameModel", "rank"}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    friendJoins();
+    playAll({"tap btn_accept", "wait 1"});
+    EXPECT_EQ(roster(), me() + ": 友");
+    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"].size(), 2u);
+    ours(Messages::Kickout, {{"accid", "friend"}});
+    EXPECT_EQ(lastHeard(Messages::Kickout)["success"], true);
+}
+
+TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
+    playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1"});
+    friendJoins();  // the team has changed: its owner starts anew
+    EXPECT_FALSE(driver.shown("GroupPanel/matching"));
+    playAll({"wait 4", "tap GroupPanel/btn_start", "wait 1", "wait for GroupPanel/matching 1"});
+    theirs(Messages::LeaveTeam, {{"accid", "friend"}});
+    EXPECT_THAT(driver.text("TipPanel"), HasSubstr("友 取消了匹配"));
+    EXPECT_FALSE(driver.shown("GroupPanel/matching"));
+
+    playAll({"tap GroupPanel/btn_start", "wait 1", "tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_ok", "wait 12"});
+    EXPECT_EQ(house.state(), "hall");
+    EXPECT_EQ(PD::user.matchstate, 1);
+    EXPECT_EQ(lastHeard(Messages::CreateRoom), Json());
+}
+
+TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
+    house.server([&](LocalServer& server) {
+        server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"made", server.now()}});
+    });
+    const Json invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
+    theirs(Messages::Invitation, invitation);
+    EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
+    EXPECT_FALSE(driver.shown("GroupInvitePanel"));
+    house.server([&](LocalServer& server) { server.account(me()).erase("room"); });
+    theirs(Messages::Invitation, invitation);
+    house.server([&](LocalServer& server) {
+        server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"made", server.now()}});
+    });
+    playAll({"tap btn_accept", "wait 1"});
+    house.server([&](LocalServer& server) { EXPECT_FALSE(server.account(me()).has("room")); });
+}
+
+TEST_F(TeamPlay, AFriendWhoseConnectionIsLostLeavesTheTeam) {
+    friendJoins();
+    house.server([this](LocalServer&) { other.reset(); });
+    driver.wait(0.2);
+    EXPECT_EQ(roster(), me() + ":");
+}
+
 TEST_F(TeamPlay, ALostConnectionLeavesTheTeam) {
     friendJoins();
     drop(Channel::game);

@@ -75,6 +75,20 @@ TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
     EXPECT_EQ(list[39]["addStar"].integer(), 0);
 }
 
+TEST(RoomModes, AMatchThatIsRejoinedHasGoneOn) {
+    for (arena::ModeId mode : {arena::team, arena::devour}) {
+        Played fresh(mode), back(mode, {{"accid", "me"}, {"played", 60}});
+        EXPECT_NEAR(fresh.match.secondsLeft() - back.match.secondsLeft(), 60, 0.1);
+        EXPECT_TRUE(back.match.player().alive);
+        EXPECT_EQ(back.match.phase(), arena::Match::Phase::playing);
+        const auto length = [](const Played& of) { return of.match.ranking().front()->length; };
+        EXPECT_GT(length(back), 1.5 * length(fresh));
+    }
+    Played late(arena::devour, {{"accid", "me"}, {"played", 1000}});
+    late.run(2);
+    EXPECT_EQ(late.result["data"].size(), 40u);
+}
+
 TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
     const Json tiers = Json::list({{{"id", 1}, {"star", 3}}, {{"id", 2}, {"star", 5}}, {{"id", 7}, {"star", 100}}});
     struct Case {

@@ -58,6 +58,14 @@ TEST_F(SeasonsEnd, OfTheBlackHoleGoesBackToItsLobby) {
     EXPECT_EQ(sent()["link match_get"], 0);
 }
 
+TEST_F(SeasonsEnd, IsToldOnceThoughHallAndLobbyBothKnowOfIt) {
+    playAll({R"(account blackHole {"stars": 20, "season": 1})", "open DevourPanel {}"});
+    HallPanel::current()->refushHall();
+    playAll({"wait 2.5", "wait for MatchSettle 1", "tap 200,300", "wait 1", "tap btn_continue", "wait 1"});
+    EXPECT_EQ(PD::user.coin, coins + 1500);
+    playAll({"tap DevourPanel/btn_close", "wait 2", "expect no MatchSettlePanel"});
+}
+
 TEST_F(SeasonsEnd, TellsWhatEachTierWouldEarn) {
     auto rewards = [] { return dynamic_cast<ListView*>(Panels::layer()->find("rewards").get()); };
     Panels::open("MatchAwardPanel", {{"rank", {{"id", 30202}}}, {"endTime", Clock::seconds() + 3600}});

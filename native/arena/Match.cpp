@@ -321,7 +321,28 @@ void Match::appear(std::optional<Vec2> middle) {
 // --- The game's word
 
 void Match::contestOver() {
-    if (phase_ == Phase::contest) phase_ = Phase::playing;
+    if (phase_ != Phase::contest) return;
+    phase_ = Phase::playing;
+    catchUp(start_["played"].number());
+}
+
+// Who comes back into a room finds its match as far on as it is. The own snake has steered itself meanwhile, and is at
+// best as long as most of the others.
+void Match::catchUp(double seconds) {
+    if (seconds <= 0) return;
+    playItself(true);
+    while (!won() && playedTicks_ < int64_t(seconds * kTicksPerSecond) && secondsLeft() > 1) {
+        ++playedTicks_;
+        autopilot_->steer(*world_, own());
+        crowd_->tick();
+        world_->tick();
+        if (challenge_) challenge_->tick();
+    }
+    playItself(false);
+    const auto all = ranking();
+    own().length = std::min(own().length, std::max(kFirstLength, all[all.size() / 2]->length));
+    own().safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
+    news.clear();
 }
 
 // The dress contest will not report its end any more.

@@ -130,6 +130,7 @@ private:
     bool won() const;
     void enterPlayer(bool inTheMiddle);
     void enterOthers(const Cast& cast, bool few);
+    void catchUp(double seconds);
     void addBonus(const Json& rows);
     void addAttributes(const Json& rows);
     void addTempers(CrowdRules& crowd) const;

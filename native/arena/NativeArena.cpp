@@ -22,7 +22,7 @@ bool standing(const Weak<ArenaView>& view) { return view && view->there(); }
 
 arena::Match* NativeArena::match() const { return standing(view_) ? &view_->match() : nullptr; }
 
-void NativeArena::enterFight(const Json& start) {
+void NativeArena::enterFight(Json start) {
     const arena::Mode* mode = arena::Mode::of(int(start["fightModel"].integer()), int(start["baping_mode"].integer()));
     Node* panel = Stage::scene() ? Stage::scene()->find(kPanel) : nullptr;
     if (!mode || !panel) {
@@ -42,6 +42,7 @@ void NativeArena::enterFight(const Json& start) {
                            .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
     // A room belongs to the match that it was made for.
     const bool inRoom = mode->id == arena::team || mode->id == arena::devour;
+    if (inRoom) start.set("played", room_["played"]);
     const arena::Cast cast{arena::Art::skins(), names(), inRoom ? room_["battle"] : Json()};
     view->show(std::make_unique<arena::Match>(*mode, start, cast, game, uint64_t(Random::between(1, 1 << 30))));
     panel->addChild(view);

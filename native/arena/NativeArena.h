@@ -25,7 +25,7 @@ public:
     bool play(const std::string& word, const Json& with = {});
 
 private:
-    void enterFight(const Json& start);
+    void enterFight(Json start);
     arena::Match* match() const;
 
     ArenaHost& host_;

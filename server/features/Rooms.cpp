@@ -11,12 +11,15 @@
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
+#include "server/features/UserInfo.h"
 #include "server/World.h"
 
 namespace {
 constexpr int64_t kLongestMatch = 8 * 60'000;  // milliseconds
 constexpr const char* kDue = "match_ready";    // a resident's word: nobody else may say it
 constexpr int kLongestWait = 60'000;
+constexpr double kLooksAgain = 3;           // seconds
+constexpr int64_t kPreparation = 10'000;    // until the match of a new room begins
 
 struct Model {
     const char* name;
@@ -40,17 +43,49 @@ void tellAll(Call& call, const std::vector<std::string>& members, int message, c
 
 // --- Waiting
 
+struct Waiting {
+    const Model* model = nullptr;  // null: the player does not wait
+    std::string owner = {};
+    std::vector<std::string> members = {};
+};
+Waiting waitingOf(LocalServer& server, const std::string& accid) {
+    for (const Model& model : kModels) {
+        const Json parties = queue(server, model).apart();
+        for (const auto& [owner, party] : parties.members()) {
+            if (!party["members"].holds(accid)) continue;
+            Waiting found{&model, owner};
+            for (const Json& one : party["members"]) found.members.push_back(one.text());
+            return found;
+        }
+    }
+    return {};
+}
+
+void lookAgain(LocalServer& server, double seconds, const Json& party) {
+    server.act(Resident{1}.accid(), seconds, kDue, party);
+}
+
 void wait(Call& call) {
     const std::vector<std::string> party = partyOf(call.server, call.accid);
     if (party[0] != call.accid) return;  // its owner decides
     const int64_t now = call.server.now();
     const Model& model = modelOf(call.params["gameModel"].text());
+    const Json answer{{"isMatching", true}, {"gameModel", model.name}};
+    const Waiting already = waitingOf(call.server, call.accid);
+    if (already.model == &model && already.members == party) return call.answer(Messages::Matching, answer);
+    for (const std::string& one : party)
+        if (waits(call.server, one)) stopWaiting(call, one);
     queue(call.server, model).set(call.accid, {{"since", now}, {"members", Json(party)}});
-    tellAll(call, party, Messages::Matching, {{"isMatching", true}, {"gameModel", model.name}});
-    const Resident keeper{1};
-    call.server.act(keeper.accid(), model.soonest + keeper.pick(std::to_string(now), int(model.latest - model.soonest)),
-                    kDue, {{"owner", call.accid}, {"since", now}, {"gameModel", model.name}});
+    tellAll(call, party, Messages::Matching, answer);
+    const int varies = Resident{1}.pick(std::to_string(now), int(model.latest - model.soonest));
+    lookAgain(call.server, model.soonest + varies, {{"owner", call.accid}, {"since", now}, {"gameModel", model.name}});
 }
+
+// A program that has just begun comes back to the ranked room by itself, but to no lobby of the black hole.
+UserInfoPart begun("isMatching", [](Call& call) {
+    if (waitingOf(call.server, call.accid).model == &modelOf("devour")) stopWaiting(call, call.accid);
+    return Json(waits(call.server, call.accid));
+});
 
 // Those who wait: the party that has waited for longest is the first. Who has gone meanwhile is left out.
 struct Gathering {
@@ -138,6 +173,7 @@ void announce(Call& call, const std::string& accid, const Json& room) {
                {"mapId", room["mapId"]},
                {"ver", 0},
                {"battle", room["battle"]},
+               {"played", std::max<int64_t>(0, call.server.now() - room["made"].integer() - kPreparation) / 1000},
                {"fightroomip", call.server.options().host},
                {"fightroomport", call.server.options().fightPort}});
 }
@@ -160,14 +196,19 @@ void open(Call& call, const Model& model, const std::vector<std::vector<std::str
     }
 }
 
-// Some seconds later the team plays, with all others who wait.
+// Some seconds later the team plays, with all others who wait. Whoever has lost the connection is waited for.
 void ready(Call& call) {
     if (!Resident::byId(call.accid)) return;
     const Model& model = modelOf(call.params["gameModel"].text());
-    if (queue(call.server, model)[call.params["owner"].text()]["since"] != call.params["since"]) return;
+    const std::string owner = call.params["owner"].text();
+    auto stillWaits = [&] { return queue(call.server, model)[owner]["since"] == call.params["since"]; };
+    if (!stillWaits()) return;
     const Gathering all = gathering(call, model);
-    for (const std::string& owner : all.owners) queue(call.server, model).erase(owner);
+    for (const std::string& one : all.owners) queue(call.server, model).erase(one);
     if (!all.parties.empty()) open(call, model, all.parties, all.since);
+    if (!stillWaits()) return;
+    if (call.server.now() - call.params["since"].integer() < kLongestWait) lookAgain(call.server, kLooksAgain, call.params);
+    else stopWaiting(call, owner);
 }
 
 // Who comes without a room, after a lost connection or alone, gets the one there is, or a new one.
@@ -253,7 +294,9 @@ void settle(Call& call) {
     const Json room = roomOf(call.server, call.accid);
     const int64_t mode = call.params["fightModel"].integer();
     const bool hole = mode == blackHole;
-    if (!room.exists() || (mode != rankedTeams && !hole) || (room["model"] == "devour") != hole) return;
+    if (mode != rankedTeams && !hole) return;
+    returnMates(call);
+    if (!room.exists() || (room["model"] == "devour") != hole) return;
     const bool ended = call.params["status"].text() == "1";
     if (hole && !ended) return escapeHole(call);
     call.account.erase("room");
@@ -261,12 +304,11 @@ void settle(Call& call) {
     remember(call, room);
     countMatch(call);
     hole ? settleHole(call) : settleTeamMatch(call);
-    returnMates(call);
 }
 
 Feature rooms("rooms", [](Replies& on) {
     on.message(Messages::Matching, wait);
-    on.message(Messages::CancleMatching, [](Call& call) { ::stopWaiting(call); });
+    on.message(Messages::CancleMatching, [](Call& call) { stopWaiting(call, call.accid); });
     on.message(Messages::JoInRoom, join);
     on.message(Messages::BattleResurrection, [](Call&) {});  // each game plays its own match
     on.link(kDue, [](Call& call) {
@@ -290,15 +332,16 @@ Json roomOf(LocalServer& server, const std::string& accid) {
     return room.exists() && server.now() - room["made"].integer() < kLongestMatch ? room : Json();
 }
 
-bool waits(LocalServer& server, const std::string& accid, const std::string& model) {
-    const Json waiting = queue(server, modelOf(model)).apart();
-    return std::ranges::any_of(waiting.members(), [&](const auto& party) {
-        return party.second["members"].holds(accid) && server.now() - party.second["since"].integer() < kLongestWait;
-    });
+bool waits(LocalServer& server, const std::string& accid) { return waitingOf(server, accid).model; }
+
+void stopWaiting(Call& call, const std::string& accid) {
+    Waiting party = waitingOf(call.server, accid);
+    if (party.model) queue(call.server, *party.model).erase(party.owner);
+    else party.members = {accid};  // whose game believes so
+    tellAll(call, party.members, Messages::CancleMatching, {{"accid", call.accid}});
 }
 
-void stopWaiting(Call& call) {
-    const std::vector<std::string> party = partyOf(call.server, call.accid);
-    for (const Model& model : kModels) queue(call.server, model).erase(party[0]);
-    tellAll(call, party, Messages::CancleMatching, {{"accid", call.accid}});
+void leaveMatch(Call& call) {
+    escapeHole(call);
+    call.account.erase("room");
 }

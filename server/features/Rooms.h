@@ -6,6 +6,8 @@
 // The match that the player is in, {id, model, mapId, mapVersion, battle}; absent when there is none or it is over.
 Json roomOf(LocalServer& server, const std::string& accid);
 
-// The player waits to be matched for this mode ("rank", "devour").
-bool waits(LocalServer& server, const std::string& accid, const std::string& model);
-void stopWaiting(Call& call);  // the whole team, which is told
+// Who waits to be matched. A team waits together, and stays together however its members change meanwhile.
+bool waits(LocalServer& server, const std::string& accid);
+void stopWaiting(Call& call, const std::string& accid);  // with all who wait together; they read that the caller did it
+
+void leaveMatch(Call& call);  // the running one, if there is one

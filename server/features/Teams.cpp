@@ -43,7 +43,7 @@ enum Whereabouts { offline, idle, matching, playing, inTeam };
 Whereabouts whereabouts(LocalServer& server, const std::string& accid) {
     if (!server.online(accid)) return offline;
     if (roomOf(server, accid).exists()) return playing;
-    if (waits(server, accid, "rank") || waits(server, accid, "devour")) return matching;
+    if (waits(server, accid)) return matching;
     return teamOf(server.account(accid)).empty() ? idle : inTeam;
 }
 
@@ -69,7 +69,8 @@ void join(Call& call, const std::string& accid, const std::string& team, const s
 // The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
 void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = call.params["gameModel"].text();
-    if (!call.server.online(guest) || guest == call.accid) return complain(call, busy, Messages::Invitation);
+    const Whereabouts there = whereabouts(call.server, guest);
+    if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, busy, Messages::Invitation);
     if (unwelcome(call, call.server.account(guest), guest)) return complain(call, refusedLately, Messages::Invitation);
     Json& guests = call.server.account(guest).put("invitations").put(call.accid);
     const int64_t now = call.server.now();
@@ -113,6 +114,9 @@ void answerInvitation(Call& call) {
         return complain(call, full, Messages::InvitedOperation);  // others were faster
     if (members.empty() && call.server.account(inviter)["founds"].text() != team)
         return complain(call, busy, Messages::InvitedOperation);  // the inviter has gone elsewhere
+    for (const std::string& one : {call.accid, inviter})  // the team plays in its new shape, or not at all
+        if (waits(call.server, one)) stopWaiting(call, one);
+    leaveMatch(call);
     leaveTeam(call);
     members = membersOf(call.server, team);
     if (members.empty()) {
@@ -151,8 +155,10 @@ void kick(Call& call) {
     const std::string who = call.params["accid"].text(), team = teamOf(call.account);
     const bool owner = !team.empty() && call.account["team"]["owner"].text() == call.accid;
     const std::vector<std::string> members = membersOf(call.server, team);
-    if (owner && who != call.accid && std::find(members.begin(), members.end(), who) != members.end())
+    if (owner && who != call.accid && std::find(members.begin(), members.end(), who) != members.end()) {
+        if (waits(call.server, who)) stopWaiting(call, who);
         return remove(call, who, Messages::Kickout, {{"success", true}});
+    }
     call.answer(Messages::Kickout, {{"success", false}, {"accid", who}});
 }
 
@@ -240,7 +246,9 @@ Feature teams("teams", [](Replies& on) {
     on.message(Messages::Invitation, invite);
     on.message(Messages::InvitedOperation, answerInvitation);
     on.message(Messages::Kickout, kick);
+    on.gone(leaveTeam);
     on.message(Messages::LeaveTeam, [](Call& call) {
+        if (waits(call.server, call.accid)) stopWaiting(call, call.accid);
         if (teamOf(call.account).empty()) call.answer(Messages::LeaveTeam, {{"accid", call.accid}, {"ownerId", ""}});
         leaveTeam(call);
     });

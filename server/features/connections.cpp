@@ -12,11 +12,10 @@ Json gameLogin(Call& call) {
     enum { idle = 1, matching, playing };
     enum { rankedTeams = 1, blackHole = 5 };
     const Json room = roomOf(call.server, call.accid);
-    // The ranked room comes back by itself, and goes on waiting.
-    if (waits(call.server, call.accid, "devour")) stopWaiting(call);
+    // Who waited when the connection broke goes on waiting.
     return {{"roomId", room["id"].integer()},
             {"mode", !room.exists() ? 0 : room["model"] == "devour" ? blackHole : rankedTeams},
-            {"state", room.exists() ? playing : waits(call.server, call.accid, "rank") ? matching : idle},
+            {"state", room.exists() ? playing : waits(call.server, call.accid) ? matching : idle},
             {"jsonStr", known.dump()}};
 }
 

@@ -76,11 +76,10 @@ private:
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
         if (!PD::teamInfo.isInTeam) return leave();
         Machine::pageDot(kLeavePage, GPD::TYPE_SHOW, "1");
-        Panels::ask("GroupExitPanel", {}, alive(this, [this](const Json& leaves) {
-                        if (!leaves.flag()) return;
-                        Machine::pageDot(kLeavePage, GPD::TYPE_CLICK, "1");
-                        leave();
-                    }));
+        askToLeave(this, alive(this, [this] {
+                       Machine::pageDot(kLeavePage, GPD::TYPE_CLICK, "1");
+                       leave();
+                   }));
     }
     void leave() {
         Rooms::send(Messages::LeaveTeam, {{"gameModel", Rooms::blackHole.name}, {"accid", PD::user.accid}},

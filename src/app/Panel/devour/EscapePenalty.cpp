@@ -32,13 +32,14 @@ void watch(Node* lobby, int64_t points, const std::function<void()>& changed) {
 
 void tell(Node* lobby, EscapePenalty::Adverts adverts, int64_t forLeaving, int64_t lost, std::function<void()> changed) {
     if (adverts.seen < adverts.most) {
-        Panels::ask("DevourDecreasePanel",
-                    {{"content", AM::fill(LG::devour::mayRestore, {lost, forLeaving})},
-                     {"cofirmText", AM::fill("(%s/%s)", {adverts.seen, adverts.most})}},
-                    alive(lobby, [=](const Json& watches) {
-                        if (watches.flag()) watch(lobby, forLeaving, changed);
-                    }));
-        return;
+        BaseGame* offer = Panels::open("DevourDecreasePanel",
+                                       {{"content", AM::fill(LG::devour::mayRestore, {lost, forLeaving})},
+                                        {"cofirmText", AM::fill("(%s/%s)", {adverts.seen, adverts.most})}},
+                                       lobby);
+        if (!offer) return;
+        return offer->whenDecided(alive(lobby, [=](const Json& watches) {
+            if (watches.flag()) watch(lobby, forLeaving, changed);
+        }));
     }
     lobby->after(kTold, [forLeaving] {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);

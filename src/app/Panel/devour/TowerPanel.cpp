@@ -23,6 +23,9 @@ public:
             setVisible("btn_start", false);
         });
         listen(TM::getID(Messages::CancleMatching), [this] { stop(); });
+        listen(TM::getID(Messages::LoginIn), [this](const Event& event) {
+            if (Rooms::isIdle(event) && bar_.running()) stop();
+        });
         listen(TM::getID(Messages::LeaveTeam), [this] {
             stop();
             TipMg::showTip(LG::matchCanceledTip);
@@ -40,7 +43,10 @@ public:
             Rooms::send(Messages::CancleMatching,
                         {{"rankId", Rooms::ownTier(Rooms::blackHole)}, {"gameModel", Rooms::blackHole.name}}, "[黑洞]取消匹配");
         });
-        onTap("btn_close", [this] { close(); });
+        onTap("btn_close", [this] {
+            Rooms::expectNone();
+            close();
+        });
         onTap("btn_help", [] {});
         onTap("btn_rank", [this] { Panels::open("RankPanel", {{"board", kBoard}}, this); });
         onTap("btn_start",

@@ -16,6 +16,7 @@
 namespace {
 constexpr const char* kRow = "group/csb/candidate";
 constexpr int kBusy = 100;  // what the player reads about it
+constexpr double kMiddle = 60, kAbove = 92;  // where a row tells the state: alone, and over a button or a word
 
 const std::map<int, const char*> kStatus{{0, "group/txt_offline"}, {1, "group/txt_online"}, {2, "group/txt_matching"},
                                          {3, "group/online_game"}, {4, "group/txt_inroom"}, {99, "group/txt_manglu"},
@@ -110,9 +111,10 @@ void Candidates::choose(Tab tab) {
 // The old rows stay until the first page has come.
 void Candidates::loadFriends() { AM::getTeamFriendsList(1, {}, para_->model.blackHole); }
 
+// Only for a finger that pulls: a few friends never fill the list, and they are loaded anew every few seconds.
 void Candidates::nextPage() {
     PagedList& list = PD::teamFriendsListData;
-    if (list.loadOver || list.isLoading) return;
+    if (list.loadOver || list.isLoading || !friends_.list()->table().dragging()) return;
     AM::getTeamFriendsList(list.page + 1, alive(screen_, [this](int) { showFriends(); }),
                            para_->model.blackHole);
 }
@@ -181,6 +183,7 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
     const auto status = kStatus.find(one.status);
     cell.setVisible("status", status != kStatus.end());
     if (status != kStatus.end()) cell.setPicture("status", status->second + std::string(".png"));
+    cell.node("status")->setY(one.mayCome() || one.status == kBusy ? kAbove : kMiddle);
     cell.setVisible("tip", one.status == kBusy);
     const bool met = !para_->model.blackHole && one.metAs > 0 && one.metAs < int(std::size(kMet));
     cell.setVisible("flag", met);

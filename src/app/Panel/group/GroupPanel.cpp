@@ -85,6 +85,8 @@ private:
         onTap("btn_start", [this] { tapStart(); });
         AM::addSpine(node("btn_start"), kStartShine);
         onTap("btn_wait", [] { TipMg::showTip(LG::saijiInSettle); });
+        node("btn_rank")->setX(node("btn_rank")->x() + Stage::safeArea().x);
+        node("btn_rule")->setX(node("btn_rule")->x() + Stage::safeArea().x);
         onTap("btn_rank", [this] {
             tapped(board);
             Panels::open("RankPanel", {{"board", kBoard}}, this);
@@ -234,9 +236,7 @@ private:
 
     void tapClose() {
         if (!PD::teamInfo.isInTeam) return leave();
-        Panels::ask("GroupExitPanel", {}, alive(this, [this](const Json& leaves) {
-                        if (leaves.flag()) leave();
-                    }));
+        askToLeave(this, alive(this, [this] { leave(); }));
     }
     void leave() {
         Rooms::send(Messages::LeaveTeam, {{"accid", PD::user.accid}}, "请求离开房间");

@@ -6,6 +6,7 @@
 
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/group/SeasonTier.h"
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -77,8 +78,10 @@ private:
         }
     }
 
-    // The server has paid when it answers, whether or not somebody still looks.
+    // The server has paid when it answers, whether or not somebody still looks. The hall need not tell of it any more.
     void claim() const {
+        if (HallPanel* hall = HallPanel::current())
+            hall->pops.removePopQueueLayer(ofBlackHole_ ? Pop::DevourSaijiReward : Pop::SaijiReward);
         auto book = [](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             PD::setCoin(reply.data()["gold"].number(), true);

@@ -13,8 +13,11 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr int kMatching = 2, kPlaying = 3;  // the player's match state
-}
+constexpr int kIdle = 1, kMatching = 2, kPlaying = 3;  // the player's match state
+
+// The room that the player waited in may have gone meanwhile. The match is there all the same.
+std::string lastMatched;  // the model; empty: nobody waits for a match
+}  // namespace
 
 namespace Rooms {
 const Model ranked{PD::form_team_model::rank, fightMode_team, false},
@@ -78,6 +81,8 @@ void enter(const Json& created, FightMode mode) {
     MainScene::switchLater(MainScene::skip);
 }
 
+void expectNone() { lastMatched.clear(); }
+
 void forgetConfiguration() {
     for (auto& [type, arrived] : PM.fight_DevConf) arrived = false;
 }
@@ -88,9 +93,6 @@ Json read(const Event& event) { return event.value.isText() ? Json::parse(event.
 }  // namespace Rooms
 
 namespace {
-// The room that the player waited in may have gone meanwhile. The match is there all the same.
-std::string lastMatched;  // the model; empty: nobody waits for a match
-
 void created(const Json& room) {
     const std::string awaited = std::exchange(lastMatched, "");
     if (awaited.empty()) return;
@@ -109,6 +111,10 @@ MainAssist::Service service("Rooms", [] {
                if (!message["isMatching"].flag()) return;
                PD::setMatchState(kMatching);
                lastMatched = message["gameModel"].text(PD::form_team_model::rank);
+           }},
+          {Messages::CancleMatching,
+           [](const Json&) {
+               if (PD::user.matchstate == kMatching) PD::setMatchState(kIdle);
            }},
           {Messages::CreateRoom, created}});
 });

@@ -34,6 +34,7 @@ enum class From : uint8_t { room = 1, loading };
 void store(const Json& created, FightMode mode, From from);  // the match's room, as the server has made it
 void enter(const Json& created, FightMode mode);             // stores it, and goes there
 
+void expectNone();  // a match that is made now is not entered from the hall
 void forgetConfiguration();  // the black hole's maps are asked for again before the next match
 
 Json read(const Event& event);  // a socket message

@@ -27,13 +27,14 @@ constexpr double kRow = 136, kLead = 2;  // how far the list goes on for each ro
 constexpr const char* kShine = "spine/xunzhang/duanweijiangli";
 
 struct TierReward {
+    int64_t id;
     SeasonTier tier;
-    bool own = false;
     std::vector<AM::Goods> goods;
 };
 
 struct Season {
     int64_t number = 0, daysLeft = 0;
+    int64_t marked = 0, inView = 0;  // tiers: the player's own one, and as the season knew it when its room opened
     SeasonTier own, next;
     std::vector<TierReward> rewards;
     // Where the goods of a row stand, from right to left.
@@ -52,9 +53,11 @@ Season ofRankedTeams(const Json& data) {
     Season season{.number = PD::matchStage, .own = SeasonTier::ofRankedTeams(own)};
     season.daysLeft = std::max<int64_t>(1, std::abs(data["endTime"].integer() - Clock::seconds()) / kDay);
     season.next = SeasonTier::ofRankedTeams(season.own.next);
+    season.marked = PD::getRankId();
+    season.inView = own ? own : PD::kFirstTier;
     for (const Json& row : PD::HonorReward) {
         const int64_t tier = row["rankId"].integer();
-        TierReward reward{SeasonTier::ofRankedTeams(tier), tier == (own ? own : PD::kFirstTier), money(row)};
+        TierReward reward{tier, SeasonTier::ofRankedTeams(tier), money(row)};
         for (const Json& prop : row["prop"]) reward.goods.push_back({prop["id"].integer(), prop["num"]});
         season.rewards.push_back(std::move(reward));
     }
@@ -65,6 +68,7 @@ Season ofBlackHole(const Json& data) {
     const int64_t own = data["seasonInfo"]["id"].integer();
     Season season{.number = data["seasonId"].integer(), .own = SeasonTier::ofBlackHole(own)};
     season.next = SeasonTier::ofBlackHole(season.own.next);
+    season.marked = season.inView = own;
     season.own.name = data["seasonInfo"]["name"].text();
     season.first = 680, season.pitch = 85, season.height = 0.95, season.scale = 0.7;
     for (const Json& cycle : data["activityInfo"]["conf"]["cycle"]) {
@@ -72,7 +76,7 @@ Season ofBlackHole(const Json& data) {
         season.daysLeft = cycle["remainingDays"].integer();
         for (const Json& row : cycle["rankAward"]) {
             const int64_t tier = row["rank"].integer();
-            TierReward reward{SeasonTier::ofBlackHole(tier), tier == own, money(row)};
+            TierReward reward{tier, SeasonTier::ofBlackHole(tier), money(row)};
             for (const std::string& pair : AM::splitStr(row["propStr"].text())) {  // "45001-2,45002-1"
                 const size_t dash = pair.find('-');
                 if (dash == pair.npos) continue;
@@ -134,7 +138,7 @@ private:
         int own = 1;
         for (const TierReward& reward : season_.rewards) {
             list->push(filled(reward));
-            if (reward.own && own == 1) own = list->count();
+            if (reward.id == season_.inView && own == 1) own = list->count();
         }
         list->arrange();
         const double raised = list->minOffset().y + (own - 1) * kRow + (own + 1) * kLead;
@@ -147,7 +151,8 @@ private:
         const ByName cell(made.get());
         cell.setText("name", reward.tier.name);
         if (!reward.tier.medal.empty()) cell.setPicture("badge", reward.tier.medal);
-        if (reward.own) {
+        const bool own = reward.id == season_.marked;
+        if (own) {
             if (auto* ground = dynamic_cast<Image*>(made.get())) ground->setPicture("group/help/cellbg_current.png");
             AM::addSpine(made.get(), kShine, {.playName = "animation1"});
         }
@@ -163,7 +168,7 @@ private:
             auto* frame = dynamic_cast<Image*>(item.get());
             if (icon && frame) frame->setPicture(icon->itemBg);
             made->addChild(item);
-            if (reward.own) AM::addSpine(item.get(), kShine);
+            if (own) AM::addSpine(item.get(), kShine);
         }
         return made;
     }

@@ -7,6 +7,7 @@
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
 
 bool mayStart() { return !PD::teamInfo.isInTeam || PD::teamInfo.teamOwner == PD::user.accid; }
 
@@ -53,6 +54,14 @@ void showSeats(Node* screen, const Rooms::Model& model, int seats) {
             Rooms::send(Messages::Kickout, {{"accid", accid}, {"teamId", PD::teamInfo.teamId}}, "踢出玩家");
         });
     }
+}
+
+void askToLeave(Node* room, std::function<void()> leave) {
+    BaseGame* question = Panels::open("GroupExitPanel", {}, room);
+    if (!question) return;
+    question->whenDecided([leave = std::move(leave)](const Json& leaves) {
+        if (leaves.flag()) leave();
+    });
 }
 
 std::string whoCanceled(const Json& message) {

@@ -17,4 +17,5 @@ bool everybodyIsBack();
 bool mayStart();  // in no team, or its owner
 inline constexpr const char* kStartShine = "spine/zuduianniu/zuduianniu";  // on the button that starts
 
+void askToLeave(Node* room, std::function<void()> leave);  // the team; the question goes with the room
 std::string whoCanceled(const Json& message);  // the matching, as the player reads it
