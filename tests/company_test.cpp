@@ -10,6 +10,7 @@
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/Team.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/disk.h"
@@ -161,6 +162,22 @@ TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
     });
     playAll({"tap btn_accept", "wait 1"});
     house.server([&](LocalServer& server) { EXPECT_FALSE(server.account(me()).has("room")); });
+}
+
+TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
+    house.server([&](LocalServer& server) {
+        Json battle = Json::list();
+        for (const char* who : {me().c_str(), "100301", "100302", "100303", "100304"})
+            battle.push({{"accid", who}, {"teamId", battle.size() < 3 ? 1 : 2}});
+        server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"made", server.now()}, {"battle", battle}});
+    });
+    Machine::requestMsg("game_log", {{"fightModel", 1}, {"status", "1"}, {"place", 1}, {"best", Json::list({"100302", "100303"})}});
+    driver.wait(0.5);
+    std::string kinds;
+    house.server([&](LocalServer& server) {
+        for (const Json& one : server.account(me())["met"]["rank"]) kinds += one["evaluate_type"].text();
+    });
+    EXPECT_EQ(kinds, "3124");
 }
 
 TEST_F(TeamPlay, AFriendWhoseConnectionIsLostLeavesTheTeam) {

@@ -146,6 +146,7 @@ private:
 
     Json offer(const Death& death) const;
     Json log(const char* status) const;
+    Json bestOfSides() const;
     Json result() const;
     Json teamResult() const;
     Json devourResult() const;

@@ -78,6 +78,18 @@ Match::Stars Match::starsOf(const Snake& snake, int place) const {
     return stars;
 }
 
+// The longest of the player's team, and of the others.
+Json Match::bestOfSides() const {
+    Json best = Json::list();
+    if (mode_.id != team) return best;
+    const auto all = ranking();
+    for (const bool own : {true, false}) {
+        const auto first = std::ranges::find_if(all, [&](const Snake* one) { return (one->team == player().team) == own; });
+        if (first != all.end()) best.push(seatOf((*first)->id)["accid"]);
+    }
+    return best;
+}
+
 // `status`: "1" played to its end, "2" left before.
 Json Match::log(const char* status) const {
     const bool best = ranking().front() == &player();
@@ -87,6 +99,7 @@ Json Match::log(const char* status) const {
             {"place", place},
             {"stars", stars},
             {"mvp", best},
+            {"best", bestOfSides()},
             {"skinid", player().skin},
             {"fightModel", int(mode_.id)},
             {"len", int64_t(player().length)},

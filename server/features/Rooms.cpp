@@ -249,14 +249,17 @@ Json gatheringInfo(Call& call) {
 
 // Those of the last match can be invited to the next one; of the black hole's forty the nearest.
 void remember(Call& call, const Json& room) {
-    constexpr int kTeammate = 3, kOpponent = 4, kMost = 20;
+    enum Met : int { bestMate = 1, bestRival, mate, rival };
+    constexpr int kMost = 20;
     int64_t own = 0;
     for (const Json& seat : room["battle"])
         if (seat["accid"] == call.accid) own = seat["teamId"].integer();
     Json met = Json::list();
     for (const Json& seat : room["battle"]) {
         if (seat["accid"] == call.accid || met.size() == kMost) continue;
-        met.push({{"accid", seat["accid"]}, {"evaluate_type", seat["teamId"] == own ? kTeammate : kOpponent}});
+        const bool best = call.params["best"].holds(seat["accid"].text());
+        const Met as = seat["teamId"] == own ? (best ? bestMate : mate) : best ? bestRival : rival;
+        met.push({{"accid", seat["accid"]}, {"evaluate_type", int(as)}});
     }
     call.account.put("met").set(room["model"].text(), met);
 }
