@@ -69,7 +69,6 @@ void askForTitles(std::function<void()> loaded, int tries, int login) {
     if (login != PD::loginNumber) return;
     Machine::requestMsg("chat_appellation_list", {},
                         [loaded, tries, login](const Reply& reply) {
-                            if (login != PD::loginNumber) return;
                             if (!reply.ok()) {
                                 if (tries > 1) SchedulerUtils::scheduleOnce([=] { askForTitles(loaded, tries - 1, login); }, kApart);
                                 return;

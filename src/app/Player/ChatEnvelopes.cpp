@@ -148,9 +148,8 @@ void removeAllRedEnvelopeById(int channel, const std::string& id) {
 void confirmRedEnvelope(const std::string& envelopeId, bool again) {
     if (!again && std::ranges::find(confirmed, envelopeId) != confirmed.end()) return;
     Machine::requestMsg("chat_rece", {{"orderId", envelopeId}},
-                        [envelopeId, login = PD::loginNumber](const Reply& reply) {
-                            if (!reply.ok() || login != PD::loginNumber) return;
-                            if (std::ranges::find(confirmed, envelopeId) != confirmed.end()) return;
+                        [envelopeId](const Reply& reply) {
+                            if (!reply.ok() || std::ranges::find(confirmed, envelopeId) != confirmed.end()) return;
                             confirmed.insert(confirmed.begin(), envelopeId);
                             if (!folder.empty()) Files::write(folder + kConfirmed, Json(confirmed).dump());
                         },
@@ -159,8 +158,8 @@ void confirmRedEnvelope(const std::string& envelopeId, bool again) {
 
 void reqNeedCheckRedEnvelopeConfirmList() {
     Machine::requestMsg("chat_package_list", {},
-                        [login = PD::loginNumber](const Reply& reply) {
-                            if (!reply.ok() || !opened() || login != PD::loginNumber) return;
+                        [](const Reply& reply) {
+                            if (!reply.ok() || !opened()) return;
                             for (const Json& pending : reply.data()["list"]) takePending(pending);
                         },
                         {.withAnimi = false, .forceCallBack = true});
@@ -174,8 +173,8 @@ void checkServerRedEnveloperState() {
     for (const ChatEntry& one : chatContentData[{Group::Server, chatDefaultId}].entries)
         if (std::ranges::find(all, one.redEnvelopeId) != all.end()) asked.push({{"sender", one.id}, {"itemId", one.redEnvelopeId}});
     Machine::requestMsg("chat_red_envelopes_status", {{"verifyList", asked.dump()}},
-                        [all, login = PD::loginNumber](const Reply& reply) {
-                            if (reply.ok() && reply.data()["list"].isList()) takeStates(all, reply.data()["list"], login);
+                        [all](const Reply& reply) {
+                            if (reply.ok() && reply.data()["list"].isList()) takeStates(all, reply.data()["list"], PD::loginNumber);
                         },
                         {.forceCallBack = true});
 }

@@ -69,8 +69,7 @@ void checkCanChat(const std::string& accid, std::function<void(bool)> answer) {
     if (canChat.contains(accid) || !SET::checkChatVersion) return answer(true);
     if (tooOld.contains(accid)) return answer(false);
     Machine::requestMsg("get_user_version", {{"userIds", accid}},
-                        [accid, answer = std::move(answer), login = PD::loginNumber](const Reply& reply) {
-                            if (login != PD::loginNumber) return;
+                        [accid, answer = std::move(answer)](const Reply& reply) {
                             const Json& first = reply.data()["userList"][0];
                             const bool may = !reply.ok() || !first.exists() || first["canChat"].integer() == 1;
                             if (reply.ok() && first.exists()) (may ? canChat : tooOld).insert(accid);

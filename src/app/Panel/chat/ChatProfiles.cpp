@@ -81,10 +81,7 @@ void askNext() {
     run.queue.erase(run.queue.begin(), end);
     std::string ids;
     for (const std::string& id : batch) ids += (ids.empty() ? "" : ",") + id;
-    Machine::requestMsg("get_user_info", {{"userIds", ids}},
-                        [batch, login = run.login](const Reply& reply) {
-                            if (login == PD::loginNumber) answered(reply, batch);
-                        },
+    Machine::requestMsg("get_user_info", {{"userIds", ids}}, [batch](const Reply& reply) { answered(reply, batch); },
                         {.withAnimi = false, .forceCallBack = true});
 }
 }  // namespace
