@@ -100,6 +100,13 @@ TEST_F(DayChest, ARefusalOrAMissedAdvertIsToldAndCostsNothing) {
     EXPECT_EQ(buttons(0), "claim ad ");
 }
 
+TEST_F(DayChest, WhatWasGrantedWithoutAnAnswerIsNotOfferedAgain) {
+    reach(1500);
+    openAsIs();
+    playAll({"delay endless_daily_reward139 20", "tap cell_0/btn_claim"});
+    EXPECT_TRUE(driver.waitUntil([&] { return buttons(0) == "ad "; }, 30)) << buttons(0);
+}
+
 // --- The event
 
 class LengthEvent : public LoggedIn {

@@ -92,6 +92,17 @@ TEST_F(MailTest, ARefusedClaimLeavesItToBeClaimed) {
     EXPECT_EQ(asked("git_packet"), "");
 }
 
+// The server has granted it, and its answer came too late for the phone.
+TEST_F(MailTest, WhatWasGrantedWithoutAnAnswerIsNotOfferedAgain) {
+    fill({letter("a", 1, 1, 300)});
+    open();
+    EXPECT_EQ(play("delay mail_receive_rewards 20"), "");
+    tap("btn_get");
+    EXPECT_TRUE(driver.waitUntil([] { return PD::mailList[0].state == PD::Mail::claimed; }, 30));
+    EXPECT_FALSE(driver.shown(kBox + "/btn_get"));
+    EXPECT_TRUE(driver.waitUntil([&] { return house.game.check() == ""; }, 5)) << house.game.check();
+}
+
 TEST_F(MailTest, OnlyWhatIsEmptyCanBeDeleted) {
     fill({letter("a", 1, 1, 300), letter("b", 0, 1)});
     open();

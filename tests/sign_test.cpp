@@ -103,6 +103,18 @@ TEST_F(SignTest, WithoutTheAdvertNothingIsClaimedAndTheButtonLivesOn) {
     EXPECT_TRUE(panel()->find("claims")->enabled());
 }
 
+// The server has granted it, and its answer came too late for the phone.
+TEST_F(SignTest, WhatWasGrantedWithoutAnAnswerIsNotOfferedAgain) {
+    EXPECT_EQ(play(R"(reply AD {"result":1,"message":"没有广告"})"), "");
+    open();
+    tap("selectLayou");
+    EXPECT_EQ(play("delay sign_reward 20"), "");
+    const double before = PD::user.coin;
+    tap("btn_reward");
+    EXPECT_TRUE(driver.waitUntil([&] { return PD::user.coin > before && !shown("btn_reward"); }, 30));
+    EXPECT_TRUE(driver.waitUntil([&] { return house.game.check() == ""; }, 5)) << house.game.check();
+}
+
 TEST_F(SignTest, TheTickCountsTodaysAmountUpAndDown) {
     week(0, 2, day(0, 1, 1, coins(3)) + "," + day(1, 0, 1, coins(5)) + "," + day(0, 0, 1, coins(7)));
     open();

@@ -249,9 +249,9 @@ private:
             AM::showCommonAward(won, {.callback = seen});
         };
         auto show = [this, mode, num = tier.num, withAd](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
-            markTaken(mode, num, withAd);
-            request(mode);
+            if (reply.ok()) markTaken(mode, num, withAd);
+            else TipMg::showTip(reply.message());
+            request(mode);  // it may have been granted without an answer, too
         };
         Machine::claim(
             cell.node(withAd ? "btn_ad" : "btn_claim"), kModes[mode].rewardLink,

@@ -301,7 +301,10 @@ private:
     }
 
     void claimed(const Reply& reply) {
-        if (!reply.ok()) return TipMg::showTip(reply.message());
+        if (!reply.ok()) {
+            TipMg::showTip(reply.message());
+            return SignDataMg::requestData();  // it may have been granted all the same
+        }
         showButton(nullptr);  // until the server has said what is left
         setVisible("selectLayou", false);
         RewardMg::showReward(rowsOf(reply.data()["reward"]),
