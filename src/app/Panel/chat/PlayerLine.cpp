@@ -55,5 +55,5 @@ void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth) 
     const ChatTitle& title = player.chatTitleData;
     const bool titled = title.id > ChatHistory::defaultChatTitleID;
     if (show(row, "Image_socialContact", titled)) AM::addChatTile(row.node("Image_socialContact"), title.id);
-    if (show(row, "Text_socialContact", titled)) row.setText("Text_socialContact", AM::fmtStrByte(title.friendNickName, nameWidth));
+    if (show(row, "Text_socialContact", titled)) row.setText("Text_socialContact", AM::fmtStrByte(title.friendNickName));
 }
