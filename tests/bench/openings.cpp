@@ -77,6 +77,7 @@ void memory(benchmark::State& state) {
         }
     }
     state.counters["MB"] = megabytes() - before;
+    state.counters["pages"] = double(Atlas::pages());  // of small pictures and letters, 16 MB each
 }
 BENCHMARK(memory)->Name("all screens, one after the other")->Unit(benchmark::kMillisecond)->Iterations(1);
 }  // namespace
