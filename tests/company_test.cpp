@@ -155,7 +155,12 @@ TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
     theirs(Messages::Invitation, invitation);
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
     EXPECT_FALSE(driver.shown("GroupInvitePanel"));
+    other->heard.clear();
     house.server([&](LocalServer& server) { server.account(me()).erase("room"); });
+    ours(Messages::BattleStartSingle, Json::object());
+    theirs(Messages::Invitation, invitation);
+    EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
+    ours(Messages::BattleSettleSingle, Json::object());
     theirs(Messages::Invitation, invitation);
     house.server([&](LocalServer& server) {
         server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"made", server.now()}});

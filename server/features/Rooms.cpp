@@ -309,7 +309,23 @@ void settle(Call& call) {
     hole ? settleHole(call) : settleTeamMatch(call);
 }
 
+// --- Matches that are played alone: who is in one waits for no other, and is not to be asked into a team
+
+void beginAlone(Call& call) {
+    if (waits(call.server, call.accid)) stopWaiting(call, call.accid);
+    call.account.set("playsAlone", true);
+}
+void endAlone(Call& call) { call.account.erase("playsAlone"); }
+
+HallPart back("playsAlone", [](Call& call) {  // not every mode tells that its match is over
+    endAlone(call);
+    return Json(false);
+});
+
 Feature rooms("rooms", [](Replies& on) {
+    on.message(Messages::BattleStartSingle, beginAlone);
+    on.message(Messages::BattleSettleSingle, endAlone);
+    on.gone(endAlone);
     on.message(Messages::Matching, wait);
     on.message(Messages::CancleMatching, [](Call& call) { stopWaiting(call, call.accid); });
     on.message(Messages::JoInRoom, join);
@@ -342,6 +358,10 @@ void stopWaiting(Call& call, const std::string& accid) {
     if (party.model) queue(call.server, *party.model).erase(party.owner);
     else party.members = {accid};  // whose game believes so
     tellAll(call, party.members, Messages::CancleMatching, {{"accid", call.accid}});
+}
+
+bool plays(LocalServer& server, const std::string& accid) {
+    return roomOf(server, accid).exists() || server.account(accid)["playsAlone"].flag();
 }
 
 void leaveMatch(Call& call) {

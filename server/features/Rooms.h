@@ -10,4 +10,5 @@ Json roomOf(LocalServer& server, const std::string& accid);
 bool waits(LocalServer& server, const std::string& accid);
 void stopWaiting(Call& call, const std::string& accid);  // with all who wait together; they read that the caller did it
 
+bool plays(LocalServer& server, const std::string& accid);  // in a room or alone
 void leaveMatch(Call& call);  // the running one, if there is one

@@ -42,7 +42,7 @@ void tell(Call& call, const std::vector<std::string>& members, int message, cons
 enum Whereabouts { offline, idle, matching, playing, inTeam };
 Whereabouts whereabouts(LocalServer& server, const std::string& accid) {
     if (!server.online(accid)) return offline;
-    if (roomOf(server, accid).exists()) return playing;
+    if (plays(server, accid)) return playing;
     if (waits(server, accid)) return matching;
     return teamOf(server.account(accid)).empty() ? idle : inTeam;
 }

@@ -141,6 +141,5 @@ Feature endless("endless", [](Replies& on) {
     on.link("endlessSettleCurReward", claim);
     on.link("snake_feed_endless_reward", claimMystery);
     // Nobody waits for an answer to these.
-    for (int told : {Messages::BattleStartSingle, Messages::BattleSettleSingle}) on.message(told, [](Call&) {});
 });
 }  // namespace
