@@ -1,6 +1,5 @@
 // The endless mode, played alone: its start, the price of coming back to life, and what a match earns.
 
-#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/LengthRewards.h"
@@ -140,6 +139,5 @@ Feature endless("endless", [](Replies& on) {
     on.link("settleWJ", settle);
     on.link("endlessSettleCurReward", claim);
     on.link("snake_feed_endless_reward", claimMystery);
-    // Nobody waits for an answer to these.
 });
 }  // namespace
