@@ -213,7 +213,7 @@ private:
                 const auto coin = AM::getItemIcon(TM::ID_FAMILY_COIN);
                 if (!coin) return;
                 AM::showItemIcon(icon, *coin);
-                name->setText(coin->item->itemName);
+                name->setText(AM::plainName(coin->item->itemName));
             }
         }
         count->setText("x" + row[1].text());
