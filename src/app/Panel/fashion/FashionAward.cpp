@@ -77,7 +77,8 @@ private:
             cell.setVisible("getJLBtn" + std::to_string(state), one.state == state);
         cell.onTap("getJLBtn2", [this, level = one.level, button = cell.node("getJLBtn2")] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(level));
-            AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.booked = [] { Events::dispatch(TM::UPDATE_REQ_FASHION); }});
+            auto reload = [] { Events::dispatch(TM::UPDATE_REQ_FASHION); };
+            AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.booked = reload, .failed = reload});
         }, 0.5);
     }
 

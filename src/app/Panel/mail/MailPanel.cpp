@@ -260,17 +260,8 @@ private:
             whole ? choose(chosen_) : reload();
             justClaimed_ = false;
         };
-        auto book = [booked](const Reply& reply) {
-            if (!reply.ok()) return;
-            AM::showCommonAward(reply.data());
-            booked();
-        };
-        auto show = [this, shown](const Reply& reply) {
-            if (reply.ok()) return shown();
-            TipMg::showTip(reply.message());
-            reload();  // it may have been granted all the same
-        };
-        Machine::claim(node("btn_get"), link, std::move(params), {.book = book, .show = show, .withAnimi = withAnimi});
+        AM::claimAward(node("btn_get"), link, std::move(params),
+                       {.booked = booked, .shown = shown, .failed = [this] { reload(); }, .withAnimi = withAnimi});
     }
 
     void leave() {

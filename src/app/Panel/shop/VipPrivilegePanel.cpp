@@ -259,7 +259,7 @@ private:
         const int lv = levels_.records()[size_t(chosen_)].lv;
         dot(gift.dot + lv);
         AM::claimAward(node(std::string("Button_") + gift.node + "Lingqu"), gift.link, {{"lv", lv}},
-                       {.booked = [&gift, lv] { markClaimed(gift, lv); }, .shown = [this] { choose(chosen_); }});
+                       {.booked = [&gift, lv] { markClaimed(gift, lv); }, .shown = [this] { choose(chosen_); }, .failed = [this] { request(); }});
     }
 
     ListOf<Level> levels_;

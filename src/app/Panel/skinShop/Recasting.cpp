@@ -121,7 +121,7 @@ private:
         if (way != advert) return;
         if (left_ <= 0) return TipMg::showTip(LG::skinHouse::usedUp);
         Machine::watchAd(this, kPlacement, [this](bool seen) {
-            if (seen) AM::claimAward(node("ways"), "seeAdExchange", {}, {.shown = [this] { request(); }});
+            if (seen) AM::claimAward(node("ways"), "seeAdExchange", {}, {.shown = [this] { request(); }, .failed = [this] { request(); }});
         });
     }
 

@@ -183,9 +183,9 @@ void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwa
         showCommonAward(reply.data());
         if (booked) booked();
     };
-    auto show = [shown = std::move(para.shown)](const Reply& reply) {
+    auto show = [shown = std::move(para.shown), failed = std::move(para.failed)](const Reply& reply) {
         if (!reply.ok()) TipMg::showTip(reply.message());
-        else if (shown) shown();
+        if (const auto& then = reply.ok() ? shown : failed) then();
     };
     Machine::claim(button, linkName, std::move(params), {.book = book, .show = show, .withAnimi = para.withAnimi});
 }

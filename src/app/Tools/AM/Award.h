@@ -40,6 +40,7 @@ std::vector<Goods> goodsOf(const Json& reward);
 struct ClaimAwardPara {
     std::function<void()> booked;  // it was granted. The screen may have gone: keep it in the player's data
     std::function<void()> shown;   // after that, while the button is there
+    std::function<void()> failed;  // while the button is there: ask afresh, it may have been granted without an answer
     bool withAnimi = true;         // the link's loading overlay
 };
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para = {});
