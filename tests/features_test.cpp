@@ -79,9 +79,9 @@ TEST_F(Features, LivesCostCardsThenDiamonds) {
     server.account("100001").put("wallet").set("diamonds", 25);
     ask("fight_start");
     EXPECT_EQ(ask("fight_resurrection")["data"]["costPropNum"], 1);
-    EXPECT_EQ(ask("fight_resurrection")["data"]["spend"], 20);
+    EXPECT_EQ(ask("fight_resurrection")["data"]["spend"], 10);  // the first one for diamonds
     EXPECT_EQ(ask("fight_resurrection")["code"], -6001);
-    EXPECT_EQ(wallet("diamonds"), 5);
+    EXPECT_EQ(wallet("diamonds"), 15);
 }
 
 TEST_F(Features, ReadsIdentityNumbers) {

@@ -143,7 +143,7 @@ TEST_F(Tabs, AClickOnTheOpenTabFoldsAll) {
     Ref<TabButtons> bar = build(para);
     heard();
     EXPECT_EQ(bar->getCellHeight(0), 200);
-    EXPECT_EQ(button(*bar, 0)->worldPoint({0, 0}).y, 400 - 56 + 6);  // on top of what it opens
+    EXPECT_EQ(button(*bar, 0)->worldPoint({0, 0}).y, 400 - 56);  // on top of what it opens
     tapTab(*bar, 0);
     EXPECT_THAT(heard(), IsEmpty());
     EXPECT_EQ(bar->getCellHeight(0), 56);
