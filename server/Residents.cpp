@@ -107,7 +107,8 @@ int placeOf(int number, std::string_view board) {
     if (board == "dress") return number;
     int step = 7 + int(hash(board) % (kResidents - 7));
     while (std::gcd(step, kResidents) != 1) ++step;
-    return 1 + int(int64_t(number) * step % kResidents);
+    const int first = int(mixed(hash(board)) % kResidents);  // else the last resident would lead on every board
+    return 1 + int((int64_t(number) * step + first) % kResidents);
 }
 
 // The order of one period: that of all time, shaken, the more the shorter it is.

@@ -249,6 +249,8 @@ TEST_F(Content, NoNameIsTakenTwice) {
     EXPECT_EQ(atStart(), "");
     for (int i = 0; i < 2; ++i) UserInfoPart("twins", [](Call&) { return Json(1); });
     EXPECT_EQ(atStart(), "two features are called userInfo.twins\n");
+    for (int i = 0; i < 2; ++i) BusinessPart("twins", [](Call&, const Json&) { return Json(1); });
+    EXPECT_EQ(atStart(), "two features are called business.twins\ntwo features are called userInfo.twins\n");
 }
 
 TEST_F(Content, TheCheckSeesWhatIsMissing) {

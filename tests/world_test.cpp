@@ -69,6 +69,13 @@ TEST_F(World, ResidentsAreTheSameInAllThatCanBeAsked) {
     EXPECT_LT(near.size(), best.size() / 2);
 }
 
+TEST_F(World, EachBoardHasALeaderOfItsOwn) {
+    std::map<std::string, int> led;
+    for (const char* board : {"endless", "survival", "charm", "guard", "dress", "teamStars", "blackHole", "petMetres", "melee0", "baping"})
+        ++led[standings(*server, board)[0].accid];
+    for (const auto& [accid, boards] : led) EXPECT_LE(boards, 2) << accid;
+}
+
 TEST_F(World, ADayBoardFillsAndBeginsAnew) {
     auto sum = [&](Period period) {
         int64_t all = 0;

@@ -34,7 +34,10 @@ HallPart::HallPart(const char* field, std::function<Json(Call&)> value) {
 }
 void addHallParts(Call& call, Json& data) { add(hallParts(), call, data); }
 
-BusinessPart::BusinessPart(const char* biz, Json (*answer)(Call&, const Json&)) { businesses()[biz] = answer; }
+BusinessPart::BusinessPart(const char* biz, Json (*answer)(Call&, const Json&)) {
+    Feature((std::string("business.") + biz).c_str(), [](Replies&) {});
+    businesses()[biz] = answer;
+}
 Json answerBusiness(Call& call, const std::string& biz, const Json& asked) {
     auto found = businesses().find(biz);
     return found == businesses().end() ? Json::object() : found->second(call, asked);
