@@ -1,0 +1,49 @@
+#pragma once
+// The farm's pop-ups, as the board opens them: each comes into the board's layer for them and hands back what the player
+// has chosen. Requests that change the board (purchases, boosts, boxes) are the board's own: it gets an order and
+// answers `done` once that has succeeded, which closes the pop-up.
+//
+// What needs nothing from the board is opened by its name: PigRulePanel, PigExchangePanel, PigLunPanPanel, PigTaskPanel,
+// PigHandbookPanel.
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+class Node;
+
+namespace PigPopups {
+using Then = std::function<void()>;
+enum class Pay : int { foodValue = 0, advert = 1 };  // as requests have it
+using Order = std::function<void(Pay with, Then done)>;
+
+// --- A grade rises
+void showLevelUp(int before, Then closed);  // a new farm level: two foods of `before` become one of the next
+// A better food for an advert. `then` gets what is to be placed; `watched`: the offer was taken.
+void offerFreeLevelUp(int grade, int offered, bool byMerge, std::function<void(bool watched, int grade)> then);
+void showFeatureUnlock(int feature, Then closed);
+
+// --- Boosts
+void showSpeedUp(Order order);
+void showAutoMerge(std::function<void(int64_t seconds)> granted);
+void showOfflineGold(double gold);  // the pop-up credits its bonus only
+
+// --- Boxes
+enum class HighBox : int { plain = 1, juniorBoxes = 2 };
+void askHighBox(std::function<void(HighBox)> then);
+void showSuperBox(Order order);
+
+// --- Food value and other awards
+enum class Take : int { once = 1, twice = 2 };
+// `page`: the occasion's number in GPD, 0 for none. `into`: another layer than the board's.
+void showFoodValue(int64_t amount, std::function<void(Take)> then, int page = 0, Node* into = nullptr);
+void showFreeFoodValue(Then granted);
+enum class Award : int { foodValue = 1, gold, speedUp, juniorBoxes };
+void showAward(Award type, const std::string& count, Then closed = {});  // it has been credited
+
+// --- The shop and the help
+enum class BuyWith : int { gold = 1, foodValue, advert };
+using Buy = std::function<void(BuyWith with, int grade, Then placed, int64_t foodValue)>;
+void showShop(Buy buy);
+void showHelp(Then freeFoodValueGranted);
+}  // namespace PigPopups
