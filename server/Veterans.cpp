@@ -27,6 +27,8 @@ void makeVeteran(Json& account) {
                                         {"titles", {{"1", 9}, {"2", 6}, {"3", 4}, {"5", 2}}},
                                         {"seasons", Json::list({{{"id", 30102}, {"star", 2}, {"stage", 2}, {"rank", 0}},
                                                                 {{"id", 30101}, {"star", 3}, {"stage", 1}, {"rank", 0}}})}});
+    account.put("farm").set("level", 8).set("gold", 862'400).set("foodValue", 1'280).set("step", 15).set("guided", true);
+    account.put("farm").set("site", Json::list({1, 2, 2, 3, -2, 4, 5, 4, -1, 0, 7, 8})).set("jars", 1);
     account.set("locks", Json::object());
     account.set("veteran", true);
 }

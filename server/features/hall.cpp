@@ -16,9 +16,6 @@ Json seasonOf(int id, int64_t now) {
         {"seasonId", id}, {"switch", true}, {"startTime", (now - kMonth) / 1000}, {"endTime", (now + kMonth) / 1000}};
 }
 
-Json foodEvent(Call&) { return {{"status", 0}, {"start", "2026-01-01"}, {"end", "2036-01-01"}}; }
-UserInfoPart food("food", foodEvent);
-
 Json refresh(Call& call) {
     call.account.put("user").set("is_new", false);  // who stands in the hall has the first match behind them
     const Json& endless = call.account["endless"];
@@ -28,7 +25,6 @@ Json refresh(Call& call) {
               {"endlessMaxLen", best},
               {"liveMaxScore", survival},
               {"endless_play", endless["played"].integer()},
-              {"food", foodEvent(call)},
               {"match", {{"rank", tierOf(call.account)}}},
               {"blackHole", seasonOf(kHoleSeason, now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},

@@ -1,0 +1,26 @@
+#pragma once
+// The food farm, as its screens share it. What a dish earns and costs and what a level brings stand in the game's own
+// table, foodSundry; what the farm gives a day in "farm" of economy.json.
+//
+// `account.farm`: level, gold, foodValue, site [12 grades], step (of the guide), today {counts by name} ...
+
+#include "server/LocalServer.h"
+
+Json& farmOf(Call& call);            // up to date: a new day has begun its counts anew
+const Json& dishRow(int64_t grade);  // absent beyond the last
+int64_t farmSpeed(const Json& farm);  // farm gold a second
+void addFoodValue(Call& call, int64_t more);
+bool payFoodValue(Call& call, int64_t price);  // false: there is too little, and nothing is taken
+
+// The day's tasks by their number: those that the farm counts itself, and those that the game reports.
+enum FarmTask : int { finishTasks = 1, enterFarm, mergeDishes, buyDishes, turnWheel, speedUps, mergeAll, watchAds, endlessLength };
+void countFarmTask(Call& call, int task, int64_t times = 1);
+int64_t farmTaskDone(Call& call, int task);
+
+// A link of the farm: it says that the event is over, once it is.
+void farmLink(const Replies& on, const char* link, Json (*answer)(Call& call));
+
+// What the farm's own replies tell besides the state: "handbook", "daily_task_tips".
+struct FarmPart {
+    FarmPart(const char* field, Json (*value)(Call& call));
+};

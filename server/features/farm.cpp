@@ -1,0 +1,389 @@
+// The food farm. The game reckons what the dishes earn between two contacts; here its account is checked and kept. Food
+// value, boxes and boosts are granted here alone.
+
+#include "server/features/Farm.h"
+
+#include <algorithm>
+#include <map>
+
+#include "server/Economy.h"
+#include "server/Money.h"
+#include "server/Tables.h"
+#include "server/features/UserInfo.h"
+
+namespace {
+enum Refusal { over = -1002, emptyJar = -10010, tooLittle = 1, notDue, wrongAccount };
+enum Pay { byFoodValue, byAd };
+constexpr int kPlates = 12, kGuideSteps = 15;
+constexpr int kSpeedUp = 3;           // times the usual gold
+constexpr int64_t kSlack = 300;       // seconds that the game may be ahead of its last report
+constexpr int64_t kRisesAtOnce = 3;   // levels; a report may have been lost
+constexpr int64_t kAwayFrom = 60;     // seconds that count as an absence
+constexpr const char* kStarts = "2026-01-01";
+constexpr const char* kEnds = "2036-01-01";
+constexpr int64_t kEndsAt = 2082729600'000;
+
+std::map<std::string, Json (*)(Call&)>& parts() {
+    static std::map<std::string, Json (*)(Call&)> all;
+    return all;
+}
+
+const Json& rule(std::string_view path) { return Economy::at("farm." + std::string(path)); }
+int64_t amount(std::string_view path) { return rule(path).integer(); }
+const Json& levelRow(const Json& farm) { return dishRow(farm["level"].integer(1)); }
+int64_t seconds(Call& call) { return call.server.now() / 1000; }
+
+bool runs(Call& call) { return call.server.now() < kEndsAt; }
+Json event(Call& call) { return {{"status", runs(call) ? 0 : 1}, {"start", kStarts}, {"end", kEnds}}; }
+UserInfoPart atLogin("food", event);
+HallPart inHall("food", event);
+
+// --- Counts of the day, and pauses between two
+
+int64_t today(const Json& farm, const char* what) { return farm["today"][what].integer(); }
+int64_t count(Json& farm, const char* what) { return farm.put("today").add(what, 1)[what].integer(); }
+int64_t pause(Call& call, const Json& farm, const char* until) {
+    return std::max<int64_t>(0, farm[until].integer() - seconds(call));
+}
+
+std::vector<int64_t> numbers(const Json& text) {
+    std::vector<int64_t> all;
+    const std::string list = "," + text.text();
+    for (size_t at = 0; at != std::string::npos && at + 1 < list.size(); at = list.find(',', at + 1))
+        all.push_back(Json(list.substr(at + 1, list.find(',', at + 1) - at - 1)).integer());
+    return all;
+}
+
+// Jars of food value that may still fall. They come back one by one.
+Json& drops(Call& call, Json& farm) {
+    const int64_t most = amount("jars.most"), each = amount("jars.back"), now = seconds(call);
+    Json& drops = farm.put("drops");
+    if (!drops.has("left")) drops.set("left", most).set("at", now);
+    const int64_t back = std::max<int64_t>(0, now - drops["at"].integer()) / each;
+    drops.set("left", std::min(most, drops["left"].integer() + back)).add("at", back * each);
+    if (drops["left"].integer() >= most) drops.set("at", now);
+    return drops;
+}
+Json dropRecord(Call& call, Json& farm) {
+    const Json& state = drops(call, farm);
+    const bool full = state["left"].integer() >= amount("jars.most");
+    return {{"surplus_times", state["left"]},
+            {"recover_time", full ? 0 : state["at"].integer() + amount("jars.back") - seconds(call)},
+            {"cd", rule("jars.every")}};
+}
+
+// --- The state
+
+// What a level changes, besides the state itself.
+Json counters(Call& call) {
+    Json& farm = farmOf(call);
+    const Json& row = levelRow(farm);
+    const int64_t byAdGrade = row["storeCanGetFoodByWatchVideo"].integer();
+    Json data{{"store",
+               {{"max_lv", row["storeCanBuyFoodMaxLv"]},
+                {"fv_max", rule("dishesADay")},
+                {"fv_buy_num", today(farm, "dishes")},
+                {"video_food", byAdGrade ? Json::list({byAdGrade, 1, rule("adDishesADay")}) : Json::list()},
+                {"video_buy_num", today(farm, "adDishes")},
+                {"video_buy_cd", pause(call, farm, "adDishAt")}}},
+              {"video_food_value",
+               {{"dailyMax", rule("freeValueADay")},
+                {"received", today(farm, "freeValue")},
+                {"cd", pause(call, farm, "freeValueAt")},
+                {"reward", row["watchVideoGetFoodValue"]}}},
+              {"food_value_drop", dropRecord(call, farm)},
+              {"super_box",
+               {{"foodvalue_max", rule("superBox.aDay")},
+                {"foodvalue_num", today(farm, "superBoxes")},
+                {"video_max", rule("superBox.adsADay")},
+                {"video_num", today(farm, "adSuperBoxes")},
+                {"foodvalue_cost", rule("superBox.price")}}}};
+    for (const auto& [field, value] : parts()) data.set(field, value(call));
+    return data;
+}
+
+// While nobody looks, the dishes go on earning for a while. Granted once; an advert doubles it.
+int64_t earnAway(Call& call, int64_t away) {
+    Json& farm = farmOf(call);
+    farm.set("seen", seconds(call));
+    const int64_t gold = away < kAwayFrom ? 0 : farmSpeed(farm) * std::min(away, amount("offlineHours") * 3600);
+    if (gold > 0) farm.add("gold", gold).set("awayGold", gold);
+    return gold;
+}
+
+Json info(Call& call) {
+    Json& farm = farmOf(call);
+    countFarmTask(call, enterFarm, farmTaskDone(call, enterFarm) == 0);
+    const int64_t gold = earnAway(call, farm.has("seen") ? seconds(call) - farm["seen"].integer() : 0);
+    const auto owed = [&](FarmTask task) {
+        return std::max<int64_t>(0, rule("tasks")[std::to_string(task)].integer() - farmTaskDone(call, task));
+    };
+    Json data = counters(call);
+    data.set("cur_guide_step", farm["step"])
+        .set("level", farm["level"])
+        .set("gold", farm["gold"])
+        .set("food_value", farm["foodValue"])
+        .set("sync_second", rule("syncSeconds"))
+        .set("site", farm["site"])
+        .set("free_upgrade",
+             {{"merge", farm["freeMerge"]}, {"merge_daily", today(farm, "freeMerges")}, {"buy", farm["freeBuy"]}})
+        .set("junior_box", farm["boxes"])
+        .set("buy_times", farm["buyTimes"])
+        .set("fv_foods", numbers(levelRow(farm)["storeCanBuyFoodUseFoodValue"]))
+        .set("speed_time",
+             {{"surplus", farm["speedLeft"]},
+              {"video_max", rule("speedUp.adsADay")},
+              {"video", today(farm, "adSpeedUps")},
+              {"food_value_max", rule("speedUp.aDay")},
+              {"food_value", today(farm, "speedUps")}})
+        .set("auto_merge",
+             {{"surplus", farm["mergeLeft"]}, {"max", rule("autoMergesADay")}, {"times", today(farm, "autoMerges")}})
+        .set("offline", {{"offline_remind", int(gold > 0)}, {"gold_offline", gold}})
+        .set("daily_task", {{"sur_buy_food", owed(buyDishes)}, {"sur_compose_food", owed(mergeDishes)}});
+    return ok(data);
+}
+
+// Takes over what the game has reckoned, as far as it can be true. "" or why not.
+std::string takeOver(Call& call) {
+    Json& farm = farmOf(call);
+    const Json site = Json::parse(call.params["site"].text()), times = Json::parse(call.params["buy_times"].text());
+    const Json boxes = Json::parse(call.params["junior_box"].text());
+    const int64_t most = std::min<int64_t>(farm["level"].integer() + kRisesAtOnce, int64_t(table("foodSundry").size()));
+    int64_t best = farm["level"].integer();
+    for (const Json& grade : site) best = std::max(best, grade.integer());
+    if (site.size() != kPlates || best > most) return "这桌菜对不上，请重新进入";
+    const Json& dish = dishRow(best);
+    const int64_t since = std::max<int64_t>(0, seconds(call) - farm["seen"].integer(seconds(call))) + kSlack;
+    const Json earned = Json{{"gold", farm["gold"]}}.add(
+        "gold", kPlates * (dish["getCoinSpeed"].integer() * kSpeedUp * since + dish["salePrice"].integer()));
+    farm.set("gold", std::clamp<int64_t>(call.params["gold"].integer(), 0, earned["gold"].integer()))
+        .set("site", site)
+        .set("buyTimes", times)
+        .set("boxes", boxes)
+        .set("mergeLeft", std::clamp<int64_t>(call.params["auto_merge_surplus"].integer(), 0, farm["mergeLeft"].integer()))
+        .set("speedLeft", std::clamp<int64_t>(call.params["speed_time_surplus"].integer(), 0, farm["speedLeft"].integer()))
+        .set("freeBuy", call.params["free_upgrade_buy"])
+        .set("freeMerge", call.params["free_upgrade_merge"])
+        .set("seen", seconds(call));
+    return "";
+}
+
+Json sync(Call& call) {
+    if (std::string why = takeOver(call); !why.empty()) return refused(wrongAccount, why);
+    Json data = Json::object();
+    if (auto tips = parts().find("daily_task_tips"); tips != parts().end()) data.set(tips->first, tips->second(call));
+    return ok(data);
+}
+
+// Reported again, since the answer was lost, it gives the same answer and no second reward.
+Json upgrade(Call& call) {
+    Json& farm = farmOf(call);
+    const int64_t level = call.params["level"].integer(), before = farm["level"].integer();
+    if (std::string why = takeOver(call); !why.empty()) return refused(wrongAccount, why);
+    if (level > before) {
+        int64_t best = 0, value = 0;
+        for (const Json& grade : farm["site"]) best = std::max(best, grade.integer());
+        if (level > best) return refused(wrongAccount, "这道菜还没有做出来");
+        for (int64_t reached = before + 1; reached <= level; ++reached) value += dishRow(reached)["unlockReward"].integer();
+        farm.set("level", level).set("rise", {{"level", level}, {"value", value}}).set("lastRise", value);
+        addFoodValue(call, value);
+    }
+    return ok(counters(call).set("food_value", farm["rise"]["level"].integer() == level ? farm["rise"]["value"].integer() : 0));
+}
+
+// An advert doubles what was granted last, once.
+Json grantAgain(Call& call, const char* last) {
+    const int64_t value = farmOf(call)[last].integer();
+    if (value <= 0) return refused(notDue, "这份奖励已经翻倍过了");
+    farmOf(call).set(last, 0);
+    addFoodValue(call, value);
+    return ok({{"food_value", value}});
+}
+
+// --- The shop
+
+Json buyByAd(Call& call) {
+    Json& farm = farmOf(call);
+    const int64_t left = amount("adDishesADay") - today(farm, "adDishes");
+    if (left <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"]) return refused(notDue, "今日次数已用完");
+    if (pause(call, farm, "adDishAt") > 0) return refused(notDue, "还要等一会儿");
+    count(farm, "adDishes");
+    farm.set("adDishAt", seconds(call) + amount("adDishPause"));
+    return ok({{"surplus_num", left - 1}, {"cd", rule("adDishPause")}});
+}
+
+Json buyByFoodValue(Call& call) {
+    Json& farm = farmOf(call);
+    const auto sold = numbers(levelRow(farm)["storeCanBuyFoodUseFoodValue"]), prices = numbers(levelRow(farm)["BuyFoodCostFoodValue"]);
+    const size_t place = size_t(std::ranges::find(sold, call.params["lv"].integer()) - sold.begin());
+    const int64_t left = amount("dishesADay") - today(farm, "dishes");
+    if (place >= std::min(sold.size(), prices.size())) return refused(notDue, "这道菜不用美食值买");
+    if (left <= 0) return refused(notDue, "今日次数已用完");
+    if (!payFoodValue(call, prices[place])) return refused(tooLittle, "美食值不足");
+    count(farm, "dishes");
+    return ok({{"cost", prices[place]}, {"surplus_times", left - 1}});
+}
+
+// Pays for one of the day's, with food value or an advert. "" or why not.
+std::string payOne(Call& call, const std::string& what, const char* counted, const char* byAdCounted, int64_t price) {
+    Json& farm = farmOf(call);
+    const bool ad = call.params["type"].integer() == byAd;
+    const char* name = ad ? byAdCounted : counted;
+    if (today(farm, name) >= amount(what + (ad ? ".adsADay" : ".aDay"))) return "今日次数已用完";
+    if (!ad && !payFoodValue(call, price)) return "美食值不足";
+    count(farm, name);
+    return "";
+}
+
+Json superBox(Call& call) {
+    Json& farm = farmOf(call);
+    const int64_t price = amount("superBox.price"), boxes = amount("superBox.boxes");
+    if (std::string why = payOne(call, "superBox", "superBoxes", "adSuperBoxes", price); !why.empty()) return refused(tooLittle, why);
+    const Json& grade = levelRow(farm)["mediumBoxOpenFood"];
+    farm.put("boxes").push(Json::list({grade, boxes}));  // until the game's next account
+    return ok({{"cost", call.params["type"].integer() == byAd ? 0 : price}, {"boxs", Json::list({Json::list({grade, boxes})})}});
+}
+
+Json speedUp(Call& call) {
+    const Json& rules = table("speedAndMatch");
+    const bool ad = call.params["type"].integer() == byAd;
+    const int64_t price = rules["speedNeedFoodValue"].integer();
+    if (std::string why = payOne(call, "speedUp", "speedUps", "adSpeedUps", price); !why.empty()) return refused(tooLittle, why);
+    const int64_t time = rules[ad ? "speedTimsWatchVideo" : "speedTimsUseFoodValue"].integer();
+    farmOf(call).add("speedLeft", time);
+    countFarmTask(call, speedUps);
+    return ok({{"cost", ad ? 0 : price}, {"speed_time", time}});
+}
+
+Json autoMerge(Call& call) {
+    Json& farm = farmOf(call);
+    if (today(farm, "autoMerges") >= amount("autoMergesADay")) return refused(notDue, "今日次数已用完");
+    count(farm, "autoMerges");
+    const int64_t time = table("speedAndMatch")["autoComplexTimes"].integer();
+    farm.add("mergeLeft", time);
+    return ok({{"merge_time", time}});
+}
+
+Json freeValue(Call& call) {
+    Json& farm = farmOf(call);
+    const int64_t left = amount("freeValueADay") - today(farm, "freeValue"), value = levelRow(farm)["watchVideoGetFoodValue"].integer();
+    if (left <= 0) return refused(notDue, "今日次数已用完");
+    if (pause(call, farm, "freeValueAt") > 0) return refused(notDue, "还要等一会儿");
+    count(farm, "freeValue");
+    farm.set("freeValueAt", seconds(call) + amount("freeValuePause"));
+    addFoodValue(call, value);
+    return ok({{"food_value", value}, {"cd", rule("freeValuePause")}, {"surplus_num", left - 1}});
+}
+
+// --- Jars of food value that fall on the table
+
+Json dropJar(Call& call) {
+    Json& farm = farmOf(call);
+    if (drops(call, farm)["left"].integer() <= 0) return refused(notDue, "今天的美食罐都送完了");
+    drops(call, farm).add("left", -1);
+    farm.add("jars", 1);
+    return ok(dropRecord(call, farm));
+}
+
+Json openJar(Call& call) {
+    Json& farm = farmOf(call);
+    if (farm["jars"].integer() <= 0) return refused(emptyJar, "这只罐子已经空了");
+    const int64_t value = amount("jars.value") + farm["level"].integer();
+    farm.add("jars", -1).set("lastJar", value);
+    addFoodValue(call, value);
+    return ok({{"food_value", value}});
+}
+
+// --- Gold that was earned while the player was away from an open board. What the board had earned since its last report
+// is in the game's own account.
+Json awayGold(Call& call) {
+    const int64_t away = seconds(call) - farmOf(call)["seen"].integer(seconds(call)) - amount("syncSeconds");
+    const int64_t gold = earnAway(call, std::max<int64_t>(0, away));
+    return ok({{"offline_remind", int(gold > 0)}, {"gold_offline", gold}});
+}
+Json awayGoldAgain(Call& call) {
+    Json& farm = farmOf(call);
+    const int64_t gold = farm["awayGold"].integer();
+    if (gold <= 0) return refused(notDue, "这份收益已经领过了");
+    farm.add("gold", gold).set("awayGold", 0);
+    return ok({{"golds", gold}});
+}
+
+// --- The guide
+
+Json guideReward(Call& call) {
+    Json& farm = farmOf(call);
+    if (farm["step"].integer() < kGuideSteps) return refused(notDue, "先跟着小蛇走完这一程吧");
+    if (!farm["guided"].flag()) addFoodValue(call, amount("guideReward"));
+    farm.set("guided", true);
+    return ok({{"foodValue", rule("guideReward")}});
+}
+
+Feature farm("farm", [](Replies& on) {
+    on.newAccount([](Json& account) {
+        account.set("farm", {{"level", 1}, {"gold", rule("startGold")}, {"foodValue", 0}, {"step", 0}, {"site", Json::list()}});
+    });
+    farmLink(on, "pig_getInfo", info);
+    farmLink(on, "setInfo", sync);
+    farmLink(on, "upgrade", upgrade);
+    farmLink(on, "upgradeMultiple", [](Call& call) { return grantAgain(call, "lastRise"); });
+    farmLink(on, "storeVideoBuy", buyByAd);
+    farmLink(on, "storeFoodValueBuy", buyByFoodValue);
+    farmLink(on, "superBox", superBox);
+    farmLink(on, "speedTime", speedUp);
+    farmLink(on, "autoMerge", autoMerge);
+    farmLink(on, "foodValueReceive", freeValue);
+    farmLink(on, "foodValueDrop", dropJar);
+    farmLink(on, "foodValueDropReward", openJar);
+    farmLink(on, "foodValueDropMultiple", [](Call& call) { return grantAgain(call, "lastJar"); });
+    farmLink(on, "offlineGold", awayGold);
+    farmLink(on, "offlineGoldMulti", awayGoldAgain);
+    farmLink(on, "guide_reward", guideReward);
+    farmLink(on, "foodMergeFreeUpgrade", [](Call& call) { return ok({{"free_num", count(farmOf(call), "freeMerges")}}); });
+    on.link("hc_set_guide", [](Call& call) {
+        Json& farm = farmOf(call);
+        farm.set("step", std::clamp<int64_t>(call.params["step"].integer(), farm["step"].integer(), kGuideSteps));
+        return ok();
+    });
+    on.link("set_daily_task", [](Call& call) {
+        const int64_t task = call.params["id"].integer();
+        if (task != buyDishes && task != mergeDishes && task != watchAds) return refused(notDue, "没有这项任务");
+        countFarmTask(call, int(task));
+        return ok();
+    });
+    on.link("pig_log", [](Call&) { return ok({{"status", 0}}); });
+});
+}  // namespace
+
+Json& farmOf(Call& call) {
+    Json& farm = call.account.put("farm");
+    const int64_t day = gameDay(call.server.now());
+    if (farm["today"]["day"].integer() != day) farm.set("today", {{"day", day}});
+    return farm;
+}
+
+const Json& dishRow(int64_t grade) { return table("foodSundry")[std::to_string(grade)]; }
+
+int64_t farmSpeed(const Json& farm) {
+    int64_t speed = 0;
+    for (const Json& grade : farm["site"]) speed += dishRow(grade.integer())["getCoinSpeed"].integer();
+    return speed;
+}
+
+void addFoodValue(Call& call, int64_t more) { farmOf(call).add("foodValue", more); }
+bool payFoodValue(Call& call, int64_t price) {
+    if (farmOf(call)["foodValue"].integer() < price) return false;
+    addFoodValue(call, -price);
+    return true;
+}
+
+void countFarmTask(Call& call, int task, int64_t times) {
+    farmOf(call).put("today").put("tasks").add(std::to_string(task), times);
+}
+int64_t farmTaskDone(Call& call, int task) { return farmOf(call)["today"]["tasks"][std::to_string(task)].integer(); }
+
+void farmLink(const Replies& on, const char* link, Json (*answer)(Call&)) {
+    on.link(link, [answer](Call& call) { return runs(call) ? answer(call) : refused(over, "活动已结束"); });
+}
+
+FarmPart::FarmPart(const char* field, Json (*value)(Call&)) { parts()[field] = value; }

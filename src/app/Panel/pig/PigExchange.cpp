@@ -1,0 +1,131 @@
+// What the farm tells the server, and what the server tells of it.
+
+#include <algorithm>
+
+#include "engine/scene/Events.h"
+#include "engine/scene/Node.h"
+#include "src/app/Panel/pig/PigData.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Machine.h"
+
+namespace PigData {
+namespace {
+constexpr int kTryAgain = -1;
+constexpr double kTryAgainAfter = 2;
+
+int left(const Json& of, const char* most, const char* used) { return int(of[most].integer() - of[used].integer()); }
+
+// Purchases, free food value and boxes: what a new level may change.
+void fillCounters(const Json& data) {
+    const Json &store = data["store"], &free = data["video_food_value"], &drop = data["food_value_drop"], &super = data["super_box"];
+    const Json& byAd = store["video_food"];  // {grade, ..., times a day}; empty: none
+    allBuyData.buyMaxLevel = int(store["max_lv"].integer());
+    allBuyData.buyByFoodMoneyLeftTimes = left(store, "fv_max", "fv_buy_num");
+    allBuyData.buyByAdLevel = int(byAd[0].integer());
+    allBuyData.buyByAdLeftTimes = byAd.empty() ? 0 : int(byAd[2].integer() - store["video_buy_num"].integer());
+    allBuyData.buyByAdCDTime = store["video_buy_cd"].number();
+    allBuyData.buyByAdEnable = allBuyData.buyByAdCDTime == 0;
+    allBuyData.freeGetFoodMoneyLeftTimes = left(free, "dailyMax", "received");
+    allBuyData.freeGetFoodMoneyCDTime = free["cd"].number();
+    allBuyData.freeGetFoodMoneyEnable = allBuyData.freeGetFoodMoneyCDTime == 0;
+    allBuyData.freeGetFoodMoneyValue = int(free["reward"].integer());
+    boxData.boxFoodDropLeftTimes = int(drop["surplus_times"].integer());
+    boxData.boxFoodDropRecoverTime = drop["recover_time"].number();
+    boxData.boxFoodDropEveryTime = int(drop["cd"].integer());
+    boxData.superBoxOpenByFoodLeftTimes = left(super, "foodvalue_max", "foodvalue_num");
+    boxData.superBoxOpenByAdLeftTimes = left(super, "video_max", "video_num");
+    boxData.superBoxOpenCost = int(super["foodvalue_cost"].integer());
+}
+
+void report(const Weak<Node>& panel, bool withPanel, const std::function<void(int64_t)>& result) {
+    auto failed = [=] {
+        if (!withPanel) result(0);
+    };
+    Json payload = getCommonData();
+    if (!payload.exists()) return failed();
+    payload.set("level", maxCurGrade).set("duration", levelTime);
+    Machine::requestMsg("upgrade", payload, [=](const Reply& reply) {
+        const bool open = there(panel);
+        if (reply.ok()) {
+            fillCounters(reply.data());
+            pigInfoData.set("handbook", reply.data()["handbook"]);
+            Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
+            Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
+            return result(reply.data()["food_value"].integer());
+        }
+        if (!open) return failed();
+        if (reply["code"].integer() == kTryAgain) panel->after(kTryAgainAfter, [=] { report(panel, withPanel, result); });
+        else TipMg::showTip(reply.message());
+    });
+}
+}  // namespace
+
+void fill(const Json& data) {
+    pigInfoData = data;
+    maxCurGrade = std::max(1, int(data["level"].integer()));
+    money = data["gold"].integer();
+    foodMoney = data["food_value"].integer();
+    dataSyncMaxTime = int(data["sync_second"].integer(dataSyncMaxTime));
+    for (int index = 1; index <= maxCount; ++index)
+        pigDatas[size_t(index)] = {.grade = std::min(int(data["site"][index - 1].integer()), maxGrade)};
+    for (auto& [number, feature] : featureUnlockData) feature.state = feature.level <= maxCurGrade;
+
+    const Json &free = data["free_upgrade"], &speed = data["speed_time"], &merge = data["auto_merge"], &offline = data["offline"];
+    hcData.curInRangeHcTimes = int(free["merge"].integer());
+    hcData.curFreeLevelUpTimes = int(free["merge_daily"].integer());
+    homeBuyData.curInRangeBuyTimes = int(free["buy"].integer());
+    homeBuyData.handDropBoxData.clear();
+    for (const Json& box : data["junior_box"]) addDropBox(int(box[0].integer()), int(box[1].integer()));
+    allBuyData.buyTimes.assign(size_t(maxGrade) + 1, 0);
+    for (int grade = 1; grade <= maxGrade; ++grade)
+        allBuyData.buyTimes[size_t(grade)] = data["buy_times"][grade - 1].integer();
+    allBuyData.buyByFoodLvels = data["fv_foods"];
+    fillCounters(data);
+    speedUpData.leftTime = speed["surplus"].integer();
+    speedUpData.isInSpeedUp = speedUpData.leftTime > 0;
+    speedUpData.adLeftTimes = left(speed, "video_max", "video");
+    speedUpData.foodLeftTimes = left(speed, "food_value_max", "food_value");
+    autoHcData.leftTime = merge["surplus"].integer();
+    autoHcData.isInAutoHc = autoHcData.leftTime > 0;
+    autoHcData.leftTimes = left(merge, "max", "times");
+    offlineData.haveAward = offline["offline_remind"].integer() == 1;
+    offlineData.totalAward = offline["gold_offline"].integer();
+    boxData.waitDropList.clear();
+    taskData.buyFoodLeftTimes = int(data["daily_task"]["sur_buy_food"].integer());
+    taskData.hcFoodLeftTimes = int(data["daily_task"]["sur_compose_food"].integer());
+}
+
+int savedGrade(int index) {
+    const Cell& cell = pigDatas[size_t(index)];
+    return cell.grade == boxNormal ? levelRules().juniorBoxOpenFood : cell.grade == boxShowNormal ? cell.realGrade : cell.grade;
+}
+
+Json getCommonData() {
+    Json site = Json::list(), times = Json::list(), boxes = Json::list();
+    bool empty = true;
+    for (int index = 1; index <= maxCount; ++index) {
+        site.push(savedGrade(index));
+        empty &= savedGrade(index) == 0;
+    }
+    if (empty && maxCurGrade > 1) {
+        AM::pelkLog({"the farm has a level and no dish: nothing is sent"});
+        return {};
+    }
+    for (int grade = 1; grade <= maxGrade; ++grade)
+        times.push(size_t(grade) < allBuyData.buyTimes.size() ? allBuyData.buyTimes[size_t(grade)] : 0);
+    for (const auto& [grade, count] : homeBuyData.handDropBoxData) boxes.push(Json::list({grade, count}));
+    auto written = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
+    return {{"gold", money},
+            {"v", outputPerSecond},
+            {"site", written(site)},
+            {"buy_times", written(times)},
+            {"auto_merge_surplus", autoHcData.leftTime},
+            {"speed_time_surplus", speedUpData.leftTime},
+            {"junior_box", written(boxes)},
+            {"free_upgrade_buy", homeBuyData.curInRangeBuyTimes},
+            {"free_upgrade_merge", hcData.curInRangeHcTimes}};
+}
+
+void upGradeToServer(Node* panel, std::function<void(int64_t)> result) { report(Weak<Node>(panel), panel != nullptr, result); }
+}  // namespace PigData

@@ -1,0 +1,262 @@
+// The food farm: its rules on the device, and what the server takes over, grants and refuses.
+#include <gtest/gtest.h>
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
+#include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigTool.h"
+#include "src/app/Player/HallState.h"
+#include "tests/logged_in.h"
+#include "tests/visitor.h"
+
+namespace {
+// Three dishes' worth of rules; what a case is about it sets itself.
+Json row(Json more = Json::object()) {
+    Json row{{"getCoinSpeed", 10}, {"salePrice", 50}, {"buyPrice", 100}, {"addCoefficient", 1500}, {"buyFoodRange", "1"},
+             {"matchTrigerLvUpRange", "0,2"}, {"maxLvFoodRefreshTimes", 2}, {"juniorBoxOpenFood", 1}, {"unlockReward", 40}};
+    for (const auto& [name, value] : more.members()) row.set(name, value);
+    return row;
+}
+
+class FarmRules : public ScreenTest {
+protected:
+    FarmRules() { begin(); }
+    // A farm of six grades, its level at `level`.
+    void begin(const Json& levelRow = Json::object(), int level = 1) {
+        Json table = Json::object();
+        for (int grade = 1; grade <= 6; ++grade) table.set(std::to_string(grade), row(levelRow));
+        GD::foodSundry.fill(table);
+        PigData::init();
+        PigData::maxCurGrade = level;
+        PigData::guideIsOver = true;
+        PigData::initData();
+        PigData::offerAny();
+    }
+    void lay(std::initializer_list<int> grades) {
+        int index = 0;
+        for (int grade : grades) PigData::pigDatas[size_t(++index)].grade = grade;
+        PigData::calculateOutputPerSecond();
+    }
+    std::vector<Json> heard(const char* event, const std::function<void()>& during) {
+        std::vector<Json> all;
+        const int listener = Events::listen(root, event, [&](const Event& e) { all.push_back(e.value); });
+        during();
+        Events::drop(listener);
+        return all;
+    }
+};
+}  // namespace
+
+TEST_F(FarmRules, LargeNumbersKeepFourToSevenDigits) {
+    for (auto [score, text] : std::initializer_list<std::pair<int64_t, const char*>>{
+             {-5, "0"},
+             {0, "0"},
+             {999, "999"},
+             {1000, "1,000"},
+             {1'000'000, "1,000,000"},
+             {1'000'001, "1,000a"},
+             {2'500'000, "2,500a"},
+             {1'000'000'000, "1,000,000a"},
+             {1'000'000'001, "1,000b"},
+             {120'000'000'000, "120,000b"},
+             {1'000'000'000'000'000, "1,000,000c"},
+             {1'000'000'000'000'000'001, "1,000e"},
+             {INT64_MAX, "9,223e"}})
+        EXPECT_EQ(PigTool::getRPScoreShow(score), text) << score;
+    EXPECT_EQ(PigTool::getRPScoreShow(1e84), "1,000,000z");
+    EXPECT_EQ(PigTool::getRPScoreShow(5e84), "5,000ba");
+}
+
+TEST_F(FarmRules, GoldComesEveryThirdSecondAndEachSecondThreefoldInASpeedUp) {
+    lay({1, 2});
+    driver.wait(2.5);
+    EXPECT_EQ(PigData::money, 0);
+    driver.wait(1);
+    EXPECT_EQ(PigData::money, 60);
+
+    PigData::setSpeedUp(true, 2, true);
+    driver.wait(3);  // the board is closed: its time stands still
+    EXPECT_EQ(PigData::money, 120);
+    EXPECT_EQ(PigData::speedUpData.leftTime, 2);
+    PigData::inHome = true;
+    driver.wait(1);
+    EXPECT_EQ(PigData::money, 180);
+    const auto ended = heard(TM::UPDATE_PIG_SPEED_UP, [&] { driver.wait(1); });
+    EXPECT_EQ(PigData::money, 240);
+    ASSERT_EQ(ended.size(), 1u);
+    EXPECT_FALSE(PigData::speedUpData.isInSpeedUp);
+
+    PigData::allBuyData.buyByAdEnable = false;
+    PigData::allBuyData.buyByAdCDTime = 500;
+    PigData::setAutoHc(true, 30, true);
+    PigData::calculateTimeOffset(600, true);  // back from the background
+    EXPECT_EQ(PigData::money, 240);
+    EXPECT_EQ(PigData::autoHcData.leftTime, 30);
+    EXPECT_TRUE(PigData::allBuyData.buyByAdEnable);
+}
+
+TEST_F(FarmRules, ABoostIsBegunOrExtended) {
+    const auto told = heard(TM::UPDATE_PIG_SPEED_UP, [] {
+        PigData::setSpeedUp(true, 30, true);
+        PigData::setSpeedUp(true, 60, true);
+    });
+    ASSERT_EQ(told.size(), 2u);
+    EXPECT_TRUE(told[0]["newGet"].flag());
+    EXPECT_FALSE(told[1]["newGet"].flag());
+    EXPECT_EQ(told[1]["addTime"].integer(), 60);
+    EXPECT_EQ(PigData::speedUpData.leftTime, 90);
+}
+
+TEST_F(FarmRules, PricesRiseWithEachPurchaseAndStayWhole) {
+    PigData::addBuyCount(1, 2);
+    EXPECT_EQ(PigData::getGoodBuyPrice(1), 132);
+    EXPECT_EQ(PigData::getGoodBuyPrice(2), 100);
+    begin({{"addCoefficient", 1300}});
+    PigData::addBuyCount(1);
+    EXPECT_EQ(PigData::getGoodBuyPrice(1), 113);
+    PigData::addBuyCount(1, 100'000);
+    EXPECT_GT(PigData::getGoodBuyPrice(1), 0);  // beyond all numbers: never free
+}
+
+TEST_F(FarmRules, ALevelIsTheBestDishAndBeginsTheOffersAnew) {
+    begin({{"buyFoodRange", "0,1,2"}});
+    int rises = 0;
+    const int listener = Events::listen(root, TM::UPDATE_PIG_LEVEL_UP, [&](const Event&) { ++rises; });
+    PigData::updateItemData(3, 3);
+    EXPECT_EQ(rises, 1);  // two grades at once
+    EXPECT_EQ(PigData::maxCurGrade, 3);
+    EXPECT_EQ(PigData::homeBuyData.staticLevel, 2);  // the last of the range once, then one of it twice
+    PigData::buyFood();
+    const int fixed = PigData::homeBuyData.staticLevel;
+    PigData::buyFood();
+    EXPECT_EQ(PigData::homeBuyData.staticLevel, fixed);
+    PigData::updateItemData(4, 99);
+    EXPECT_EQ(PigData::pigDatas[4].grade, 6);
+    EXPECT_EQ(rises, 2);
+    Events::drop(listener);
+
+    begin({}, 3);
+    lay({1, 1, 1, PigData::boxNormal});
+    EXPECT_DOUBLE_EQ(PigData::getExpProgress(), 0.37);
+    lay({3, 2, 2, 0});
+    EXPECT_DOUBLE_EQ(PigData::getExpProgress(), 1);
+}
+
+TEST_F(FarmRules, EachSoManyPurchasesAndMergesOfferABetterDish) {
+    begin({{"buyTimesTrigerLvUp", 3}, {"matchTimesTrigerLvUp", 2}, {"TrigerLvUpMaxNum", 2}});
+    auto run = [](bool (*check)(int), int grade, int times) {
+        std::string hits;
+        for (int i = 0; i < times; ++i) hits += check(grade) ? 'x' : '.';
+        return hits;
+    };
+    EXPECT_EQ(run(PigData::checkBuyLevel, 1, 7), "..x..x.");
+    EXPECT_EQ(run(PigData::checkBuyLevel, 2, 7), ".......");  // out of the range
+    EXPECT_EQ(run(PigData::checkHcLevel, 2, 8), ".x.x....");  // twice a day
+    PigData::homeBuyData.curInRangeBuyTimes = 9;              // kept from another level
+    EXPECT_EQ(run(PigData::checkBuyLevel, 1, 1), "x");
+    PigData::guideIsOver = false;
+    EXPECT_EQ(run(PigData::checkBuyLevel, 1, 6), "......");
+}
+
+TEST_F(FarmRules, BoxesWaitInOrderAndSixAtMost) {
+    using namespace PigData;
+    boxData.boxFoodDropLeftTimes = 1;
+    for (int box : {boxFood, boxFood, boxNormal, boxHigh}) recordWaitDropBox(box);
+    EXPECT_EQ(boxData.waitDropList, (std::vector<int>{boxNormal, boxHigh, boxFood}));
+    for (int i = 0; i < 5; ++i) recordWaitDropBox(boxNormal);
+    EXPECT_EQ(boxData.waitDropList.size(), 6u);
+
+    addDropBox(2, 2);
+    addDropBox(4, 1);
+    EXPECT_EQ(getMaxLevelDropBox(), 4);
+    buyFood();  // one of the highest is used
+    EXPECT_EQ(getMaxLevelDropBox(), 2);
+    EXPECT_EQ(getDropBoxCount(), 2);
+}
+
+TEST_F(FarmRules, ADamagedTableIsNeverSent) {
+    EXPECT_TRUE(PigData::getCommonData().exists());
+    PigData::maxCurGrade = 2;
+    EXPECT_FALSE(PigData::getCommonData().exists());
+    PigData::updateItemData(1, PigData::boxNormal);
+    PigData::updateItemData(2, PigData::boxShowNormal, false, 2);
+    PigData::updateItemData(3, PigData::boxHigh);
+    EXPECT_EQ(PigData::getCommonData()["site"].text(), "[1,2,-2,0,0,0,0,0,0,0,0,0]");
+}
+
+// --- At the server
+
+namespace {
+struct Farm : testing::Test {
+    int64_t now = 1'766'400'000'000;
+    LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
+
+    Json ask(const std::string& link, Json params = Json::object()) {
+        params.set("publicParams", identity("100001"));
+        Json reply;
+        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        return reply;
+    }
+    static Json table(const std::string& site, int64_t gold) {
+        return {{"gold", gold}, {"site", site}, {"buy_times", "[]"}, {"junior_box", "[]"}};
+    }
+    static constexpr const char* kSite = "[8,0,0,0,0,0,0,0,0,0,0,0]";
+};
+}  // namespace
+
+TEST_F(Farm, LeftForAWeekItHasEarnedTwoHoursAndANewDay) {
+    ask("pig_getInfo");
+    const int64_t gold = ask("pig_getInfo")["data"]["gold"].integer();
+    ask("speedTime", {{"type", 0}});
+    EXPECT_EQ(ask("pig_getInfo")["data"]["speed_time"]["food_value"].integer(), 1);
+    now += 7 * 24 * 3600'000LL;
+    const Json week = ask("pig_getInfo")["data"];
+    EXPECT_EQ(week["offline"]["gold_offline"].integer(), 3544 * 7200);
+    EXPECT_EQ(week["gold"].integer(), gold + 3544 * 7200);
+    EXPECT_EQ(week["speed_time"]["food_value"].integer(), 0);
+    EXPECT_EQ(week["speed_time"]["surplus"].integer(), 60);  // it stands still
+    EXPECT_EQ(week["food_value_drop"]["surplus_times"].integer(), 6);
+    EXPECT_EQ(ask("offlineGoldMulti")["data"]["golds"].integer(), 3544 * 7200);
+    EXPECT_NE(ask("offlineGoldMulti")["code"].integer(), 0);  // once
+    EXPECT_EQ(ask("pig_getInfo")["data"]["offline"]["offline_remind"].integer(), 0);
+}
+
+TEST_F(Farm, TheAccountOfTheGameIsTakenAsFarAsItCanBeTrue) {
+    ask("pig_getInfo");
+    EXPECT_EQ(ask("setInfo", table(kSite, 900'000))["code"].integer(), 0);
+    EXPECT_EQ(ask("pig_getInfo")["data"]["gold"].integer(), 900'000);
+    ask("setInfo", table(kSite, INT64_MAX));
+    EXPECT_LT(ask("pig_getInfo")["data"]["gold"].integer(), 100'000'000);
+    EXPECT_NE(ask("setInfo", table("[40,0,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
+    EXPECT_NE(ask("setInfo", table("[1]", 5))["code"].integer(), 0);
+    EXPECT_NE(ask("upgrade", table(kSite, 5).set("level", 9))["code"].integer(), 0);  // that dish is not there
+}
+
+TEST_F(Farm, ALevelPaysOnceAlsoWhenItsAnswerWasLost) {
+    const int64_t before = ask("pig_getInfo")["data"]["food_value"].integer();
+    const Json rise = table("[9,0,0,0,0,0,0,0,0,0,0,0]", 5).set("level", 9);
+    EXPECT_EQ(ask("upgrade", rise)["data"]["food_value"].integer(), 180);
+    EXPECT_EQ(ask("upgrade", rise)["data"]["food_value"].integer(), 180);
+    EXPECT_EQ(ask("upgradeMultiple")["data"]["food_value"].integer(), 180);
+    EXPECT_NE(ask("upgradeMultiple")["code"].integer(), 0);
+    EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), before + 360);
+}
+
+TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
+    ask("pig_getInfo");
+    server.account("100001").put("farm").set("foodValue", 100);
+    EXPECT_NE(ask("storeFoodValueBuy", {{"lv", 8}})["code"].integer(), 0);  // not for sale
+    EXPECT_EQ(ask("storeFoodValueBuy", {{"lv", 6}})["data"]["cost"].integer(), 26);
+    EXPECT_EQ(ask("superBox", {{"type", 0}})["data"]["boxs"].dump(), "[[5,3]]");
+    EXPECT_NE(ask("superBox", {{"type", 0}})["code"].integer(), 0);  // 34 are left
+    EXPECT_EQ(ask("storeVideoBuy", {{"lv", 4}})["data"]["surplus_num"].integer(), 4);
+    EXPECT_NE(ask("storeVideoBuy", {{"lv", 4}})["code"].integer(), 0);  // it pauses
+
+    EXPECT_EQ(ask("foodValueDropReward")["data"]["food_value"].integer(), 13);  // the one on the table
+    EXPECT_EQ(ask("foodValueDropReward")["code"].integer(), -10010);
+    EXPECT_EQ(ask("foodValueDrop")["data"]["surplus_times"].integer(), 5);
+    EXPECT_EQ(ask("foodValueDropReward")["data"]["food_value"].integer(), 13);
+    EXPECT_EQ(ask("foodValueDropMultiple")["data"]["food_value"].integer(), 13);
+    EXPECT_NE(ask("foodValueDropMultiple")["code"].integer(), 0);
+    EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), 100 - 26 - 40 + 13 + 26);
+}
