@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <SDL_image.h>
+#include <malloc.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -32,6 +33,8 @@ constexpr double kIdle = 1, kEarly = 0.004;  // seconds
 constexpr double kLittle = 0.2;              // of the screen
 constexpr const char* kIcon = "kit/app-icon";
 constexpr const char* kLog = "game.log";
+constexpr int kOwnMemory = 1 << 20;          // bytes: what is larger goes back to the system as soon as it is freed
+constexpr int kSpareMemory = 32 << 20;       // so much of the small may stay
 constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
 
 Engine* current = nullptr;
@@ -340,6 +343,8 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     if (!options_.headless) body_->openWindow(options_);
     else Stage::setFrame(options_.width, options_.height);
     current = this;
+    mallopt(M_MMAP_THRESHOLD, kOwnMemory);  // or pictures that have gone leave holes that nothing fills
+    mallopt(M_TRIM_THRESHOLD, kSpareMemory);
     Log::reset();
     Files::setSearchPaths(options_.searchPaths);
     if (!options_.writablePath.empty()) {
