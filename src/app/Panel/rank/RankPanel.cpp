@@ -75,7 +75,7 @@ public:
         buildMenu();
         buildTabs();
         showBoard(choice_.board);
-        if (first) AM::createGuide({.parent = this, .tipStr = LG::rankData::tip, .noTargetTipStr = LG::rankData::tip});
+        if (first) AM::createGuide({.parent = this, .noTargetTipStr = LG::rankData::tip});
     }
 
 private:
