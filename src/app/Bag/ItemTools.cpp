@@ -46,7 +46,7 @@ void setItemData(Node* cell, int64_t itemId, int64_t num, Node* detailParent) {
     if (!frame) frame = dynamic_cast<Image*>(cell);
     if (frame) frame->setPicture(look->itemBg);
     AM::showItemIcon(view.node<Image>("icon"), *look);
-    view.setText("name", look->item->itemName);
+    view.setText("name", AM::plainName(look->item->itemName));
     if (view.maybe("num")) view.setText("num", "x" + std::to_string(num));
     if (detailParent) view.onTap("Panel_touch", [detailParent, itemId] { AM::awardDetails(detailParent, itemId); });
 }

@@ -34,7 +34,7 @@ std::string times(const Json& count) { return "x" + count.text("0"); }
 Look money(const char* icon, double scale, int64_t itemId, const std::string& name, const Json& count) {
     const Item* item = GD::items[itemId];
     return {.icon = icon,
-            .name = name.empty() && item ? item->itemName : name,
+            .name = name.empty() && item ? AM::plainName(item->itemName) : name,
             .count = times(count),
             .scale = scale,
             .quality = item ? item->quality : 0};
@@ -42,7 +42,7 @@ Look money(const char* icon, double scale, int64_t itemId, const std::string& na
 
 Look plain(const Item& item, std::string icon, double scale, const Json& count) {
     return {.icon = std::move(icon) + ".png",
-            .name = item.itemName,
+            .name = AM::plainName(item.itemName),
             .count = times(count),
             .scale = scale,
             .quality = item.quality};
@@ -76,7 +76,7 @@ std::optional<Look> common(int64_t id, const Json& count) {
     const auto icon = AM::getItemIcon(id);
     if (!icon) return {};
     return Look{.icon = icon->icon,
-                .name = icon->item->itemName,
+                .name = AM::plainName(icon->item->itemName),
                 .count = times(count),
                 .scale = icon->iconScale,
                 .quality = icon->item->quality};

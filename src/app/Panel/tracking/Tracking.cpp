@@ -82,7 +82,7 @@ public:
             row->setVisible(true);
             if (auto icon = AM::getItemIcon(reward["id"].integer()))
                 AM::showItemIcon(ByName(row).node<Image>("Image_item"), *icon, 0.6);
-            ByName(row).setText("Text_name", item->itemName + "  x" + reward["num"].text());
+            ByName(row).setText("Text_name", AM::plainName(item->itemName) + "  x" + reward["num"].text());
             list->push(row);
         }
         begin();

@@ -10,6 +10,7 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -144,7 +145,7 @@ private:
         const bool toBuy = tab_ == shop, sold = gift.costType != kNeverSold;
         const Item* item = GD::items[gift.id];
         if (item) cell.setPicture("icon", item->icon + ".png");
-        cell.setText("name", !gift.name.empty() ? gift.name : item ? item->itemName : "");
+        cell.setText("name", !gift.name.empty() ? gift.name : item ? AM::plainName(item->itemName) : "");
         cell.setText("charm", LG::userinfoTip::mlValueAdd + std::to_string(gift.charm));
         cell.setVisible("chosen", cell.idx == page().chosen);
         cell.setVisible("coin", toBuy && sold);
@@ -222,11 +223,11 @@ private:
         if (item) setPicture("hero", item->icon + ".png");
         for (const char* part : {"banner", "rare", "tips"}) setVisible(part, show);
         if (!show) return;
-        setText("rareName", item ? item->itemName : "");
+        setText("rareName", item ? AM::plainName(item->itemName) : "");
         const PlainRow* row = GD::giftData[gift->id];
         const Item* extra = row ? GD::items[(*row)["myItem"].integer()] : nullptr;
         for (const char* part : {"extra", "extraName"}) setVisible(part, extra);
-        if (extra) setText("extraName", extra->itemName);
+        if (extra) setText("extraName", AM::plainName(extra->itemName));
     }
 
     void send() {

@@ -23,7 +23,7 @@ void awardDetails(Node* parentNode, int64_t id) {
     setSize(view.node("touch"));
     view.onTap("touch", [popup = popup.get()] { popup->remove(); });
     view.setPicture("quality", "itembg_" + std::to_string(item->quality) + ".png");
-    view.setText("name", item->itemName);
+    view.setText("name", plainName(item->itemName));
     if (const auto icon = getItemIcon(id)) {
         showItemIcon(view.node<Image>("quality/icon"), *icon, 1.4);
         showItemIcon(view.node<Image>("box/icon2"), *icon, 2);

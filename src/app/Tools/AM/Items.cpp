@@ -99,7 +99,7 @@ Text* addText(Node* parent, const std::string& words, double size, Vec2 at, Colo
 void showConversion(Node* front, const AM::ItemPara& para) {
     const Item* became = GD::items[para.changeId];
     if (!became) return;
-    addText(front, LG::convertTip + became->itemName + "×" + para.changeNum.text("0"), kNameSize,
+    addText(front, LG::convertTip + AM::plainName(became->itemName) + "×" + para.changeNum.text("0"), kNameSize,
             {front->width() / 2, front->height() + kOutside}, kConverted);
 }
 
@@ -185,7 +185,7 @@ void setItemIcon(const ItemPara& para) {
     auto front = make<Node>();
     front->setSize(frame);
     add(front, kFront, kFrontOrder);
-    if (para.showName) addText(front, icon->item->itemName, kNameSize, {frame.width / 2, -kOutside});
+    if (para.showName) addText(front, plainName(icon->item->itemName), kNameSize, {frame.width / 2, -kOutside});
     if (para.count.exists()) showCount(front, para, icon->item->itemTpye, para.bgSize.value_or(frame));
 }
 
