@@ -1,0 +1,192 @@
+#include "src/app/Panel/pig/PigBoxes.h"
+
+#include <algorithm>
+
+#include "engine/scene/Action.h"
+#include "engine/scene/Events.h"
+#include "engine/widgets/Skeleton.h"
+#include "src/app/Panel/pig/Adverts.h"
+#include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigPopups.h"
+#include "src/app/Panel/pig/PigTool.h"
+#include "src/app/Panel/pig/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+using PigData::boxData;
+
+namespace {
+constexpr int kPage = 1520018, kAdvert = 21, kVip = 22, kEmptyJar = -10010;
+constexpr double kShownWaits = 1;                                 // seconds
+constexpr double kSwells = 0.2, kLarge = 1.3, kFlashLeads = 0.1;  // as a box opens
+
+PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
+}  // namespace
+
+// --- Falling and landing
+
+void PigBoxes::count() {
+    for (int* seconds : {&normal_, &food_, &high_}) ++*seconds;
+    queueDue();
+}
+
+void PigBoxes::queueDue() {
+    const FoodSundry& rules = PigData::levelRules();
+    const struct {
+        int& seconds;
+        int every, box;
+    } kinds[] = {{normal_, rules.juniorBoxDropCd, PigData::boxNormal},
+                 {food_, boxData.boxFoodDropEveryTime, PigData::boxFood},
+                 {high_, rules.higherBoxDropCd, PigData::boxHigh}};
+    for (const auto& kind : kinds) {
+        if (kind.seconds < kind.every) continue;
+        kind.seconds = 0;
+        PigData::recordWaitDropBox(kind.box);
+    }
+}
+
+void PigBoxes::catchUp(int64_t away) {
+    const FoodSundry& rules = PigData::levelRules();
+    const int step = std::max(1, std::min({rules.juniorBoxDropCd, rules.foodValueDropCd, rules.higherBoxDropCd}));
+    const auto pass = [this](int seconds) {
+        for (int* counted : {&normal_, &food_, &high_}) *counted += seconds;
+    };
+    for (; away >= step; away -= step) {
+        pass(step);
+        queueDue();
+    }
+    pass(int(away));
+}
+
+void PigBoxes::land() {
+    const int index = PigData::getAvaliableIndex();
+    if (landing_ || boxData.waitDropList.empty() || index < 1) return;
+    const int box = boxData.waitDropList.front();
+    boxData.waitDropList.erase(boxData.waitDropList.begin());
+    if (box != PigData::boxFood) return PigData::updateItemData(index, box, true);
+    if (boxData.boxFoodDropLeftTimes > 0) landFood(index);
+}
+
+void PigBoxes::landFood(int index) {
+    landing_ = true;
+    plate(index).status = PigData::isReserved;
+    auto answered = [this, index](const Reply& reply) {
+        plate(index).status = PigData::isFree;
+        landing_ = false;
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        boxData.boxFoodDropLeftTimes = int(reply.data()["surplus_times"].integer());
+        boxData.boxFoodDropRecoverTime = reply.data()["recover_time"].number();
+        PigData::updateItemData(index, PigData::boxFood, true);
+    };
+    Machine::requestMsg("foodValueDrop", {}, alive(board_.node, answered), {.withAnimi = false});
+}
+
+void PigBoxes::serve(int grade, int count) {
+    for (; count > 0; --count) {
+        const int index = PigData::getAvaliableIndex();
+        if (index < 1) break;
+        PigData::updateItemData(index, PigData::boxShowNormal, true, grade);
+    }
+    if (count > 0) PigData::addDropBox(grade, count);
+    Events::dispatch(TM::UPDATE_PIG_BUY_BTN_STATE);
+}
+
+// --- Opening
+
+void PigBoxes::drawn(int index) {
+    int& waiting = opening_[size_t(index)];
+    board_.node->cancel(waiting);
+    const int box = plate(index).grade;
+    if (box != PigData::boxNormal && box != PigData::boxShowNormal) return;
+    const double wait = box == PigData::boxNormal ? PigData::BoxData::boxNormlAutoOpenTime : kShownWaits;
+    waiting = board_.node->after(wait, [this, index] { tap(index); });
+}
+
+void PigBoxes::tap(int index) {
+    const FoodSundry& rules = PigData::levelRules();
+    switch (plate(index).grade) {
+        case PigData::boxNormal: return open(index, rules.juniorBoxOpenFood);
+        case PigData::boxShowNormal: return open(index, plate(index).realGrade);
+        case PigData::boxHigh: return askHow(index);
+        case PigData::boxFood: return claimFood(index);
+        default: return;
+    }
+}
+
+void PigBoxes::open(int index, int grade, std::function<void()> done) {
+    Node* cell = board_.cell(index);
+    auto box = cell->find("animi");
+    auto* animation = box && !box->children().empty() ? dynamic_cast<Skeleton*>(box->children().front().get()) : nullptr;
+    const auto become = [index, grade, done = std::move(done)] {
+        PigData::updateItemData(index, grade);
+        if (done) done();
+    };
+    if (!animation) return become();
+    plate(index).status = PigData::isHeld;
+    animation->stopActions();
+    AM::stopSpineFrame(animation, 1, "animation_stop");
+    const auto flash = [cell] {
+        AM::addSpine(cell, "spine/pig/hechengandjiasu", {.playName = "hecheng", .loop = false, .autoRemove = true});
+    };
+    const auto turn = [index, become] {
+        plate(index).status = PigData::isFree;
+        become();
+        AM::playSound("sound/hc/openBox.mp3");
+    };
+    cell->run(Act::sequence({Act::scaleTo(kSwells, kLarge), Act::call(flash), Act::wait(kFlashLeads), Act::call(turn), Act::scaleTo(kSwells, 1)}));
+}
+
+void PigBoxes::askHow(int index) {
+    PigPopups::askHighBox(alive(board_.node, [this, index](PigPopups::HighBox how) {
+        const FoodSundry& rules = PigData::levelRules();
+        if (how == PigPopups::HighBox::plain) return open(index, rules.higherBoxOpenFood, board_.sync);
+        board_.sawAdvert();
+        PigData::updateItemData(index, 0);
+        serve(rules.juniorBoxOpenFood, rules.higherBoxOpenjuniorBox);
+        board_.sync();
+    }));
+}
+
+// --- A box of food value: claimed, and once more for an advert
+
+void PigBoxes::claimFood(int index) {
+    plate(index).status = PigData::isReserved;
+    auto answered = [this, index](const Reply& reply) {
+        plate(index).status = PigData::isFree;
+        const bool empty = reply["code"].integer() == kEmptyJar;
+        if (reply.ok() || empty) PigData::updateItemData(index, 0);
+        if (reply.ok()) offerTwice(reply.data()["food_value"].integer());
+        else if (empty) TipMg::showTip(reply.message());
+        else PigTool::checkActiveOver(reply);
+        board_.sync();
+    };
+    Machine::requestMsg("foodValueDropReward", {}, alive(board_.node, answered), {.books = true});
+}
+
+void PigBoxes::offerTwice(int64_t value) {
+    const auto credit = [](int64_t all) {
+        PigData::setFoodMoney(all, true);
+        TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));
+    };
+    const auto again = [value, credit](const Reply& reply) {
+        if (reply.ok()) credit(value + reply.data()["food_value"].integer());
+        else PigTool::checkActiveOver(reply);
+    };
+    PigPopups::showFoodValue(
+        value,
+        alive(board_.node,
+              [this, value, credit, again](PigPopups::Take take) {
+                  if (take == PigPopups::Take::once) return credit(value);
+                  Machine::watchAd(board_.node, TM::AD_VIDVIDMSDB, [again](bool seen) {
+                      if (!seen) return;
+                      Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
+                      Machine::requestMsg("foodValueDropMultiple", {}, again, {.books = true});
+                  });
+              }),
+        kPage);
+}

@@ -1,0 +1,118 @@
+// The farm's board and the server: the state is handed back now and then, a new level is reported and celebrated, the
+// day's tasks are counted, and gold comes for an absence.
+
+#include "engine/scene/Action.h"
+#include "src/app/Panel/pig/Adverts.h"
+#include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigPanel.h"
+#include "src/app/Panel/pig/PigPopups.h"
+#include "src/app/Panel/pig/PigTool.h"
+#include "src/app/Panel/pig/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+
+namespace {
+constexpr int kLevelPage = 1520017, kAdvert = 21, kVip = 22;
+enum Task { merge = 3, purchase = 4, watchedAd = 8 };
+constexpr double kFlies = 0.5;  // a new button, from the middle of the screen to its place
+
+void report(Task task) { Machine::requestMsg("set_daily_task", {{"id", int(task)}, {"num", 1}}, {}, {.withAnimi = false}); }
+
+void reportOwed(Task task, int& owed) {
+    if (owed <= 0) return;
+    --owed;
+    report(task);
+}
+}  // namespace
+
+void PigPanel::syncDataToServer(bool force) {
+    if (!force && syncDataIndex_ < syncDataMaxTime_) {
+        ++syncDataIndex_;
+        return;
+    }
+    syncDataIndex_ = 0;
+    const Json state = PigData::getCommonData();
+    if (!state.exists()) return;
+    auto answered = [](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        if (PigData::pigInfoData.exists()) PigData::pigInfoData.set("daily_task_tips", reply.data()["daily_task_tips"]);
+        Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
+    };
+    Machine::requestMsg("setInfo", state, alive(this, answered), {.withAnimi = false});
+}
+
+void PigPanel::checkBuyFoodTask() { reportOwed(purchase, PigData::taskData.buyFoodLeftTimes); }
+void PigPanel::checkHcFoodTask() { reportOwed(merge, PigData::taskData.hcFoodLeftTimes); }
+void PigPanel::watchAdNotifyServer() { report(watchedAd); }
+
+void PigPanel::checkOfflineAward() {
+    Machine::requestMsg("offlineGold", {}, [](const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        const int64_t gold = reply.data()["gold_offline"].integer();
+        if (reply.data()["offline_remind"].integer() != 1) return;
+        PigData::setMoney(gold, true);
+        PigTool::playMoneyAnimi();
+        Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
+    }, {.books = true});
+}
+
+// --- A new level: reported, celebrated, paid in food value, and it may open a feature
+
+void PigPanel::levelUp() {
+    int announced = 0;
+    std::vector<int> silent;
+    for (auto& [number, feature] : PigData::featureUnlockData) {
+        if (feature.state || feature.level != PigData::maxCurGrade) continue;
+        feature.state = true;
+        if (feature.showPop) announced = number;
+        else silent.push_back(number);
+    }
+    showProgress();
+    PigData::upGradeToServer(this, alive(this, [this, announced, silent](int64_t value) {
+        updateFreeMark();
+        PigPopups::showLevelUp(PigData::maxCurGrade - 1, alive(this, [=, this] {
+            takeLevelReward(value, [=, this] { unlock(announced, silent); });
+        }));
+    }));
+    updateBuyBtnShow();
+}
+
+// It has been granted: an advert that was not seen to its end costs the doubling alone.
+void PigPanel::takeLevelReward(int64_t value, Done then) {
+    auto credit = [then](int64_t all, bool doubled) {
+        PigData::setFoodMoney(all, true);
+        TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));
+        PigLog::sendPigLog(all, doubled);
+        then();
+    };
+    auto twice = [value, credit](const Reply& reply) {
+        if (!reply.ok()) PigTool::checkActiveOver(reply);
+        credit(value + reply.data()["food_value"].integer(), reply.ok());
+    };
+    PigPopups::showFoodValue(value, alive(this, [=, this](PigPopups::Take take) {
+        if (take == PigPopups::Take::once) return credit(value, false);
+        Machine::watchAd(this, TM::AD_VIDVIDMSDB, [=, this](bool seen) {
+            if (!seen) return credit(value, false);
+            Machine::pageDot(kLevelPage, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
+            Machine::requestMsg("upgradeMultiple", {}, alive(this, twice), {.books = true});
+        });
+    }), kLevelPage);
+}
+
+void PigPanel::unlock(int feature, const std::vector<int>& silent) {
+    if (!silent.empty()) updateBuyBtnShow();
+    if (!feature) return;
+    PigPopups::showFeatureUnlock(feature, alive(this, [this, feature] {
+        updateBtnList();
+        updateFreeFoodValue();
+        auto button = node(feature == PigData::LunPan    ? "Button_zhuanpan"
+                           : feature == PigData::Tujian ? "Button_map"
+                                                        : "Button_freeFoodValue");
+        const Vec2 place = button->position();
+        button->setPosition(button->parent()->ownPoint(worldPoint(view()->position())));
+        button->run(Act::ease(Ease::out2, Act::moveTo(kFlies, place)));
+    }));
+}
