@@ -125,6 +125,7 @@ Json claim(Call& call) {
             diamondsAll = diamonds * (settled["luck_reward"] == true ? kLuckyRate : kDoubled);
     reward(call, {.gold = goldAll - gold, .diamonds = diamondsAll - diamonds});
     match.set("claimed", true);
+    call.account.put("progress").add("doubled", 1);
     return ok({{"diamonds", diamondsAll}, {"nggold", goldAll}});
 }
 

@@ -66,6 +66,7 @@ Json claim(Call& call) {
 
     Json& sign = call.account.put("sign");
     if (state.claimed == nothing) sign.add("days", 1);
+    if (way != plain) call.account.put("progress").add("signedTwice", 1);
     sign.set("day", gameDay(call.server.now()));
     sign.set("claimed", int(way == plain && paysMore(day) ? once : all));
 

@@ -1,0 +1,166 @@
+// The Mid-Autumn festival: each month, while the moon grows, six nights open one after the other. Their tasks bring
+// pieces of a skin. `account festival.ahead 5` in a play script moves it on by five days.
+
+#include <cmath>
+
+#include "server/Economy.h"
+#include "server/features/History.h"
+#include "server/features/Skins.h"
+#include "server/features/UserInfo.h"
+#include "server/Products.h"
+
+namespace {
+constexpr int kOver = -4001, kNotDue = 301, kLogins = 5;  // the kind of task that today counts for already
+constexpr double kMonth = 29.530588;
+constexpr int64_t kNewMoon = 20707;                    // one of them, counted as all days are
+constexpr int kOpens[] = {3, 6, 9, 11, 13, 15}, kLastDay = 18;  // days of the month
+
+int64_t todayOf(Call& call) { return gameDay(call.server.now()) + call.account["festival"]["ahead"].integer(); }
+int64_t monthOf(int64_t day) { return int64_t(std::floor(double(day - kNewMoon) / kMonth)); }
+int dayOfMonth(int64_t day) {
+    return int(double(day - kNewMoon) - std::floor(double(monthOf(day)) * kMonth + 0.5)) + 1;
+}
+bool runs(Call& call) {
+    const int day = dayOfMonth(todayOf(call));
+    return day >= kOpens[0] && day <= kLastDay;
+}
+
+// --- What a night asks for, and how far the player is
+
+const Json& nights() { return Economy::at("festival"); }
+
+// The player's own part in this month's festival. A task counts from when its night is first seen open.
+Json& recordOf(Call& call) {
+    const int64_t month = monthOf(todayOf(call));
+    Json& record = call.account.put("festival");
+    if (record["month"].integer(-1) != month)
+        record = {{"month", month}, {"ahead", record["ahead"].integer()}, {"from", Json::object()}, {"claimed", Json::list()}};
+    for (int night = 0; night < int(std::size(kOpens)); ++night) {
+        const std::string key = std::to_string(night + 1);
+        if (dayOfMonth(todayOf(call)) < kOpens[night] || record["from"].has(key)) continue;
+        Json from = Json::list();
+        for (const Json& task : nights()[night]["tasks"])
+            from.push(call.account.at(task["counts"].text()).integer() - (task["type"].integer() == kLogins ? 1 : 0));
+        record.put("from").set(key, from);
+    }
+    return record;
+}
+
+enum State { open, claimed, claimable };
+struct Task {
+    Task(Call& call, const std::string& night, int index)
+        : row(nights()[std::stoi(night) - 1]["tasks"][index]), key(night + "-" + std::to_string(index + 1)) {
+        const Json& record = call.account["festival"];
+        const bool seen = record["from"].has(night);
+        const int64_t since = seen ? call.account.at(row["counts"].text()).integer() - record["from"][night][index].integer() : 0;
+        done = std::clamp<int64_t>(since, 0, row["need"].integer());
+        state = record["claimed"].holds(key) ? claimed : seen && done >= row["need"].integer() ? claimable : open;
+    }
+    const Json& row;
+    std::string key;
+    int64_t done = 0;
+    State state = open;
+};
+
+Json nightOf(Call& call, const Json& record, int index) {
+    const std::string night = std::to_string(index + 1);
+    const int skin = int(nights()[index]["skin"].integer());
+    Json tasks = Json::list();
+    for (int i = 0; i < int(nights()[index]["tasks"].size()); ++i) {
+        const Task task(call, night, i);
+        tasks.push({{"id", (index + 1) * 10 + i + 1},
+                    {"key", task.key},
+                    {"name", task.row["text"]},
+                    {"complete", task.done},
+                    {"need", task.row["need"]},
+                    {"state", int(task.state)},
+                    {"type", task.row["type"]},
+                    {"is_video", int(task.row["video"].flag())},
+                    {"prop", itemsOf(goodsIn(task.row["goods"].text()))}});
+    }
+    return {{"stage", night},
+            {"is_lock", int(record["from"].has(night))},
+            {"task", tasks},
+            {"skinId", skin},
+            {"skinOwned", int(Skins::owns(call, skin))},
+            {"skinDebrisOwned", propCount(call.account, Skins::piecesOf(skin))},
+            {"skinDebrisNeed", Economy::ofQuality("price.pieces", qualityOf(skin))}};
+}
+
+Json allNights(Call& call) {
+    const Json& record = recordOf(call);
+    Json list = Json::list();
+    for (int i = 0; i < int(nights().size()); ++i) list.push(nightOf(call, record, i));
+    return list;
+}
+
+Json claim(Call& call) {
+    const Json& record = recordOf(call);
+    for (int i = 0; i < int(nights().size()); ++i) {
+        Json night = nightOf(call, record, i);
+        const Json* told = night["stage"] == call.params["stage"] ? night.put("task").find("key", call.params["key"]) : nullptr;
+        if (!told) continue;
+        if ((*told)["state"] != int(claimable))
+            return refused(kNotDue, (*told)["state"] == int(claimed) ? "奖励已领取" : "任务还没完成");
+        call.account.put("festival").put("claimed").push((*told)["key"]);
+        Goods goods;
+        for (const Json& prop : (*told)["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+        Json won = reward(call, goods);
+        const int pieces = Skins::piecesOf(int(night["skinId"].integer()));
+        if (Json* row = won.put("prop").find("id", pieces))
+            row->set("ownSkin", night["skinOwned"].flag())
+                .set("afterNum", propCount(call.account, pieces))
+                .set("comDebrisNeed", night["skinDebrisNeed"]);
+        return ok(won);
+    }
+    return refused(kNotDue, "没有找到这个任务");
+}
+
+// --- What the hall shows of it
+
+struct Entry {
+    bool shown = false, waits = false;
+};
+Entry entryOf(Call& call) {
+    if (!runs(call)) return {};
+    Entry entry;
+    for (const Json& night : allNights(call)) {
+        const bool unlocked = night["is_lock"].integer() == 1, owned = night["skinOwned"].integer() == 1;
+        const bool complete = night["skinDebrisOwned"].integer() >= night["skinDebrisNeed"].integer();
+        entry.shown |= !unlocked || !owned;
+        entry.waits |= unlocked && !owned && complete;
+        for (const Json& task : night["task"]) {
+            entry.shown |= task["state"].integer() != claimed;
+            entry.waits |= unlocked && task["state"].integer() == claimable;
+        }
+    }
+    return entry;
+}
+
+// The poster comes once a day, and not to who has only just begun to play.
+bool posterDue(Call& call) {
+    Json& record = call.account.put("festival");
+    const int64_t today = todayOf(call);
+    if (call.account["veteran"].flag() || daysOf(call.account) < 2 || record["poster"].integer() == today) return false;
+    record.set("poster", today);
+    return true;
+}
+
+HallPart hall("zqAct", [](Call& call) {
+    const Entry entry = entryOf(call);
+    return Json{{"switch", entry.shown}, {"tips", entry.waits}, {"dailyPopup", entry.shown && posterDue(call) ? 0 : 1}};
+});
+
+std::function<Json(Call&)> whileItRuns(Json (*answer)(Call&)) {
+    return [answer](Call& call) { return runs(call) ? answer(call) : refused(kOver, "活动已结束"); };
+}
+
+Feature festival("festival", [](Replies& on) {
+    on.link("zq_task", whileItRuns([](Call& call) { return ok({{"list", allNights(call)}}); }));
+    on.link("zq_task_reward", whileItRuns(claim));
+    on.link("zq_task_callback", [](Call& call) {  // the game has shown an advert for a revival
+        call.account.put("progress").add("revivals", 1);
+        return ok();
+    });
+});
+}  // namespace
