@@ -19,7 +19,8 @@ constexpr Board kBoards[] = {
     {"melee0", Board::best, "melee", "speed0"},        {"melee1", Board::best, "melee", "speed1"},
     {"melee2", Board::best, "melee", "speed2"},        {"baping", Board::best, "baping", "speed"},
     {"pipeline", Board::best, "pipeline", "speed"},    {"activity", Board::sum, "family", "activity"},
-    {"endlessKills", Board::state, "endless", "mostKills"}, {"survivalKills", Board::state, "survival", "mostKills"}};
+    {"endlessKills", Board::state, "endless", "mostKills"}, {"survivalKills", Board::state, "survival", "mostKills"},
+    {"carnival", Board::sum, "carnival", "points"}};
 constexpr std::pair<Period, const char*> kPeriods[] = {
     {Period::day, "day"}, {Period::week, "week"}, {Period::month, "month"}};
 
@@ -105,4 +106,12 @@ std::vector<Standing> standings(LocalServer& server, std::string_view name, Peri
 int64_t placeOf(const std::vector<Standing>& standings, std::string_view accid) {
     auto found = std::ranges::find(standings, accid, &Standing::accid);
     return found == standings.end() ? 0 : found - standings.begin() + 1;
+}
+
+int64_t placeThen(LocalServer& server, std::string_view name, Period period, int64_t moment, int64_t value) {
+    const std::vector<int64_t> residents = residentsOn(name, period, moment);
+    int64_t place = 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; });
+    for (const std::string& accid : server.players())
+        if (recorded(server.account(accid), boardOf(name), period, moment) > value) ++place;
+    return place;
 }

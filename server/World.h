@@ -22,3 +22,5 @@ struct Standing {
 std::vector<Standing> standings(LocalServer& server, std::string_view board, Period period = Period::all,
                                 std::string_view province = {});
 int64_t placeOf(const std::vector<Standing>& standings, std::string_view accid);  // from 1; 0: not there
+// The place of somebody who had this value at a moment of a period that may be over.
+int64_t placeThen(LocalServer& server, std::string_view board, Period period, int64_t moment, int64_t value);

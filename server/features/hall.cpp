@@ -29,7 +29,6 @@ Json refresh(Call& call) {
               {"blackHole", seasonOf(kHoleSeason, now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"treasure", Json::list()},
-              {"carnivalTips", false},
               {"divinationAct", {{"stage", 1}, {"tips", false}, {"popup", 1}}},
               {"lotteryTips", propCount(call.account, ItemId::ticket) > 0},
               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},

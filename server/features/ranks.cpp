@@ -230,12 +230,7 @@ void payOut(Call& call, const char* board, const char* name, Period period, cons
     call.account.put("rankPaid").set(paid, number);
     const int64_t end = endOf(period, number, now);
     if (end == 0) return;
-    const std::vector<int64_t> residents = residentsOn(board, period, end);
-    int64_t place = 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; });
-    for (const std::string& accid : call.server.players()) {
-        const Json& theirs = call.server.account(accid)["scores"][board][key];
-        if (theirs[0].integer(-1) == number && theirs[1].integer() > value) ++place;
-    }
+    const int64_t place = placeThen(call.server, board, period, end, value);
     for (const Step& step : stepsOf(board, period))
         if (place >= step.first && place <= step.last)
             sendMail(call, std::string(name) + word + "奖励", "你获得了第" + std::to_string(place) + "名，奖励请查收！",

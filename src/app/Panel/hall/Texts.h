@@ -5,7 +5,7 @@
 
 namespace LG {
 inline constexpr Words hightestScore = "最高纪录 ";
-inline constexpr Words SCRankingReward = "狂欢排行奖励";
+inline constexpr Words SCRankingReward = "嘉年华排行奖励";
 inline constexpr Words devourSeason = "第%s赛季";
 
 namespace hallTip {

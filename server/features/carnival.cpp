@@ -1,0 +1,478 @@
+// The carnival: each month is one. Tasks and places on the daily boards bring points until a few days before its end; then the
+// best 50 get carnival coins for the shop, with their next login. Wishes are free. What is sent to an address is looked
+// through first, and travels for two days. `account carnival.phase 2` in a play script: only the shop is open, as at the
+// end of a month; 0: closed.
+
+#include <algorithm>
+#include <chrono>
+
+#include "server/Economy.h"
+#include "server/features/UserInfo.h"
+#include "server/Products.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kChina = 8 * kHour;  // in seconds, as all times here
+constexpr int kCoin = 45009, kFirstMonth = 2025 * 12 + 9, kShopDays = 5, kListed = 50;
+constexpr size_t kNotices = 10;
+constexpr int kMostWalletRows = 200;
+std::string pictureOf(const std::string& name) { return "{host}/packs/carnival/" + name + ".png"; }
+enum Phase { closed, running, exchanging };
+
+int64_t secondsNow(Call& call) { return call.server.now() / 1000; }
+
+struct Month {
+    int64_t number, begin, pointsEnd, end;
+};
+Month monthAt(int64_t now) {  // in milliseconds
+    using namespace std::chrono;
+    const year_month_day date{sys_days{days{gameDay(now)}}};
+    auto first = [](year_month month) { return sys_days{month / 1}.time_since_epoch().count() * kDay - kChina; };
+    const year_month month = date.year() / date.month();
+    const int64_t end = first(month + months{1});
+    return {periodAt(Period::month, now), first(month), end - kShopDays * kDay, end};
+}
+int64_t cycleOf(const Month& month) { return std::max<int64_t>(1, month.number - kFirstMonth + 1); }
+
+int phaseOf(Call& call) {
+    const Json& phase = call.account["carnival"]["phase"];
+    if (phase.exists()) return int(phase.integer());
+    return secondsNow(call) < monthAt(call.server.now()).pointsEnd ? running : exchanging;
+}
+
+// --- Coins: held in the bag, each movement is written down
+
+void note(Call& call, int64_t coins, const std::string& source) {
+    Json& wallet = call.account.put("carnival").put("wallet");
+    wallet.push({{"addtime", secondsNow(call)}, {"coin", coins}, {"source", source}});
+    while (wallet.size() > kMostWalletRows) wallet.erase(0);
+}
+
+// The newest first.
+Json pageOf(Call& call, const Json& rows, int64_t size) {
+    const int64_t before = std::max<int64_t>(0, call.params["page"].integer(1) - 1) * size, count = int64_t(rows.size());
+    Json list = Json::list();
+    for (int64_t i = before; i < std::min(before + size, count); ++i) list.push(rows[int(count - 1 - i)]);
+    return ok({{"list", list}});
+}
+
+Json wallet(Call& call) {
+    enum Type { income = 1 };
+    constexpr int64_t kPage = 20;
+    const bool came = call.params["type"].integer(income) == income;
+    Json rows = Json::list();
+    for (Json row : call.account["carnival"]["wallet"]) {
+        if ((row["coin"].integer() > 0) != came) continue;
+        rows.push(row.set("coin", std::abs(row["coin"].integer())));
+    }
+    return pageOf(call, rows, kPage);
+}
+
+// --- Tasks: each day anew
+
+struct Task {
+    int id, type;
+    const char *title, *content, *counter;  // a figure of the account
+    int64_t times;
+};
+constexpr Task kTasks[] = {{1, 1, "热身一局", "完成1局无尽模式", "endless.played", 1},
+                           {2, 6, "越长越好看", "无尽模式累计长度3000", "endless.length", 3000},
+                           {3, 6, "小试身手", "无尽模式击败10条蛇", "endless.kills", 10},
+                           {4, 2, "躲开火球", "完成2局生存模式", "survival.played", 2},
+                           {5, 12, "同舟共济", "完成1局组队排位", "progress.teamMatches", 1},
+                           {6, 6, "停不下来", "完成8局任意模式", "history.matches", 8}};
+
+// A place on yesterday's boards brings points by itself.
+struct DailyBoard {
+    const char *name, *title;
+};
+constexpr DailyBoard kBoards[] = {{"endless", "无尽日榜"}, {"survival", "生存日榜"}};
+
+void payDailyPlaces(Call& call) {
+    const int64_t today = gameDay(call.server.now());
+    for (const DailyBoard& board : kBoards) {
+        const Json entry = call.account["scores"][board.name]["day"];
+        const int64_t day = entry[0].integer(-1), midnight = (day + 1) * kDay - kChina;
+        Json& paid = call.account.put("carnival").put("paidDays");
+        if (entry[1].integer() <= 0 || day >= today || paid[board.name].integer(-1) >= day) continue;
+        paid.set(board.name, day);
+        if (midnight < monthAt(call.server.now()).begin) continue;  // of the last carnival
+        const int64_t place = placeThen(call.server, board.name, Period::day, midnight * 1000 - 1, entry[1].integer());
+        if (place <= Economy::amount("carnival.daily.to"))
+            score(call.account, "carnival", Economy::amount("carnival.daily.points"), call.server.now());
+    }
+}
+
+// The record as of today.
+Json& carnivalOf(Call& call) {
+    Json& carnival = call.account.put("carnival");
+    if (phaseOf(call) == running) payDailyPlaces(call);
+    const int64_t today = gameDay(call.server.now()), month = periodAt(Period::month, call.server.now());
+    if (carnival["month"].integer() != month)
+        carnival.set("month", month).set("wished", Json::list()).set("bought", Json::list());
+    if (carnival["day"].integer() != today) {
+        Json from = Json::object();
+        for (const Task& task : kTasks) from.set(std::to_string(task.id), call.account.at(task.counter).integer());
+        carnival.set("day", today).set("from", from).set("claimed", Json::list()).set("wishes", 0);
+    }
+    return carnival;
+}
+
+enum TaskState { open, claimed, claimable };
+Json shown(Call& call, const Task& task) {
+    const Json& carnival = call.account["carnival"];
+    const int64_t from = carnival["from"][std::to_string(task.id)].integer();
+    const int64_t done = std::clamp<int64_t>(call.account.at(task.counter).integer() - from, 0, task.times);
+    return {{"id", task.id},
+            {"type", task.type},
+            {"title", task.title},
+            {"content", task.content},
+            {"integral", Economy::at("carnival.tasks")[task.id - 1]},
+            {"complete", done},
+            {"times", task.times},
+            {"state", carnival["claimed"].holds(task.id) ? claimed : done >= task.times ? claimable : open}};
+}
+
+Json tasks(Call& call) {
+    carnivalOf(call);
+    Json ranked = Json::list(), common = Json::list();
+    for (const DailyBoard& board : kBoards)
+        ranked.push({{"integral", Economy::amount("carnival.daily.points")},
+                     {"content", "昨日登上" + std::string(board.title) + "前" + Economy::at("carnival.daily.to").text() + "名"}});
+    for (const Task& task : kTasks) common.push(shown(call, task));
+    return ok({{"rankTask", ranked}, {"commonTask", common}});
+}
+
+Json claimTask(Call& call) {
+    Json& carnival = carnivalOf(call);
+    if (phaseOf(call) != running) return refused(301, "积分赛已结束");
+    auto task = std::ranges::find(kTasks, call.params["taskId"].integer(), &Task::id);
+    if (task == std::end(kTasks) || shown(call, *task)["state"].integer() != claimable) return refused(302, "任务还没有完成，或已经领取");
+    carnival.put("claimed").push(task->id);
+    const int64_t points = Economy::at("carnival.tasks")[task->id - 1].integer();
+    score(call.account, "carnival", points, call.server.now());
+    return ok({{"addScore", points}});
+}
+
+// --- The ranking, and what its places are paid
+
+int64_t coinsAt(int64_t place) {
+    for (const Json& step : Economy::at("carnival.rank"))
+        if (place <= step["to"].integer()) return step["coins"].integer();
+    return 0;
+}
+
+Json ranking(Call& call) {
+    carnivalOf(call);
+    const std::vector<Standing> all = standings(call.server, "carnival", Period::month);
+    Json players = Json::list(), rewards = Json::list();
+    for (size_t i = 0; i < std::min<size_t>(all.size(), kListed); ++i)
+        players.push(cardOf(call.server, all[i].accid).set("score", all[i].value));
+    int64_t first = 1;
+    for (const Json& step : Economy::at("carnival.rank")) {
+        rewards.push({{"rank", Json::list({first, step["to"]})}, {"carnivalCoin", step["coins"]}, {"gold", 0}, {"diamond", 0}});
+        first = step["to"].integer() + 1;
+    }
+    const int64_t place = placeOf(all, call.accid);
+    const std::string prize = table("items")[std::to_string(Economy::amount("carnival.grandPrize"))]["itemName"].text();
+    return ok({{"totalNum", kListed},
+               {"rankList", players},
+               {"rewardList", rewards},
+               {"curRank", place > 0 && place <= kListed ? place : -1},
+               {"selfScore", scoreOf(call.server, call.accid, "carnival", Period::month)},
+               {"grandPrize", {{"name", prize.substr(0, prize.find('('))}, {"picUrl", pictureOf("unicorn")}}}});
+}
+
+// Once for each month whose points have ended, with the first login after that.
+Json payRanking(Call& call) {
+    const Json entry = call.account["scores"]["carnival"]["month"];
+    const int64_t number = entry[0].integer(-1), now = call.server.now();
+    Json& carnival = call.account.put("carnival");
+    Month month = monthAt(now);
+    if (number < month.number) month = monthAt(month.begin * 1000 - 1);  // a prize waits for a month
+    const bool over = month.pointsEnd * 1000 <= now || phaseOf(call) != running;
+    if (entry[1].integer() <= 0 || number != month.number || !over || carnival["paidMonth"].integer() >= number) return Json::object();
+    carnival.set("paidMonth", number);
+    const int64_t place = placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1), entry[1].integer());
+    const int64_t coins = coinsAt(place);
+    if (coins == 0) return Json::object();
+    note(call, coins, "第" + std::to_string(cycleOf(month)) + "期第" + std::to_string(place) + "名");
+    return handOver(call, {.props = {{kCoin, coins}}}, place == 1 ? int(Economy::amount("carnival.grandPrize")) : 0);
+}
+
+// --- The shop
+
+struct Good {
+    enum BuyType { diamonds = 1, gold, coins };
+    explicit Good(const Json& row) : id(int(row["id"].integer())), sent(row.has("name")), row(row) {
+        for (auto [field, type] : {std::pair{"diamonds", diamonds}, {"gold", gold}, {"coins", coins}})
+            if (row.has(field)) buyType = type, price = row[field].integer();
+        const std::string item = table("items")[std::to_string(id)]["itemName"].text();
+        name = sent ? row["name"].text() : item.substr(0, item.find('('));
+    }
+    std::string picture() const { return pictureOf(row["picture"].text()); }
+    Goods cost() const {
+        if (buyType == coins) return {.props = {{kCoin, price}}};
+        return {.gold = buyType == gold ? price : 0, .diamonds = buyType == diamonds ? price : 0};
+    }
+    int id;
+    bool sent;  // to an address; all else is an item of the game
+    const Json& row;
+    BuyType buyType = diamonds;
+    int64_t price = 0;
+    std::string name;
+};
+const std::vector<Good>& goods() {
+    static const std::vector<Good> all = [] {
+        std::vector<Good> list;
+        for (const Json& row : Economy::at("carnival.goods")) list.emplace_back(row);
+        return list;
+    }();
+    return all;
+}
+
+Json shop(Call&) {
+    Json list = Json::list();
+    for (const Good& good : goods())
+        list.push({{"propId", good.id},
+                   {"name", good.name},
+                   {"picUrl", good.picture()},
+                   {"buyType", int(good.buyType)},
+                   {"buyNeed", good.price},
+                   {"propType", good.sent ? 1 : 2}});
+    return ok({{"list", list}});
+}
+
+// What all read in the window: who has just exchanged something.
+void tellAll(Call& call, const std::string& nickname, const std::string& goods) {
+    Json& notices = call.server.shared("carnival").put("notices");
+    notices.push({{"nickname", nickname}, {"tradeName", goods}});
+    while (notices.size() > kNotices) notices.erase(0);
+}
+Json notices(Call& call) {
+    if (call.server.shared("carnival")["notices"].size() == 0)  // some residents were here before
+        for (int number : {17, 42, 108, 233}) {
+            const Resident who{number};
+            tellAll(call, who.nickname(), goods()[size_t(who.pick("carnival", int(goods().size())))].name);
+        }
+    return call.server.shared("carnival")["notices"];
+}
+
+// --- Parcels
+
+// Addresses come from outside: a line of text, not too long.
+bool isLine(const Json& text, size_t most) {
+    const std::string line = text.text();
+    return line.size() <= most && std::ranges::any_of(line, [](unsigned char c) { return c > ' '; }) &&
+           std::ranges::none_of(line, [](unsigned char c) { return c < ' ' || c == 127; });
+}
+bool takeAddress(Json& order, const Json& params) {
+    constexpr std::pair<const char*, size_t> kFields[] = {{"real_name", 80}, {"mobile", 20}, {"address", 300}};  // in bytes
+    for (auto [field, most] : kFields)
+        if (!isLine(params[field], most)) return false;
+    for (auto [field, most] : kFields) order.set(field, params[field].text());
+    return true;
+}
+// What the review finds: nobody could deliver it.
+bool isWrong(const Json& order) {
+    const std::string phone = order["mobile"].text();
+    constexpr size_t kDigits = 11, kShortest = 12;
+    return phone.size() != kDigits || phone[0] != '1' || !std::ranges::all_of(phone, ::isdigit) || order["address"].text().size() < kShortest;
+}
+
+constexpr int64_t kReviewed = 2 * kHour, kArrives = 48 * kHour, kCloses = 10 * kDay;  // after the order, or its last change
+struct Step {
+    int64_t after;
+    const char *state, *remark;
+};
+constexpr Step kSteps[] = {{8 * kHour, "COLLECTED", "快递小哥已取件"},
+                           {20 * kHour, "TRANSPORT", "包裹到达转运中心"},
+                           {40 * kHour, "DELIVERING", "包裹正在派送，请保持电话畅通"},
+                           {kArrives, "SIGNED", "包裹已送达，记得确认收货"}};
+
+enum OrderState { reviewed, shipping, wrongInfo = 4, completed };
+int stateOf(Call& call, const Json& order) {
+    const int64_t age = secondsNow(call) - order["time"].integer();
+    if (age < kReviewed) return reviewed;
+    if (isWrong(order)) return wrongInfo;
+    return order["received"].flag() || age >= kCloses ? completed : shipping;
+}
+
+Json orders(Call& call) {
+    enum Type { done = 1 };
+    Json rows = Json::list();
+    for (Json order : call.account["carnival"]["orders"]) {
+        const int state = stateOf(call, order);
+        if ((state >= wrongInfo) != (call.params["type"].integer() == done)) continue;
+        rows.push(order.set("status", state).set("is_edit", int(state == reviewed || state == wrongInfo)));
+    }
+    return pageOf(call, rows, std::clamp<int64_t>(call.params["pageSize"].integer(20), 1, 50));
+}
+
+Json* orderOf(Call& call) { return call.account.put("carnival").put("orders").find("id", call.params["order_id"].integer()); }
+Json noOrder() { return refused(202, "没有找到这个订单"); }
+
+Json changeAddress(Call& call) {
+    Json* order = orderOf(call);
+    if (!order) return noOrder();
+    const int state = stateOf(call, *order);
+    if (state != reviewed && state != wrongInfo) return refused(203, "这个订单不能再修改了");
+    if (!takeAddress(*order, call.params)) return refused(101, "收货信息不完整");
+    order->set("time", secondsNow(call));
+    return ok();
+}
+
+Json confirmReceipt(Call& call) {
+    Json* order = orderOf(call);
+    if (!order) return noOrder();
+    if (stateOf(call, *order) != shipping || secondsNow(call) - (*order)["time"].integer() < kArrives) return refused(203, "包裹还在路上");
+    order->set("received", true);
+    return ok();
+}
+
+std::string dateTime(int64_t seconds) {
+    using namespace std::chrono;
+    const sys_seconds time{std::chrono::seconds{seconds + kChina}};
+    const sys_days day = floor<days>(time);
+    const year_month_day date{day};
+    const hh_mm_ss clock{time - day};
+    char text[64];
+    std::snprintf(text, sizeof text, "%04d-%02u-%02u %02d:%02d:%02d", int(date.year()), unsigned(date.month()), unsigned(date.day()),
+                  int(clock.hours().count()), int(clock.minutes().count()), int(clock.seconds().count()));
+    return text;
+}
+
+Json logistics(Call& call) {
+    const Json* order = orderOf(call);
+    if (!order) return noOrder();
+    const int state = stateOf(call, *order);
+    if (state != shipping && state != completed) return refused(211, "包裹还没有寄出");
+    const int64_t sent = (*order)["time"].integer();
+    Json steps = Json::list(), reached;
+    for (const Step& step : kSteps) {
+        if (secondsNow(call) - sent < step.after) break;
+        steps.push({{"datetime", dateTime(sent + step.after)}, {"remark", step.remark}});
+        reached = step.state;
+    }
+    if (steps.size() == 0) return refused(210, "快递公司还没有消息");
+    return ok({{"logistics_company", "小蛇快递"},
+               {"logistics_number", "XS" + std::to_string(10'000'000'000 + (*order)["id"].integer())},
+               {"logistics_info", steps},
+               {"status_detail", reached}});
+}
+
+Json exchange(Call& call) {
+    Json& carnival = carnivalOf(call);
+    if (phaseOf(call) == closed) return refused(301, "活动还没开始");
+    auto good = std::ranges::find(goods(), call.params["propId"].integer(), &Good::id);
+    if (good == goods().end()) return refused(404, "没有找到这件好物");
+    Json order;
+    if (good->sent) {
+        if (carnival["bought"].holds(good->id)) return refused(303, "这件好物本期已经兑换过啦");
+        order = {{"tradeName", good->name}, {"picUrl", good->picture()}, {"time", secondsNow(call)}};
+        if (!takeAddress(order, call.params)) return refused(101, "收货信息不完整");
+    }
+    if (std::string why = charge(call.account, good->cost()); !why.empty())
+        return refused(402, good->buyType == Good::coins ? "欢乐币不足" : why);
+    if (good->buyType == Good::coins) note(call, -good->price, "兑换" + good->name);
+    if (good->sent) {
+        carnival.put("bought").push(good->id);
+        order.set("id", call.server.shared("carnival").add("orders", 1)["orders"].integer());
+        carnival.put("orders").push(order);
+    } else {
+        reward(call, {.props = {{good->id, 1}}});
+    }
+    tellAll(call, call.account["user"]["nickname"].text(), good->name);
+    return ok({{"costCoin", good->price}});
+}
+
+// --- Wishes. The residents make theirs day by day, for one thing more than for another.
+
+struct Wish {
+    int id;
+    const char *name, *picture;
+    int percent;
+};
+constexpr Wish kWishes[] = {{1, "拍立得", "camera", 12},  {2, "小熊玩偶", "bear", 24},        {3, "电吉他", "guitar", 15}, {4, "轮滑鞋", "skates", 9},
+                            {5, "画具套装", "palette", 6}, {6, "天文望远镜", "telescope", 11}, {7, "生日蛋糕", "cake", 15}, {8, "露营帐篷", "tent", 8}};
+
+Json wishes(Call& call) {
+    const Json& carnival = carnivalOf(call);
+    const Month month = monthAt(call.server.now());
+    const int64_t most = Economy::amount("carnival.wishes"), hours = (secondsNow(call) - month.begin) / kHour;
+    const Json& made = call.server.shared("carnival")["wishes " + std::to_string(month.number)];
+    Json list = Json::list();
+    for (const Wish& wish : kWishes)
+        list.push({{"propId", wish.id},
+                   {"name", wish.name},
+                   {"picUrl", pictureOf(wish.picture)},
+                   {"totalWish", kResidents * most * hours / 24 * wish.percent / 100 + made[std::to_string(wish.id)].integer()},
+                   {"isWish", int(carnival["wished"].holds(wish.id))}});
+    return ok({{"wishGoods", list},
+               {"totalWish", most},
+               {"dailyWish", carnival["wishes"]},
+               {"beginTime", month.begin},
+               {"exchangeTime", month.end - 1},
+               {"cycle", cycleOf(month)}});
+}
+
+Json makeWish(Call& call) {
+    Json& carnival = carnivalOf(call);
+    auto wish = std::ranges::find(kWishes, call.params["propId"].integer(), &Wish::id);
+    if (phaseOf(call) != running) return refused(301, "许愿已结束");
+    if (wish == std::end(kWishes)) return refused(404, "没有找到这个愿望");
+    if (carnival["wishes"].integer() >= Economy::amount("carnival.wishes")) return refused(302, "今天的愿望许完啦");
+    carnival.add("wishes", 1);
+    if (!carnival["wished"].holds(wish->id)) carnival.put("wished").push(wish->id);
+    call.server.shared("carnival").put("wishes " + std::to_string(carnival["month"].integer())).add(std::to_string(wish->id), 1);
+    return ok();
+}
+
+// --- The window
+
+Json index(Call& call) {
+    carnivalOf(call);
+    const Month month = monthAt(call.server.now());
+    return ok({{"state", phaseOf(call)},
+               {"frontCover", pictureOf("cover")},
+               {"carnivalCoin", propCount(call.account, kCoin)},
+               {"exchangeRecord", notices(call)},
+               {"cycle", cycleOf(month)},
+               {"beginTime", month.begin},
+               {"exchangeTime", month.end - 1}});
+}
+
+UserInfoPart state("carnival", [](Call& call) {
+    carnivalOf(call);
+    return Json{{"state", phaseOf(call)}, {"frontCover", pictureOf("cover")}, {"reward", payRanking(call)}};
+});
+
+HallPart tips("carnivalTips", [](Call& call) {
+    const Json& carnival = carnivalOf(call);
+    if (phaseOf(call) != running) return Json(false);
+    const bool waits = std::ranges::any_of(kTasks, [&](const Task& task) { return shown(call, task)["state"].integer() == claimable; });
+    return Json(waits || carnival["wishes"].integer() < Economy::amount("carnival.wishes"));
+});
+
+Feature carnival("carnival", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("carnival", {{"points", 0}}); });
+    on.link("carnival_index", index);
+    on.link("carnival_taskList", tasks);
+    on.link("carnival_taskReward", claimTask);
+    on.link("carnival_reakPage", ranking);
+    on.link("carnival_shopList", shop);
+    on.link("carnival_orderExchange", exchange);
+    on.link("carnival_exchangeList", orders);
+    on.link("carnival_editInfo", changeAddress);
+    on.link("carnival_confirmReceipt", confirmReceipt);
+    on.link("carnival_getLogistics", logistics);
+    on.link("carnival_carnivalWallet", wallet);
+    on.link("carnival_treviFountain", wishes);
+    on.link("carnival_makeWish", makeWish);
+    on.habit(600, [](Call& call) {  // somebody exchanges something
+        const Good& good = goods()[size_t(secondsNow(call)) % goods().size()];
+        tellAll(call, call.account["user"]["nickname"].text(), good.name);
+    });
+});
+}  // namespace

@@ -1,0 +1,43 @@
+#include "src/app/Panel/snakeCarnival/TwoLists.h"
+
+namespace {
+std::string numbered(const char* name, int tab) { return name + std::to_string(tab + 1); }
+}  // namespace
+
+void TwoLists::build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill) {
+    in_ = in;
+    sources_ = sources;
+    for (int tab : {0, 1}) {
+        auto page = in.node(numbered("page_", tab));
+        Ref<Node> empty = page->child("empty")->detach();
+        Node* host = page->add<Node>();
+        host->setSize(page->size());
+        host->setAnchor({0, 0});
+        page->addChild(empty);
+        lists_[size_t(tab)].build({.host = host, .layout = layout, .silent = true, .empty = empty,
+                                   .pastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->page + 1); }},
+                                  [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
+        in.onTap(numbered("tab_", tab), [this, tab] { choose(tab); });
+    }
+    reload();
+    choose(0);
+}
+
+void TwoLists::reload() {
+    for (int tab : {0, 1}) load(tab, 1);
+}
+
+void TwoLists::load(int tab, int page) {
+    const Source& source = sources_[size_t(tab)];
+    if (page > 1 && source.list->loadOver) return;
+    auto host = in_.node(numbered("page_", tab));
+    source.load(page, alive(host.get(), [this, tab](int) { lists_[size_t(tab)].show(sources_[size_t(tab)].list->data); }));
+}
+
+void TwoLists::choose(int chosen) {
+    for (int tab : {0, 1}) {
+        in_.setVisible(numbered("page_", tab), tab == chosen);
+        in_.setVisible(numbered("tab_", tab) + "/on", tab == chosen);
+        in_.node(numbered("tab_", tab))->setTouchEnabled(tab != chosen);
+    }
+}

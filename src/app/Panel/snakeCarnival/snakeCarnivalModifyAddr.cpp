@@ -1,0 +1,68 @@
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/snakeCarnival/DeliveryAddress.h"
+#include "src/app/Panel/snakeCarnival/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr int kPage = 1600208;
+
+std::string savedUnder() { return "carnival_addr_" + PD::user.accid; }
+
+class AddressForm : public BaseGame {
+public:
+    AddressForm(DeliveryAddress prefill, AddressConfirmed confirmed) : prefill_(std::move(prefill)), confirmed_(std::move(confirmed)) {
+        setName("snakeCarnivalModifyAddr");
+    }
+
+    void onEnter() override {
+        load("snakeCarnival/snakeCarnivalModifyAddr.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        node<TextField>("TextField_name")->setText(prefill_.name);
+        node<TextField>("TextField_phoneNum")->setText(prefill_.phone);
+        node<TextField>("TextField_address")->setText(prefill_.address);
+        onTap("Panel_shengming", [this] {
+            auto box = node<CheckBox>("CheckBox_1");
+            box->setTicked(!box->ticked());
+        });
+        onTap("btn_confirm", [this] { confirm(); });
+    }
+
+private:
+    void confirm() {
+        if (!node<CheckBox>("CheckBox_1")->ticked()) return TipMg::showTip(LG::carnival::modifyAddrLicenceTip);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK);
+        const DeliveryAddress address{node<TextField>("TextField_name")->text(), node<TextField>("TextField_phoneNum")->text(),
+                                      node<TextField>("TextField_address")->text()};
+        if (address.name.empty()) return TipMg::showTip(LG::carnival::pleaseInputReceiverName);
+        if (address.phone.empty()) return TipMg::showTip(LG::carnival::pleaseInputReceiverPhone);
+        if (address.address.empty()) return TipMg::showTip(LG::carnival::pleaseInputReceiverAddr);
+        confirmed_(address, *this);
+    }
+
+    DeliveryAddress prefill_;
+    AddressConfirmed confirmed_;
+};
+
+Panels::Entry entry("snakeCarnivalModifyAddr", [](const Json&) { return addressForm({}, [](const auto&, BaseGame& form) { form.close(); }); });
+}  // namespace
+
+DeliveryAddress DeliveryAddress::saved() {
+    const Json record = Json::parse(AM::getLocalData(savedUnder(), ""));
+    return {record["name"].text(), record["phone"].text(), record["address"].text()};
+}
+
+void DeliveryAddress::save() const {
+    AM::saveLocalData(savedUnder(), Json{{"name", name}, {"phone", phone}, {"address", address}}.dump());
+}
+
+Ref<BaseGame> addressForm(DeliveryAddress prefill, AddressConfirmed confirmed) {
+    return make<AddressForm>(std::move(prefill), std::move(confirmed));
+}

@@ -1,0 +1,132 @@
+// The player's parcels: those that are on their way, and those that are done. While the server lets them, players may
+// correct where one goes.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/snakeCarnival/DeliveryAddress.h"
+#include "src/app/Panel/snakeCarnival/SnakeCarnival.h"
+#include "src/app/Panel/snakeCarnival/Texts.h"
+#include "src/app/Panel/snakeCarnival/TwoLists.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr Color kGreen{14, 163, 25}, kRed{244, 63, 21};
+constexpr const char* kNoPicture = "common/bg_2.png";
+
+struct Order {
+    enum Status { reviewed, shipping, refusedByRisk, refusedByAdmin, wrongInfo, completed };
+    explicit Order(const Json& row)
+        : id(row["id"]),
+          status(int(row["status"].integer())),
+          editable(row["is_edit"].integer() == 1),
+          goods(row["tradeName"].text()),
+          picture(row["picUrl"].text()),
+          address{row["real_name"].text(), row["mobile"].text(), row["address"].text()} {}
+    Json id;
+    int status;
+    bool editable;
+    std::string goods, picture;
+    DeliveryAddress address;
+};
+
+// Why something could not be done, by the code of the answer.
+struct Refusal {
+    int64_t code;
+    const char* text;
+};
+void tell(const Reply& reply, std::initializer_list<Refusal> known, const char* other) {
+    for (const Refusal& one : known)
+        if (reply["code"].integer() == one.code) other = one.text;
+    TipMg::showTip(other);
+}
+
+class Orders : public BaseGame {
+public:
+    Orders() { setName("snakeCarnivalOrderHistory"); }
+
+    void onEnter() override {
+        load("snakeCarnival/snakeCarnivalOrderHistory.csb");
+        lists_.build(*this, "snakeCarnival/order.csb",
+                     {{{&PD::happyUndoneOrderData, AM::getHappyUndoneList}, {&PD::happyDoneOrderData, AM::getHappyDoneList}}},
+                     [this](ListCell& cell, const Json& record, int tab) { showOrder(cell, Order(record), tab == 1); });
+        listen(TM::UPDATE_HAPPY_ORDER, [this] { lists_.reload(); });
+    }
+
+private:
+    void showOrder(ListCell& cell, const Order& order, bool done) {
+        showAddress(cell, order.address);
+        cell.setText("Text_name", order.goods);
+        showState(cell, order, done);
+        cell.setPicture("picture", kNoPicture);
+        if (!order.picture.empty()) AM::loadImage(cell.node<Image>("picture"), order.picture);
+
+        const bool shipping = !done && order.status == Order::shipping;
+        cell.setVisible("btn_edit", order.editable && order.status == (done ? Order::wrongInfo : Order::reviewed));
+        cell.setVisible("btn_logistics", shipping);
+        cell.setVisible("btn_confirm", shipping);
+        cell.onTap("btn_edit", [this, order, done] { edit(order, done); });
+        cell.onTap("btn_logistics", [this, id = order.id] { Panels::open("snakeCarnivalLogistics", {{"order_id", id}}, SnakeCarnival::of(this)->popPanel()); });
+        cell.onTap("btn_confirm", [this, id = order.id, button = cell.node("btn_confirm").get()] { confirm(button, id); });
+    }
+
+    static void showAddress(const ByName& cell, const DeliveryAddress& address) {
+        cell.setText("Text_receiver", LG::ordertip::shouhuoren + address.name);
+        cell.setText("Text_address", LG::ordertip::lianxidizhi + address.address);
+        cell.setText("Text_phone", LG::ordertip::lianxidianhua + address.phone);
+    }
+
+    static void showState(const ByName& cell, const Order& order, bool done) {
+        const bool under = order.status == Order::reviewed || order.status == Order::shipping, good = order.status == (done ? Order::completed : Order::shipping);
+        const char* text = done ? (good ? LG::ordertip::yiwancheng : LG::ordertip::jujue)
+                                : (good ? LG::ordertip::fahuozhong : under ? LG::ordertip::shenhezhong : LG::ordertip::jujue);
+        cell.setVisible("Text_state", !done || (!under && order.status <= Order::completed));
+        cell.setText("Text_state", text);
+        cell.node<Text>("Text_state")->setColor(good ? kGreen : kRed);
+    }
+
+    void edit(const Order& order, bool done) {
+        auto confirmed = [this, order, done](const DeliveryAddress& address, BaseGame& form) {
+            Json params = address.fields();
+            params.set("order_id", order.id);
+            auto answered = [this, done, id = order.id, address, form = &form](const Reply& reply) {
+                if (!reply.ok())
+                    return tell(reply,
+                                {{101, LG::ordertip::canshuCW}, {202, LG::ordertip::jlbcx}, {203, LG::ordertip::jlbxxxg}},
+                                LG::ordertip::xiugaiSB);
+                TipMg::showTip(LG::ordertip::xiugaiCG);
+                if (done) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+                else keep(id, address);
+                form->close();
+            };
+            Machine::claim(form.find("btn_confirm"), "carnival_editInfo", params, {.show = alive(this, answered), .withAnimi = !done});
+        };
+        SnakeCarnival::of(this)->popPanel()->addChild(addressForm(order.address, alive(this, confirmed)));
+    }
+
+    // The row shows it at once.
+    void keep(const Json& id, const DeliveryAddress& address) {
+        for (Json& row : PD::happyUndoneOrderData.data) {
+            if (row["id"] != id) continue;
+            const Json fields = address.fields();
+            for (const auto& [field, value] : fields.members()) row.set(field, value);
+        }
+        lists_.refresh();
+    }
+
+    void confirm(Node* button, const Json& id) {
+        auto show = [](const Reply& reply) {
+            if (!reply.ok()) return tell(reply, {{202, LG::ordertip::jlbcx}, {203, LG::ordertip::noSureSH}}, LG::ordertip::sureSB);
+            TipMg::showTip(LG::ordertip::sureCG);
+            Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+        };
+        Machine::claim(button, "carnival_confirmReceipt", {{"order_id", id}}, {.show = show, .others = node("page_1")});
+    }
+
+    TwoLists lists_;
+};
+}  // namespace
+
+Ref<BaseGame> carnivalOrders() { return make<Orders>(); }

@@ -1,0 +1,188 @@
+// The goods of the season, for diamonds, gold or carnival coins. Some are of this game and are there at once, others are sent
+// to an address.
+
+#include "engine/text/RichText.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/snakeCarnival/DeliveryAddress.h"
+#include "src/app/Panel/snakeCarnival/SnakeCarnival.h"
+#include "src/app/Panel/snakeCarnival/Texts.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/OneByOne.h"
+
+namespace {
+constexpr int kColumns = 4, kDrums = 4, kNextRow = 2;  // each row begins with another drum
+constexpr double kBetween = 14, kMargin = 10;
+constexpr double kLeadsOn = 1;  // the notice is read first
+constexpr double kThrown = 0.35, kFrom = 120;
+
+struct Good {
+    enum BuyType { diamonds = 1, gold, coins };
+    enum PropType { physical = 1, item };
+    explicit Good(const Json& row)
+        : id(row["propId"]),
+          name(row["name"].text()),
+          picture(row["picUrl"].text()),
+          buyType(int(row["buyType"].integer())),
+          propType(int(row["propType"].integer())),
+          price(row["buyNeed"].number()) {}
+
+    std::string currency() const {
+        return buyType == diamonds ? LG::carnival::diamond : buyType == gold ? LG::carnival::coin : buyType == coins ? LG::carnival::happyCoin : "";
+    }
+    const char* icon() const {
+        return buyType == diamonds ? "hall/money_2.png" : buyType == gold ? "hall/money_1.png" : buyType == coins ? "carnival/coin" : nullptr;
+    }
+    // What the server has charged, also when the shop has gone by now.
+    void charge(double cost) const {
+        if (buyType == diamonds) PD::setDiamond(-cost, true);
+        if (buyType == gold) PD::setCoin(-cost, true);
+        if (buyType == coins) Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", -cost}, {"add", true}});
+    }
+
+    Json id;
+    std::string name, picture;
+    int buyType, propType;
+    double price;
+};
+
+class Shop : public CarnivalPage {
+public:
+    Shop() { setName("snakeCarnivalShop"); }
+
+    void onEnter() override {
+        load("snakeCarnival/snakeCarnivalShop.csb");
+        auto list = node("ScrollView_1");
+        const double more = AM::getGapSize().height;
+        list->setSize({list->width(), list->height() + 2 * more});
+    }
+
+    void loadData(const Json& data) override {
+        goods_.clear();
+        for (const Json& row : data["list"]) goods_.emplace_back(row);
+        setVisible("empty", goods_.empty());
+        auto view = node<ScrollView>("ScrollView_1");
+        const Size cell = node("Image_item")->size();
+        const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
+        view->setInnerSize({view->width(), std::max(view->height(), rows * cell.height + kMargin)});
+        cells_.show(view, int(goods_.size()), [this, view, cell](int i) {
+            Ref<Node> look = node("Image_item")->clone();
+            look->setName("item_" + std::to_string(i + 1));
+            look->setVisible(true);
+            look->setAnchor({0, 1});
+            look->setPosition({kMargin + i % kColumns * (cell.width + kBetween),
+                               view->innerSize().height - kMargin - i / kColumns * cell.height});
+            view->addChild(look);
+            showGood(look, i);
+        });
+    }
+
+private:
+    void showGood(Node* look, int index) {
+        const ByName cell(look);
+        const Good& good = goods_[size_t(index)];
+        const int drum = (index + index / kColumns * kNextRow) % kDrums + 1;
+        cell.setPicture("drum", "carnival/drum-" + std::to_string(drum));
+        cell.setText("Text_name", good.name);
+        cell.setText("Text_price", Json(good.price).text());
+        if (good.icon()) cell.setPicture("Image_price", good.icon());
+        if (!good.picture.empty()) AM::loadImage(cell.node<Image>("Image_icon"), good.picture);
+        look->onClick([this, index, look] {
+            AM::playSound(TM::CLICK_BUT);
+            throwHoop(look);
+            ask(goods_[size_t(index)]);
+        });
+    }
+
+    // Around the prize that was tapped; the one before is free again.
+    void throwHoop(Node* cell) {
+        for (Node* each : {hooped_.get(), cell}) {
+            if (!each) continue;
+            for (const char* half : {"hoop_back", "hoop"}) {
+                auto hoop = each->find(half);
+                hoop->setVisible(each == cell);
+                if (each != cell) continue;
+                hoop->stopActions();
+                const Vec2 home = homes_.emplace(half, hoop->position()).first->second;
+                hoop->setPosition(home + Vec2{0, kFrom});
+                hoop->run(Act::ease(Ease::bounceOut, Act::moveTo(kThrown, home)));
+            }
+        }
+        hooped_ = cell;
+    }
+
+    void ask(const Good& good) {
+        const std::string question = LG::carnival::exchangeTip[0] + Json(good.price).text() + good.currency() +
+                                     LG::carnival::exchangeTip[1] + good.name + LG::carnival::exchangeTip[2];
+        DialogMg::showDialog(RichText::escaped(question), {.showType = DialogMg::custom,
+                                                           .func = alive(this, [this, good] { after(0, [this, good] { pay(good); }); }),
+                                                           .cofirmText = LG::confirm,
+                                                           .cancelText = LG::cancel});
+    }
+
+    double balance(const Good& good) {
+        return good.buyType == Good::diamonds ? PD::user.diamond
+               : good.buyType == Good::gold   ? PD::user.coin
+                                              : SnakeCarnival::of(this)->happyCoin();
+    }
+
+    void pay(const Good& good) {
+        if (balance(good) < good.price) {
+            TipMg::showTip(AM::fill(LG::carnival::notInEnough, {good.currency()}));
+            after(kLeadsOn, [this, good] { leadOn(good); });
+        } else if (good.propType == Good::item) {
+            exchange(good, {});
+        } else if (good.propType == Good::physical) {
+            auto confirmed = [this, good](const DeliveryAddress& address, BaseGame& form) {
+                form.close();
+                address.save();
+                exchange(good, address);
+            };
+            SnakeCarnival::of(this)->popPanel()->addChild(addressForm(DeliveryAddress::saved(), alive(this, confirmed)));
+        }
+    }
+
+    // To where there is more of it.
+    void leadOn(const Good& good) {
+        auto window = SnakeCarnival::of(this);
+        if (good.buyType == Good::diamonds)
+            Panels::open("BuyDiamondPanel", {{"need", good.price - PD::user.diamond}}, window->popPanel());
+        else if (good.buyType == Good::gold) Panels::open("ActCenterPanel", {{"selType", -1}}, window->popPanel());
+        else window->changeTab(SnakeCarnival::task);
+    }
+
+    void exchange(const Good& good, const DeliveryAddress& address) {
+        const bool sent = good.propType == Good::physical;
+        Json params = sent ? address.fields() : Json::object();
+        params.set("propId", good.id);
+        auto book = [good, sent](const Reply& reply) {
+            if (!reply.ok()) return;
+            good.charge(reply.data()["costCoin"].number());
+            if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+            else AM::showCommonAward({{"prop", Json::list({Json{{"id", good.id}, {"num", 1}}})}});
+        };
+        auto show = [sent](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            else if (sent) TipMg::showTip(LG::carnival::changeItemSuccessTip);
+        };
+        Machine::claim(nullptr, "carnival_orderExchange", params, {.book = book, .show = show, .others = node("ScrollView_1")});
+    }
+
+    std::vector<Good> goods_;
+    OneByOne cells_;
+    Weak<Node> hooped_;
+    std::map<std::string, Vec2> homes_;
+};
+}  // namespace
+
+Ref<CarnivalPage> carnivalShop() { return make<Shop>(); }

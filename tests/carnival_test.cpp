@@ -1,0 +1,185 @@
+// The carnival: what is exchanged is paid and granted once, parcels travel in the game's time, places are paid when a month's
+// points end, and nobody's address is where it doesn't belong.
+#include "engine/base/Log.h"
+#include "engine/io/Storage.h"
+#include "server/World.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Setting.h"
+#include "tests/logged_in.h"
+
+namespace {
+constexpr int64_t kHour = 3600'000;
+
+class CarnivalTest : public LoggedIn {
+protected:
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
+    Json account() {
+        Json held;
+        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
+        return held;
+    }
+    Json ask(const std::string& link, const Json& params = Json::object()) {
+        Json got;
+        Machine::requestMsg(link, params, [&](const Reply& reply) { got = reply.json; });
+        driver.wait(1);
+        return got;
+    }
+    void give(int coins) {
+        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45009", coins); });
+    }
+    void open(int tab) {
+        Panels::open("snakeCarnival");
+        driver.wait(1);
+        if (tab > 1) tap("Button_tab_" + std::to_string(tab));
+        driver.wait(1);
+    }
+    void fillIn(const std::string& phone) {
+        tap("Panel_shengming");
+        EXPECT_EQ(play("type TextField_name 小蛇"), "");
+        EXPECT_EQ(play("type TextField_phoneNum " + phone), "");
+        EXPECT_EQ(play("type TextField_address 蛇蛇市荷塘区月亮路8号"), "");
+        tap("snakeCarnivalModifyAddr/btn_confirm");
+    }
+};
+
+TEST_F(CarnivalTest, AnExchangeIsPaidOnceAlsoWhenTheWindowHasGone) {
+    give(100);
+    open(3);
+    const double diamonds = PD::user.diamond;
+    tap("item_6");
+    tap("Button_cancel");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.diamond, diamonds);
+    EXPECT_EQ(play("delay carnival_orderExchange 1"), "");
+    tap("item_6");
+    tap("Button_confirm");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.tap("item_8"));  // no other way to pay meanwhile
+    MainScene::root()->find("snakeCarnivalShop")->parent()->parent()->parent()->remove();
+    driver.wait(2);
+    EXPECT_EQ(PD::user.diamond, diamonds - 60);
+    EXPECT_EQ(account()["wallet"]["diamonds"].number(), diamonds - 60);
+    EXPECT_EQ(account()["bag"]["45009"].integer(), 100);
+}
+
+TEST_F(CarnivalTest, WhoHasTooFewCoinsIsLedToTheTasksAndSendsNothing) {
+    give(29);
+    open(3);
+    EXPECT_EQ(play("drag item_5 0 400"), "");
+    driver.wait(1);
+    tap("item_9");
+    tap("Button_confirm");
+    EXPECT_EQ(play("expect text TipPanel 欢乐币不足"), "");
+    driver.wait(2);
+    EXPECT_TRUE(driver.shown("snakeCarnivalTask"));
+    EXPECT_EQ(account()["bag"]["45009"].integer(), 29);
+}
+
+// A parcel is looked through for two hours and travels for two days; who wrote a wrong number may correct it.
+TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
+    give(6000);
+    open(3);
+    tap("item_2");
+    tap("Button_confirm");
+    driver.wait(1);
+    fillIn("123");
+    driver.wait(1);
+    EXPECT_EQ(account()["bag"]["45009"].integer(), 2400);
+    const Json id = account()["carnival"]["orders"][0]["id"];
+    auto pass = [&](int64_t hours) {
+        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("carnival").put("orders").item(0).add("time", -hours * kHour / 1000); });
+    };
+    auto listed = [&](int type) { return ask("carnival_exchangeList", {{"type", type}, {"page", 1}, {"pageSize", 20}})["data"]["list"]; };
+    EXPECT_EQ(listed(2)[0]["status"].integer(), 0);
+    EXPECT_EQ(ask("carnival_getLogistics", {{"order_id", id}})["code"].integer(), 211);
+    pass(3);
+    EXPECT_EQ(listed(2).size(), 0U);
+    EXPECT_EQ(listed(1)[0]["status"].integer(), 4);
+    const Json right{{"order_id", id}, {"mobile", "13800000000"}, {"real_name", "小蛇"}, {"address", "月亮路8号"}};
+    EXPECT_EQ(ask("carnival_editInfo", Json(right).set("real_name", " "))["code"].integer(), 101);
+    EXPECT_EQ(ask("carnival_editInfo", right)["code"].integer(), 0);
+    EXPECT_EQ(listed(2)[0]["status"].integer(), 0);
+    pass(21);
+    EXPECT_EQ(listed(2)[0]["status"].integer(), 1);
+    EXPECT_EQ(ask("carnival_editInfo", right)["code"].integer(), 203);
+    EXPECT_EQ(ask("carnival_confirmReceipt", {{"order_id", id}})["code"].integer(), 203);
+    EXPECT_EQ(ask("carnival_getLogistics", {{"order_id", id}})["data"]["logistics_info"].size(), 2U);
+    pass(30);
+    EXPECT_EQ(ask("carnival_confirmReceipt", {{"order_id", id}})["code"].integer(), 0);
+    EXPECT_EQ(listed(1)[0]["status"].integer(), 5);
+}
+
+TEST_F(CarnivalTest, AddressesStayOutOfTheLogAndWithTheirOwner) {
+    give(6000);
+    std::string log;
+    Log::setSink([&](std::string_view line) { log += line; });
+    SET::SHOW_LOG = true;
+    open(3);
+    tap("item_2");
+    tap("Button_confirm");
+    driver.wait(1);
+    fillIn("13812345678");
+    driver.wait(1);
+    tap("Button_tab_6");
+    driver.wait(1);
+    EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *13812345678*"), "");
+    SET::SHOW_LOG = false;
+    Log::setSink({});
+    EXPECT_TRUE(House::fits("*<carnival_orderExchange> send data:*", log));
+    for (const char* secret : {"13812345678", "月亮路"}) EXPECT_EQ(log.find(secret), std::string::npos) << secret;
+    const std::string key = "carnival_addr_" + PD::user.accid;
+    EXPECT_EQ(Json::parse(Storage::text(key))["phone"].text(), "13812345678");
+}
+
+TEST_F(CarnivalTest, PointsAreClaimedOnceAndDecideThePlace) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("endless").add("played", 1); });
+    EXPECT_EQ(ask("carnival_taskReward", {{"taskId", 1}})["data"]["addScore"].integer(), 20);
+    EXPECT_NE(ask("carnival_taskReward", {{"taskId", 1}})["code"].integer(), 0);
+    EXPECT_NE(ask("carnival_taskReward", {{"taskId", 6}})["code"].integer(), 0);
+    EXPECT_EQ(ask("carnival_reakPage")["data"]["selfScore"].integer(), 20);
+}
+
+// The first place also wins the grand prize. It is paid once, with the first login after the points have ended.
+TEST_F(CarnivalTest, PlacesArePaidWhenThePointsHaveEnded) {
+    house.server([](LocalServer& server) {
+        Json& account = server.account(PD::user.accid);
+        score(account, "carnival", 1'000'000, server.now());
+        account.put("carnival").set("phase", 2);
+        account.put("skins").set("owned", Json::list({1}));
+    });
+    const Json reward = ask("userInfo")["data"]["carnival"]["reward"];
+    EXPECT_EQ(reward["prop"].size(), 2U) << reward.dump();
+    EXPECT_EQ(account()["bag"]["45009"].integer(), 5000);
+    EXPECT_TRUE(account()["skins"]["owned"].holds(13));
+    EXPECT_EQ(ask("userInfo")["data"]["carnival"]["reward"].size(), 0U);
+    EXPECT_EQ(ask("carnival_carnivalWallet", {{"type", 1}, {"page", 1}})["data"]["list"][0]["coin"].integer(), 5000);
+}
+
+TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("carnival").set("phase", 2); });
+    Panels::open("snakeCarnival");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("snakeCarnivalShop"));
+    for (const char* tab : {"Button_tab_2", "Button_tab_4"}) {
+        tap(tab);
+        EXPECT_EQ(play("expect text TipPanel 积分赛已结束*"), "");
+        EXPECT_TRUE(driver.shown("snakeCarnivalShop"));
+        driver.wait(3);
+    }
+}
+
+// Six places are listed, four players are there; ranges of rewards come in any order, and as texts.
+TEST_F(CarnivalTest, TheRankingShowsWhateverItIsTold) {
+    const Json player{{"accid", "7"}, {"nickname", "芋圆波波"}, {"score", 70}};
+    const Json rewards = Json::list({Json{{"rank", Json::list({"4", "1000000000"})}, {"carnivalCoin", 8}}, Json{{"rank", Json::list({2, 3})}, {"carnivalCoin", 30}}});
+    house.server([&](LocalServer& server) {
+        server.script("carnival_reakPage", {.what = Script::What::reply,
+                                            .body = ok({{"totalNum", 6}, {"curRank", 2}, {"selfScore", 65}, {"rewardList", rewards},
+                                                        {"rankList", Json::list({player, player, player, player})}})});
+    });
+    open(2);
+    playAll({"expect text Node_rank_1 *虚位以待*", "expect text Node_rank_2 *芋圆波波*30*", "expect text ListView_rank *芋圆波波*70*8*",
+             "expect text ListView_rank *6*虚位以待*-*8*", "expect no ListView_rank/cell_3", "expect text Image_myRankBg *65*30*"});
+}
+}  // namespace
