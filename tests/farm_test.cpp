@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Player/HallState.h"
 #include "tests/logged_in.h"
@@ -259,4 +260,151 @@ TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
     EXPECT_EQ(ask("foodValueDropMultiple")["data"]["food_value"].integer(), 13);
     EXPECT_NE(ask("foodValueDropMultiple")["code"].integer(), 0);
     EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), 100 - 26 - 40 + 13 + 26);
+}
+
+// --- On the board
+
+namespace {
+class FarmBoard : public LoggedIn {
+protected:
+    // The farm as the server has it; what is not named stays.
+    void enter(const Json& farm) {
+        house.server([&](LocalServer& server) {
+            Json& record = server.account(PD::user.accid).put("farm");
+            for (const auto& [name, value] : farm.members()) record.set(name, value);
+        });
+        Panels::open("PigSkipPanel");
+        ASSERT_TRUE(driver.waitUntil([] { return PigData::homePanel != nullptr; }, 20));
+        driver.wait(0.1);
+        house.sent();
+    }
+    static Vec2 plate(int index) { return Vec2{667, 375} + PigTable::getPosByIndex(index); }
+    void drag(int from, Vec2 to) {
+        const Vec2 at = plate(from);
+        driver.drag(std::to_string(int(at.x)) + "," + std::to_string(int(at.y)), to - at, 0.3);
+        driver.wait(0.7);
+    }
+    static std::string site() { return PigData::getCommonData()["site"].text(); }
+    int asked(const std::string& link) { return sent()["link " + link]; }
+};
+}  // namespace
+
+TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
+    enter({{"site", Json::list({2, 2, 3, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 0}});
+    drag(3, plate(5));
+    EXPECT_EQ(site(), "[2,2,0,0,3,0,0,0,0,0,0,8]");
+    drag(1, plate(5));  // another dish: it goes back
+    drag(1, plate(1) + Vec2{98, 0});  // between two plates
+    EXPECT_EQ(site(), "[2,2,0,0,3,0,0,0,0,0,0,8]");
+    drag(1, plate(2));
+    EXPECT_EQ(site(), "[0,3,0,0,3,0,0,0,0,0,0,8]");
+    const int64_t before = PigData::money, speed = PigData::outputPerSecond;
+    drag(2, {1230, 60});
+    EXPECT_EQ(site(), "[0,0,0,0,3,0,0,0,0,0,0,8]");
+    EXPECT_GE(PigData::money, before + GD::foodSundry[3]->salePrice);
+    EXPECT_LE(PigData::money, before + GD::foodSundry[3]->salePrice + 3 * speed);
+    EXPECT_EQ(asked("setInfo"), 0);
+    for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
+
+    driver.tap("btn_close");
+    driver.wait(0.5);
+    EXPECT_EQ(asked("setInfo"), 1);
+    EXPECT_EQ(PigData::homePanel, nullptr);
+    const int64_t left = PigData::money;
+    driver.wait(5);  // time stands still
+    EXPECT_EQ(PigData::money, left);
+}
+
+TEST_F(FarmBoard, MergingByItselfTakesTheLowestPairThenABox) {
+    enter({{"site", Json::list({2, 1, 2, 0, 1, 0, 0, 0, 1, 0, 0, 8})}, {"mergeLeft", 60}});
+    driver.wait(1.7);
+    EXPECT_EQ(site(), "[2,0,2,0,2,0,0,0,1,0,0,8]");
+    Ref<Node> window = make<Node>();
+    PigData::homePanel->popPanel()->addChild(window);  // nothing moves below a window, and its time stands still
+    driver.wait(0.1);
+    const int64_t left = PigData::autoHcData.leftTime;
+    driver.wait(3);
+    EXPECT_EQ(site(), "[2,0,2,0,2,0,0,0,1,0,0,8]");
+    EXPECT_EQ(PigData::autoHcData.leftTime, left);
+    window->remove();
+    driver.wait(4);
+    EXPECT_EQ(site(), "[0,0,3,0,2,0,0,0,1,0,0,8]");
+    PigData::updateItemData(4, PigData::boxNormal);
+    driver.wait(2);
+    EXPECT_EQ(site(), "[0,0,0,4,2,0,0,0,1,0,0,8]");  // it held a dish like the third
+}
+
+TEST_F(FarmBoard, ADishIsBoughtForAFreePlateAndEnoughGold) {
+    enter({{"site", Json::list({1, 2, 3, 4, 5, 6, 7, 1, 2, 3, 4, 8})}, {"gold", 10'000'000}});
+    driver.tap("btn_buy");
+    EXPECT_EQ(PigData::getCommonData()["buy_times"].text().find_first_not_of("[0,]"), std::string::npos);
+    PigData::updateItemData(6, 0);
+    PigData::setMoney(5);
+    driver.tap("btn_buy");
+    EXPECT_EQ(PigData::pigDatas[6].grade, 0);
+
+    const int grade = PigData::homeBuyData.staticLevel;
+    const int64_t price = PigData::getGoodBuyPrice(grade);
+    PigData::setMoney(price);
+    driver.tap("btn_buy");
+    EXPECT_EQ(PigData::pigDatas[6].grade, grade);
+    EXPECT_LT(PigData::money, price);
+    EXPECT_GT(PigData::getGoodBuyPrice(grade), price);
+
+    PigData::updateItemData(6, 0);  // a box on the button costs nothing, and opens by itself
+    PigData::addDropBox(5, 1);
+    driver.tap("btn_buy");
+    EXPECT_EQ(PigData::pigDatas[6].grade, PigData::boxShowNormal);
+    EXPECT_EQ(PigData::getDropBoxCount(), 0);
+    driver.wait(2);
+    EXPECT_EQ(PigData::pigDatas[6].grade, 5);
+}
+
+TEST_F(FarmBoard, TheStateIsHandedBackEach121Seconds) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
+    driver.wait(119);
+    EXPECT_EQ(asked("setInfo"), 0);
+    driver.wait(3);
+    EXPECT_EQ(asked("setInfo"), 1);
+    driver.wait(118);
+    EXPECT_EQ(asked("setInfo"), 0);
+    driver.wait(3);
+    EXPECT_EQ(asked("setInfo"), 1);
+}
+
+TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
+    enter({{"site", Json::list({8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
+    play(R"(reply upgrade {"code":-1,"message":"busy"})");
+    drag(1, plate(2));
+    driver.wait(4.5);
+    EXPECT_GE(asked("upgrade"), 3);
+    play("clear");
+    driver.wait(3);
+    EXPECT_EQ(PigData::maxCurGrade, 9);
+    house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["level"].integer(), 9); });
+}
+
+TEST_F(FarmBoard, LevelsThatWereNeverReportedAreReportedOnTheWayIn) {
+    enter({{"site", Json::list({10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 0}});
+    EXPECT_EQ(PigData::maxCurGrade, 10);
+    EXPECT_EQ(PigData::foodMoney, 180 + 200);
+}
+
+TEST_F(FarmBoard, AFarmWithoutGoldInItsAnswerIsAskedForTenTimes) {
+    play(R"(reply pig_getInfo {"code":0,"data":{"level":1}})");
+    Panels::open("PigSkipPanel");
+    driver.wait(20);
+    EXPECT_EQ(asked("pig_getInfo"), 10);
+    EXPECT_EQ(driver.node("PigSkipPanel"), nullptr);
+}
+
+TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
+    PD::updatePigOpenState(PD::PigOpenState::ended);
+    PD::updatePigOpenState(PD::PigOpenState::ended);
+    driver.wait(1);
+    EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(PigData::homePanel, nullptr);
+    EXPECT_EQ(asked("setInfo"), 0);
 }

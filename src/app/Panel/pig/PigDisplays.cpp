@@ -14,7 +14,8 @@
 #include "src/app/Tools/AM/Text.h"
 
 namespace {
-constexpr double kGainAt = 46, kRise = 100, kRises = 1;
+constexpr Vec2 kGainAt{104, -145};  // from below up to the total
+constexpr double kRise = 100, kRises = 1, kMelts = 0.3;
 constexpr double kPitch = 93, kFirstButton = 68, kPaperEdges = 47, kLineBelow = 46;  // of the list at the right
 constexpr double kLooks = 7;  // so far the chef's eyes turn
 constexpr Vec2 kEyes{1101, 207};
@@ -32,9 +33,10 @@ void PigPanel::showGain(int64_t count) {
     Ref<Node> gain = node("moneyPerSecond")->clone();
     gain->setVisible(true);
     ByName(gain).setText("Text_1", "+" + PigTool::getRPScoreShow(count));
-    gain->setPosition(total->position() + Vec2{kGainAt, 0});
+    gain->setPosition(total->position() + kGainAt);
     total->parent()->addChild(gain);
     gain->run(Act::sequence({Act::moveBy(kRises, {0, kRise}), Act::removeSelf()}));
+    gain->run(Act::sequence({Act::wait(kRises - kMelts), Act::fadeOut(kMelts)}));
 }
 
 void PigPanel::showProgress() {

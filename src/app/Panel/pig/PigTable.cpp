@@ -60,7 +60,7 @@ PigTable::PigTable(Board board) : board_(std::move(board)) {
     touch->listenTouch({.began = [this](const Touch& t) { return onTouchBegan(t.point), true; },
                         .moved = [this](const Touch& t) { onTouchMoved(t.point); },
                         .ended = [this](const Touch& t) { onTouchEnded(t.point); },
-                        .cancelled = [this](const Touch& t) { onTouchEnded(t.point); }});
+                        .cancelled = [this](const Touch&) { onTouchEnded({}); }});
 }
 
 Vec2 PigTable::getPosByIndex(int index) {
@@ -186,16 +186,22 @@ void PigTable::onTouchMoved(Vec2 point) {
     board_.dragged(point);
 }
 
-void PigTable::onTouchEnded(Vec2 point) {
+void PigTable::onTouchEnded(std::optional<Vec2> point) {
     if (!pigSel_) return;
     const int start = pigSel_;
     setItemHighlight(start, false);
-    cell(start)->setPosition(board_.pigs->ownPoint(point));
-    cell(start)->setOrder(start);
     pigSel_ = 0;
     board_.dragged({});
+    if (!point) return putBack(start);
+    cell(start)->setPosition(board_.pigs->ownPoint(*point));
     if (checkSaleFood(start)) sell(start);
-    else drop(start, point);
+    else drop(start, *point);
+}
+
+void PigTable::putBack(int index) {
+    held(index).status = PigData::isFree;
+    goHome(index);
+    outputMoneyShow(index, false);
 }
 
 bool PigTable::checkSaleFood(int index) const {
@@ -217,14 +223,10 @@ void PigTable::drop(int start, Vec2 point) {
         held(target).status = PigData::isHeld;
         return merge(start, target);
     }
+    if (!free || held(target).grade != 0) return putBack(start);
     held(start).status = PigData::isFree;
-    if (free && held(target).grade == 0) {
-        PigData::updateItemData(target, grade);
-        PigData::updateItemData(start, 0);
-        return;
-    }
-    goHome(start);
-    outputMoneyShow(start, false);
+    PigData::updateItemData(target, grade);
+    PigData::updateItemData(start, 0);
 }
 
 // The other dishes of the same grade.

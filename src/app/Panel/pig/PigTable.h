@@ -46,7 +46,8 @@ private:
     void setItemHighlight(int index, bool on);
     void onTouchBegan(Vec2 point);
     void onTouchMoved(Vec2 point);
-    void onTouchEnded(Vec2 point);
+    void onTouchEnded(std::optional<Vec2> point);  // none: the system took it away
+    void putBack(int index);
     void drop(int start, Vec2 point);
     void sell(int index);
     void goHome(int index) const;
