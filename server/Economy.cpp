@@ -2,27 +2,17 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <stdexcept>
 #include <string>
 
 #include "server/Tables.h"
 
 namespace {
-// The numbers of a text, whatever stands between them.
-std::vector<int64_t> numbersIn(std::string_view text) {
-    std::vector<int64_t> found;
-    for (const char *at = text.data(), *end = at + text.size(); at < end;) {
-        int64_t number = 0;
-        auto [rest, error] = std::from_chars(at, end, number);
-        if (error == std::errc()) found.push_back(number);
-        at = error == std::errc() ? rest : at + 1;
-    }
-    return found;
-}
+enum Kind { skin = 2, killEffect = 3, frame = 7, chest = 10, avatar = 11, pendant = 15, gift = 17, themedSkin = 21 };
 
 // Which list of "dress" holds for a kind of item.
 const char* dressList(int64_t kind) {
-    enum { skin = 2, killEffect = 3, frame = 7, avatar = 11, pendant = 15, themedSkin = 21 };
     switch (kind) {
         case skin:
         case themedSkin:
@@ -40,6 +30,23 @@ const char* dressList(int64_t kind) {
 }
 
 const Json& itemRow(int item) { return table("items")[std::to_string(item)]; }
+
+// Things that the economy names, what is worn, pieces of it, and chests by what is in them ("id,num,chance;...").
+double worthOf(int item) {
+    const Json &row = itemRow(item), &own = Economy::at("worth")[std::to_string(item)];
+    const int64_t kind = row["itemTpye"].integer();
+    if (own.exists()) return own.number();
+    if (item == ItemId::gold) return 1 / Economy::at("goldPerDiamond").number();
+    if (item == ItemId::diamonds) return 1;
+    if (const int made = int(row["skin"].integer())) return worthOf(made) / double(Economy::ofQuality("price.pieces", qualityOf(made)));
+    if (kind == skin || kind == themedSkin) return double(Economy::ofQuality("price.skin", qualityOf(item)));
+    if (kind == killEffect || kind == pendant) return double(Economy::ofQuality("price.effect", qualityOf(item)));
+    if (kind != chest && kind != gift) throw std::out_of_range("the economy knows no worth of item " + std::to_string(item));
+    double sum = 0;
+    const std::vector<int64_t> in = numbersIn(row["pram"].text());
+    for (size_t i = 0; i + 2 < in.size(); i += 3) sum += worthOf(int(in[i])) * double(in[i + 1] * in[i + 2]) / 100;
+    return sum;
+}
 }  // namespace
 
 const Json& Economy::at(std::string_view path) {
@@ -54,6 +61,23 @@ Goods Economy::goods(std::string_view path) { return goodsIn(at(path).text()); }
 int64_t Economy::ofQuality(std::string_view path, int quality) {
     const Json& list = at(path);
     return list[std::clamp(quality, 1, std::max(1, int(list.size()))) - 1].integer();
+}
+
+std::vector<int64_t> numbersIn(std::string_view text) {
+    std::vector<int64_t> found;
+    for (const char *at = text.data(), *end = at + text.size(); at < end;) {
+        int64_t number = 0;
+        auto [rest, error] = std::from_chars(at, end, number);
+        if (error == std::errc()) found.push_back(number);
+        at = error == std::errc() ? rest : at + 1;
+    }
+    return found;
+}
+
+int64_t worthOf(const Goods& goods) {
+    double sum = double(goods.gold) * worthOf(ItemId::gold) + double(goods.diamonds);
+    for (const Prop& prop : goods.props) sum += worthOf(prop.id) * double(prop.num);
+    return std::max<int64_t>(1, std::llround(sum));
 }
 
 Goods goodsIn(std::string_view text) {

@@ -10,7 +10,7 @@
 #include "native/Messages.h"
 #include "server/Accounts.h"
 #include "server/Frames.h"
-#include "server/Money.h"
+#include "server/Products.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 #include "server/Veterans.h"
@@ -106,7 +106,9 @@ struct LocalServer::Body {
                        habits.push_back({seconds, std::move(act)});
                    },
                    [this](MessageReply act) { goodbyes.push_back(std::move(act)); }};
+        emptyShelves();
         for (auto& [name, fill] : features()) fill(on);
+        for (const std::string& what : listedTwice()) log("two features sell the " + what + "; the first stays");
         for (auto next = features().begin(); next != features().end(); next = features().upper_bound(next->first))
             if (features().count(next->first) > 1) log("two features are called " + next->first);
         accounts.load();

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "server/Money.h"
 
@@ -20,6 +21,9 @@ struct Product {
 
 void sell(Product product);
 const Product* productById(int id);
+// For the server, as it starts: nothing is sold yet. And once its features have listed theirs: what was listed twice.
+void emptyShelves();
+const std::vector<std::string>& listedTwice();
 void countPaid(Call& call, const Product& product);  // the link "pay" does so, and what renews itself
 // A list of its own in the shop, by the number that the game asks for.
 void listGoods(int showId, std::function<Json(Call&)> rows);

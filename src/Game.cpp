@@ -10,6 +10,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/NativeBridge.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
@@ -47,10 +48,10 @@ void reportFailures() {
 }
 
 // Of two screens of one name, only one can be opened.
-void checkScreens() {
+void checkNames(const std::string& what, const std::vector<std::string>& names) {
     std::set<std::string> known;
-    for (const std::string& name : Panels::names())
-        if (!known.insert(name).second) Log::warnOnce("screens " + name, "two screens are called " + name);
+    for (const std::string& name : names)
+        if (!known.insert(name).second) Log::warnOnce(what + " " + name, "two " + what + " are called " + name);
 }
 
 // What the header shows is what the server has.
@@ -90,7 +91,8 @@ void startGame(House& house) {
     SET::useServer(server.host, server.http, server.game, server.chat);
     SET::testUserData = ownAccount();
     SET::loadLocal(Files::writablePath() + kLocalSettings);
-    checkScreens();
+    checkNames("screens", Panels::names());
+    checkNames("services", MainAssist::Service::names());
     bindNativeBridge();
     reportFailures();
     house.game.state = [] { return std::string(MainScene::stateName(MainScene::status)); };

@@ -16,6 +16,9 @@
 #include "engine/sound/Sound.h"
 #include "engine/widgets/Skeleton.h"
 #include "server/features/UserInfo.h"
+#include "server/Products.h"
+#include "server/Tables.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/Panels.h"
 #include "tests/SourceCalls.h"
 
@@ -235,11 +238,24 @@ TEST(ContentOfTheCore, KnowsNoScreen) {
     }
 }
 
+// Else a missing amount shows only once somebody comes to where it is asked for.
+TEST(ContentOfTheEconomy, HasWhatTheServerAsksFor) {
+    for (const auto& entry : fs::recursive_directory_iterator("server")) {
+        if (entry.path().extension() != ".cpp") continue;
+        for (const SourceCall& call : callsIn(Files::read(fs::absolute(entry.path()).string()).value_or(""))) {
+            const SourceCall::Literal* path = call.function.starts_with("Economy::") ? call.literal(0) : nullptr;
+            if (!path) continue;
+            EXPECT_TRUE(table("economy").at(path->text).exists()) << entry.path() << ":" << path->line << " " << path->text;
+        }
+    }
+}
+
 TEST_F(Content, NoNameIsTakenTwice) {
-    std::vector<std::string> screens = Panels::names();
-    std::ranges::sort(screens);
-    const auto twice = std::ranges::adjacent_find(screens);
-    EXPECT_EQ(twice == screens.end() ? "" : *twice, "");
+    for (std::vector<std::string> names : {Panels::names(), MainAssist::Service::names()}) {
+        std::ranges::sort(names);
+        const auto twice = std::ranges::adjacent_find(names);
+        EXPECT_EQ(twice == names.end() ? "" : *twice, "");
+    }
 
     auto atStart = [] {
         std::string lines;
@@ -251,6 +267,12 @@ TEST_F(Content, NoNameIsTakenTwice) {
     EXPECT_EQ(atStart(), "two features are called userInfo.twins\n");
     for (int i = 0; i < 2; ++i) BusinessPart("twins", [](Call&, const Json&) { return Json(1); });
     EXPECT_EQ(atStart(), "two features are called business.twins\ntwo features are called userInfo.twins\n");
+    static const Feature grocer("grocer", [](Replies&) {
+        sell({.id = 1});
+        listGoods(5, [](Call&) { return Json(); });
+    });
+    EXPECT_EQ(atStart(), "two features sell the list 5; the first stays\ntwo features sell the product 1; the first stays\n"
+                         "two features are called business.twins\ntwo features are called userInfo.twins\n");
 }
 
 TEST_F(Content, TheCheckSeesWhatIsMissing) {

@@ -57,7 +57,7 @@ private:
 };
 
 namespace {
-const Json kAbsent;
+constinit const Json kAbsent;
 constexpr int kDeepest = 200;
 constexpr double kWholeLimit = 9.2e18;  // beyond it a whole number no longer fits 64 bits
 

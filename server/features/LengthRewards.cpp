@@ -1,36 +1,28 @@
 #include "server/features/LengthRewards.h"
 
-#include "server/Money.h"
+#include "server/Economy.h"
+#include "server/Products.h"
 
 namespace {
 constexpr int kNotToClaim = 1;
 
 // --- The totals of a day. Each tier pays once as it is, and once for an advert.
 struct Tier {
-    int64_t total;
-    Goods plain, forAd;  // the advert's come on top of the plain gold
+    int64_t total, gold;
+    Goods forAd;  // on top of as much gold
 };
 struct Kind {
     const char* record;
     const char* gold;  // as the replies call it
     std::vector<Tier> tiers;
+
+    Kind(const char* name, const char* goldField) : record(name), gold(goldField) {
+        for (const Json& row : Economy::at("lengthChests")[name])
+            tiers.push_back({row["at"].integer(), row["gold"].integer(), goodsIn(row["advert"].text())});
+    }
 };
-const Kind& kindOf(DayTotal total) {
-    static const Kind endless{"endless",
-                              "nggold",
-                              {{1000, {.gold = 100}, {.diamonds = 2}},
-                               {3000, {.gold = 200}, {.diamonds = 5}},
-                               {6000, {.gold = 300}, {.diamonds = 5, .props = {{ItemId::ticket, 1}}}},
-                               {10000, {.gold = 500}, {.diamonds = 10, .props = {{ItemId::reviveCard, 1}}}},
-                               {20000, {.gold = 800}, {.diamonds = 20, .props = {{ItemId::reviveCard, 2}}}}}};
-    static const Kind survival{"survival",
-                               "gold",
-                               {{500, {.gold = 100}, {.diamonds = 2}},
-                                {1500, {.gold = 200}, {.diamonds = 5}},
-                                {3000, {.gold = 300}, {.diamonds = 5, .props = {{ItemId::ticket, 1}}}},
-                                {6000, {.gold = 500}, {.diamonds = 10, .props = {{ItemId::reviveCard, 1}}}}}};
-    return total == DayTotal::endlessLength ? endless : survival;
-}
+const Kind kEndless("endless", "nggold"), kSurvival("survival", "gold");
+const Kind& kindOf(DayTotal total) { return total == DayTotal::endlessLength ? kEndless : kSurvival; }
 
 Json& todayOf(Call& call, const Kind& kind) {
     Json& day = call.account.put("dayTotals").put(kind.record);
@@ -55,7 +47,7 @@ Json list(Call& call, DayTotal total) {
                         {"status", day["total"].integer() >= tier.total ? 1 : 0},
                         {"commonGet", taken(day, "plain", tier) ? 1 : 0},
                         {"adGet", taken(day, "forAd", tier) ? 1 : 0},
-                        {kind.gold, tier.plain.gold},
+                        {kind.gold, tier.gold},
                         {"diamonds", tier.forAd.diamonds},
                         {"prop", props}});
     }
@@ -72,29 +64,25 @@ Json claim(Call& call, DayTotal total) {
         return refused(kNotToClaim, "还未达到领取条件");
     if (taken(day, way, *tier)) return refused(kNotToClaim, "奖励已领取");
     day.put(way).push(tier->total);
-    Goods goods = ad ? tier->forAd : tier->plain;
-    goods.gold = tier->plain.gold;
+    Goods goods = ad ? tier->forAd : Goods{};
+    goods.gold = tier->gold;
     Json won = reward(call, goods);
     won.set(kind.gold, goods.gold);
     return ok(won);
 }
 
 // --- The event: five waves of five rewards, one wave for each day of login.
-constexpr int kWaves = 5, kInWave = 5, kStep = 2000, kChest = 44001;
+const Json& kDays = Economy::at("lengthEvent.days");
+const int64_t kStep = Economy::amount("lengthEvent.step");
+const int kWaves = int(kDays.size()), kInWave = int(kDays[0].size());
 
 struct Prize {
-    int item;
-    int64_t num;
-    int adverts;
+    Json item;  // {id, num}
+    int64_t adverts;
 };
 Prize prizeOf(int id) {  // ids count from 1
-    const int wave = (id - 1) / kInWave + 1;
-    const Prize prizes[kInWave] = {{ItemId::gold, 200 * wave, 0},
-                                   {ItemId::ticket, 1, 0},
-                                   {ItemId::diamonds, 5 * wave, 1},
-                                   {ItemId::reviveCard, wave, 0},
-                                   {kChest, 1, 2}};
-    return prizes[(id - 1) % kInWave];
+    const int place = (id - 1) % kInWave;
+    return {itemsOf(goodsIn(kDays[(id - 1) / kInWave][place].text()))[0], Economy::at("lengthEvent.adverts")[place].integer()};
 }
 
 Json& eventOf(Call& call) {
@@ -131,7 +119,7 @@ Json claimPrize(Call& call) {
     if (watched(event, id) < prize.adverts && vipSeconds(call.account, call.server.now()) == 0)
         return refused(kNotToClaim, "请先看完视频");
     event.put("claimed").set(std::to_string(id), 1);
-    return ok(reward(call, {.props = {{prize.item, prize.num}}}));
+    return ok(reward(call, {.props = {{int(prize.item["id"].integer()), prize.item["num"].integer()}}}));
 }
 
 Feature lengthRewards("lengthRewards", [](Replies& on) {
@@ -172,8 +160,8 @@ Json lengthEvent(Call& call) {
             const Prize prize = prizeOf(id);
             open |= !claimed(event, id);
             list.push({{"id", id},
-                            {"propId", prize.item},
-                            {"num", prize.num},
+                            {"propId", prize.item["id"]},
+                            {"num", prize.item["num"]},
                             {"length", id * kStep},
                             {"status", claimed(event, id)   ? 2
                                        : reached(event, id) ? 1

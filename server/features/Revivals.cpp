@@ -1,6 +1,8 @@
 #include "server/features/Revivals.h"
 
-#include "server/Money.h"
+#include <algorithm>
+
+#include "server/Economy.h"
 
 namespace {
 constexpr int kDiamondsMissing = -6001, kNoneLeft = 1;
@@ -9,29 +11,29 @@ constexpr int kBonuses[][3] = {{0, 0, 0}, {10, 500, 5}, {20, 1000, 10}};
 enum Means : int { either = -1, cards, diamonds };
 
 // Cards make the next one no dearer: the game would still show the old price.
-int priceOf(const RevivalRule& rule, const Json& match) {
-    const int64_t paid = std::max<int64_t>(0, match["paidInDiamonds"].integer());
-    return rule.diamonds[std::min(size_t(paid), rule.diamonds.size() - 1)];
+int64_t priceOf(const Json& match) {
+    const Json& prices = Economy::at("revival");
+    return prices[int(std::clamp<int64_t>(match["paidInDiamonds"].integer(), 0, int64_t(prices.size()) - 1))].integer();
 }
 }  // namespace
 
-Json reviveCost(const RevivalRule& rule, const Json& match) {
-    return ok({{"times", rule.most},
+Json reviveCost(int most, const Json& match) {
+    return ok({{"times", most},
                {"vip_video_times", kVipRevivals},
                {"video_times", 2},
-               {"spend", priceOf(rule, match)},
+               {"spend", priceOf(match)},
                {"propNum", 1},
                {"addition_times", int(std::size(kBonuses)) - 1},
                {"addition_attribute", kBonuses}});
 }
 
-Json payRevival(Call& call, Json& match, const RevivalRule& rule) {
+Json payRevival(Call& call, Json& match, int most) {
     // The game asks again under the same number when it heard no answer: that is one revival.
     const std::string number = call.params["number"].text();
     if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
     const size_t taken = size_t(std::max<int64_t>(0, match["revives"].integer()));
-    if (rule.most > 0 && taken >= size_t(rule.most)) return refused(kNoneLeft, "本局复活次数已用完");
-    const int price = priceOf(rule, match);
+    if (most > 0 && taken >= size_t(most)) return refused(kNoneLeft, "本局复活次数已用完");
+    const int64_t price = priceOf(match);
     const int64_t means = call.params["type"].integer(either);
     const bool card =
         means != diamonds && (useTimed(call.account, call.server.now(), ItemId::timedReviveCard) ||
@@ -44,7 +46,7 @@ Json payRevival(Call& call, Json& match, const RevivalRule& rule) {
     if (!card) match.add("paidInDiamonds", 1);
     const Json told{{"costPropNum", card ? 1 : 0},         {"resurrectionProp", card ? 1 : 0},
                     {"nextResurrectionProp", 1},           {"spend", card ? 0 : price},
-                    {"nextSpend", priceOf(rule, match)}};
+                    {"nextSpend", priceOf(match)}};
     if (!number.empty()) match.put("paid").set(number, told);
     return ok(told);
 }

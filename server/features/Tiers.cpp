@@ -1,6 +1,7 @@
 #include "server/features/Tiers.h"
 
-#include "server/Money.h"
+#include "server/Economy.h"
+#include "server/Products.h"
 #include "server/Tables.h"
 
 namespace {
@@ -70,10 +71,7 @@ int64_t holeStarsAfterSeason(const Json& account) { return carried(snakes(), acc
 
 Json tierRewards() {
     return eachTier([](int metal, int step) -> Json {
-        return {{"rankId", kFirst + metal * kMetal + step},
-                {"gold", 500 * (metal + 1)},
-                {"diamonds", 10 * metal},
-                {"prop", Json::list()}};
+        return contentOf(goodsIn(Economy::at("season.team")[metal].text())).set("rankId", kFirst + metal * kMetal + step);
     });
 }
 
@@ -81,11 +79,8 @@ Json holeTierRewards() {
     constexpr int kSteps = 3;
     Json rows = Json::list();
     for (const Json& tier : snakes()) {
-        const int snake = int(rows.size()) / kSteps;
-        rows.push({{"rank", tier["id"]},
-                   {"gold", 500 * (snake + 1)},
-                   {"diamonds", 10 * snake},
-                   {"prop", Json::list({{{"id", int(ItemId::reviveCard)}, {"num", 1 + snake / 2}}})}});
+        const Json& goods = Economy::at("season.blackHole")[int(rows.size()) / kSteps];
+        rows.push(contentOf(goodsIn(goods.text())).set("rank", tier["id"]));
     }
     return rows;
 }

@@ -1,8 +1,9 @@
 // The bag: all that a player holds, what of it runs out, and what comes out of chests.
 
 #include "native/Messages.h"
-#include "server/Money.h"
+#include "server/Economy.h"
 #include "server/Requests.h"
+#include "server/Tables.h"
 
 namespace {
 constexpr int kWrongChoice = 1, kNotEnough = 402;
@@ -11,24 +12,23 @@ constexpr int kWholeChance = 100, kStep = 37;  // draws that look like chance an
 
 struct Content {
     int id;
-    int64_t num;
-    int weight;
+    int64_t num, weight;
 };
 struct Chest {
-    int id;
-    enum { drawn, full, chosen } kind;
+    enum Kind { none, drawn = 10, full = 17, chosen = 27 } kind;  // as the items' kinds
     std::vector<Content> contents;
 };
-// As the design data of the game has them.
-const std::vector<Chest> kChests{{44001, Chest::drawn,
-                                  {{1002, 5, 8}, {1003, 5, 8}, {1005, 5, 8}, {1010, 5, 4}, {1201, 5, 8}, {1205, 5, 8},
-                                   {1209, 5, 8}, {1213, 5, 8}, {1217, 5, 8}, {1221, 5, 8}, {1227, 5, 8}, {1230, 5, 6},
-                                   {1202, 5, 2}, {1206, 5, 2}, {1210, 5, 2}, {1214, 5, 2}, {1218, 5, 1}, {1222, 5, 1}}},
-                                 {44017, Chest::full, {{6, 2000, 0}, {45001, 1, 0}, {45002, 1, 0}}},
-                                 {44018, Chest::full, {{4, 50, 0}, {45001, 3, 0}, {45002, 3, 0}}},
-                                 {44023, Chest::full, {{6, 1000, 0}, {45011, 2, 0}}},
-                                 {44101, Chest::chosen, {{2, 1, 0}, {5, 1, 0}, {14, 1, 0}, {9, 1, 0}}},
-                                 {44102, Chest::chosen, {{45023, 10, 0}, {45024, 2, 0}}}};
+// "id,num,chance;..."; what one chooses from has no chance.
+Chest chestOf(int64_t id) {
+    const Json& row = table("items")[std::to_string(id)];
+    const int64_t kind = row["itemTpye"].integer();
+    if (kind != Chest::drawn && kind != Chest::full && kind != Chest::chosen) return {Chest::none, {}};
+    Chest chest{Chest::Kind(kind), {}};
+    const std::vector<int64_t> in = numbersIn(row["pram"].text());
+    const size_t each = kind == Chest::chosen ? 2 : 3;
+    for (size_t i = 0; i + each <= in.size(); i += each) chest.contents.push_back({int(in[i]), in[i + 1], each > 2 ? in[i + 2] : 0});
+    return chest;
+}
 
 // What runs out stands beside the bag: {id, num, limit}. Who has played for a while has some.
 Json& timedItems(Call& call) {
@@ -105,20 +105,20 @@ int64_t timedCount(Call& call, int64_t id) {
 
 Json openBox(Call& call) {
     const int64_t id = call.params["box_id"].integer(), count = call.params["num"].integer();
-    auto chest = std::find_if(kChests.begin(), kChests.end(), [&](const Chest& c) { return c.id == id; });
-    if (chest == kChests.end() || count <= 0) return refused(kWrongChoice, "宝箱不存在");
+    const Chest chest = chestOf(id);
+    if (chest.contents.empty() || count <= 0) return refused(kWrongChoice, "宝箱不存在");
     if (propCount(call.account, int(id)) + timedCount(call, id) < count) return refused(kNotEnough, "宝箱数量不足");
     std::vector<Prop> won;
-    if (chest->kind == Chest::chosen) {
+    if (chest.kind == Chest::chosen) {
         const Json before = call.account["skins"];
-        if (!giveChosen(call, *chest, count, won)) {
+        if (!giveChosen(call, chest, count, won)) {
             call.account.set("skins", before);
             return refused(kWrongChoice, "请选择奖励");
         }
-    } else if (chest->kind == Chest::full) {
-        for (const Content& content : chest->contents) give(call, *chest, content, count, won);
+    } else if (chest.kind == Chest::full) {
+        for (const Content& content : chest.contents) give(call, chest, content, count, won);
     } else {
-        for (int64_t i = 0; i < count; ++i) give(call, *chest, draw(call, *chest), 1, won);
+        for (int64_t i = 0; i < count; ++i) give(call, chest, draw(call, chest), 1, won);
     }
     int64_t left = count;  // those that run out go first
     while (left > 0 && useTimed(call.account, call.server.now(), int(id))) --left;

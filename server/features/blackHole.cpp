@@ -1,10 +1,11 @@
 // Coming back in the black hole mode: for nothing, or for cards. Each paid revival of a match costs one card more, and
 // cards that are missing are paid for in diamonds.
 
-#include "server/Money.h"
+#include "server/Economy.h"
 
 namespace {
-constexpr int kMost = 5, kDiamondsForCard = 10;
+constexpr int kMost = 5;
+const int64_t kDiamondsForCard = Economy::amount("worth.45001");
 constexpr int kNoneLeft = 1, kDiamondsMissing = -6001;
 
 Json& matchOf(Call& call) {

@@ -21,15 +21,6 @@ constexpr double kBestShare = 0.55;  // of the way from the pass score to the to
 
 const Json& stageRow(int64_t stage) { return table("classicStage")[std::to_string(stage)]; }
 const Json& config(std::string_view field) { return table("classicConfig")[field]; }
-std::vector<int64_t> numbers(const std::string& text) {
-    std::vector<int64_t> all;
-    for (size_t at = 0; at <= text.size();) {
-        const size_t end = std::min(text.find_first_of(",|&", at), text.size());
-        all.push_back(Json(text.substr(at, end - at)).integer());
-        at = end + 1;
-    }
-    return all;
-}
 // Of a list whose last number holds for all above.
 int64_t numberAt(const std::vector<int64_t>& all, int64_t place) {
     return all[size_t(std::clamp<int64_t>(place, 0, int64_t(all.size()) - 1))];
@@ -48,13 +39,13 @@ Status statusOf(const Json& account, int64_t stage) {
 
 int64_t mostPower(const Json& account) {
     const int level = vipLevel(account);
-    return config("power").integer() + (level ? numberAt(numbers(config("powerAdd").text()), level - 1) : 0);
+    return config("power").integer() + (level ? numberAt(numbersIn(config("powerAdd").text()), level - 1) : 0);
 }
 
 // Brings the record up to date.
 Json& powerOf(Call& call) {
     const int64_t now = call.server.now(), most = mostPower(call.account);
-    const auto grows = numbers(config("aotoPram").text());  // each so many minutes, so much
+    const auto grows = numbersIn(config("aotoPram").text());  // each so many minutes, so much
     Json& power = recordOf(call.account).put("power");
     if (!power.has("now")) power = {{"now", most}, {"at", now}};
     const int64_t rounds = std::max<int64_t>(0, now - power["at"].integer()) / (grows[0] * kMinute);
@@ -70,20 +61,20 @@ int boughtToday(Call& call) {
 }
 // "3&20|40,80,160,320": times a day, stamina each, prices.
 int64_t powerPrice(int times) {
-    auto rules = numbers(config("buyPram").text());
+    auto rules = numbersIn(config("buyPram").text());
     return numberAt({rules.begin() + 2, rules.end()}, times);
 }
 
 Json nextFree(Call& call) {
-    const auto rules = numbers(config("timingPram").text());  // the hour, and how much
+    const auto rules = numbersIn(config("timingPram").text());  // the hour, and how much
     const int64_t now = call.server.now(), hour = now / kMinute / 60 + 8;
     if (hour % 24 > rules[0] || call.account["classic"]["freeDay"].integer(-1) == gameDay(now)) return {};
     return {{"hour", rules[0]}, {"power", rules[1]}, {"status", int(hour % 24 == rules[0])}};
 }
 
 Json powerInfo(Call& call) {
-    const auto grows = numbers(config("aotoPram").text()), free = numbers(config("timingPram").text()),
-               buy = numbers(config("buyPram").text());
+    const auto grows = numbersIn(config("aotoPram").text()), free = numbersIn(config("timingPram").text()),
+               buy = numbersIn(config("buyPram").text());
     const int times = boughtToday(call);
     Json info{{"power", powerOf(call)["now"]},
               {"total", mostPower(call.account)},
@@ -105,7 +96,7 @@ Json claimPower(Call& call) {
 
 Json buyPower(Call& call) {
     const int times = boughtToday(call);
-    const auto rules = numbers(config("buyPram").text());
+    const auto rules = numbersIn(config("buyPram").text());
     if (times >= rules[0]) return refused(notDue, "今日次数已用完");
     if (std::string why = charge(call.account, {.diamonds = powerPrice(times)}); !why.empty())
         return refused(tooLittle, why);
@@ -185,7 +176,7 @@ const Json& chapterRow(int64_t chapter) { return table("classicChapter")[std::to
 int rewardStatus(const Json& account, int64_t chapter) {
     enum { ahead, claimable, claimed };
     if (account["classic"]["chapters"].holds(chapter)) return claimed;
-    const auto stages = numbers(chapterRow(chapter)["stage"].text());
+    const auto stages = numbersIn(chapterRow(chapter)["stage"].text());
     return std::ranges::all_of(stages, [&](int64_t stage) { return statusOf(account, stage) == passed; }) ? claimable
                                                                                                           : ahead;
 }
@@ -197,7 +188,7 @@ Json index(Call& call) {
     if (!chapterRow(chapter).exists()) return refused(noSuchStage, "没有这一章");
     const std::string pram = chapterRow(chapter)["chapterPram"].text();  // "1|47531,7;40006,2"
     Json ids = Json::list(), stages = Json::object();
-    for (int64_t stage : numbers(chapterRow(chapter)["stage"].text())) {
+    for (int64_t stage : numbersIn(chapterRow(chapter)["stage"].text())) {
         ids.push(stage);
         stages.set(std::to_string(stage), stageRecord(call, stage));
     }
@@ -205,7 +196,7 @@ Json index(Call& call) {
                {"fighting", wornOf(call.account)},
                {"chapterReward",
                 {{"status", rewardStatus(call.account, chapter)},
-                 {"video", numbers(pram)[0]},
+                 {"video", numbersIn(pram)[0]},
                  {"reward", pram.substr(pram.find('|') + 1)}}},
                {"stageIds", ids},
                {"stages", stages}});
@@ -253,7 +244,7 @@ Json start(Call& call) {
     if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
     const Status status = statusOf(call.account, stage);
     if (status == locked) return refused(noSuchStage, "先通过前一关吧");
-    const int64_t cost = numbers(stageRow(stage)["costPower"].text())[status == passed];
+    const int64_t cost = numbersIn(stageRow(stage)["costPower"].text())[status == passed];
     if (powerOf(call)["now"].integer() < cost) return refused(tooLittle, "体力不足");
     Json record = stageRecord(call, stage);
     const std::string id = newRunId(call);
@@ -264,10 +255,10 @@ Json start(Call& call) {
                {"gameId", id},
                {"reviveInfo",
                 {{"total", revives(call)},
-                 {"diaPram", numbers(config("diaPram").text())},
+                 {"diaPram", numbersIn(config("diaPram").text())},
                  {"adPram", config("adPram")},
                  {"vip", config("reviveAdd1")},
-                 {"vvip", level ? numberAt(numbers(config("reviveAdd2").text()), level - 1) : 0},
+                 {"vvip", level ? numberAt(numbersIn(config("reviveAdd2").text()), level - 1) : 0},
                  {"isVip", int(vipSeconds(call.account, call.server.now()) != 0)}}}});
 }
 
@@ -281,7 +272,7 @@ Json revive(Call& call) {
     if (!run) return runIsOver();
     const int64_t used = (*run)["revived"].integer();
     if (used >= revives(call)) return refused(notDue, "复活次数已用完");
-    const int64_t price = call.params["type"].integer() == byAd ? 0 : numberAt(numbers(config("diaPram").text()), used);
+    const int64_t price = call.params["type"].integer() == byAd ? 0 : numberAt(numbersIn(config("diaPram").text()), used);
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     const std::string id = newRunId(call);
     recordOf(call.account).put("run").set("before", call.params["gameId"]).set("id", id).set("revived", used + 1);
@@ -347,7 +338,7 @@ Json skins(Call& call) {
         {Json{{"id", kFirstSkin}, {"skinName", kFirstSkinName}, {"fighting", worn == kFirstSkin}, {"state", 1}}});
     for (const auto& [key, row] : table("classicSkin").members()) {
         const int id = int(Json(key).integer());
-        const auto way = numbers(row["unlockWay"].text());  // 1: for diamonds, and how many
+        const auto way = numbersIn(row["unlockWay"].text());  // 1: for diamonds, and how many
         list.push({{"id", id},
                    {"skinName", row["skinName"]},
                    {"fighting", worn == id},
@@ -364,7 +355,7 @@ Json buySkin(Call& call) {
     const Json& row = table("classicSkin")[std::to_string(id)];
     if (!row.exists()) return refused(noSuchStage, "没有找到皮肤");
     if (ownsSkin(call.account, id)) return refused(notDue, "已拥有该皮肤");
-    if (std::string why = charge(call.account, {.diamonds = numbers(row["unlockWay"].text())[1]}); !why.empty())
+    if (std::string why = charge(call.account, {.diamonds = numbersIn(row["unlockWay"].text())[1]}); !why.empty())
         return refused(tooLittle, why);
     raiseDress(call.account, row["dressNum"].integer());
     return ok(reward(call, {.props = {{id, 1}}}));

@@ -7,8 +7,9 @@
 
 namespace {
 constexpr int kNothingToClaim = 1, kNoMorePay = -6008;
-constexpr int kMoreWhenWon = 5, kMoreWhenLost = 2;  // diamonds, with the advert
-const RevivalRule kRevivals{{10, 20, 40}, 5};
+constexpr int kRevivals = 5;
+// Diamonds, with the advert.
+const int64_t kMoreWhenWon = Economy::amount("match.domination.wonAdvert"), kMoreWhenLost = Economy::amount("match.domination.lostAdvert");
 
 Json& matchOf(Call& call) { return call.account.put("domination").put("match"); }
 

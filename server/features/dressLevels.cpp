@@ -12,11 +12,14 @@ constexpr int kTaken = 1;
 constexpr int kEachUpTo = 60, kThenEach = 10;  // levels with a reward
 enum State { ahead = 1, ready, taken };
 
-bool pays(int64_t level) { return level > 1 && level <= kTopDressLevel && (level <= kEachUpTo || level % kThenEach == 0); }
+const Json& giftAt(int64_t level) { return Economy::at("dress.gifts")[std::to_string(level)]; }
+bool pays(int64_t level) {
+    return level > 1 && level <= kTopDressLevel && (level <= kEachUpTo || level % kThenEach == 0 || giftAt(level).exists());
+}
 
 Goods goodsOf(int64_t level) {
     Goods goods = Economy::goods("dress.level");
-    const Json& gift = Economy::at("dress.gifts")[std::to_string(level)];
+    const Json& gift = giftAt(level);
     if (!gift.exists()) return goods;
     const Goods more = goodsIn(gift.text());
     goods.gold += more.gold;

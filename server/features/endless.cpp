@@ -5,15 +5,16 @@
 #include "server/features/LengthRewards.h"
 #include "server/features/Revivals.h"
 #include "server/features/Skins.h"
+#include "server/Products.h"
 #include "server/World.h"
 
 namespace {
 constexpr int kNothingToClaim = 1;
 constexpr int kFamilyCoin = 64;
-constexpr int kLuckyMatch = 5, kLuckyRate = 5, kDoubled = 2;  // each fifth match offers a lucky prize
-constexpr int kMysteryMatch = 3, kMostTimes = 5;              // ... and each third one a mystery reward
-constexpr int kPetFood = 45019, kPetTreat = 45020;
-const RevivalRule kRevivals{{10, 20, 40}, 3};
+constexpr int kDoubled = 2, kRevivals = 3;
+// Every so often a match offers a lucky prize, or a mystery reward.
+const int64_t kLuckyMatch = Economy::amount("match.endlessLuck.eachMatch"), kLuckyRate = Economy::amount("match.endlessLuck.times"),
+              kMysteryMatch = Economy::amount("match.endlessMystery.eachMatch"), kMostTimes = Economy::amount("match.endlessMystery.mostTimes");
 
 // Whom to beat today.
 Json todaysBest(Call& call) {
@@ -54,7 +55,10 @@ Json start(Call& call) {
 }
 
 Goods mysteryReward(int64_t times) {
-    return {.props = {{ItemId::gold, 100 * times}, {kPetFood, 2 * times}, {kPetTreat, times}}};
+    Goods goods = Economy::goods("match.endlessMystery.goods");
+    goods.gold *= times;
+    for (Prop& prop : goods.props) prop.num *= times;
+    return goods;
 }
 
 // As it is, or after an advertisement several times.
@@ -105,9 +109,7 @@ Json settle(Call& call) {
     match.set("mystery", played % kMysteryMatch == 0);
     if (match["mystery"] == true) {
         Json& mystery = told.put("snake_feed_reward");
-        mystery = {{"len", length}, {"rewards", Json::list()}, {"multi", kMostTimes}};
-        for (const Prop& prop : mysteryReward(1).props)
-            mystery.put("rewards").push({{"id", prop.id}, {"num", prop.num}});
+        mystery = {{"len", length}, {"rewards", itemsOf(mysteryReward(1))}, {"multi", kMostTimes}};
     }
     match.set("result", result);
     match.set("settled", told);

@@ -6,7 +6,7 @@
 
 #include "native/Messages.h"
 #include "server/features/Visits.h"
-#include "server/Money.h"
+#include "server/Economy.h"
 #include "server/Requests.h"
 #include "server/World.h"
 #include "server/features/Relations.h"
@@ -20,12 +20,15 @@ enum History { received = 1, given };
 constexpr const char* kHistories[] = {"received", "given"};
 
 struct Gift {
-    int id, costType, price, charm;
+    explicit Gift(const Json& row)
+        : id(int(row["id"].integer())),
+          costType(row.has("gold") ? kGold : row.has("diamonds") ? kDiamonds : kNeverSold),
+          price(row["gold"].integer(row["diamonds"].integer())),
+          charm(row["charm"].integer()) {}
+    int id, costType;
+    int64_t price, charm;
 };
-constexpr Gift kGifts[]{{40000, kGold, 500, 1},       {40001, kGold, 500, 1},       {40002, kGold, 2000, 5},    {40006, kDiamonds, 20, 20},
-                        {40003, kDiamonds, 10, 10},   {40004, kDiamonds, 60, 66}, {40005, kDiamonds, 300, 350},
-                        {40014, kDiamonds, 999, 1200}, {40101, kNeverSold, 0, 1314}, {40102, kNeverSold, 0, 1314}, {40103, kNeverSold, 0, 1314}};
-
+const std::vector<Gift> kGifts(Economy::at("gifts").begin(), Economy::at("gifts").end());
 Json rowOf(const Gift& gift) {
     return {{"id", gift.id},
             {"costType", gift.costType},
@@ -76,8 +79,8 @@ void addGuard(Call& call, const std::string& accid, Json& receiver, int64_t valu
 Json sendGift(Call& call) {
     const std::string to = call.params["toAccid"].text();
     const int64_t num = call.params["propNum"].integer(), now = call.server.now();
-    const Gift* gift = std::ranges::find(kGifts, call.params["propId"].integer(), &Gift::id);
-    if (gift == std::end(kGifts) || num < 1 || num > kMost) return refused(kNoGift, "没有这种礼物");
+    const auto gift = std::ranges::find(kGifts, call.params["propId"].integer(), &Gift::id);
+    if (gift == kGifts.end() || num < 1 || num > kMost) return refused(kNoGift, "没有这种礼物");
     if (!call.server.knows(to)) return refused(kNobody, "该玩家不存在");
     const int64_t since = now - call.account["gifts"]["last"].integer();
     if (since >= 0 && since < kPause) return refused(kTooFast, "送得太快啦，歇一会儿");

@@ -43,7 +43,9 @@ Json goodsOf(const Json& shop, int64_t now) {
 std::string nameOf(const Json& goods) { return goods["id"].text() + "x" + goods["num"].text("1"); }
 
 int kindOf(int64_t item) { return int(table("items")[std::to_string(item)]["itemTpye"].integer()); }
-int64_t priceOf(const Json& goods) { return goods["price"].integer() * goods["discount"].integer(100) / 100; }
+Goods contentOf(const Json& goods) { return {.props = {{int(goods["id"].integer()), goods["num"].integer(1)}}}; }
+int64_t fullPriceOf(const Json& goods) { return worthOf(contentOf(goods)) * Economy::amount("family.shop"); }
+int64_t priceOf(const Json& goods) { return fullPriceOf(goods) * goods["discount"].integer(100) / 100; }
 int64_t piecesFor(int64_t item) {
     const int64_t skin = table("items")[std::to_string(item)]["skin"].integer();
     return skin ? Economy::ofQuality("price.pieces", qualityOf(int(skin))) : 1;
@@ -70,7 +72,7 @@ Json list(Call& call) {
                           {"uniqueId", std::to_string(type) + "_" + nameOf(goods)},
                           {"items", Json::list({item})},
                           {"itemDetails", Json::list({item})},
-                          {"cost", coins(goods["price"].integer())},
+                          {"cost", coins(fullPriceOf(goods))},
                           {"discountCost", coins(priceOf(goods))},
                           {"discount", goods["discount"].integer(100)},
                           {"status", int(owned(call, goods) ? had : onSale)},
@@ -97,7 +99,7 @@ Json buy(Call& call) {
     if (std::string why = charge(call.account, {.props = {{kFamilyCoin, priceOf(goods)}}}); !why.empty())
         throw Refusal{why};
     had.add(id, 1);
-    const Goods won{.props = {{int(goods["id"].integer()), goods["num"].integer(1)}}};
+    const Goods won = contentOf(goods);
     if (kindOf(goods["id"].integer()) == skin) giveSkin(call.account, int(goods["id"].integer()));
     else reward(call, won);
     return {{"universalRewards", {{"items", messageItems(won)}}}};

@@ -7,10 +7,12 @@
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/UserInfo.h"
+#include "server/Products.h"
 
 namespace {
 enum State { locked, toGuide, open = 4 };
-constexpr int kBlackHole = 27, kBlackHoleSkin = 17;
+constexpr int kBlackHole = 27;
+const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // its end brings a skin
 constexpr int kByTheGame[] = {11, 21};                // the game opens the skin house when a first skin is won
 constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // no button of the hall stands for them
 
@@ -53,16 +55,13 @@ Json moved(Call& call) {
     const bool ends = state == open && call.account["locks"][id].integer(open) != open;
     call.account.put("locks").set(id, state);
     if (!ends || id != std::to_string(kBlackHole)) return ok();
-    giveSkin(call.account, kBlackHoleSkin);
-    return ok(reward(call, {.gold = 1000, .diamonds = 20, .props = {{kBlackHoleSkin, 1}}}));
+    for (const Prop& skin : kBlackHoleGuide.props) giveSkin(call.account, skin.id);
+    return ok(reward(call, kBlackHoleGuide));
 }
 
 UserInfoPart parts[] = {
     {"unlock_info", unlockInfo},
-    {"guideBlackHoleReward",
-     [](Call&) {
-         return Json::list({{{"id", kBlackHoleSkin}, {"num", 1}}});
-     }},
+    {"guideBlackHoleReward", [](Call&) { return itemsOf({.props = kBlackHoleGuide.props}); }},
 };
 
 Feature locks("locks", [](Replies& on) {

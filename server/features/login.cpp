@@ -14,7 +14,7 @@
 namespace {
 constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // avatars that everybody owns
 constexpr int64_t kMinute = 60'000, kDay = 24 * 60 * kMinute;
-const Goods kIdentityReward{.gold = 500, .diamonds = 20};
+const Goods kIdentityReward = Economy::goods("identity");
 
 void freshPlayer(Json& account) {
     std::string accid = account["accid"].text();
@@ -56,12 +56,12 @@ Json packetOf(const Json& account) {
 
 // What the first match's guide ends with. The skin is there from the start, so that the player finds it on in the hall.
 void welcome(Call& call, Json& data) {
-    constexpr int kReward = 13;
-    giveSkin(call.account, kReward);
-    call.account.put("skins").set("worn", kReward);
+    const int skin = int(Economy::amount("start.guideSkin"));
+    giveSkin(call.account, skin);
+    call.account.put("skins").set("worn", skin);
     data = call.account["user"];
-    data.set("guideRewardSkin", kReward);
-    data.set("dressInfo", dressInfo(call, dressOf(kReward)));
+    data.set("guideRewardSkin", skin);
+    data.set("dressInfo", dressInfo(call, dressOf(skin)));
 }
 
 Json userInfo(Call& call) {

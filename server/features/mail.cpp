@@ -2,14 +2,15 @@
 
 #include <algorithm>
 
+#include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
-#include "server/Money.h"
+#include "server/Tables.h"
 #include "server/Requests.h"
 
 namespace {
 constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2, kWrongChoice = 3;
-constexpr int kSkinChest = 44101, kStoneChest = 44102, kFirstOther = 1000;  // below it: skins
+constexpr int kChosen = 27, kFirstOther = 1000;  // a kind of chests; below it: skins
 constexpr int kFirstSent = 100;                                             // their numbers go on from there
 constexpr int64_t kHour = 3600, kDay = 24 * kHour, kKept = 30 * kDay;
 enum Type { plain, withGoods };
@@ -27,9 +28,10 @@ Json letter(int key, int64_t sent, const char* title, const char* content) {
             {"diamonds", 0},
             {"prop", Json::list()}};
 }
-// What may be taken out of a self-selected chest, as the design data of the game has it.
+// What may be taken out of a self-selected chest; "" for all else.
 std::string choicesOf(int chest) {
-    return chest == kSkinChest ? "2,1;5,1;14,1;9,1" : chest == kStoneChest ? "45023,10;45024,2" : "";
+    const Json& row = table("items")[std::to_string(chest)];
+    return row["itemTpye"].integer() == kChosen ? row["pram"].text() : "";
 }
 
 Json gift(Json mail, const Goods& goods) {
@@ -53,17 +55,17 @@ Json& mails(Call& call) {
         gift(letter(1, now - kHour, "欢迎来到 Morvane！",
                     "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#C93A42'>新手礼物</font>，"
                     "请在附件中领取。<br/><br/>祝你玩得开心，蛇长不断！"),
-             {.gold = 1000, .diamonds = 50, .props = {{ItemId::reviveCard, 2}, {ItemId::ticket, 1}, {kStoneChest, 1}}}),
+             Economy::goods("mail.welcome")),
         letter(
             2, now - 5 * kHour, "更新公告",
             "新的一周，新的内容：<br/><b>一、</b>无尽模式的食物更多了；<br/><b>二、</b>背包里的宝箱可以一次打开多个；"
             "<br/><b>三、</b>修复了一些小问题。<br/><br/>感谢你一直以来的支持！"),
         gift(letter(3, now - kDay, "停机维护补偿", "昨天的维护让你久等了，一点心意，请收下。"),
-             {.diamonds = 30, .props = {{kSkinChest, 2}}}),
+             Economy::goods("mail.pause")),
         letter(4, now - 2 * kDay, "文明游戏，从你我做起",
                "聊天时请友善待人，不要透露自己的密码和个人信息。<br/>遇到不友好的行为，可以在对方的主页举报。"),
         gift(letter(5, now - 3 * kDay, "好友助力活动奖励", "你在活动中表现出色，奖励已经送到。"),
-             {.gold = 500, .props = {{1002, 5}, {1003, 5}, {44001, 1}, {40001, 10}, {45011, 2}, {45023, 3}}}),
+             Economy::goods("mail.event")),
         letter(6, now - 4 * kDay, "抵制不良游戏，拒绝盗版游戏",
                "抵制不良游戏，拒绝盗版游戏。<br/>注意自我保护，谨防受骗上当。<br/>适度游戏益脑，沉迷游戏伤身。<br/>"
                "合理安排时间，享受健康生活。"),

@@ -7,25 +7,24 @@
 
 namespace {
 constexpr int kNothingToClaim = 1, kNoMorePay = -6008, kUnknown = -1002;
-constexpr int kPaidADay = 10;
+const int64_t kPaidADay = Economy::amount("match.melee.paidADay");
 
 struct Gear {
     int target, revivals, seconds;  // kills; the time that somebody else has left to beat
-    const char *tempers, *more, *extra;  // of the crowd: timid 1, greedy 2, hunters 3; what an advert adds
+    const char *tempers, *more;  // of the crowd: timid 1, greedy 2, hunters 3
 };
-constexpr Gear kGears[] = {{10, 3, 68, "1,30;2,70", "", "4,2"},
-                           {25, 4, 122, "1,10;2,60;3,30", "", "4,3"},
-                           {50, 6, 196, "2,40;3,60", "25,4", "4,5"}};
+constexpr Gear kGears[] = {{10, 3, 68, "1,30;2,70", ""}, {25, 4, 122, "1,10;2,60;3,30", ""}, {50, 6, 196, "2,40;3,60", "25,4"}};
 
 const Gear* gearOf(const Json& number) {
     const int64_t gear = number.integer(-1);
     return gear >= 0 && gear < int64_t(std::size(kGears)) ? &kGears[gear] : nullptr;
 }
 const Json& rewardOf(const Json& gear) { return Economy::at("match.melee.won")[int(gear.integer())]; }
+const Json& extraOf(const Json& gear) { return Economy::at("match.melee.advert")[int(gear.integer())]; }  // what an advert adds
 
-RevivalRule revivalsOf(Call& call) {
+int revivalsOf(Call& call) {
     const Gear* gear = gearOf(call.params["gear"]);
-    return {{10, 20, 40}, (gear ? gear : kGears)->revivals};
+    return (gear ? gear : kGears)->revivals;
 }
 Json& matchOf(Call& call) { return call.account.put("melee").put("match"); }
 
@@ -47,7 +46,7 @@ Json configuration(Call&) {
                    {"reward", rewardOf(number)},
                    {"levelConfig", gear.tempers},
                    {"aiAutoAddConf", gear.more},
-                   {"adExtraReward", gear.extra},
+                   {"adExtraReward", extraOf(number)},
                    {"uiCloud", ""},
                    {"settleAd", 1}});
     }
@@ -122,7 +121,7 @@ Json claim(Call& call) {
     if (!gear || !match.has("settled") || match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
     match.set("claimed", true);
     Goods more = goodsIn(rewardOf(call.params["gear"]).text());
-    more.diamonds = goodsIn(gear->extra).diamonds;
+    more.diamonds = goodsIn(extraOf(call.params["gear"]).text()).diamonds;
     return ok(reward(call, more));
 }
 

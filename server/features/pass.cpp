@@ -15,11 +15,14 @@
 namespace {
 constexpr int kSeasonChanged = -4000, kRefused = 301;
 constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
-    kMostLevel = 200, kPoints = 100, kLevelPrice = 100;
-constexpr int kKing = 251, kKingBefore = 128, kKingLevels = 20, kKingSkin = 225;
-constexpr int kCoin = 45015, kPieces = 1000 + kKingSkin;
+    kMostLevel = 200, kPoints = 100;
+constexpr int kKing = 251, kCoin = 45015;
 constexpr int kNewLook = 2;
-constexpr int kChangeCost = 10, kFinishCost = 20;
+const int kKingSkin = int(Economy::amount("pass.king.skin")), kPieces = Skins::piecesOf(kKingSkin);
+const int64_t kKingPrice = Economy::amount("pass.king.price"), kKingLevels = Economy::amount("pass.king.levels"),
+              kLevelPrice = Economy::amount("pass.level"), kChangeCost = Economy::amount("pass.changeTask"),
+              kFinishCost = Economy::amount("pass.finishTask");
+const Goods kTenLevels = Economy::goods("pass.tenLevels"), kKingTenLevels = Economy::goods("pass.kingTenLevels");
 constexpr int64_t kDay = 24 * 3600, kChina = 8 * 3600;
 
 // --- What levels bring: in ten of them what the economy says; the tenth is an advanced one
@@ -33,7 +36,7 @@ constexpr Share kBase[] = {{ItemId::gold, {25, 0, 0, 0, 25, 0, 0, 0, 50, 0}},
                            {kCoin, {0, 20, 0, 0, 0, 40, 0, 0, 0, 40}},
                            {ItemId::reviveCard, {0, 0, 0, 100}},
                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 0, 100}}};
-constexpr Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 10, 10, 10, 10, 10, 10, 10}},
+const Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 10, 10, 10, 10, 10, 10, 10}},
                             {ItemId::diamonds, {0, 25, 0, 0, 25, 0, 0, 0, 50, 0}},
                             {kCoin, {30, 0, 0, 30, 0, 0, 0, 40, 0, 0}},
                             {kPieces, {0, 0, 20, 0, 0, 20, 0, 0, 0, 60}},
@@ -56,12 +59,7 @@ std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
 }
 
 const Goods& rewardOf(bool royal, int64_t level) {
-    static const std::vector<Goods> base = tenLevels(Economy::goods("pass.tenLevels"), kBase);
-    static const std::vector<Goods> king = [] {
-        Goods all = Economy::goods("pass.kingTenLevels");
-        all.props.push_back({kPieces, Economy::amount("pass.legendPieces")});
-        return tenLevels(all, kRoyal);
-    }();
+    static const std::vector<Goods> base = tenLevels(kTenLevels, kBase), king = tenLevels(kKingTenLevels, kRoyal);
     return (royal ? king : base)[size_t(level - 1) % 10];
 }
 
@@ -155,6 +153,14 @@ Json& passOf(Call& call) {
     return pass;
 }
 
+// What the king's row of all levels comes to: the money, and what there is most of.
+Goods kingLevels() {
+    constexpr int64_t kTens = kMostLevel / 10;
+    Goods all{.gold = kKingTenLevels.gold * kTens, .diamonds = kKingTenLevels.diamonds * kTens};
+    for (int item : {kPieces, kCoin}) all.props.push_back({item, std::ranges::find(kKingTenLevels.props, item, &Prop::id)->num * kTens});
+    return all;
+}
+
 Json config(Call& call) {
     const Json& pass = passOf(call).set("told", seasonNow(call));
     const int64_t begin = gameDay(call.server.now()) / kSeasonDays * kSeasonDays * kDay - kChina;
@@ -180,8 +186,7 @@ Json config(Call& call) {
             {"suitRewardText", "立即获得"},
             {"suitRewardProp", {{"prop", skin}}},
             {"rareRewardText", "升级再得"},
-            {"rareRewardProp",
-             {{"gold", 60000}, {"diamonds", 800}, {"prop", itemsOf({.props = {{kPieces, 100}, {kCoin, 1400}}})}}}};
+            {"rareRewardProp", contentOf(kingLevels())}};
 }
 UserInfoPart state("passCheckConfig", config);
 
@@ -301,21 +306,22 @@ Json changeTask(Call& call) {
 // --- Goods for pass coins
 
 struct Good {
-    Prop prop;
-    int cost, limit, level;
+    explicit Good(const Json& row)
+        : goods(goodsIn(row["goods"].text())),
+          item(itemsOf(goods)[0]),
+          cost(worthOf(goods)),
+          limit(row["most"].integer()),
+          level(row["level"].integer()),
+          royal(row["king"].flag()) {}
+    Goods goods;
+    Json item;  // {id, num}
+    int64_t cost, limit, level;
     bool royal;
 };
-const Good kGoods[] = {{{15, 1}, 1500, 1, 30, true},
-                       {{10, 1}, 900, 1, 10, false},
-                       {{kPieces, 5}, 250, 10, 20, false},
-                       {{ItemId::ticket, 1}, 30, 20, 1, false},
-                       {{ItemId::reviveCard, 1}, 10, 20, 1, false},
-                       {{54, 2}, 10, 20, 1, false},
-                       {{ItemId::diamonds, 10}, 10, 50, 1, false},
-                       {{ItemId::gold, 1000}, 10, 0, 1, false},
-                       {{2506, 5}, 50, 8, 5, false},
-                       {{3504, 5}, 50, 8, 5, false}};
-
+const std::vector<Good>& allGoods() {
+    static const std::vector<Good> all(Economy::at("pass.shop").begin(), Economy::at("pass.shop").end());
+    return all;
+}
 // The kill effect or pendant that such pieces make.
 bool ownedForGood(Call& call, int pieces) {
     const int made = int(table("items")[std::to_string(pieces)]["skin"].integer()), kind = Skins::kindOf(made);
@@ -326,33 +332,33 @@ bool ownedForGood(Call& call, int pieces) {
 Json goods(Call& call) {
     const Json& pass = passOf(call);
     Json list = Json::list();
-    for (const Good& good : kGoods) {
+    for (const Good& good : allGoods()) {
         const int id = int(list.size()) + 1;
         list.push({{"id", id},
-                   {"propId", good.prop.id},
-                   {"propNum", good.prop.num},
+                   {"propId", good.item["id"]},
+                   {"propNum", good.item["num"]},
                    {"costCoin", good.cost},
                    {"limit", good.limit},
                    {"exchanged", pass["exchanged"][std::to_string(id)].integer()},
                    {"unlockType", good.royal ? 2 : 1},
                    {"unlockLv", good.level},
-                   {"own", int(ownedForGood(call, good.prop.id))}});
+                   {"own", int(ownedForGood(call, int(good.item["id"].integer())))}});
     }
     return ok({{"stage", pass["season"]}, {"coin", pass["coin"]}, {"list", list}});
 }
 Json exchange(Call& call) {
     Json& pass = passOf(call);
     const int64_t id = call.params["exchangeId"].integer();
-    if (id < 1 || id > int64_t(std::size(kGoods))) return refused(kRefused, "商品不存在");
-    const Good& good = kGoods[id - 1];
+    if (id < 1 || id > int64_t(allGoods().size())) return refused(kRefused, "商品不存在");
+    const Good& good = allGoods()[size_t(id - 1)];
     const std::string key = std::to_string(id);
     if (pass["level"].integer() < good.level || (good.royal && !pass["king"].flag()))
         return refused(kRefused, "暂未解锁");
     if (good.limit && pass["exchanged"][key].integer() >= good.limit) return refused(kRefused, "已达上限");
     if (pass["coin"].integer() < good.cost) return refused(kRefused, "通行证币不足");
     pass.add("coin", -good.cost).put("exchanged").add(key, 1);
-    const bool skin = good.prop.id == 15 || good.prop.id == 10;
-    Json won = skin ? handOver(call, {}, good.prop.id) : handOver(call, {.props = {good.prop}});
+    const int item = int(good.item["id"].integer());
+    Json won = Skins::kindOf(item) == Skins::snake ? handOver(call, {}, item) : handOver(call, good.goods);
     if (Json risen = dressGain(call); !risen.empty()) won.set("dressInfo", risen);
     return ok(won);
 }
@@ -369,7 +375,7 @@ HallPart dots("carnivalSeasonTips", [](Call& call) {
 Feature pass("pass", [](Replies& on) {
     sell({.id = kKing,
           .name = "王者通行证",
-          .price = int(Economy::amount("pass.king")),
+          .price = int(kKingPrice),
           .give =
               [](Call& call) {
                   Json& pass = passOf(call);
@@ -381,8 +387,8 @@ Feature pass("pass", [](Replies& on) {
     listGoods(5, [](Call&) {
         return Json::list({Json{{"id", kKing},
                                 {"name", "王者通行证"},
-                                {"price", Economy::amount("pass.king")},
-                                {"oriPrice", kKingBefore},
+                                {"price", kKingPrice},
+                                {"oriPrice", Economy::amount("pass.king.before")},
                                 {"index", 0}}});
     });
     on.link("txz_get_info", [](Call& call) { return ok(config(call)); });

@@ -11,18 +11,19 @@
 #include "server/features/UserInfo.h"
 #include "server/features/Visits.h"
 #include "server/features/Wardrobe.h"
-#include "server/Money.h"
+#include "server/Economy.h"
 #include "server/World.h"
 
 namespace {
-constexpr int kNameCost = 100, kSexCost = 50;  // diamonds, after a first change that is free
+// Diamonds, after a first change that is free.
+const int64_t kNameCost = Economy::amount("profile.name"), kSexCost = Economy::amount("profile.sex");
 constexpr int kTooPoor = 402, kNotOwned = 403, kNobody = 404, kTooLong = 413;
 
 // Up to the first of these a player has no heart, up to the next the first one, and so on.
 Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
 
 // `free`: the mark of the record that the next change of this kind costs nothing.
-Json charged(Call& call, const char* free, int cost) {
+Json charged(Call& call, const char* free, int64_t cost) {
     Json& mark = call.account.put("user").put(free);
     const bool isFree = mark.isBool() && mark.flag();
     if (isFree) cost = 0;

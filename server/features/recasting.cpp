@@ -12,22 +12,13 @@
 
 namespace {
 constexpr int kClosed = 1, kTooFew = 2, kNothing = 3, kDone = 4;
-constexpr int kStone = 45025, kStonesAnAdvert = 3, kAdvertsADay = 3;
+constexpr int kStone = 45025;
+const int64_t kAdvertsADay = Economy::amount("recast.advertsADay");
 constexpr int kQualities = 4, kKinds = 5;
 constexpr int kChances[] = {50, 80, 95, 100};  // of the qualities, summed up
 constexpr const char* kWays = "1,3";           // an advert, the revive card shop
 
 const Json& attribute(int64_t id) { return table("skinRecasting")[std::to_string(id)]; }
-
-std::vector<int> numbers(const std::string& text, char between) {
-    std::vector<int> found;
-    for (size_t at = 0; at <= text.size();) {
-        const size_t end = std::min(text.find(between, at), text.size());
-        found.push_back(std::atoi(text.substr(at, end - at).c_str()));
-        at = end + 1;
-    }
-    return found;
-}
 
 // The levels at which its slots open: "1|1;1|3".
 std::vector<int> slotsOf(int skin) {
@@ -38,8 +29,8 @@ std::vector<int> slotsOf(int skin) {
 }
 
 int between(int64_t id, int64_t share) {  // a value of this attribute; share: 0 to 99
-    const std::vector<int> ends = numbers(attribute(id)["values"].text(), ',');
-    return ends.front() + int((ends.back() - ends.front()) * share / 99);
+    const std::vector<int64_t> ends = numbersIn(attribute(id)["values"].text());
+    return int(ends.front() + (ends.back() - ends.front()) * share / 99);
 }
 
 const Json& entryOf(const Json& account, int skin, const std::string& slot) {
@@ -117,7 +108,7 @@ Json advert(Call& call) {
     const int64_t seen = advertsToday(call);
     if (seen >= kAdvertsADay) return refused(kDone, "今日次数已用完");
     call.account.set("recast", {{"day", gameDay(call.server.now())}, {"adverts", seen + 1}});
-    return ok(reward(call, {.props = {{kStone, kStonesAnAdvert}}}));
+    return ok(reward(call, Economy::goods("recast.advert")));
 }
 
 Feature recasting("recasting", [](Replies& on) {

@@ -1,5 +1,7 @@
 // The shop of revive cards: some for an advert each day, with an hour between them, others for diamonds or money.
 
+#include <algorithm>
+
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/Products.h"
@@ -11,11 +13,19 @@ constexpr int64_t kHour = 3600;
 struct Offer {
     int id;
     enum { advert = 1, diamonds, money } type;
-    int limit;  // a day; -1: none
-    int price, cards;
+    int64_t limit;  // a day; -1: none
+    int64_t price, cards;
 };
-constexpr Offer kOffers[] = {
-    {1, Offer::advert, 3, 0, 1}, {2, Offer::diamonds, -1, 10, 1}, {3, Offer::diamonds, 5, 90, 10}, {4, Offer::money, -1, 6, 8}};
+const std::vector<Offer> kOffers = [] {
+    std::vector<Offer> offers;
+    for (const Json& row : Economy::at("reviveCards"))
+        offers.push_back({int(offers.size()) + 1,
+                          row.has("yuan")       ? Offer::money
+                          : row.has("diamonds") ? Offer::diamonds
+                                                : Offer::advert,
+                          row["aDay"].integer(-1), row["diamonds"].integer(row["yuan"].integer()), row["cards"].integer()});
+    return offers;
+}();
 
 Json& takenToday(Call& call) {
     Json& taken = call.account.put("reviveCards");
@@ -72,8 +82,9 @@ Json take(Call& call, int type) {
 
 Feature reviveCards("reviveCards", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("reviveCards", Json::object()); });
-    sell({.id = kProduct, .name = "复活卡", .price = 6, .give = [](Call& call) {
-              reward(call, {.props = {{ItemId::reviveCard, 8}}});
+    const Offer& sold = *std::ranges::find(kOffers, Offer::money, &Offer::type);
+    sell({.id = kProduct, .name = "复活卡", .price = int(sold.price), .give = [&sold](Call& call) {
+              reward(call, {.props = {{ItemId::reviveCard, sold.cards}}});
           }});
     on.link("getConf", offers);
     on.link("seeAdGetReward", [](Call& call) { return take(call, Offer::advert); });

@@ -4,11 +4,12 @@
 #include <algorithm>
 
 #include "server/Dress.h"
+#include "server/Economy.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
 namespace {
-constexpr int kDays = 7, kMultiple = 2, kPieces = 10, kPiecesOf = 1000;  // a skin's pieces are this item and its number
+constexpr int kPiecesOf = 1000;  // a skin's pieces are this item and its number
 constexpr int kTaken = 301;
 enum Kind { coins = 1, diamonds, skin };
 enum Claimed { nothing, once, all };
@@ -18,8 +19,18 @@ struct Day {
     Kind kind;
     int value;
 };
-constexpr Day kWeek[kDays]{{coins, 500},   {coins, 800},  {diamonds, 20}, {coins, 1200},
-                           {diamonds, 30}, {coins, 2000}, {skin, 9}};
+const std::vector<Day> kWeek = [] {
+    std::vector<Day> week;
+    for (const Json& day : Economy::at("sign.week")) {
+        const Goods goods = goodsIn(day.text());
+        week.push_back(goods.gold       ? Day{coins, int(goods.gold)}
+                       : goods.diamonds ? Day{diamonds, int(goods.diamonds)}
+                                        : Day{skin, goods.props.at(0).id});
+    }
+    return week;
+}();
+const int kDays = int(kWeek.size());
+const int64_t kMultiple = Economy::amount("sign.times"), kPieces = Economy::amount("sign.piecesAgain");
 bool paysMore(const Day& day) { return day.kind != skin; }
 
 struct State {
@@ -39,11 +50,12 @@ Json index(Call& call) {
     Json days = Json::list();
     for (int day = 0; day < kDays; ++day) {
         const int64_t status = day == state.today ? state.claimed : int64_t(day < state.today ? all : nothing);
+        const Day& one = kWeek[size_t(day)];
         days.push({{"num", day + 1},
                         {"today", day == state.today ? 1 : 0},
                         {"status", status},
-                        {"video", paysMore(kWeek[day]) ? 1 : 0},
-                        {"reward", Json::list({{{"type", int(kWeek[day].kind)}, {"val", kWeek[day].value}}})}});
+                        {"video", paysMore(one) ? 1 : 0},
+                        {"reward", Json::list({{{"type", int(one.kind)}, {"val", one.value}}})}});
     }
     return ok({{"status", 1}, {"today_status", state.claimed}, {"reward_multiple", kMultiple}, {"sign", days}});
 }
@@ -57,7 +69,7 @@ Json winSkin(Call& call, int id) {
 
 Json claim(Call& call) {
     const State state = stateOf(call);
-    const Day& day = kWeek[state.today];
+    const Day& day = kWeek[size_t(state.today)];
     const int64_t way = call.params["signt"].integer(-1);
     const bool due = way == plain      ? state.claimed == nothing
                      : way == multiple ? state.claimed == nothing && paysMore(day)

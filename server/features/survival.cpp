@@ -5,11 +5,13 @@
 #include "server/features/LengthRewards.h"
 #include "server/features/Revivals.h"
 #include "server/features/Skins.h"
+#include "server/Products.h"
 #include "server/World.h"
 
 namespace {
-constexpr int kNothingToClaim = 1, kLuckyMatch = 4, kLuckyRate = 3;
-const RevivalRule kRevivals{{10, 20, 40, 60}, 0};
+constexpr int kNothingToClaim = 1, kRevivals = 0;
+const int64_t kLuckyMatch = Economy::amount("match.survivalLuck.eachMatch"), kLuckyRate = Economy::amount("match.survivalLuck.times");
+const Goods kLuckyGift = Economy::goods("match.survivalLuck.props");
 
 Json& matchOf(Call& call) { return call.account.put("survival").put("match"); }
 
@@ -22,7 +24,7 @@ Json start(Call& call) {
 
 // Every so often more than the double is to be won: three times as much, and a ticket.
 Json luck(int64_t gold) {
-    return {{"diamonds", 0}, {"gold", gold * (kLuckyRate - 1)}, {"prop", Json::list({{{"id", int(ItemId::ticket)}, {"num", 1}}})}};
+    return contentOf({.gold = gold * (kLuckyRate - 1), .props = kLuckyGift.props});
 }
 
 // The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
@@ -63,7 +65,7 @@ Json claim(Call& call) {
     const int64_t gold = settled["cur_reward"]["gold"].integer();
     if (gold <= 0) return refused(kNothingToClaim, "本局没有奖励");
     Goods more{.gold = gold};
-    if (settled["luck_reward"] == true) more = {.gold = gold * (kLuckyRate - 1), .props = {{ItemId::ticket, 1}}};
+    if (settled["luck_reward"] == true) more = {.gold = gold * (kLuckyRate - 1), .props = kLuckyGift.props};
     match.set("claimed", true);
     return ok(reward(call, more));
 }

@@ -5,13 +5,14 @@
 
 #include "server/features/Families.h"
 #include "server/features/Skins.h"
-#include "server/Money.h"
+#include "server/Economy.h"
 #include "server/Requests.h"
 
 namespace {
 constexpr int kMoneyMissing = -6001, kNoOffer = 1;
 constexpr int kSkins[] = {10, 16, 13, 11, 15}, kPotentials[] = {1, 2, 3, 4};
-constexpr int64_t kGoldPrices[] = {100, 300}, kDiamondPrice = 10;  // for the first changes, and for all others
+const Json& kGoldPrices = Economy::at("trial.gold");  // for the first changes
+const int64_t kDiamondPrice = Economy::amount("trial.diamonds");  // and for all others
 
 // The next ones each time, so that nobody sees the same offer twice in a row.
 Json picks(Json& trial) {
@@ -23,9 +24,9 @@ Json picks(Json& trial) {
 }
 
 void addPrice(const Json& trial, Json& told) {
-    const size_t changes = size_t(trial["changes"].integer());
-    const bool gold = changes < std::size(kGoldPrices);
-    told.set("refreshGold", gold ? kGoldPrices[changes] : 0);
+    const Json& price = kGoldPrices[int(trial["changes"].integer())];
+    const bool gold = price.exists();
+    told.set("refreshGold", price.integer());
     told.set("refreshDiamonds", gold ? 0 : kDiamondPrice);
 }
 

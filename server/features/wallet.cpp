@@ -11,7 +11,7 @@ constexpr int kMainShop = 1, kFirstPack = 1, kFirstColourful = 101;
 constexpr int kColourful = 52, kColourfulGift = 53;  // items
 constexpr size_t kOrdersKept = 100;
 
-constexpr int kDiamondsAYuan = 10;
+const int64_t kDiamondsAYuan = Economy::amount("diamondsAYuan");
 
 struct Pack {
     int price;
@@ -20,19 +20,20 @@ struct Pack {
 std::vector<Pack> packList() {
     std::vector<Pack> packs;
     for (const auto& [price, all] : Economy::at("packs").members()) {
-        const int yuan = std::atoi(price.c_str()), diamonds = yuan * kDiamondsAYuan;
+        const int yuan = std::atoi(price.c_str());
+        const int64_t diamonds = yuan * kDiamondsAYuan;
         packs.push_back({yuan, diamonds, all.integer() - diamonds});
     }
     return packs;
 }
 
-std::map<int, Product>& products() {
-    static std::map<int, Product> all;
-    return all;
-}
-
-std::map<int, std::function<Json(Call&)>>& lists() {
-    static std::map<int, std::function<Json(Call&)>> all;
+struct Shelves {
+    std::map<int, Product> products;
+    std::map<int, std::function<Json(Call&)>> lists;
+    std::vector<std::string> twice;
+};
+Shelves& shelves() {
+    static Shelves all;
     return all;
 }
 
@@ -96,8 +97,8 @@ Feature wallet("wallet", [](Replies& on) {
     on.link("shopList", [](Call& call) {
         const int showId = int(call.params["showId"].integer(kMainShop));
         if (showId == kMainShop) return packs(call, false);
-        auto rows = lists().find(showId);
-        return ok({{"list", rows == lists().end() ? Json::list() : rows->second(call)}});
+        auto rows = shelves().lists.find(showId);
+        return ok({{"list", rows == shelves().lists.end() ? Json::list() : rows->second(call)}});
     });
     on.link("pay", pay);
     on.link("center_vip_info", [](Call& call) {
@@ -107,8 +108,15 @@ Feature wallet("wallet", [](Replies& on) {
 });
 }  // namespace
 
-void listGoods(int showId, std::function<Json(Call&)> rows) { lists()[showId] = std::move(rows); }
-void sell(Product product) { products()[product.id] = std::move(product); }
+void listGoods(int showId, std::function<Json(Call&)> rows) {
+    if (!shelves().lists.emplace(showId, std::move(rows)).second) shelves().twice.push_back("list " + std::to_string(showId));
+}
+void sell(Product product) {
+    const int id = product.id;
+    if (!shelves().products.emplace(id, std::move(product)).second) shelves().twice.push_back("product " + std::to_string(id));
+}
+void emptyShelves() { shelves() = {}; }
+const std::vector<std::string>& listedTwice() { return shelves().twice; }
 
 void countPaid(Call& call, const Product& product) {
     Json& recharge = call.account.put("recharge");
@@ -117,6 +125,6 @@ void countPaid(Call& call, const Product& product) {
 }
 
 const Product* productById(int id) {
-    auto found = products().find(id);
-    return found == products().end() ? nullptr : &found->second;
+    auto found = shelves().products.find(id);
+    return found == shelves().products.end() ? nullptr : &found->second;
 }

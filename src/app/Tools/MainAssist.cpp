@@ -28,8 +28,8 @@ std::vector<Connected>& connected() {
     return all;
 }
 
-std::map<std::string, void (*)()>& services() {
-    static std::map<std::string, void (*)()> all;
+std::multimap<std::string, void (*)()>& services() {
+    static std::multimap<std::string, void (*)()> all;
     return all;
 }
 
@@ -69,7 +69,12 @@ void listenMsg() {
     hearFightServer();
 }
 
-Service::Service(const char* name, void (*listenMsg)()) { services()[name] = listenMsg; }
+Service::Service(const char* name, void (*listenMsg)()) { services().emplace(name, listenMsg); }
+std::vector<std::string> Service::names() {
+    std::vector<std::string> all;
+    for (const auto& [name, listenMsg] : services()) all.push_back(name);
+    return all;
+}
 
 OnGameConnected::OnGameConnected(int order, void (*fn)()) { connected().push_back({order, fn}); }
 

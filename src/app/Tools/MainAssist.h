@@ -3,6 +3,7 @@
 // keeps the last error of each request.
 
 #include <string>
+#include <vector>
 
 namespace MainAssist {
 void listenMsg();   // loads the services and binds all handlers to the root view, once a run
@@ -23,6 +24,7 @@ void GetDevourConf();
 //     static MainAssist::Service family("FamilyService", [] { hearTheFamily(); });
 struct Service {
     Service(const char* name, void (*listenMsg)());
+    static std::vector<std::string> names();
 };
 
 // Runs at each connection of the game server, the first one and every reconnect: what a service must ask for afresh.
