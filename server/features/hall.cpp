@@ -41,7 +41,6 @@ Json refresh(Call& call) {
               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
               {"fineFoodPopup", 1},
               {"act_popup_show", 0},
-              {"snake_feed", {{"tips", 0}}},
               {"luckLottery", {{"status", 1}, {"popupStatus", 0}}}};
     addHallParts(call, data);
     return ok(data);

@@ -7,6 +7,7 @@
 #include "server/features/Families.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
+#include "server/features/SoulSnake.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Tables.h"
@@ -15,8 +16,6 @@
 namespace {
 constexpr int64_t kPage = 50;
 constexpr int kUnknownPlace = 404;
-constexpr int kCentimetres = 100;
-constexpr int kPetLevel = 20;  // so many metres bring the pet snake to its next level
 
 std::string homeOf(const Json& account) { return account["user"]["location"]["province"].text(); }
 
@@ -163,13 +162,8 @@ Json blackHole(Call& call) {
 }
 
 Json pets(Call& call) {
-    Json data = page(call, "petMetres", Period::all, kUsual, [](Json& row, const Json& account, int64_t metres) {
-        const int64_t level = 1 + metres / kPetLevel;
-        row.set("snakeInfo", {{"len", metres * kCentimetres},
-                              {"stage", 1},
-                              {"stageName", ""},
-                              {"lv", level},
-                              {"skinId", account["skins"]["worn"].integer(1)}});
+    Json data = page(call, "petMetres", Period::all, kUsual, [](Json& row, const Json& account, int64_t) {
+        row.set("snakeInfo", petOf(account).set("stageName", ""));
     });
     return ok(data.set("curSnakeInfo", data["own"]["snakeInfo"]));
 }
@@ -254,11 +248,8 @@ UserInfoPart lastSeason("familyLastSeason", [](Call& call) {
     return Json(std::ranges::any_of(last, [&](const FamilyPlace& one) { return one.id == family && one.activity > 0; }));
 });
 
-// A pet grows a little with each match of its owner.
-OnMatch petGrows([](Call& call, const MatchCounts& match) { call.account.put("soulSnake").add("metres", match.matches); });
-
 Feature ranks("ranks", [](Replies& on) {
-    on.newAccount([](Json& account) { account.set("blackHole", {{"stars", 0}}).set("soulSnake", {{"metres", 0}}); });
+    on.newAccount([](Json& account) { account.set("blackHole", {{"stars", 0}}); });
     for (auto [link, period] : {std::pair{"daily_rank", Period::day},
                                 {"week_rank", Period::week},
                                 {"month_rank", Period::month},

@@ -202,4 +202,9 @@ void showCircleSnake(const CirclePara& para) {
     }
     snake->show(para);
 }
+
+Node* circleSnakeHead(Node* parent) {
+    const auto snake = parent->child<CircleSnake>(CircleSnake::kName);
+    return snake ? snake->child(1).get() : nullptr;
+}
 }  // namespace AM

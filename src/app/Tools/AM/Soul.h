@@ -29,4 +29,5 @@ struct CirclePara {
 };
 // Called again on the same parent, the snake changes its skin, length and area, and wanders on from where it is.
 void showCircleSnake(const CirclePara& para);
+Node* circleSnakeHead(Node* parent);  // of the one that wanders there; null while it has none
 }  // namespace AM

@@ -1,0 +1,88 @@
+// Where the pet's food comes from: some for an advert, right here, the rest by playing. Whoever opened it hears how often the
+// adverts were watched.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/soulSnake/PetView.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kPage = 1600903, kMeals = 4;
+constexpr double kListEnds = 20, kRowGap = 12;
+enum Clicked { video = 1, endless, survival };
+
+struct Source {
+    explicit Source(const Json& row)
+        : jump(row["jumpType"].integer()), title(row["title"].text()), times(row["times"].integer()), most(row["maxNum"].integer()) {}
+    int64_t jump;  // 0: an advert
+    std::string title;
+    int64_t times, most;  // adverts
+};
+
+class SoulSnakeGetFoodPanel : public BaseGame {
+public:
+    explicit SoulSnakeGetFoodPanel(const Json& sources) : sources_(sources) {}
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDHSLQSW);
+        load("soulSnake/soulSnakeGetFood.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            decide(sources_);
+        });
+        list_.build({.host = node("list"), .gap = {0, kRowGap}, .first = kListEnds, .last = kListEnds},
+                    [this](ListCell& cell, const Source& source) { showSource(cell, source); });
+        std::vector<Source> rows(sources_.begin(), sources_.end());
+        list_.show(std::move(rows));
+    }
+
+private:
+    void showSource(ListCell& cell, const Source& source) {
+        const bool isVideo = source.jump == 0, open = source.times < source.most;
+        const std::string count = "(" + std::to_string(source.times) + "/" + std::to_string(source.most) + ")";
+        cell.setText("title", isVideo ? source.title + count : source.title);
+        cell.setPicture("meal", "soul/meal-" + std::to_string(cell.idx % kMeals + 1));
+        cell.setVisible("btn_claim", isVideo && open);
+        cell.setVisible("done", isVideo && !open);
+        cell.setVisible("btn_go", !isVideo);
+        AM::checkAdState(cell.node("btn_claim/line/icon"));
+        cell.onTap("btn_claim", [this, &cell] { claim(cell); });
+        cell.onTap("btn_go", [jump = source.jump] {
+            const bool isEndless = jump == 6 || jump == 8 || jump == 10, isSurvival = jump == 7 || jump == 9 || jump == 11;
+            if (isEndless || isSurvival) Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(isEndless ? endless : survival));
+            AM::jumpPanel(jump);
+        });
+    }
+
+    void claim(const ListCell& cell) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(video));
+        auto book = [](const Reply& reply) {
+            if (reply.ok()) AM::showCommonAward(reply.data());
+        };
+        auto show = [this, place = cell.idx](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            sources_.item(place).set("times", reply.data()["videoTimes"]);
+            list_.records()[size_t(place)].times = reply.data()["videoTimes"].integer();
+            list_.refresh();
+        };
+        Machine::claim(cell.node("btn_claim"), "snake_feed_video_food", {},
+                       {.book = book, .show = show, .others = node("list"), .ad = TM::AD_VIDHSLQSW});
+    }
+
+    Json sources_;
+    ListOf<Source> list_;
+};
+
+Panels::Entry entry("SoulSnakeGetFoodPanel", [](const Json& sources) { return make<SoulSnakeGetFoodPanel>(sources); });
+}  // namespace

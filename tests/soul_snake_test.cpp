@@ -1,0 +1,135 @@
+// The pet snake: what it eats, what its levels pay, and that the player holds what the server has booked.
+
+#include "src/app/Player/Lists.h"
+#include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/Machine.h"
+#include "tests/logged_in.h"
+
+namespace {
+class SoulSnake : public LoggedIn {
+protected:
+    // The numbers of its four foods.
+    void open(const std::vector<int>& foods, int metres = 0) {
+        house.server([&](LocalServer& server) {
+            Json& account = server.account(PD::user.accid);
+            for (int i = 0; i < int(foods.size()); ++i) account.put("bag").set(std::to_string(45019 + i), foods[size_t(i)]);
+            account.put("soulSnake").set("metres", metres).set("more", 0);
+        });
+        AM::getSoulSnakeData();
+        AM::getSoulSnakeLevelAwardData();
+        driver.wait(1);
+        Panels::open("SoulSnakePanel");
+        driver.wait(1);
+        house.sent();
+    }
+    void tap(const std::string& button) {
+        EXPECT_TRUE(driver.tap(button)) << driver.why();
+        driver.wait(1);
+    }
+    static std::string held() {
+        std::string counts;
+        for (const Json& food : PD::soulSnakeData["foods"]) counts += food["num"].text() + " ";
+        return counts;
+    }
+    std::string booked() {
+        std::string counts;
+        house.server([&](LocalServer& server) {
+            for (int id = 45019; id <= 45022; ++id) counts += server.account(PD::user.accid)["bag"][std::to_string(id)].text("0") + " ";
+        });
+        return counts;
+    }
+    static double length() { return PD::soulSnakeData["snakeInfo"]["len"].number(); }
+    std::string chosen() {
+        std::string marks;
+        for (int i = 0; i < 4; ++i) marks += driver.shown("cell_" + std::to_string(i) + "/mark") ? "x" : "-";
+        return marks;
+    }
+};
+
+TEST_F(SoulSnake, EatsOneByOneAndThenAll) {
+    open({0, 1, 2, 0});
+    EXPECT_EQ(chosen(), "-x--");
+    tap("btn_feed");
+    EXPECT_EQ(held(), "0 0 2 0 ");
+    EXPECT_EQ(chosen(), "--x-");  // the next that there is
+    EXPECT_EQ(length(), 160);
+    tap("cell_0");
+    tap("btn_feed");
+    EXPECT_EQ(driver.text("TipPanel"), "这种吃完了，换一种吧");
+    tap("btn_feedAll");
+    EXPECT_EQ(held(), booked());
+    EXPECT_EQ(length(), 160 + 800);
+    EXPECT_EQ(chosen(), "----");
+    EXPECT_EQ(sent()["link snake_feed_feed"], 2);
+}
+
+TEST_F(SoulSnake, ALateMealIsBookedOnce) {
+    open({5, 0, 0, 0});
+    for (bool closes : {false, true}) {
+        SCOPED_TRACE(closes);
+        playAll({"delay snake_feed_feed 2"});
+        EXPECT_TRUE(driver.tap("btn_feed")) << driver.why();
+        driver.wait(0.2);
+        driver.tap("btn_feed");
+        driver.tap("btn_feedAll");
+        if (closes) Panels::layer()->child("SoulSnakePanel")->find("btn_close")->parent()->parent()->remove();
+        driver.wait(4);
+        playAll({"clear"});
+        AM::getSoulSnakeData();
+        driver.wait(1);
+        EXPECT_EQ(held(), closes ? "3 0 0 0 " : "4 0 0 0 ");
+        EXPECT_EQ(held(), booked());
+    }
+}
+
+TEST_F(SoulSnake, AnEmptyBowlLeadsToFoodForAdverts) {
+    open({0, 0, 0, 0});
+    tap("btn_feed");
+    ASSERT_TRUE(driver.shown("SoulSnakeGetFoodPanel"));
+    for (int i = 1; i <= 3; ++i) {
+        tap("cell_0/btn_claim");
+        driver.waitFor("sureBtn");
+        tap("sureBtn");
+        EXPECT_EQ(driver.text("SoulSnakeGetFoodPanel/title"), "看视频，领一份小点心(" + std::to_string(i) + "/3)");
+    }
+    EXPECT_FALSE(driver.shown("cell_0/btn_claim"));
+    EXPECT_TRUE(driver.shown("cell_0/done"));
+    EXPECT_EQ(held(), "6 3 0 0 ");
+    EXPECT_EQ(held(), booked());
+    tap("SoulSnakeGetFoodPanel/btn_close");
+    EXPECT_EQ(chosen(), "x---");
+    tap("btn_feedAll");
+    tap("btn_feedAll");
+    EXPECT_EQ(driver.text("SoulSnakeGetFoodPanel/title"), "看视频，领一份小点心(3/3)");
+}
+
+TEST_F(SoulSnake, EachLevelPaysOnceAsItIsAndOnceForAnAdvert) {
+    open({0, 0, 0, 1}, 3);  // 300 / 8 = 37 of 50; the feast brings 200 more
+    EXPECT_FALSE(driver.shown("btn_award/dot"));
+    tap("btn_feed");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("SoulSnakePanel/level"), "LV.3");
+    EXPECT_TRUE(driver.shown("btn_award/dot"));
+    tap("btn_award");
+    const double gold = PD::user.coin;
+    auto claim = [&](const std::string& button) {
+        tap(button);
+        driver.waitFor("sureBtn");
+        tap("sureBtn");
+    };
+    claim("cell_0/btn_claim");  // of level 2, which then stands behind level 3
+    EXPECT_EQ(PD::user.coin, gold + 200);
+    claim("cell_0/btn_ad");
+    EXPECT_EQ(PD::user.coin, gold + 500);
+    EXPECT_FALSE(driver.shown("cell_0/btn_claim"));
+    claim("cell_0/btn_ad");
+    EXPECT_TRUE(driver.shown("cell_0/ahead"));
+    tap("SoulSnakeLevelAwardPanel/btn_close");
+    EXPECT_FALSE(driver.shown("btn_award/dot"));
+
+    const Json asked[] = {{{"type", 0}, {"lv", 2}}, {{"type", 2}, {"lv", 3}}, {{"type", 0}, {"lv", 4}}, {{"type", 0}, {"lv", 1}}};
+    for (const Json& again : asked) Machine::requestMsg("snake_feed_reward", again);
+    driver.wait(2);
+    house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["wallet"]["gold"].number(), PD::user.coin); });
+}
+}  // namespace
