@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <numbers>
 
 #include "server/WebFiles.h"
 
@@ -198,6 +199,18 @@ std::string avatarPng(int number) {
     Picture face(kSide * kFine, kSide * kFine, kFaces[which].sky);
     portrait(face, 0, 0, kFine, kFaces[which]);
     return face.png();
+}
+
+std::string coinPng() {
+    constexpr Rgb kRim{43, 120, 200}, kIce{217, 243, 255};
+    Picture picture(kSide * kFine, kSide * kFine, kRim);
+    const double middle = kSide * kFine / 2.0, arm = middle * 0.56, wide = middle * 0.09;
+    picture.disc(middle, middle, middle * 0.84, middle * 0.84, kIce);
+    for (int i = 0; i < 6; ++i) {  // a snowflake
+        const double angle = i * std::numbers::pi / 3, x = std::cos(angle), y = std::sin(angle);
+        for (double at = 0; at <= 1; at += 0.05) picture.disc(middle + x * arm * at, middle + y * arm * at, wide, wide, kRim);
+    }
+    return picture.png();
 }
 
 std::string photoPng(int number) {

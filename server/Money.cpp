@@ -10,7 +10,7 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int64_t kDay = 24 * 3600;
+constexpr int64_t kDay = 24 * 3600, kChina = 8 * 3600'000;  // seconds; the time zone, in milliseconds
 constexpr int kFirstFrame = 40000;  // what is worn and has a smaller number stands among the skins
 constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
 
@@ -155,10 +155,8 @@ Json reward(Call& call, const Goods& goods) {
     return record;
 }
 
-int64_t gameDay(int64_t now) {
-    constexpr int64_t kDay = 24 * 3600'000, kChina = 8 * 3600'000;
-    return (now + kChina) / kDay;
-}
+int64_t gameDay(int64_t now) { return (now + kChina) / (kDay * 1000); }
+int64_t dayStart(int64_t day) { return day * kDay * 1000 - kChina; }
 
 int64_t vipSeconds(const Json& account, int64_t now) {
     const int64_t until = account["vip"]["until"].integer();

@@ -52,7 +52,8 @@ bool useTimed(Json& account, int64_t now, int id);
 // What a call did to the bag, as its owner's game is told: {itemId, itemNum, extJson}.
 Json bagChanges(const Json& before, const Json& after);
 
-int64_t gameDay(int64_t now);  // counts the days; a new one begins at midnight in China
+int64_t gameDay(int64_t now);   // counts the days; a new one begins at midnight in China
+int64_t dayStart(int64_t day);  // that midnight, in milliseconds
 
 // The ad-free time: seconds left at `now` (in milliseconds), -1 for ever, 0 none.
 int64_t vipSeconds(const Json& account, int64_t now);

@@ -28,4 +28,5 @@ private:
 // One of `kAvatars` animals and fruits, as a PNG file.
 inline constexpr int kAvatars = 12;
 std::string avatarPng(int number);
+std::string coinPng();  // of the limited-time event
 std::string photoPng(int number);  // two of them at the sea: wide, as large as a screen, or high

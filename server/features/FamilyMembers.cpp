@@ -132,7 +132,6 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
 
 // --- What is told
 
-int64_t dayStart(int64_t day) { return day * 24 * kHour - 8 * kHour; }
 Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank) {
     const Json& family = familyRecord(call.server, place.id);
     const int level = familyLevel(family);

@@ -39,4 +39,3 @@ Json familyStyles(const Json& family, const char* const (&types)[3]);  // as {ty
 std::string wrongWithName(Call& call, const std::string& name);        // "" for a good one
 bool hasUnwanted(const std::string& text);
 size_t lengthOf(const std::string& text);  // in characters
-int64_t dayStart(int64_t day);

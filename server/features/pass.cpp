@@ -7,6 +7,7 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Activities.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -363,13 +364,13 @@ Json exchange(Call& call) {
     return ok(won);
 }
 
-HallPart dots("carnivalSeasonTips", [](Call& call) {
+CentreTip dots("6", [](Call& call) {
     const Json& pass = passOf(call);
     bool pays = std::ranges::any_of(pass["tasks"],
                                     [&](const Json& task) { return shown(call, task)["state"].integer() == finished; });
     for (int64_t level = 1; level <= pass["level"].integer() && !pays; ++level)
         pays = statusOf(pass, false, level) == 2 || statusOf(pass, true, level) == 2;
-    return Json{{"6", Json::list({pays})}};
+    return Json::list({pays});
 });
 
 Feature pass("pass", [](Replies& on) {

@@ -12,6 +12,7 @@
 
 #include "server/Economy.h"
 #include "server/World.h"
+#include "server/features/Activities.h"
 #include "server/features/Chat.h"
 #include "server/features/Gifts.h"
 #include "server/features/Mail.h"
@@ -499,6 +500,7 @@ void makeMove(Call& call) {
 }
 
 HallPart social[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", pays}};
+CentreTipsPart again[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", pays}};
 
 Feature feature("relations", [](Replies& on) {
     on.habit(300, makeMove);
@@ -512,9 +514,6 @@ Feature feature("relations", [](Replies& on) {
     on.link("handle_relieve_apply", answerEnd);
     on.link("force_relieve_config", [](Call&) { return ok({{"diamonds", Economy::amount("relations.endAtOnce")}}); });
     on.link("force_relieve", endAtOnce);
-    on.link("limited_activity_tips", [](Call& call) {
-        return ok({{"friendRelationApplyTips", isAsked(call)}, {"socialAchievementTips", pays(call)}});
-    });
     on.link("achievement_task_list", achievements);
     on.link("achievement_task_reward", claim);
     on.link("social_contact_rank", board);

@@ -71,6 +71,9 @@ Activity::Activity(const Json& row)
     : activity_id(row["activity_id"].integer()),
       actType(int(row["actType"].integer())),
       onoff(row["switch"].flag()),
+      title(row["title"].text()),
+      startTime(row["startTime"].text()),
+      endTime(row["endTime"].text()),
       data(row) {}
 
 namespace PD {

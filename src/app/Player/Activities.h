@@ -15,6 +15,7 @@ struct Activity {
     int64_t activity_id;
     int actType;  // the kind of its page
     bool onoff;   // it runs
+    std::string title, startTime, endTime;
     Json data;    // the whole entry, for the page
 };
 

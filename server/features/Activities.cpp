@@ -1,0 +1,129 @@
+// The activity centre's list, put together from what the features run.
+
+#include "server/features/Activities.h"
+
+#include <algorithm>
+#include <chrono>
+#include <map>
+
+#include "server/features/History.h"
+#include "server/features/UserInfo.h"
+#include "server/Money.h"
+
+namespace {
+constexpr int kOver = -4001, kRounds = 10'000;  // an id is the type and the number of the round
+enum Type { goldDraw = -1, dressValue, limited, playGame = 26, follow = 27 };
+
+std::vector<const CentreEvent*>& events() {
+    static std::vector<const CentreEvent*> all;
+    return all;
+}
+using Fields = std::map<std::string, std::function<Json(Call&)>>;
+Fields& tips() {
+    static Fields all;
+    return all;
+}
+Fields& parts() {
+    static Fields all;
+    return all;
+}
+
+// These two have their tabs by themselves.
+bool listed(const CentreEventPara& para) { return para.type > dressValue; }
+
+Json list(Call& call) {
+    std::vector<const CentreEvent*> running;
+    for (const CentreEvent* event : events())
+        if (listed(event->para()) && event->runs(call)) running.push_back(event);
+    std::ranges::stable_sort(running, {}, [](const CentreEvent* event) { return event->para().place; });
+    Json list = Json::list();
+    for (const CentreEvent* event : running) list.push(event->entry(call));
+    return list;
+}
+
+// Each of the first ones has a key of its own, the others share one.
+Json allTips(Call& call) {
+    Json all = Json::object();
+    for (const auto& [key, flags] : tips()) all.set(key, flags(call));
+    for (const CentreEvent* event : events()) {
+        const CentreEventPara& para = event->para();
+        if (!para.dots || (listed(para) && !event->runs(call))) continue;
+        if (para.type == limited) all.set("2", para.dots(call));
+        else if (para.type == goldDraw) all.set("3", para.dots(call));
+        else if (para.type == dressValue) all.set("4", para.dots(call));
+        else if (para.type == playGame || para.type == follow) all.set(std::to_string(para.type), para.dots(call));
+        else all.put("5").set(std::to_string(event->id(call.server.now())), para.dots(call));
+    }
+    return all;
+}
+
+HallPart dots("carnivalSeasonTips", allTips);
+CentreTipsPart same("carnivalSeasonTips", allTips);
+UserInfoPart activities("temporaryActivities", list);
+
+Feature feature("activities", [](Replies& on) {
+    on.link("activity_activity_list", [](Call& call) { return ok({{"temporaryActivities", list(call)}}); });
+    on.link("limited_activity_tips", [](Call& call) {
+        Json data = Json::object();
+        for (const auto& [field, value] : parts()) data.set(field, value(call));
+        return ok(data);
+    });
+});
+}  // namespace
+
+CentreEvent::CentreEvent(CentreEventPara para) : para_(std::move(para)) {
+    Feature(("activity." + std::to_string(para_.type)).c_str(), [](Replies&) {});
+    events().push_back(this);
+}
+
+int64_t CentreEvent::round(int64_t now) const { return gameDay(now) / (para_.days + para_.rest); }
+int64_t CentreEvent::id(int64_t now) const { return para_.type * kRounds + round(now) % kRounds; }
+int64_t CentreEvent::start(int64_t now) const { return dayStart(round(now) * (para_.days + para_.rest)); }
+int64_t CentreEvent::end(int64_t now) const { return dayStart(round(now) * (para_.days + para_.rest) + para_.days); }
+
+bool CentreEvent::runs(Call& call) const {
+    const int64_t now = call.server.now();
+    if (now >= end(now)) return false;
+    if (call.params["actId"].given() && call.params["actId"].integer() != id(now)) return false;
+    return call.account["veteran"].flag() || daysOf(call.account) >= para_.fromDay;
+}
+
+Json& CentreEvent::record(Call& call) const {
+    const int64_t now = id(call.server.now());
+    Json& mine = call.account.put("events").put(std::to_string(para_.type));
+    if (mine["id"].integer() != now) {
+        const Json before = mine;
+        mine = {{"id", now}};
+        if (para_.settle && before["id"].given()) para_.settle(call, before);
+    }
+    return call.account.put("events").put(std::to_string(para_.type));
+}
+
+Json CentreEvent::entry(Call& call) const {
+    auto day = [](int64_t at) {
+        const std::chrono::year_month_day date{std::chrono::sys_days(std::chrono::days(gameDay(at)))};
+        return std::to_string(unsigned(date.month())) + "月" + std::to_string(unsigned(date.day())) + "日";
+    };
+    const int64_t now = call.server.now();
+    Json entry{{"activity_id", id(now)},
+               {"actType", para_.type},
+               {"title", para_.title},
+               {"switch", true},
+               {"startTime", day(start(now))},
+               {"endTime", day(end(now) - 1)}};
+    if (para_.more) {
+        const Json more = para_.more(call);
+        for (const auto& [field, value] : more.members()) entry.set(field, value);
+    }
+    return entry;
+}
+
+Json CentreEvent::over() { return refused(kOver, "活动已结束"); }
+
+CentreTip::CentreTip(const char* key, std::function<Json(Call&)> flags) { tips()[key] = std::move(flags); }
+CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> value) { parts()[field] = std::move(value); }
+
+int64_t luck(Call& call, const std::string& what, int64_t of) {
+    Json& throws = call.account.put("luck").add(what, 1);
+    return int64_t(std::hash<std::string>{}(call.accid + what + throws[what].text()) % uint64_t(std::max<int64_t>(1, of)));
+}

@@ -1,0 +1,57 @@
+#pragma once
+// What runs in the activity centre. A feature adds its own activities where it answers their links; the centre lists
+// them, and tells which have a red dot.
+//
+//     CentreEvent wheel({.type = 16, .title = "霓裳转盘", .place = 20, .dots = [](Call& call) { return Json::list({free(call)}); }});
+//
+//     on.link("wheel_draw", [](Call& call) {
+//         if (!wheel.runs(call)) return CentreEvent::over();
+//         Json& mine = wheel.record(call);  // of this player in this round
+//
+// An event comes round again and again: each round has an id of its own, and everybody begins it with an empty record.
+
+#include <functional>
+#include <string>
+
+#include "server/LocalServer.h"
+
+struct CentreEventPara {
+    int type = 0;       // by the game's numbers
+    std::string title;  // on its tab
+    int place = 0;      // in the list, the smallest first
+    int days = 14;      // of a round
+    int rest = 0;       // days without it after each round
+    int fromDay = 1;    // of login: newcomers meet one after the other, and none that costs money on the first day
+    std::function<Json(Call&)> more;  // further fields of its entry
+    std::function<Json(Call&)> dots;  // a list of flags: what waits for the player in it
+    std::function<void(Call&, const Json& record)> settle;  // a round that the player took part in is over: what is left of it
+};
+
+class CentreEvent {
+public:
+    explicit CentreEvent(CentreEventPara para);
+    int64_t id(int64_t now) const;    // of the running round
+    int64_t start(int64_t now) const;  // milliseconds
+    int64_t end(int64_t now) const;
+    bool runs(Call& call) const;  // and the call doesn't speak of another round (`actId`)
+    Json& record(Call& call) const;
+    Json entry(Call& call) const;
+    static Json over();
+    const CentreEventPara& para() const { return para_; }
+
+private:
+    int64_t round(int64_t now) const;
+    CentreEventPara para_;
+};
+
+// A flag of the record that all red dots of activities come in, under its key there.
+struct CentreTip {
+    CentreTip(const char* key, std::function<Json(Call&)> flags);
+};
+// Further fields of the reply in which they come.
+struct CentreTipsPart {
+    CentreTipsPart(const char* field, std::function<Json(Call&)> value);
+};
+
+// The player's next throw for this: 0 to `of` - 1.
+int64_t luck(Call& call, const std::string& what, int64_t of);

@@ -1,0 +1,169 @@
+// The limited-time event: its coins come from signing in and from each day's tasks, and are swapped for goods. What is
+// left of them when it ends becomes gold.
+
+#include <algorithm>
+
+#include "server/Economy.h"
+#include "server/features/Activities.h"
+#include "server/features/History.h"
+#include "server/features/Mail.h"
+
+namespace {
+constexpr int kRefused = 1;
+const std::string kCoin = "雪花币";
+enum State { open, claimed, ready };
+
+const Json& figures(const char* what) { return Economy::at("activities.limited")[what]; }
+
+Json rewardOf(const Json& row) {
+    Json reward{{"gold", 0}, {"diamonds", 0}, {"prop", Json::list()}};
+    const Goods goods = goodsIn(row["goods"].text());
+    reward.set("gold", goods.gold).set("diamonds", goods.diamonds);
+    for (const Prop& prop : goods.props) reward.put("prop").push({{"id", prop.id}, {"num", prop.num}});
+    return reward;
+}
+
+void toGold(Call& call, const Json&) {
+    const int64_t left = call.account["wallet"]["coin"].integer();
+    if (left <= 0) return;
+    call.account.put("wallet").set("coin", 0);
+    sendMail(call, "活动币换金币", "活动已结束，剩下的" + kCoin + "已换成金币。", {.gold = left * Economy::amount("activities.limited.goldForCoin")});
+}
+
+Json dots(Call& call);
+const CentreEvent event({.type = 1,
+                         .title = "雪夜集市",
+                         .place = 10,
+                         .more = [](Call&) { return Json{{"coinName", kCoin}, {"coinPicture", "{host}/coin/1.png"}}; },
+                         .dots = dots,
+                         .settle = toGold});
+
+// Each day that the player is there counts as signed in, and brings new tasks.
+Json& today(Call& call) {
+    Json& mine = event.record(call);
+    const int64_t day = gameDay(call.server.now());
+    if (mine["day"].integer() != day) mine.set("day", day).add("signed", 1).set("tasks", Json::object()).set("done", Json::list());
+    return mine;
+}
+
+// --- Swapping
+
+Json goods(Call& call) {
+    const Json& mine = today(call);
+    Json list = Json::list();
+    int64_t id = 0;
+    for (const Json& row : figures("exchange"))
+        list.push({{"id", ++id},
+                   {"needCoin", row["coins"]},
+                   {"limit", row["limit"]},
+                   {"hadGet", mine["swapped"][std::to_string(id)].integer()},
+                   {"reward", rewardOf(row)}});
+    return ok({{"title", "攒下" + kCoin + "，来集市换走心仪的好礼吧！"},
+               {"coin", call.account["wallet"]["coin"].integer()},
+               {"list", list}});
+}
+
+Json swap(Call& call) {
+    const int64_t id = call.params["exchangeId"].integer();
+    const Json& row = figures("exchange")[int(id) - 1];
+    const std::string key = std::to_string(id);
+    if (id < 1 || !row.exists()) return refused(kRefused, "商品不存在");
+    if (today(call)["swapped"][key].integer() >= row["limit"].integer()) return refused(kRefused, "已达上限");
+    if (call.account["wallet"]["coin"].integer() < row["coins"].integer()) return refused(kRefused, kCoin + "不足");
+    charge(call.account, {.coin = row["coins"].integer()});
+    today(call).put("swapped").add(key, 1);
+    return ok(reward(call, goodsIn(row["goods"].text())));
+}
+
+// --- Signing in
+
+State stateOf(const Json& mine, const Json& rung) {
+    if (mine["rungs"].holds(rung["days"].integer())) return claimed;
+    return mine["signed"].integer() >= rung["days"].integer() ? ready : open;
+}
+
+Json rungs(Call& call) {
+    const Json& mine = today(call);
+    Json list = Json::list();
+    for (const Json& rung : figures("sign"))
+        list.push({{"coin", rung["coins"]},
+                   {"sign", std::min(mine["signed"].integer(), rung["days"].integer())},
+                   {"need", rung["days"]},
+                   {"state", int(stateOf(mine, rung))},
+                   {"reward", rewardOf(rung)}});
+    return ok({{"title", "每天来一次，登录天数越多，礼物越大！"}, {"list", list}});
+}
+
+void note(Json& mine, const char* list, int64_t number) {
+    if (!mine[list].isList()) mine.set(list, Json::list());
+    mine.put(list).push(number);
+}
+
+Json pay(Call& call, const Json& row) {
+    Goods won = goodsIn(row["goods"].text());
+    won.coin = row["coins"].integer();
+    return ok(reward(call, won));
+}
+
+Json claimRung(Call& call) {
+    const Json& all = figures("sign");
+    const auto rung = std::ranges::find_if(all, [&](const Json& one) { return one["days"].integer() == call.params["signDay"].integer(); });
+    if (rung == all.end() || stateOf(today(call), *rung) != ready) return refused(kRefused, "现在还不能领取");
+    note(today(call), "rungs", (*rung)["days"].integer());
+    return pay(call, *rung);
+}
+
+// --- Tasks
+
+State taskState(const Json& mine, int64_t id, const Json& task) {
+    if (mine["done"].holds(id)) return claimed;
+    return mine["tasks"][task["counts"].text()].integer() >= task["times"].integer() ? ready : open;
+}
+
+Json tasks(Call& call) {
+    const Json& mine = today(call);
+    Json list = Json::list();
+    int64_t id = 0;
+    for (const Json& task : figures("tasks")) {
+        ++id;
+        list.push({{"id", id},
+                   {"coin", task["coins"]},
+                   {"content", task["text"]},
+                   {"times", task["times"]},
+                   {"complete", std::min(mine["tasks"][task["counts"].text()].integer(), task["times"].integer())},
+                   {"type", task["leadsTo"]},
+                   {"state", int(taskState(mine, id, task))}});
+    }
+    return ok({{"title", "任务每天更新，做完就能拿" + kCoin + "！"}, {"list", list}});
+}
+
+Json claimTask(Call& call) {
+    const int64_t id = call.params["taskId"].integer();
+    const Json& task = figures("tasks")[int(id) - 1];
+    if (id < 1 || !task.exists() || taskState(today(call), id, task) != ready) return refused(kRefused, "现在还不能领取");
+    note(today(call), "done", id);
+    return pay(call, task);
+}
+
+OnMatch played([](Call& call, const MatchCounts& match) {
+    Json& counts = today(call).put("tasks");
+    for (const char* what : {"matches", "length", "kills"}) counts.add(what, match.of(what));
+});
+
+Json dots(Call& call) {
+    const Json& mine = today(call);
+    int64_t id = 0;
+    const bool rung = std::ranges::any_of(figures("sign"), [&](const Json& one) { return stateOf(mine, one) == ready; }),
+               task = std::ranges::any_of(figures("tasks"), [&](const Json& one) { return taskState(mine, ++id, one) == ready; });
+    return Json::list({false, rung, task});
+}
+
+Feature feature("limitedEvent", [](Replies& on) {
+    const std::pair<const char*, Json (*)(Call&)> links[] = {{"exchange", goods}, {"exchange_get", swap}, {"sign", rungs},
+                                                             {"sign_get", claimRung}, {"task", tasks}, {"task_get", claimTask}};
+    // The event stands in the centre's list or in the player's own record; the links of the list's have a 2 at their end.
+    for (const auto& [name, answer] : links)
+        for (const char* end : {"", "2"})
+            on.link(std::string("activityzx_") + name + end, [answer = answer](Call& call) { return event.runs(call) ? answer(call) : CentreEvent::over(); });
+});
+}  // namespace

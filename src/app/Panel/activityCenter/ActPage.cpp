@@ -1,0 +1,111 @@
+#include "src/app/Panel/activityCenter/ActPage.h"
+
+#include <algorithm>
+
+#include "src/app/Panel/activityCenter/ActCenterPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kOver = -4001;
+
+constexpr ActKind kKinds[] = {
+    {ActKind::goldDraw, 2, "EdenParkPanel", 1600403, "apple"},
+    {ActKind::dressValue, 3, "DressAwardPanel", 1600402, "crown"},
+    {ActKind::limited, 1, "TimeActivityPanel", 1600401, "snowman"},
+    {ActKind::payDaily, 4, "TotalPayPanel", 1600405, "purse"},
+    {ActKind::payAll, 5, "TotalPayPanel", 1600404, "purse"},
+    {ActKind::payOnceDaily, 6, "TotalPayPanel", 1600407, "coin"},
+    {ActKind::payOnce, 7, "TotalPayPanel", 1600406, "coin"},
+    {6, 0, "", 0, "envelope"},
+    {7, 0, "", 0, "map"},
+    {ActKind::costDaily, 8, "TotalCostPanel", 1600409, "diamond"},
+    {ActKind::costAll, 9, "TotalCostPanel", 1600408, "diamond"},
+    {10, 0, "", 0, "gift"},
+    {ActKind::mengshe, 10, "MengshePanel", 1600410, "gift"},
+    {ActKind::timePacks, 0, "", 0, ""},
+    {ActKind::timeSkins, 0, "", 0, ""},
+    {ActKind::timeEffects, 0, "", 0, ""},
+    {ActKind::timePendants, 0, "", 0, ""},
+    {ActKind::turntable, 11, "NiChangTurntable", 1602201, "fan"},
+    {ActKind::lclx, 12, "NiChangLCLXPanel", 1602600, "lantern"},
+    {ActKind::themedSkin, 13, "NiChangSkinPanel", 1602500, "dress"},
+    {ActKind::themedShop, 14, "NiChangShopPanel", 1602400, "moon"},
+    {ActKind::timeBlackShop, 15, "TimeBlackShopPanel", 0, "owl"},
+    {ActKind::timeCabin, 0, "TimeCabinPanel", 1602700, "house"},
+    {ActKind::rankCloud, 0, "RankCloudPanel", 1605000, "trophy"},
+    {ActKind::spaceTimeBox, 0, "SpaceTimeBoxPanel", 0, "key"},
+    {ActKind::newYear, 16, "actNewYear", 1611001, "firework"},
+    {ActKind::skinBlack, 0, "SkinblackPanel", 1612001, "mask"},
+    {ActKind::playGame, 17, "playGameAndAttentionToPlane", 1617001, "ticket"},
+    {ActKind::follow, 18, "playGameAndAttentionToPlane", 1620001, "heart"},
+    {ActKind::timeShop, 0, "TimeShopPanel", 0, "hourglass"},
+};
+}  // namespace
+
+const ActKind* actKind(int type) {
+    const auto* found = std::ranges::find(kKinds, type, &ActKind::type);
+    return found == std::end(kKinds) ? nullptr : found;
+}
+
+ActCenterPanel* ActPage::centre() {
+    for (Node* up = parent(); up && !centre_; up = up->parent()) centre_ = dynamic_cast<ActCenterPanel*>(up);
+    return centre_ && centre_->there() ? centre_.get() : nullptr;
+}
+
+std::string ActPage::period(const char* joint) const {
+    const Activity* activity = PD::getActivityData2(activityId_);
+    return activity ? activity->startTime + joint + activity->endTime : "";
+}
+
+void ActPage::showDot(bool on) const {
+    const ActKind* kind = actKind(actType_);
+    if (kind && kind->slot) Events::dispatch(TM::UPDATE_ACTCENTER_REDPOINT, Json{{"index", kind->slot}, {"show", on}});
+}
+
+Node* ActPage::popups() { return centre() ? centre()->popPanel() : this; }
+void ActPage::block(bool on) {
+    if (centre()) centre()->setTouchShow(on);
+}
+void ActPage::leaveCentre() { centre() ? centre()->close() : close(); }
+Json& ActPage::kept() {
+    static Json alone;
+    return centre() ? centre()->kept(activityId_ > 0 ? activityId_ : actType_) : alone = {};
+}
+void ActPage::toGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE); }
+
+void ActPage::ask(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
+    if (activityId_ > 0) params.set("actId", activityId_);
+    Machine::requestMsg(link, std::move(params), alive(this, [this, then = std::move(then)](const Reply& reply) {
+                            if (accept(reply)) then(reply.data());
+                        }),
+                        {.withAnimi = withAnimi});
+}
+
+void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim para) {
+    if (activityId_ > 0) params.set("actId", activityId_);
+    auto book = [booked = std::move(para.booked)](const Reply& reply) {
+        if (!reply.ok()) return;
+        if (booked) booked();
+        AM::showCommonAward(reply.data());
+    };
+    auto show = [this, then = std::move(para.then)](const Reply& reply) {
+        if ((accept(reply) || reply.unanswered()) && then) then();
+    };
+    Machine::claim(button, link, std::move(params),
+                   {.book = book, .show = show, .others = para.list, .ad = para.ad, .watched = std::move(para.watched)});
+}
+
+bool ActPage::accept(const Reply& reply) {
+    if (reply.ok()) return true;
+    TipMg::showTip(reply.message());
+    if (reply["code"].integer() != kOver) return false;
+    over();
+    if (centre()) centre()->updateDataList();
+    return false;
+}
+
+void ActPage::over() { PD::setActivityData2End(activityId_); }

@@ -1,0 +1,75 @@
+#pragma once
+// A page of the activity centre. It is named as every screen is, and the table in ActPage.cpp says to which kind of
+// activity it belongs; the centre makes it when its tab is first chosen, and keeps it.
+//
+//     class WheelPage : public ActPage {
+//         using ActPage::ActPage;
+//         void onEnter() override {
+//             load("actCenter/wheel.csb");  // the board's whole width; the centre's snake lies over the left 236 points
+//             ask("wheel_info", {}, [this](const Json& data) { show(data); });
+//         }
+//     };
+//     Panels::Entry entry("WheelPage", [](const Json& para) { return make<WheelPage>(para); });
+
+#include "src/app/PanelTools/BaseGame.h"
+
+class ActCenterPanel;
+class Reply;
+
+// A kind of activity, by the server's number.
+struct ActKind {
+    enum : int {
+        goldDraw = -1, dressValue, limited, payDaily, payAll, payOnceDaily, payOnce, costDaily = 8, costAll, mengshe = 11,
+        timePacks, timeSkins, timeEffects, timePendants, turntable, lclx, themedSkin, themedShop, timeBlackShop, timeCabin,
+        rankCloud, spaceTimeBox, newYear, skinBlack, playGame, follow, timeShop = 10000  // one tab for four of them
+    };
+    int type;
+    int slot;           // of its red dot; 0: it has none
+    const char* panel;  // its page; "": there is none
+    int dots;           // its number in GPD as shown and closed; 0: the page counts itself
+    const char* sign;   // on its tab
+};
+const ActKind* actKind(int type);  // null for one that this version doesn't know
+
+class ActPage : public BaseGame {
+public:
+    explicit ActPage(const Json& para)
+        : actType_(int(para["actType"].integer())), activityId_(para["activityid"].integer()) {}
+    virtual void chosenAgain() {}  // after another tab
+    virtual void over();           // the server says that the activity has ended
+
+protected:
+    int actType() const { return actType_; }
+    int64_t activityId() const { return activityId_; }
+    // "12月20日~12月31日", from the activity's entry; its other fields are in PD::getActivityData2(activityId()).
+    std::string period(const char* joint = "~") const;
+
+    void showDot(bool on) const;  // on its tab, and so on the centre's entrance in the hall
+    Node* popups();               // where pop-ups stand, over the whole centre
+    void block(bool on);          // nothing can be touched while a draw plays
+    void leaveCentre();           // for another screen
+    Json& kept();                 // the page's data, which outlives it while the centre is open
+    void toGoldDraw();
+
+    // What the page shows, asked for under its activity's id. Failures are told; nobody is called then.
+    void ask(const std::string& link, Json params, std::function<void(const Json& data)> then, bool withAnimi = true);
+    // A button that claims, swaps or draws: dead until the answer is there. What it brings is credited and shown. `then`
+    // runs while the page is there: it asks afresh.
+    struct ActClaim {
+        std::function<void()> then;
+        std::function<void()> booked;  // it went well; the screen may have gone: what it cost comes off the player's data
+        Node* list = nullptr;          // in which the button stands: dead, too
+        std::string ad;                // an advert comes first, by its placement
+        std::function<void()> watched;
+    };
+    void claim(Node* button, const std::string& link, Json params, ActClaim para);
+    // Of a reply: it went well. Else the player reads why not, and when the activity has ended, its tab goes, and the
+    // page with it: nothing may follow.
+    bool accept(const Reply& reply);
+
+private:
+    ActCenterPanel* centre();
+    int actType_;
+    int64_t activityId_;
+    Weak<ActCenterPanel> centre_;
+};

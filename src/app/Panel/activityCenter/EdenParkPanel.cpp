@@ -1,0 +1,142 @@
+// The gold draw: the snake shakes the tree for diamonds, for an advert, once a day for nothing, and golden apples fall.
+
+#include "engine/draw/Pictures.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/EdenPark.h"
+#include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+using namespace EdenPark;
+constexpr int kPage = 1600403;
+constexpr double kOneShake = 1.1, kTenShakes = 2;
+constexpr const char* kTree = "edenPark/tree.csb";
+constexpr const char* kButtons[] = {"btn_free", "btn_one", "btn_ten", "btn_adv"};
+enum Tapped { oneDraw = 1, tenDraws, moreDiamonds, advert, watched = 41, spared };
+
+struct Prices {
+    Prices() = default;
+    explicit Prices(const Json& data)
+        : known(true), free(data["freeDraw"].flag()), one(data["drawOne"].integer()), ten(data["drawTen"].integer()),
+          adverts(data["advTimes"].integer()) {}
+    bool known = false, free = false;
+    int64_t one = 0, ten = 0, adverts = 0;
+};
+
+class EdenParkPanel : public ActPage {
+public:
+    using ActPage::ActPage;
+    void onEnter() override {
+        load("actCenter/edenPark.csb");
+        AM::fitBg(node("back"));
+        AM::setPos(node("corner"), {1, 1});
+        AM::preloadAd(TM::AD_VIDYLY);
+        dressAdvert(*this, "btn_adv");
+        rest();
+        onTap("btn_free", [this] { draw(freeDraw); });
+        onTap("btn_one", [this] { tapped(oneDraw), draw(once); });
+        onTap("btn_ten", [this] { tapped(tenDraws), draw(tenTimes); });
+        onTap("btn_adv", [this] { tapped(advert), draw(forAdvert); });
+        onTap("btn_rules", [this] { showRules(popups(), LG::actCenter::goldDraw, LG::actCenter::edenRules); }, 0.5);
+        for (const char* way : {"diamond", "diamond/btn_add"})
+            onTap(way, [this] {
+                tapped(moreDiamonds);
+                Panels::open("ShopPanel", {}, popups());
+            }, 0.5);
+        listen(TM::UPDATE_COIN, [this] { showMoney(); });
+        listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
+        showMoney();
+        showButtons();
+        if (kept().isObject() && !kept().empty()) take(kept());
+        else after(0, [this] { request(); });
+    }
+    void onExit() override { Pictures::drop("eden/back"); }
+
+private:
+    static void tapped(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+    void rest() { AM::playAction(node("tree"), kTree, {.loop = true}); }
+
+    void request() {
+        ask("edenParkMain", {}, [this](const Json& data) { take(data); });
+    }
+    void take(const Json& data) {
+        prices_ = Prices(data);
+        kept() = data;
+        showButtons();
+        showDot(prices_.free);
+    }
+
+    // While the apples fall, the gold that they bring is not counted yet.
+    void showMoney() {
+        if (!shaking_) setText("coin/count", PD::user.coin_str);
+        setText("diamond/count", PD::user.diamond_str);
+    }
+
+    int64_t adverts() const { return PM.advOpen ? prices_.adverts : 0; }
+    void showButtons() {
+        setVisible("btn_free", prices_.known && prices_.free);
+        setVisible("btn_one", prices_.known && !prices_.free);
+        setVisible("btn_ten", prices_.known);
+        setVisible("btn_adv", adverts() > 0);
+        setText("btn_one/count", std::to_string(prices_.one));
+        setText("btn_ten/count", std::to_string(prices_.ten));
+    }
+
+    void draw(Kind kind) {
+        if (kind == forAdvert && adverts() <= 0) return TipMg::showTip(LG::actCenter::noAdvertsLeft);
+        if (!AM::getButtonState()) return;
+        const int64_t price = kind == once ? prices_.one : kind == tenTimes ? prices_.ten : 0;
+        if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, double(price), this)) return;
+        auto book = [this, price, here = Weak<Node>(this)](const Reply& reply) {
+            if (!reply.ok()) return;
+            shaking_ = ::there(here);
+            if (price) PD::setDiamond(-double(price), true);
+            PD::setCoin(reply.data()["totalGold"].number(), true);
+        };
+        auto show = [this, kind](const Reply& reply) {
+            if (reply.ok()) return shake(kind, Result(reply.data()));
+            TipMg::showTip(reply.message());
+            if (reply.unanswered()) request();
+        };
+        Machine::claim(node(kButtons[kind]), "edenParkSeek", {{"type", kind == tenTimes ? 2 : 1}, {"isVideo", int(kind == forAdvert)}},
+                       {.book = book,
+                        .show = show,
+                        .others = node("buttons"),
+                        .ad = kind == forAdvert ? TM::AD_VIDYLY : "",
+                        .watched = [] { tapped(PD::user.isVip ? spared : watched); }});
+    }
+
+    void shake(Kind kind, const Result& result) {
+        const bool ten = kind == tenTimes;
+        block(true);
+        AM::playSound("sound/edenPark.mp3");
+        AM::playAction(node("tree"), kTree, {.actionName = ten ? "animation_10ci" : "animation_1ci", .autoRemove = false});
+        after(ten ? kTenShakes : kOneShake, [this, kind, result] {
+            block(false);
+            shaking_ = false;
+            showMoney();
+            request();
+            rest();
+            const bool more = adverts() > (kind == forAdvert ? 1 : 0);  // the page's count is that from before this draw
+            popups()->add<AwardPanel>(result, kind, more, alive(this, [this](Kind next) { draw(next); }));
+        });
+    }
+
+    Prices prices_;
+    bool shaking_ = false;
+};
+
+Panels::Entry entry("EdenParkPanel", [](const Json& para) { return make<EdenParkPanel>(para); });
+}  // namespace

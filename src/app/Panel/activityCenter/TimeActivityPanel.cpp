@@ -1,0 +1,213 @@
+// The limited-time event, a market on a snowy night: its own coins come from signing in and from tasks, and are swapped
+// for goods. It stands in the centre's list, or in the player's own record; each has links of its own.
+
+#include <algorithm>
+
+#include "engine/draw/Pictures.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+enum Tab { exchange, signIn, task, kTabs };
+enum State { ahead, claimed, ready };
+constexpr int kDots = 1600400, kMostGoods = 3;
+constexpr double kOthersAfter = 0.1;  // the lists that nobody looks at yet
+constexpr const char* kLinks[kTabs] = {"activityzx_exchange", "activityzx_sign", "activityzx_task"};
+constexpr const char* kKeys[kTabs] = {"exchangeId", "signDay", "taskId"};
+constexpr const char* kFlags = "2";  // of the three tabs, among the dots of all activities
+constexpr Color kMissing{255, 82, 54}, kPlain{194, 205, 251};
+
+struct Row {
+    Row(Tab tab, const Json& from)
+        : key(from[tab == signIn ? "need" : "id"]),
+          coins(from[tab == exchange ? "needCoin" : "coin"].integer()),
+          done(from[tab == exchange ? "hadGet" : tab == signIn ? "sign" : "complete"].integer()),
+          most(from[tab == exchange ? "limit" : tab == signIn ? "need" : "times"].integer()),
+          state(int(from["state"].integer())),
+          content(from["content"].text()),
+          jump(from["type"]),
+          goods(AM::goodsOf(from["reward"])) {}
+    Json key;
+    int64_t coins;       // its price, or what it pays
+    int64_t done, most;  // swaps, days or steps of the task
+    int state;
+    std::string content;
+    Json jump;
+    std::vector<AM::Goods> goods;
+};
+
+struct Listing {
+    std::string title;
+    int64_t coin = 0;
+    std::vector<Row> rows;
+};
+
+class TimeActivityPanel : public ActPage {
+public:
+    explicit TimeActivityPanel(const Json& para)
+        : ActPage(para), listed_(para["fromList"].flag()), tab_(std::clamp(int(para["selIndex"].integer(1)) - 1, 0, kTabs - 1)) {}
+
+    void onEnter() override {
+        load("actCenter/timeActivity.csb");
+        AM::fitBg(node("sky"));
+        setText("title/name", title());
+        setText("title/time", listed_ ? period() : PD::activityData.startTime + "~" + PD::activityData.endTime);
+        AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
+        rows_.build({.host = node("list"), .layout = "actCenter/timeActivityRow.csb", .silent = true},
+                    [this](ListCell& cell, const Row& row) { fill(cell, row); });
+        for (int tab = 0; tab < kTabs; ++tab) {
+            setText(nameOf(tab) + "/on/text", LG::actCenter::limitedTabs[tab]);
+            setText(nameOf(tab) + "/off/text", LG::actCenter::limitedTabs[tab]);
+            onTap(nameOf(tab), [this, tab] { clickTop(tab); });
+        }
+        showTabDots();
+        clickTop(tab_, true);
+        after(kOthersAfter, [this] {
+            for (int tab = 0; tab < kTabs; ++tab) request(tab, true);
+        });
+    }
+    void onExit() override { Pictures::drop("snowmarket/back"); }
+
+    void chosenAgain() override {
+        for (auto& list : lists_) list.reset();
+        clickTop(exchange, true);
+    }
+    void over() override {
+        if (listed_) ActPage::over();
+        else PD::activityData.onoff = false;
+    }
+
+private:
+    static std::string nameOf(int tab) { return "tab_" + std::to_string(tab + 1); }
+    std::string title() const {
+        const Activity* activity = PD::getActivityData2(activityId());
+        return listed_ && activity ? activity->title : PD::activityData.title;
+    }
+
+    void clickTop(int tab, bool again = false) {
+        if (tab == tab_ && !again) return;
+        tab_ = tab;
+        for (int each = 0; each < kTabs; ++each) {
+            setVisible(nameOf(each) + "/on", each == tab);
+            setVisible(nameOf(each) + "/off", each != tab);
+        }
+        lists_[exchange].reset();  // the player's coins come with it
+        setText("guidance", "");
+        rows_.show({});
+        if (lists_[tab]) show(true);
+        else request(tab, false);
+    }
+
+    // `quiet`: nobody waits for it.
+    void request(int tab, bool quiet) {
+        auto took = [this, tab, quiet](const Json& data) {
+            Listing list{data["title"].text(), data["coin"].integer(), {}};
+            for (const Json& row : data["list"]) list.rows.emplace_back(Tab(tab), row);
+            if (tab == exchange) PD::setActCoin(data["coin"].number());
+            lists_[tab] = std::move(list);
+            if (tab == tab_) show(false);
+            if (tab != exchange) countDots(tab);
+        };
+        ask(kLinks[tab] + std::string(listed_ ? "2" : ""), {}, took, !quiet);
+    }
+
+    void show(bool fromTop) {
+        setText("guidance", lists_[tab_]->title);
+        rows_.show(lists_[tab_]->rows, fromTop ? UpdatePara{.jumpTo = 0} : UpdatePara{});
+    }
+
+    void countDots(int tab) {
+        const auto& rows = lists_[tab]->rows;
+        Json flags = Json::list();
+        for (int each = 0; each < kTabs; ++each)
+            flags.push(each == tab ? std::ranges::any_of(rows, [](const Row& row) { return row.state == ready; })
+                                   : PD::activityTips[kFlags][each].flag());
+        PD::activityTips.set(kFlags, flags);
+        showTabDots();
+        ActPage::showDot(std::ranges::any_of(flags, [](const Json& flag) { return flag.flag(); }));
+    }
+    void showTabDots() {
+        for (int tab = 0; tab < kTabs; ++tab) setVisible(nameOf(tab) + "/dot", PD::activityTips[kFlags][tab].flag());
+    }
+
+    // --- The rows: stalls of the market
+
+    void fill(ListCell& cell, const Row& row) {
+        const bool swaps = tab_ == exchange, open = row.done < row.most && (!swaps || lists_[exchange]->coin >= row.coins);
+        const bool over = swaps ? row.done >= row.most : row.state == claimed;
+        cell.setPicture("stall", over ? "snowmarket/stall-grey" : cell.idx % 2 ? "snowmarket/stall-green" : "snowmarket/stall-red");
+        AM::loadImage(cell.node<Image>("coin"), PD::actCoinPicture, cell.node("coin")->size());
+        cell.setVisible("own", swaps);
+        cell.setText("own", std::to_string(int64_t(PD::user.actCoin)));
+        cell.setText("coins", (swaps ? "/" : "x") + std::to_string(row.coins));
+        cell.node("coins")->setX(cell.node("own")->x() + (swaps ? cell.node("own")->width() : 0));
+        cell.setVisible("progress", tab_ != task);
+        cell.setText("progress", (swaps ? LG::actCenter::swapsLeft : LG::actCenter::signedDays) + std::string("  ") +
+                                     std::to_string(row.done) + "/" + std::to_string(row.most));
+        cell.setVisible("board", tab_ == task);
+        if (tab_ == task) write(cell, row);
+        for (int i = 0; i < kMostGoods; ++i) {
+            auto goods = cell.node("goods_" + std::to_string(i + 1));
+            goods->setVisible(size_t(i) < row.goods.size());
+            if (size_t(i) < row.goods.size()) AM::showGoods(goods, row.goods[size_t(i)].id, row.goods[size_t(i)].num, popups());
+        }
+        cell.setVisible("exchangeBtn", swaps);
+        cell.node("exchangeBtn")->setEnabled(open);
+        cell.setVisible("wcBtn", !swaps && row.state == ready);
+        cell.setVisible("wwcBtn", tab_ == task && row.state == ahead);
+        cell.setVisible("notYet", tab_ == signIn && row.state == ahead);
+        cell.setVisible("ywcBtn", !swaps && row.state == claimed);
+        cell.onTap("exchangeBtn", [this, &cell, row] {
+            if (PD::user.actCoin < double(row.coins)) return TipMg::showTip(PD::actCoinName + LG::actCenter::tooFew);
+            take(cell, "exchangeBtn", row);
+        }, 0.5);
+        cell.onTap("wcBtn", [this, &cell, row] { take(cell, "wcBtn", row); }, 0.5);
+        cell.onTap("wwcBtn", [this, row] {
+            AM::jumpPanel(row.jump);
+            leaveCentre();
+        }, 0.5);
+    }
+
+    // "完成%M%D场对局": the progress stands between the two marks.
+    void write(ListCell& cell, const Row& row) {
+        auto board = cell.node("board/text");
+        board->removeChildren();
+        auto text = AM::addRichText(board, {.anchor = {0, 0.5}});
+        const size_t lead = row.content.find("%M"), tail = row.content.find("%D");
+        auto add = [&text](Color color, const std::string& words) { text->push({.color = color, .text = words, .size = 22}); };
+        if (lead == std::string::npos || tail == std::string::npos) return add(kPlain, row.content);
+        add(kPlain, row.content.substr(0, lead));
+        add(row.done < row.most ? kMissing : kPlain, " " + std::to_string(row.done));
+        add(kPlain, "/" + std::to_string(row.most) + " " + row.content.substr(tail + 2));
+    }
+
+    void take(ListCell& cell, const char* button, const Row& row) {
+        Machine::pageDot(kDots, GPD::TYPE_CLICK, std::to_string(activityId()) + std::to_string(tab_ + 1) + std::to_string(cell.idx + 1));
+        if (tab_ == exchange) AM::addSpine(cell.node("fallen"), "spine/actCenter/xuehua", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+        claim(cell.node(button), kLinks[tab_] + std::string(listed_ ? "_get2" : "_get"), {{kKeys[tab_], row.key}},
+              {.then = [this, tab = tab_] { request(tab, false); }, .list = node("list")});
+    }
+
+    bool listed_;  // in the centre's list
+    int tab_;
+    std::optional<Listing> lists_[kTabs];
+    ListOf<Row> rows_;
+};
+
+Panels::Entry entry("TimeActivityPanel", [](const Json& para) { return make<TimeActivityPanel>(para); });
+}  // namespace
