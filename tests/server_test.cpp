@@ -401,10 +401,13 @@ TEST(Server, SavingCostsWhatHasChanged) {
         player.logIn(name);
         link(server, "test_count", {}, identity(name));
     }
-    const auto whole = std::filesystem::file_size(file), before = std::filesystem::file_size(file + ".journal");
-    link(server, "test_count", {}, identity("player7"));
-    EXPECT_EQ(std::filesystem::file_size(file), whole);
-    EXPECT_LT(std::filesystem::file_size(file + ".journal") - before, whole / 20);
+    auto written = [&] {
+        const auto whole = std::filesystem::file_size(file), before = std::filesystem::file_size(file + ".journal");
+        link(server, "test_count", {}, identity("player7"));
+        return std::filesystem::file_size(file) == whole ? std::filesystem::file_size(file + ".journal") - before : whole;
+    };
+    const auto first = written(), second = written();  // at one of them the journal may have been due to be folded
+    EXPECT_LT(std::min(first, second), std::filesystem::file_size(file) / 20);
 }
 
 TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
