@@ -16,6 +16,7 @@ bool payFoodValue(Call& call, int64_t price);  // false: there is too little, an
 enum FarmTask : int { finishTasks = 1, enterFarm, mergeDishes, buyDishes, turnWheel, speedUps, mergeAll, watchAds, endlessLength };
 void countFarmTask(Call& call, int task, int64_t times = 1);
 int64_t farmTaskDone(Call& call, int task);
+int64_t farmTaskNeeds(int task);  // (farmOrders.cpp)
 
 // A link of the farm: it says that the event is over, once it is.
 void farmLink(const Replies& on, const char* link, Json (*answer)(Call& call));

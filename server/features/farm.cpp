@@ -116,7 +116,7 @@ Json info(Call& call) {
     countFarmTask(call, enterFarm, farmTaskDone(call, enterFarm) == 0);
     const int64_t gold = earnAway(call, farm.has("seen") ? seconds(call) - farm["seen"].integer() : 0);
     const auto owed = [&](FarmTask task) {
-        return std::max<int64_t>(0, rule("tasks")[std::to_string(task)].integer() - farmTaskDone(call, task));
+        return std::max<int64_t>(0, farmTaskNeeds(task) - farmTaskDone(call, task));
     };
     Json data = counters(call);
     data.set("cur_guide_step", farm["step"])
@@ -259,6 +259,7 @@ Json autoMerge(Call& call) {
     Json& farm = farmOf(call);
     if (today(farm, "autoMerges") >= amount("autoMergesADay")) return refused(notDue, "今日次数已用完");
     count(farm, "autoMerges");
+    countFarmTask(call, mergeAll);
     const int64_t time = table("speedAndMatch")["autoComplexTimes"].integer();
     farm.add("mergeLeft", time);
     return ok({{"merge_time", time}});

@@ -49,6 +49,15 @@ void GameGuidePanel::onEnter() {
     light->setPosition(hand->position());
     light->setVisible(true);
     showSnake();
+    if (para_.waits > 0) comeLater();
+}
+
+void GameGuidePanel::comeLater() {
+    const auto show = [this](bool on) {
+        for (const char* part : {"guideNode", "body", "light", "touchArea"}) setVisible(part, on);
+    };
+    show(false);
+    after(para_.waits, [show] { show(true); });
 }
 
 void GameGuidePanel::dim() {

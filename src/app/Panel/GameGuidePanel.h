@@ -23,6 +23,7 @@ struct GuidePara {
     std::optional<Vec2> noTargetTipPos;  // in the layout
     std::optional<double> noTargetTipScale;
     bool donotPlayHand = false;
+    double waits = 0;  // seconds until the hand comes and the control can be tapped
     std::function<void(Vec2)> dragOnTouchBegan, dragOnTouchMoved, dragOnTouchEnded;  // for every touch on the screen
 };
 
@@ -37,6 +38,7 @@ private:
     void dim();
     void showTip();
     void showSnake();
+    void comeLater();
     void leaveLeaf();
     void placeBody(Vec2 neck, bool left);
     void showTarget(Ref<Node> target);

@@ -3,8 +3,8 @@
 // has chosen. Requests that change the board (purchases, boosts, boxes) are the board's own: it gets an order and
 // answers `done` once that has succeeded, which closes the pop-up.
 //
-// What needs nothing from the board is opened by its name: PigRulePanel, PigExchangePanel, PigLunPanPanel, PigTaskPanel,
-// PigHandbookPanel.
+// What needs nothing from the board is opened by its name, into `layer()`: PigRulePanel, PigExchangePanel, PigLunPanPanel,
+// PigTaskPanel, PigHandbookPanel.
 
 #include <cstdint>
 #include <functional>
@@ -14,6 +14,7 @@ class Node;
 
 namespace PigPopups {
 using Then = std::function<void()>;
+Node* layer();  // the board's; without one, where pop-ups stand
 enum class Pay : int { foodValue = 0, advert = 1 };  // as requests have it
 using Order = std::function<void(Pay with, Then done)>;
 
@@ -38,8 +39,7 @@ enum class Take : int { once = 1, twice = 2 };
 // `page`: the occasion's number in GPD, 0 for none. `into`: another layer than the board's.
 void showFoodValue(int64_t amount, std::function<void(Take)> then, int page = 0, Node* into = nullptr);
 void showFreeFoodValue(Then granted);
-enum class Award : int { foodValue = 1, gold, speedUp, juniorBoxes };
-void showAward(Award type, const std::string& count, Then closed = {});  // it has been credited
+enum class Award : int { foodValue = 1, gold, speedUp, juniorBoxes };  // the types of PigTool::showGetAwardPanel
 
 // --- The shop and the help
 enum class BuyWith : int { gold = 1, foodValue, advert };

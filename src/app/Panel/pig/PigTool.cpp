@@ -55,6 +55,7 @@ std::string PigTool::getRPScoreShow(double score) {
 }
 
 void PigTool::addCommonShowAnimi(Node* icon) {
+    if (!icon) return;
     icon->setOpacity(0);
     icon->setOrder(1);
     icon->run(Act::sequence({Act::wait(kAppears), Act::fadeIn(kFades)}));

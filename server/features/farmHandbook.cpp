@@ -1,0 +1,64 @@
+// The farm's handbook: a group for each cuisine, its dishes in stages. A stage pays once all of its dishes have been made, and
+// once more for an advert.
+
+#include "server/Economy.h"
+#include "server/features/Farm.h"
+#include "server/Tables.h"
+
+namespace {
+enum Status { incomplete, claimable, claimed };
+constexpr int kNotDue = 2;
+
+struct Stage {
+    std::vector<int64_t> grades;
+    int64_t value = 0;
+};
+
+std::vector<Stage> stagesOf(int64_t cuisine) {
+    std::vector<int64_t> grades;
+    for (int64_t grade = 1; dishRow(grade).exists(); ++grade)
+        if (dishRow(grade)["cuisineType"].integer() == cuisine) grades.push_back(grade);
+    const Json& values = Economy::at("farm.handbook.stages");
+    std::vector<Stage> stages(values.size());
+    for (size_t i = 0; i < grades.size(); ++i) stages[i * stages.size() / grades.size()].grades.push_back(grades[i]);
+    for (int i = 0; i < int(stages.size()); ++i) stages[size_t(i)].value = values[i].integer() * cuisine;
+    return stages;
+}
+
+std::string nameOf(int64_t cuisine, int64_t stage) { return std::to_string(cuisine) + "_" + std::to_string(stage); }
+
+Status statusOf(Call& call, const Stage& stage, const std::string& name) {
+    if (farmOf(call)["handbook"][name].integer() > 0) return claimed;
+    return !stage.grades.empty() && stage.grades.back() <= farmOf(call)["level"].integer() ? claimable : incomplete;
+}
+
+Json groups(Call& call) {
+    const Json& names = Economy::at("farm.handbook.cuisines");
+    Json all = Json::list();
+    for (int i = 0; i < int(names.size()); ++i) {
+        Json list = Json::list();
+        for (const Stage& stage : stagesOf(i + 1))
+            list.push({{"lvList", stage.grades}, {"food_value", stage.value}, {"status", statusOf(call, stage, nameOf(i + 1, int64_t(list.size())))}});
+        all.push({{"id", i + 1}, {"name", names[i]}, {"list", list}});
+    }
+    return all;
+}
+
+Json claim(Call& call) {
+    const int64_t cuisine = call.params["id"].integer(), place = call.params["idx"].integer();
+    const std::vector<Stage> stages = stagesOf(cuisine);
+    if (place < 0 || place >= int64_t(stages.size())) return refused(kNotDue, "图鉴里没有这一席");
+    const Stage& stage = stages[size_t(place)];
+    const std::string name = nameOf(cuisine, place);
+    const int64_t before = farmOf(call)["handbook"][name].integer();  // how often it has paid
+    const bool again = call.params["double"].integer() == 1;
+    if (again ? before != 1 : statusOf(call, stage, name) != claimable)
+        return refused(kNotDue, before ? "奖励已领取" : "还有菜没做出来");
+    farmOf(call).put("handbook").set(name, before + 1);
+    addFoodValue(call, stage.value);
+    return ok({{"food_value", stage.value}});
+}
+
+FarmPart inReplies("handbook", groups);
+Feature handbook("farmHandbook", [](Replies& on) { farmLink(on, "pig_handbook_receive", claim); });
+}  // namespace

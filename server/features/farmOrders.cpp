@@ -1,0 +1,70 @@
+// The farm's orders of the day. Each pays food value, and once more for an advert; the first is done with enough of the others.
+
+#include <algorithm>
+
+#include "server/Economy.h"
+#include "server/features/Farm.h"
+#include "server/features/History.h"
+
+namespace {
+enum State { open, claimed, finished };
+constexpr int kNotDue = 2;
+
+int64_t doneOf(Call& call, const Json& order);
+
+State stateOf(Call& call, const Json& order) {
+    if (farmOf(call)["today"]["paid"][order["id"].text()].integer() > 0) return claimed;
+    return doneOf(call, order) >= order["need"].integer() ? finished : open;
+}
+
+int64_t doneOf(Call& call, const Json& order) {
+    if (order["id"] != finishTasks) return farmTaskDone(call, int(order["id"].integer()));
+    return std::ranges::count_if(Economy::at("farm.orders"), [&](const Json& other) { return other["id"] != finishTasks && stateOf(call, other) != open; });
+}
+
+Json list(Call& call) {
+    Json rows = Json::list();
+    for (const Json& order : Economy::at("farm.orders"))
+        rows.push({{"id", order["id"]},
+                   {"key", order["key"]},
+                   {"taskDesc", order["text"]},
+                   {"foodValueReward", order["value"]},
+                   {"complete", std::min(doneOf(call, order), order["need"].integer())},
+                   {"need", order["need"]},
+                   {"state", stateOf(call, order)}});
+    return ok({{"taskList", rows}});
+}
+
+Json claim(Call& call) {
+    const Json& orders = Economy::at("farm.orders");
+    const auto order = std::ranges::find(orders, call.params["id"], [](const Json& one) { return one["id"]; });
+    if (order == orders.end()) return refused(kNotDue, "没有这张订单");
+    const std::string id = (*order)["id"].text();
+    const int64_t before = farmOf(call)["today"]["paid"][id].integer();  // how often it has paid
+    const bool again = call.params["type"].integer() == 2;
+    if (again ? before != 1 : stateOf(call, *order) != finished) return refused(kNotDue, before ? "奖励已领取" : "这张订单还没做完");
+    farmOf(call).put("today").put("paid").set(id, before + 1);
+    addFoodValue(call, (*order)["value"].integer());
+    return ok({{"foodValue", (*order)["value"]}});
+}
+
+Json anyToClaim(Call& call) {
+    return std::ranges::any_of(Economy::at("farm.orders"), [&](const Json& order) { return stateOf(call, order) == finished; });
+}
+
+FarmPart inReplies("daily_task_tips", anyToClaim);
+OnMatch played([](Call& call, const MatchCounts& match) {  // the longest of the day
+    const int64_t best = farmTaskDone(call, endlessLength);
+    if (match.length > best) countFarmTask(call, endlessLength, match.length - best);
+});
+Feature orders("farmOrders", [](Replies& on) {
+    farmLink(on, "pig_task", list);
+    farmLink(on, "pig_task_reward", claim);
+});
+}  // namespace
+
+int64_t farmTaskNeeds(int task) {
+    const Json& orders = Economy::at("farm.orders");
+    const auto order = std::ranges::find(orders, Json(task), [](const Json& one) { return one["id"]; });
+    return order == orders.end() ? 0 : (*order)["need"].integer();
+}

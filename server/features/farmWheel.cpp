@@ -1,0 +1,59 @@
+// The farm's lucky wheel: some turns a day for food value, the first of the others free, the rest for an advert.
+
+#include <algorithm>
+
+#include "server/Economy.h"
+#include "server/features/Farm.h"
+
+namespace {
+enum Slot { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
+enum Way { forFood = 1, forAdvert };
+constexpr int kNotDue = 2;
+constexpr int64_t kStep = 37, kWhole = 100;  // draws that look like chance and are the same each time
+constexpr int64_t kHour = 3600, kDay = 24 * kHour;
+
+int64_t amount(std::string_view path) { return Economy::amount("farm.wheel." + std::string(path)); }
+int64_t today(Call& call, const char* what) { return farmOf(call)["today"][what].integer(); }
+int64_t freeLeft(Call& call) { return std::max<int64_t>(0, amount("freeADay") - today(call, "freeTurns")); }
+
+Json offer(Call& call) {
+    return ok({{"foodTurnNeed", amount("price")},
+               {"foodSurTimes", amount("aDay") - today(call, "foodTurns")},
+               {"advSurTimes", freeLeft(call) + amount("adsADay") - today(call, "adTurns")},
+               {"advTurnType", freeLeft(call) ? 1 : 2}});
+}
+
+int draw(Call& call) {
+    int64_t luck = farmOf(call).add("turns", 1)["turns"].integer() * kStep % kWhole;
+    int slot = 0;
+    for (const Json& chance : Economy::at("farm.wheel.chances")) {
+        ++slot;
+        if ((luck -= chance.integer()) < 0) break;
+    }
+    return slot;
+}
+
+Json turn(Call& call) {
+    const bool food = call.params["type"].integer() == forFood;
+    const char* counted = food ? "foodTurns" : freeLeft(call) ? "freeTurns" : "adTurns";
+    if (!(food || freeLeft(call)) && today(call, counted) >= amount("adsADay")) return refused(kNotDue, "今日次数已用完");
+    if (food && today(call, counted) >= amount("aDay")) return refused(kNotDue, "今日次数已用完");
+    if (food && !payFoodValue(call, amount("price"))) return refused(kNotDue, "美食值不足");
+    farmOf(call).put("today").add(counted, 1);
+    countFarmTask(call, turnWheel);
+    const int slot = draw(call);
+    const int64_t value = slot == someFood ? amount("someFood") : slot == muchFood ? amount("muchFood") : 0;
+    const int64_t time = slot == speed ? amount("speed") : 0;
+    addFoodValue(call, value);
+    farmOf(call).add("speedLeft", time);
+    // The game reckons the gold and tells it with its next report, which may not be higher than what stands here.
+    const int64_t seconds = slot == hourOfGold ? kHour : slot == dayOfGold ? kDay : 0;
+    farmOf(call).add("gold", farmSpeed(farmOf(call)) * seconds);
+    return ok({{"rewardId", slot}, {"foodValue", value}, {"spendTime", time}});
+}
+
+Feature wheel("farmWheel", [](Replies& on) {
+    farmLink(on, "fine_food_lottery", offer);
+    farmLink(on, "fine_food_turn", turn);
+});
+}  // namespace

@@ -1,0 +1,239 @@
+// Food value for skins and diamonds: the goods that the server offers, and the chosen one at the left. The last steps of the
+// guide are here.
+
+#include <algorithm>
+
+#include "engine/layout/Layouts.h"
+#include "engine/text/LetterText.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigGuideManager.h"
+#include "src/app/Panel/pig/PigPopup.h"
+#include "src/app/Panel/pig/PigPopups.h"
+#include "src/app/Panel/pig/PigTool.h"
+#include "src/app/Panel/pig/Texts.h"
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds of items
+constexpr Vec2 kStep{231, 244};
+constexpr double kEach = 0.01;  // seconds between two cells
+constexpr double kCellSnake = 0.55, kShownSnake = 1, kHeadAt = 0.4;  // its body hangs down from above
+constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;  // of the guide
+
+struct Goods {
+    explicit Goods(const Json& row)
+        : id(row["id"]),
+          item(GD::items[row["itemId"].integer()]),
+          num(row["num"].integer()),
+          price(row["price"].integer()),
+          soldOut(row["buyNum"].integer() > 0 && row["bought"].integer() >= row["buyNum"].integer()) {}
+    bool isSkin() const { return item->itemTpye == kSkin; }
+    std::string name() const { return isSkin() ? AM::plainName(item->itemName) : std::string(LG::pig::diamond); }
+
+    Json id;  // the server's own
+    const Item* item;
+    int64_t num, price;
+    bool soldOut;
+};
+
+class PigExchangePanel : public PigPopup {
+public:
+    void onEnter() override {
+        build("pig/pigExchange.csb", kPage);
+        showMoney();
+        listen(TM::UPDATE_PIG_FOOD_MONEY, [this] { showMoney(); });
+        listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
+        sample_ = node("item")->detach();
+        frame_ = node("chosen")->detach();
+        node("list")->addChild(frame_);
+        setVisible("detail", false);
+        onTap("btn_rule", [this] { showRules(); });
+        onTap("detail/btn_exchange", [this] { exchange(node("detail/btn_exchange")); });
+        after(0, [this] { request(); });
+    }
+
+private:
+    void showMoney() {
+        setText("foodMoney", std::to_string(PigData::foodMoney));
+        setText("diamond", PD::user.diamond_str);
+    }
+
+    void showRules() {
+        auto sheet = Layouts::load("pig/pigExchangeRule.csb");
+        AM::setScreen(sheet);
+        addChild(sheet);
+        ByName(sheet).onTap("btn_close", [sheet = sheet.get()] { sheet->remove(); });
+    }
+
+    // --- The goods
+
+    void request() {
+        Machine::requestMsg("pig_exchange_page", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                                goods_.clear();
+                                for (const Json& row : reply.data()["list"]) goods_.emplace_back(row);
+                                showGoods();
+                            }));
+    }
+
+    void showGoods() {
+        auto list = node<ScrollView>("list");
+        const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
+        list->setInnerSize({list->width(), std::max(list->height(), rows * kStep.y)});
+        cancel(building_);
+        building_ = every(kEach, [this, next = size_t(0)](double) mutable {
+            if (next >= goods_.size()) {
+                cancel(building_);
+                return guide();
+            }
+            // What this version does not know hides the rest.
+            if (!goods_[next].item) return cancel(building_);
+            showCell(next++);
+        });
+    }
+
+    Node* cell(size_t index) {
+        const std::string name = "item_" + std::to_string(index + 1);
+        if (auto made = node("list")->find(name)) return made.get();
+        Ref<Node> cell = sample_->clone();
+        cell->setName(name);
+        cell->onClick([this, index] {
+            if (index != chosen_) choose(index);
+        });
+        node("list")->addChild(cell);
+        return cell.get();
+    }
+
+    void showCell(size_t index) {
+        const Goods& goods = goods_[index];
+        Node* made = cell(index);
+        made->setVisible(true);
+        made->setPosition({(double(index % kColumns) + 0.5) * kStep.x,
+                           node<ScrollView>("list")->innerSize().height - (double(index / kColumns) + 0.5) * kStep.y});
+        const ByName view(made);
+        showThing(view, goods, kCellSnake, true);
+        view.node<LetterText>("count")->setText(goods.isSkin() ? "pf" : "x" + std::to_string(goods.num));
+        view.setText("btn_exchange/price/count", std::to_string(goods.price));
+        view.setVisible("btn_exchange", !goods.soldOut);
+        view.setVisible("done", goods.soldOut);
+        view.onTap("btn_exchange", [this, index, button = view.node("btn_exchange").get()] {
+            choose(index);
+            exchange(button);
+        });
+        if (index == chosen_) choose(index);
+    }
+
+    static void showThing(const ByName& view, const Goods& goods, double snake, bool still) {
+        view.setText("name", goods.name());
+        view.setVisible("icon", !goods.isSkin());
+        view.setVisible("skin", goods.isSkin());
+        if (!goods.isSkin()) return;
+        auto skin = view.node("skin");
+        AM::showSnake({.parent = skin, .skinID = goods.item->id, .pos = {skin->width() / 2, skin->height() * kHeadAt}, .scale = snake, .stop = still});
+    }
+
+    void choose(size_t index) {
+        chosen_ = index;
+        const Goods& goods = goods_[index];
+        frame_->setVisible(true);
+        frame_->setPosition(cell(index)->position());
+        setVisible("detail", true);
+        const ByName view(node("detail"));
+        showThing(view, goods, kShownSnake, false);
+        view.setText("price/count", std::to_string(goods.price));
+        for (const char* open : {"price", "btn_exchange"}) view.setVisible(open, !goods.soldOut);
+        view.setVisible("done", goods.soldOut);
+    }
+
+    // --- The exchange. No other can be asked for before its answer.
+
+    void exchange(Node* button) {
+        if (chosen_ >= goods_.size()) return;
+        const Goods& goods = goods_[chosen_];
+        tell(GPD::TYPE_CLICK, int(goods.item->id));
+        claim(button, {.link = "pig_exchange",
+                       .params = {{"id", goods.id}},
+                       .book = [](const Json& data) { credit(data); },
+                       .shown = [this] { request(); },
+                       .failed = [this] { request(); },
+                       .others = node("bg")});
+    }
+
+    static void credit(const Json& data) {
+        const int64_t id = data["propId"].integer(), num = data["propNum"].integer();
+        const Item* item = GD::items[id];
+        const bool diamonds = item && item->itemTpye == kDiamonds;
+        if (diamonds) PD::setDiamond(num, true);
+        const RewardRow row = diamonds ? Json::list({TM::HEART_DIAMOND, num}) : Json::list({TM::SKIN_TYPE, id, data["owned"].integer() == 1 ? num : 0});
+        RewardMg::showReward({row}, {.frame = RewardMg::grid, .callback = [dress = data["dressInfo"]] { UpDressMg::showUpDress(dress); }});
+        pay(data["costFoodValue"]);
+    }
+
+    // --- The guide
+
+    void guide() {
+        if (PigData::guideIsOver) return;
+        if (PigData::curGuideStep == 13 && goods_.size() > 1) presentGoods();
+        if (PigData::curGuideStep == 14) pointAt("btn_close");
+    }
+
+    // The first two goods without their buttons, what they are for, and after a moment a button to go on.
+    void presentGoods() {
+        PigGuideManager::tellStep();
+        const auto middle = [this](size_t i) { return cell(i)->worldPoint({cell(i)->width() / 2, cell(i)->height() / 2}); };
+        Ref<Node> shown = Layouts::load("pig/goodsGuide.csb");
+        const ByName view(shown);
+        view.setText("bubble/text", std::string(LG::pig::foodGuideTip2));
+        auto bubble = view.node("bubble");
+        bubble->setSize({bubble->width(), view.node("bubble/text")->height() + 2 * kBubbleMargin});
+        Layouts::refresh(*bubble);
+        const double below = cell(0)->height() / 2 + kGap + bubble->height() + kGap + shown->height() / 2;
+        const Vec2 at{(middle(0).x + middle(1).x) / 2, middle(0).y - below};
+        const Vec2 corner = at - Vec2{shown->width() / 2, shown->height() / 2};
+        bubble->setY(shown->height() + kGap + bubble->height());
+        for (size_t i = 0; i < 2; ++i) {
+            cell(i)->setTouchEnabled(false);
+            Ref<Node> copy = cell(i)->clone();
+            const ByName goods(copy);
+            for (const char* hidden : {"btn_exchange", "done"}) goods.setVisible(hidden, false);
+            showThing(goods, goods_[i], kCellSnake, true);
+            copy->setPosition(middle(i) - corner);
+            shown->addChild(copy);
+        }
+        auto know = view.node("know");
+        know->setVisible(false);
+        shown->after(kKnowWaits, [know] { know->setVisible(true); });
+        AM::createGuide({.parent = PigPopups::layer(),
+                         .forceGuide = true,
+                         .pos = at,
+                         .createWidget = [shown] { return shown; },
+                         .closeCallback =
+                             [next = alive(this, [this] { guide(); })](bool) mutable {
+                                 PigGuideManager::checkGuide();
+                                 next();
+                             },
+                         .waits = kKnowWaits});
+    }
+
+    std::vector<Goods> goods_;
+    size_t chosen_ = 0;
+    int building_ = 0;
+    Ref<Node> sample_, frame_;
+};
+
+Panels::Entry entry("PigExchangePanel", [](const Json&) { return make<PigExchangePanel>(); });
+}  // namespace

@@ -1,0 +1,172 @@
+// The lucky wheel: the turntable of a banquet, six plates, one turn at a time. The server draws the plate.
+
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/pig/PigBoxes.h"
+#include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigPopup.h"
+#include "src/app/Panel/pig/PigPopups.h"
+#include "src/app/Panel/pig/PigTool.h"
+#include "src/app/Panel/pig/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/PrizeWheel.h"
+
+namespace {
+constexpr int kPage = 1520008;
+constexpr double kFades = 0.5, kRests = 0.1, kRadius = 182;
+constexpr double kBelow = 168, kAlone = 218;  // the free turn
+constexpr int64_t kHour = 3600, kDay = 86400;
+constexpr int kBoxes = 3;
+
+enum Slot : int { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
+constexpr const char* kIcons[] = {"pigUI_foodIcon.png",     "pigUI_moreFoodIcon.png", "pigUI_speedUpIcon.png",
+                                  "pigUI_moreGoldIcon.png", "pigUI_lessGoldIcon.png", "pigUI_icon_-1.png"};
+constexpr int kSlots = int(std::size(kIcons));
+
+struct Offer {  // as the server tells it
+    int64_t foodTurnNeed = 0;
+    int foodSurTimes = 0, advSurTimes = 0;
+    bool free = false;  // the second button asks for no advert
+};
+
+class PigLunPanPanel : public PigPopup {
+public:
+    void onExit() override {
+        if (spinning()) book(won_);
+    }
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VODZPCJ);
+        build("pig/PigLunpan.csb", kPage);
+        for (int slot = 0; slot < kSlots; ++slot) showSlot(slot);
+        AM::addSpine(node("lights"), "spine/pig/wheel_lights");
+        AM::addSpine(node("btn_free"), "spine/pig/heceng_anniu");
+        showVip("btn_free/ad");
+        onTap("btn_close", [this] {
+            if (spinning()) return;
+            tell(GPD::TYPE_CLOSE, 1);
+            close();
+        });
+        whenTapped("btn_food", 1, [this] { tapped(1); });
+        whenTapped("btn_free", 2, [this] { tapped(2); });
+        request();
+    }
+
+private:
+    void showSlot(int slot) {
+        auto plate = node("slot_" + std::to_string(slot + 1));
+        const double angle = 2 * std::numbers::pi / kSlots * slot;
+        auto wheel = node("wheel");
+        plate->setPosition({wheel->width() / 2 + kRadius * std::sin(angle), wheel->height() / 2 + kRadius * std::cos(angle)});
+        const ByName view(plate);
+        view.setText("name", std::string(LG::pig::lunpanTip[slot]));
+        view.setPicture("icon", kIcons[slot]);
+    }
+
+    void request() {
+        Machine::requestMsg("fine_food_lottery", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                                const Json& data = reply.data();
+                                offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
+                                               .foodSurTimes = int(data["foodSurTimes"].integer()),
+                                               .advSurTimes = int(data["advSurTimes"].integer()),
+                                               .free = data["advTurnType"].integer() == 1};
+                                showOffer();
+                            }));
+    }
+
+    void showOffer() {
+        setText("btn_food/price", std::to_string(offer_->foodTurnNeed));
+        const bool forFood = offer_->foodSurTimes > 0;
+        show("btn_food", forFood);
+        show("btn_free", true);
+        node("btn_free")->setY(forFood ? kBelow : kAlone);
+        setVisible("btn_free/ad", !offer_->free);
+    }
+    void show(const char* name, bool on) {
+        auto button = node(name);
+        if (on && !button->visible()) {
+            button->setOpacity(0);
+            button->run(Act::fadeIn(kFades));
+        }
+        button->setVisible(on);
+    }
+
+    void tapped(int type) {
+        if (!offer_) return;
+        const bool food = type == 1;
+        if ((food ? offer_->foodSurTimes : offer_->advSurTimes) <= 0)
+            return TipMg::showTip(food ? LG::pig::haveNoLunpanTimeWithfv : LG::pig::haveNoLunpanTimeWithad);
+        turn(type);
+    }
+
+    void turn(int type) {
+        const bool food = type == 1;
+        const int64_t price = food ? offer_->foodTurnNeed : 0;
+        claim(node(food ? "btn_food" : "btn_free"), {.link = "fine_food_turn",
+                                                     .params = {{"type", type}},
+                                                     .book =
+                                                         [price, wheel = Weak<PigLunPanPanel>(this)](const Json& data) {
+                                                             pay(price);
+                                                             if (wheel && wheel->there()) wheel->spin(data);
+                                                             else book(data);
+                                                         },
+                                                     .failed = [this] { request(); },
+                                                     .ad = food || offer_->free ? "" : TM::AD_VODZPCJ,
+                                                     .others = node("bg")});
+    }
+
+    // What was won is booked when the wheel stands, or when the player has left it.
+    void spin(const Json& won) {
+        const int slot = int(won["rewardId"].integer());
+        if (slot < someFood || slot > boxes) return request();  // a plate that this wheel has not
+        won_ = won;
+        turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] { after(kRests, [this] { stand(); }); }});
+    }
+    void stand() {
+        book(std::exchange(won_, {}));
+        request();
+    }
+    bool spinning() const { return won_.exists(); }
+
+    static void book(const Json& won) {
+        const auto award = [](PigPopups::Award type, const Json& count) {
+            PigTool::showGetAwardPanel({{"type", int(type)}, {"count", count}});
+        };
+        switch (won["rewardId"].integer()) {
+            case someFood:
+            case muchFood:
+                if (won["foodValue"].integer() <= 0) return;
+                PigData::setFoodMoney(won["foodValue"].integer(), true);
+                return award(PigPopups::Award::foodValue, won["foodValue"]);
+            case speed:
+                if (won["spendTime"].integer() <= 0) return;
+                PigData::setSpeedUp(true, won["spendTime"].integer(), true);
+                return award(PigPopups::Award::speedUp, won["spendTime"]);
+            case hourOfGold:
+            case dayOfGold: {
+                const auto gold = PigData::outputPerSecond * (won["rewardId"].integer() == hourOfGold ? kHour : kDay);
+                PigData::setMoney(gold, true);
+                return award(PigPopups::Award::gold, PigTool::getRPScoreShow(gold));
+            }
+            case boxes:
+                award(PigPopups::Award::juniorBoxes, kBoxes);
+                return PigBoxes::serve(PigData::levelRules().juniorBoxOpenFood, kBoxes);
+        }
+    }
+
+    std::optional<Offer> offer_;
+    Json won_;  // while the wheel turns
+};
+
+Panels::Entry entry("PigLunPanPanel", [](const Json&) { return make<PigLunPanPanel>(); });
+}  // namespace

@@ -1,0 +1,135 @@
+#include "src/app/Panel/pig/PigPopup.h"
+
+#include "engine/scene/Action.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigGuideManager.h"
+#include "src/app/Panel/pig/PigPanel.h"
+#include "src/app/Panel/pig/PigPopups.h"
+#include "src/app/Panel/pig/PigTool.h"
+#include "src/app/Panel/pig/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr double kVipMark = 0.7, kFades = 0.5;
+}
+
+void PigPopup::build(const std::string& layout, int page) {
+    page_ = page;
+    tell(GPD::TYPE_SHOW);
+    load(layout);
+    AM::nodeAction(node("bg"));
+    whenClosed([this] { close(); });
+}
+
+void PigPopup::tell(const std::string& kind, int what) const {
+    if (page_) Machine::pageDot(page_, kind, what ? std::to_string(what) : "");
+}
+
+void PigPopup::whenClosed(std::function<void()> fn) {
+    onTap("btn_close", [this, fn = std::move(fn)] {
+        tell(GPD::TYPE_CLOSE);
+        fn();
+    });
+}
+
+void PigPopup::whenTapped(const std::string& button, int what, std::function<void()> fn) {
+    onTap(button, [this, what, fn = std::move(fn)] {
+        tell(GPD::TYPE_CLICK, what);
+        tapped_ = what;
+        fn();
+    });
+}
+
+void PigPopup::tellWatched(int what) const {
+    if (what) tell(GPD::TYPE_CLICK, what * 10 + (PD::user.isVip ? 2 : 1));
+}
+
+void PigPopup::claim(Node* button, Claim claim) {
+    auto book = [book = std::move(claim.book)](const Reply& reply) {
+        if (reply.ok()) book(reply.data());
+        else PigTool::checkActiveOver(reply);
+    };
+    auto show = [shown = std::move(claim.shown), failed = std::move(claim.failed)](const Reply& reply) {
+        if (const auto& next = reply.ok() ? shown : failed) next();
+    };
+    Machine::claim(button, claim.link, std::move(claim.params),
+                   {.book = book, .show = show, .others = claim.others, .ad = claim.ad, .watched = [this, what = tapped_] { tellWatched(what); }});
+}
+
+void PigPopup::claimTwice(Node* button, Twice reward) {
+    auto credit = [](int64_t value) { PigData::setFoodMoney(value, true); };
+    auto twice = [=, this] {
+        tell(GPD::TYPE_CLICK, reward.doubled);
+        tapped_ = reward.tellsWatched ? reward.doubled : 0;
+        claim(button, {.link = reward.link,
+                       .params = reward.again,
+                       .book =
+                           [=](const Json& data) {
+                               credit(2 * data[reward.value].integer());
+                               TipMg::showTip(LG::pig::doubleAwardTip);
+                           },
+                       .shown = reward.shown,
+                       .failed = reward.failed,
+                       .ad = reward.ad,
+                       .others = node("bg")});
+    };
+    auto offer = [=, here = Weak<Node>(this)](const Json& data) {
+        const int64_t value = data[reward.value].integer();
+        if (!::there(here)) return credit(value);
+        PigPopups::showFoodValue(
+            value, [=](PigPopups::Take take) { take == PigPopups::Take::once ? credit(value) : twice(); }, 0, here.get());
+    };
+    claim(button, {.link = reward.link, .params = reward.once, .book = offer, .shown = reward.shown, .failed = reward.failed, .others = node("bg")});
+}
+
+void PigPopup::watch(Node* button, const std::string& ad, std::function<void()> seen) {
+    button->setTouchEnabled(false);
+    Machine::watchAd(button, ad, [this, button, what = tapped_, seen = std::move(seen)](bool done) {
+        button->setTouchEnabled(true);
+        if (!done) return;
+        tellWatched(what);
+        seen();
+    });
+}
+
+void PigPopup::pay(const Json& cost) {
+    if (cost.integer() > 0) PigData::setFoodMoney(-cost.integer(), true);
+}
+
+void PigPopup::pointAt(const std::string& name) {
+    auto button = node(name);
+    PigGuideManager::tellStep();
+    AM::createGuide({.parent = PigPopups::layer(),
+                     .forceGuide = true,
+                     .pos = button->worldPoint({button->width() / 2, button->height() / 2}),
+                     .createWidget =
+                         [button] {
+                             Ref<Node> copy = button->clone();
+                             copy->setVisible(true);
+                             copy->setOpacity(0);
+                             copy->run(Act::fadeIn(kFades));
+                             return copy;
+                         },
+                     .closeCallback = [](bool) { PigGuideManager::checkGuide(); },
+                     .alphaBg = true});
+    button->setVisible(false);
+}
+
+void PigPopup::showVip(const std::string& icon) const {
+    AM::checkAdState(node(icon), [](Node* mark) { mark->setScale(kVipMark); });
+}
+
+void PigPopup::showDish(const std::string& name, int grade) const {
+    setPicture(name + "/icon", "pig_" + std::to_string(grade) + ".png");
+    setText(name + "/numBg/num", std::to_string(grade));
+}
+
+Node* PigPopups::layer() { return PigData::homePanel ? PigData::homePanel->popPanel() : Panels::layer(); }
