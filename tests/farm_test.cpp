@@ -13,8 +13,9 @@
 namespace {
 // Three dishes' worth of rules; what a case is about it sets itself.
 Json row(Json more = Json::object()) {
-    Json row{{"getCoinSpeed", 10}, {"salePrice", 50}, {"buyPrice", 100}, {"addCoefficient", 1500}, {"buyFoodRange", "1"},
-             {"matchTrigerLvUpRange", "0,2"}, {"maxLvFoodRefreshTimes", 2}, {"juniorBoxOpenFood", 1}, {"unlockReward", 40}};
+    Json row{{"getCoinSpeed", 10},         {"salePrice", 50},        {"buyPrice", 100},
+             {"addCoefficient", 1500},     {"buyFoodRange", "1"},    {"matchTrigerLvUpRange", "0,2"},
+             {"maxLvFoodRefreshTimes", 2}, {"juniorBoxOpenFood", 1}, {"unlockReward", 40}};
     for (const auto& [name, value] : more.members()) row.set(name, value);
     return row;
 }
@@ -49,20 +50,20 @@ protected:
 }  // namespace
 
 TEST_F(FarmRules, LargeNumbersKeepFourToSevenDigits) {
-    for (auto [score, text] : std::initializer_list<std::pair<int64_t, const char*>>{
-             {-5, "0"},
-             {0, "0"},
-             {999, "999"},
-             {1000, "1,000"},
-             {1'000'000, "1,000,000"},
-             {1'000'001, "1,000a"},
-             {2'500'000, "2,500a"},
-             {1'000'000'000, "1,000,000a"},
-             {1'000'000'001, "1,000b"},
-             {120'000'000'000, "120,000b"},
-             {1'000'000'000'000'000, "1,000,000c"},
-             {1'000'000'000'000'000'001, "1,000e"},
-             {INT64_MAX, "9,223e"}})
+    for (auto [score, text] :
+         std::initializer_list<std::pair<int64_t, const char*>>{{-5, "0"},
+                                                                {0, "0"},
+                                                                {999, "999"},
+                                                                {1000, "1,000"},
+                                                                {1'000'000, "1,000,000"},
+                                                                {1'000'001, "1,000a"},
+                                                                {2'500'000, "2,500a"},
+                                                                {1'000'000'000, "1,000,000a"},
+                                                                {1'000'000'001, "1,000b"},
+                                                                {120'000'000'000, "120,000b"},
+                                                                {1'000'000'000'000'000, "1,000,000c"},
+                                                                {1'000'000'000'000'000'001, "1,000e"},
+                                                                {INT64_MAX, "9,223e"}})
         EXPECT_EQ(PigTool::getRPScoreShow(score), text) << score;
     EXPECT_EQ(PigTool::getRPScoreShow(1e84), "1,000,000z");
     EXPECT_EQ(PigTool::getRPScoreShow(5e84), "5,000ba");
@@ -293,7 +294,7 @@ TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
     enter({{"site", Json::list({2, 2, 3, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 0}});
     drag(3, plate(5));
     EXPECT_EQ(site(), "[2,2,0,0,3,0,0,0,0,0,0,8]");
-    drag(1, plate(5));  // another dish: it goes back
+    drag(1, plate(5));                // another dish: it goes back
     drag(1, plate(1) + Vec2{98, 0});  // between two plates
     EXPECT_EQ(site(), "[2,2,0,0,3,0,0,0,0,0,0,8]");
     drag(1, plate(2));

@@ -6,14 +6,24 @@
 
 #include "server/LocalServer.h"
 
-Json& farmOf(Call& call);            // up to date: a new day has begun its counts anew
-const Json& dishRow(int64_t grade);  // absent beyond the last
+Json& farmOf(Call& call);             // up to date: a new day has begun its counts anew
+const Json& dishRow(int64_t grade);   // absent beyond the last
 int64_t farmSpeed(const Json& farm);  // farm gold a second
 void addFoodValue(Call& call, int64_t more);
 bool payFoodValue(Call& call, int64_t price);  // false: there is too little, and nothing is taken
 
 // The day's tasks by their number: those that the farm counts itself, and those that the game reports.
-enum FarmTask : int { finishTasks = 1, enterFarm, mergeDishes, buyDishes, turnWheel, speedUps, mergeAll, watchAds, endlessLength };
+enum FarmTask : int {
+    finishTasks = 1,
+    enterFarm,
+    mergeDishes,
+    buyDishes,
+    turnWheel,
+    speedUps,
+    mergeAll,
+    watchAds,
+    endlessLength
+};
 void countFarmTask(Call& call, int task, int64_t times = 1);
 int64_t farmTaskDone(Call& call, int task);
 int64_t farmTaskNeeds(int task);  // (farmOrders.cpp)

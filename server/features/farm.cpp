@@ -7,18 +7,18 @@
 #include <map>
 
 #include "server/Economy.h"
+#include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Tables.h"
-#include "server/features/UserInfo.h"
 
 namespace {
 enum Refusal { over = -1002, emptyJar = -10010, tooLittle = 1, notDue, wrongAccount };
 enum Pay { byFoodValue, byAd };
 constexpr int kPlates = 12, kGuideSteps = 15;
-constexpr int kSpeedUp = 3;           // times the usual gold
-constexpr int64_t kSlack = 300;       // seconds that the game may be ahead of its last report
-constexpr int64_t kRisesAtOnce = 3;   // levels; a report may have been lost
-constexpr int64_t kAwayFrom = 60;     // seconds that count as an absence
+constexpr int kSpeedUp = 3;          // times the usual gold
+constexpr int64_t kSlack = 300;      // seconds that the game may be ahead of its last report
+constexpr int64_t kRisesAtOnce = 3;  // levels; a report may have been lost
+constexpr int64_t kAwayFrom = 60;    // seconds that count as an absence
 constexpr const char* kStarts = "2026-01-01";
 constexpr const char* kEnds = "2036-01-01";
 constexpr int64_t kEndsAt = 2082729600'000;
@@ -130,12 +130,11 @@ Json info(Call& call) {
         .set("junior_box", farm["boxes"])
         .set("buy_times", farm["buyTimes"])
         .set("fv_foods", numbers(levelRow(farm)["storeCanBuyFoodUseFoodValue"]))
-        .set("speed_time",
-             {{"surplus", farm["speedLeft"]},
-              {"video_max", rule("speedUp.adsADay")},
-              {"video", today(farm, "adSpeedUps")},
-              {"food_value_max", rule("speedUp.aDay")},
-              {"food_value", today(farm, "speedUps")}})
+        .set("speed_time", {{"surplus", farm["speedLeft"]},
+                            {"video_max", rule("speedUp.adsADay")},
+                            {"video", today(farm, "adSpeedUps")},
+                            {"food_value_max", rule("speedUp.aDay")},
+                            {"food_value", today(farm, "speedUps")}})
         .set("auto_merge",
              {{"surplus", farm["mergeLeft"]}, {"max", rule("autoMergesADay")}, {"times", today(farm, "autoMerges")}})
         .set("offline", {{"offline_remind", int(gold > 0)}, {"gold_offline", gold}})
@@ -160,8 +159,10 @@ std::string takeOver(Call& call) {
         .set("site", site)
         .set("buyTimes", times)
         .set("boxes", boxes)
-        .set("mergeLeft", std::clamp<int64_t>(call.params["auto_merge_surplus"].integer(), 0, farm["mergeLeft"].integer()))
-        .set("speedLeft", std::clamp<int64_t>(call.params["speed_time_surplus"].integer(), 0, farm["speedLeft"].integer()))
+        .set("mergeLeft",
+             std::clamp<int64_t>(call.params["auto_merge_surplus"].integer(), 0, farm["mergeLeft"].integer()))
+        .set("speedLeft",
+             std::clamp<int64_t>(call.params["speed_time_surplus"].integer(), 0, farm["speedLeft"].integer()))
         .set("freeBuy", call.params["free_upgrade_buy"])
         .set("freeMerge", call.params["free_upgrade_merge"])
         .set("seen", seconds(call));
@@ -184,11 +185,13 @@ Json upgrade(Call& call) {
         int64_t best = 0, value = 0;
         for (const Json& grade : farm["site"]) best = std::max(best, grade.integer());
         if (level > best) return refused(wrongAccount, "这道菜还没有做出来");
-        for (int64_t reached = before + 1; reached <= level; ++reached) value += dishRow(reached)["unlockReward"].integer();
+        for (int64_t reached = before + 1; reached <= level; ++reached)
+            value += dishRow(reached)["unlockReward"].integer();
         farm.set("level", level).set("rise", {{"level", level}, {"value", value}}).set("lastRise", value);
         addFoodValue(call, value);
     }
-    return ok(counters(call).set("food_value", farm["rise"]["level"].integer() == level ? farm["rise"]["value"].integer() : 0));
+    return ok(counters(call).set("food_value",
+                                 farm["rise"]["level"].integer() == level ? farm["rise"]["value"].integer() : 0));
 }
 
 // An advert doubles what was granted last, once.
@@ -205,7 +208,8 @@ Json grantAgain(Call& call, const char* last) {
 Json buyByAd(Call& call) {
     Json& farm = farmOf(call);
     const int64_t left = amount("adDishesADay") - today(farm, "adDishes");
-    if (left <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"]) return refused(notDue, "今日次数已用完");
+    if (left <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"])
+        return refused(notDue, "今日次数已用完");
     if (pause(call, farm, "adDishAt") > 0) return refused(notDue, "还要等一会儿");
     count(farm, "adDishes");
     farm.set("adDishAt", seconds(call) + amount("adDishPause"));
@@ -214,7 +218,8 @@ Json buyByAd(Call& call) {
 
 Json buyByFoodValue(Call& call) {
     Json& farm = farmOf(call);
-    const auto sold = numbers(levelRow(farm)["storeCanBuyFoodUseFoodValue"]), prices = numbers(levelRow(farm)["BuyFoodCostFoodValue"]);
+    const auto sold = numbers(levelRow(farm)["storeCanBuyFoodUseFoodValue"]),
+               prices = numbers(levelRow(farm)["BuyFoodCostFoodValue"]);
     const size_t place = size_t(std::ranges::find(sold, call.params["lv"].integer()) - sold.begin());
     const int64_t left = amount("dishesADay") - today(farm, "dishes");
     if (place >= std::min(sold.size(), prices.size())) return refused(notDue, "这道菜不用美食值买");
@@ -238,17 +243,20 @@ std::string payOne(Call& call, const std::string& what, const char* counted, con
 Json superBox(Call& call) {
     Json& farm = farmOf(call);
     const int64_t price = amount("superBox.price"), boxes = amount("superBox.boxes");
-    if (std::string why = payOne(call, "superBox", "superBoxes", "adSuperBoxes", price); !why.empty()) return refused(tooLittle, why);
+    if (std::string why = payOne(call, "superBox", "superBoxes", "adSuperBoxes", price); !why.empty())
+        return refused(tooLittle, why);
     const Json& grade = levelRow(farm)["mediumBoxOpenFood"];
     farm.put("boxes").push(Json::list({grade, boxes}));  // until the game's next account
-    return ok({{"cost", call.params["type"].integer() == byAd ? 0 : price}, {"boxs", Json::list({Json::list({grade, boxes})})}});
+    return ok({{"cost", call.params["type"].integer() == byAd ? 0 : price},
+               {"boxs", Json::list({Json::list({grade, boxes})})}});
 }
 
 Json speedUp(Call& call) {
     const Json& rules = table("speedAndMatch");
     const bool ad = call.params["type"].integer() == byAd;
     const int64_t price = rules["speedNeedFoodValue"].integer();
-    if (std::string why = payOne(call, "speedUp", "speedUps", "adSpeedUps", price); !why.empty()) return refused(tooLittle, why);
+    if (std::string why = payOne(call, "speedUp", "speedUps", "adSpeedUps", price); !why.empty())
+        return refused(tooLittle, why);
     const int64_t time = rules[ad ? "speedTimsWatchVideo" : "speedTimsUseFoodValue"].integer();
     farmOf(call).add("speedLeft", time);
     countFarmTask(call, speedUps);
@@ -267,7 +275,8 @@ Json autoMerge(Call& call) {
 
 Json freeValue(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t left = amount("freeValueADay") - today(farm, "freeValue"), value = levelRow(farm)["watchVideoGetFoodValue"].integer();
+    const int64_t left = amount("freeValueADay") - today(farm, "freeValue"),
+                  value = levelRow(farm)["watchVideoGetFoodValue"].integer();
     if (left <= 0) return refused(notDue, "今日次数已用完");
     if (pause(call, farm, "freeValueAt") > 0) return refused(notDue, "还要等一会儿");
     count(farm, "freeValue");
@@ -322,7 +331,8 @@ Json guideReward(Call& call) {
 
 Feature farm("farm", [](Replies& on) {
     on.newAccount([](Json& account) {
-        account.set("farm", {{"level", 1}, {"gold", rule("startGold")}, {"foodValue", 0}, {"step", 0}, {"site", Json::list()}});
+        account.set("farm",
+                    {{"level", 1}, {"gold", rule("startGold")}, {"foodValue", 0}, {"step", 0}, {"site", Json::list()}});
     });
     farmLink(on, "pig_getInfo", info);
     farmLink(on, "setInfo", sync);
@@ -340,7 +350,9 @@ Feature farm("farm", [](Replies& on) {
     farmLink(on, "offlineGold", awayGold);
     farmLink(on, "offlineGoldMulti", awayGoldAgain);
     farmLink(on, "guide_reward", guideReward);
-    farmLink(on, "foodMergeFreeUpgrade", [](Call& call) { return ok({{"free_num", count(farmOf(call), "freeMerges")}}); });
+    farmLink(on, "foodMergeFreeUpgrade", [](Call& call) {
+        return ok({{"free_num", count(farmOf(call), "freeMerges")}});
+    });
     on.link("hc_set_guide", [](Call& call) {
         Json& farm = farmOf(call);
         farm.set("step", std::clamp<int64_t>(call.params["step"].integer(), farm["step"].integer(), kGuideSteps));

@@ -114,7 +114,8 @@ void PigPanel::openSuperBox() {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
             payFoodValue(reply.data()["cost"]);
             AM::playSound("sound/hc/openBox.mp3");
-            for (const Json& boxes : reply.data()["boxs"]) PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
+            for (const Json& boxes : reply.data()["boxs"])
+                PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
             updateBuyBtnShow();
             tell(close);
         };

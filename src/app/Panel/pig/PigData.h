@@ -66,7 +66,11 @@ enum BoxCode : int {
     boxNormal = -3,
     boxShowNormal = -4,  // looks like boxNormal, holds a known dish, and opens by itself after a second
 };
-enum CellStatus : int { isFree, isHeld, isReserved };  // held by a move or a choice; reserved for what a request will bring
+enum CellStatus : int {
+    isFree,
+    isHeld,
+    isReserved
+};  // held by a move or a choice; reserved for what a request will bring
 struct Cell {
     int grade = 0;
     int status = isFree;
@@ -156,7 +160,7 @@ inline Json pigInfoData;  // the farm as the server last told it
 
 // --- The board
 inline PigPanel* homePanel = nullptr;
-inline bool inHome = false;     // it is open, and the app in the foreground
+inline bool inHome = false;    // it is open, and the app in the foreground
 inline bool leaveHome = true;  // it is closed, or something stands over it
 
 void init();

@@ -17,7 +17,7 @@ namespace {
 constexpr Vec2 kGainAt{104, -145};  // from below up to the total
 constexpr double kRise = 100, kRises = 1, kMelts = 0.3;
 constexpr double kPitch = 93, kFirstButton = 68, kPaperEdges = 47, kLineBelow = 46;  // of the list at the right
-constexpr double kLooks = 7;  // so far the chef's eyes turn
+constexpr double kLooks = 7;                                                         // so far the chef's eyes turn
 constexpr Vec2 kEyes{1101, 207};
 }  // namespace
 
@@ -139,7 +139,8 @@ void PigPanel::countBoost(const char* button, bool on, const int64_t& left, int&
 }
 
 void PigPanel::setHC() {
-    countBoost("btn_autoHc", PigData::autoHcData.isInAutoHc, PigData::autoHcData.leftTime, hcTimer_, [this] { table_->algHC(); });
+    countBoost("btn_autoHc", PigData::autoHcData.isInAutoHc, PigData::autoHcData.leftTime, hcTimer_,
+               [this] { table_->algHC(); });
 }
 
 void PigPanel::updateSpeedUp() {

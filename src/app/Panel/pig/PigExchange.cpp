@@ -18,7 +18,8 @@ int left(const Json& of, const char* most, const char* used) { return int(of[mos
 
 // Purchases, free food value and boxes: what a new level may change.
 void fillCounters(const Json& data) {
-    const Json &store = data["store"], &free = data["video_food_value"], &drop = data["food_value_drop"], &super = data["super_box"];
+    const Json &store = data["store"], &free = data["video_food_value"], &drop = data["food_value_drop"],
+               &super = data["super_box"];
     const Json& byAd = store["video_food"];  // {grade, ..., times a day}; empty: none
     allBuyData.buyMaxLevel = int(store["max_lv"].integer());
     allBuyData.buyByFoodMoneyLeftTimes = left(store, "fv_max", "fv_buy_num");
@@ -55,7 +56,8 @@ void report(const Weak<Node>& panel, bool withPanel, const std::function<void(in
             return result(reply.data()["food_value"].integer());
         }
         if (!open) return failed();
-        if (reply["code"].integer() == kTryAgain) panel->after(kTryAgainAfter, [=] { report(panel, withPanel, result); });
+        if (reply["code"].integer() == kTryAgain)
+            panel->after(kTryAgainAfter, [=] { report(panel, withPanel, result); });
         else TipMg::showTip(reply.message());
     });
 }
@@ -71,7 +73,8 @@ void fill(const Json& data) {
         pigDatas[size_t(index)] = {.grade = std::min(int(data["site"][index - 1].integer()), maxGrade)};
     for (auto& [number, feature] : featureUnlockData) feature.state = feature.level <= maxCurGrade;
 
-    const Json &free = data["free_upgrade"], &speed = data["speed_time"], &merge = data["auto_merge"], &offline = data["offline"];
+    const Json &free = data["free_upgrade"], &speed = data["speed_time"], &merge = data["auto_merge"],
+               &offline = data["offline"];
     hcData.curInRangeHcTimes = int(free["merge"].integer());
     hcData.curFreeLevelUpTimes = int(free["merge_daily"].integer());
     homeBuyData.curInRangeBuyTimes = int(free["buy"].integer());
@@ -98,7 +101,9 @@ void fill(const Json& data) {
 
 int savedGrade(int index) {
     const Cell& cell = pigDatas[size_t(index)];
-    return cell.grade == boxNormal ? levelRules().juniorBoxOpenFood : cell.grade == boxShowNormal ? cell.realGrade : cell.grade;
+    return cell.grade == boxNormal       ? levelRules().juniorBoxOpenFood
+           : cell.grade == boxShowNormal ? cell.realGrade
+                                         : cell.grade;
 }
 
 Json getCommonData() {
@@ -127,5 +132,7 @@ Json getCommonData() {
             {"free_upgrade_merge", hcData.curInRangeHcTimes}};
 }
 
-void upGradeToServer(Node* panel, std::function<void(int64_t)> result) { report(Weak<Node>(panel), panel != nullptr, result); }
+void upGradeToServer(Node* panel, std::function<void(int64_t)> result) {
+    report(Weak<Node>(panel), panel != nullptr, result);
+}
 }  // namespace PigData

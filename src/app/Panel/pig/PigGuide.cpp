@@ -21,8 +21,8 @@
 namespace {
 constexpr int kStepPage = 1520050;
 constexpr int kExchange = 12, kReward = 15;
-constexpr double kPoints = 0.5, kWaits = 0.5;  // the hand, from one dish to the other
-constexpr Vec2 kTipBeside{130, 60}, kTipAbove{60, 90}, kTipBelow{60, -360};  // with the head over it
+constexpr double kPoints = 0.5, kWaits = 0.5;                                 // the hand, from one dish to the other
+constexpr Vec2 kTipBeside{130, 60}, kTipAbove{60, 90}, kTipBelow{150, -400};  // with the head over it
 
 Vec2 middleOf(const Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); }
 void next(bool) { PigGuideManager::checkGuide(); }
@@ -68,7 +68,8 @@ void PigGuideManager::layDishes(int step) {
     struct Needs {
         int until, ones, twos, threes;
     };
-    constexpr Needs kNeeds[] = {{0, 0, 0, 0}, {1, 1, 0, 0}, {2, 2, 0, 0}, {5, 0, 1, 0}, {6, 1, 1, 0}, {7, 2, 1, 0}, {8, 0, 2, 0}, {14, 0, 0, 1}};
+    constexpr Needs kNeeds[] = {{0, 0, 0, 0}, {1, 1, 0, 0}, {2, 2, 0, 0}, {5, 0, 1, 0},
+                                {6, 1, 1, 0}, {7, 2, 1, 0}, {8, 0, 2, 0}, {14, 0, 0, 1}};
     const Needs* needs = kNeeds;
     while (needs->until < step && needs != std::end(kNeeds) - 1) ++needs;
     const int counts[] = {needs->ones, needs->twos, needs->threes};
@@ -156,7 +157,7 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
              [this, drag, pair](Vec2 at) {
                  const int index = drag->over ? 0 : table_->plateAt(at);
                  drag->held = index == pair[0] ? 0 : index == pair[1] ? 1 : -1;
-                 if (drag->held >= 0) drag->copies[size_t(drag->held)]->setOrder(1), drag->copies[size_t(1 - drag->held)]->setOrder(0);
+                 for (int i : {0, 1}) drag->copies[size_t(i)]->setOrder(i == drag->held);
              },
          .dragOnTouchMoved =
              [drag, container](Vec2 at) {

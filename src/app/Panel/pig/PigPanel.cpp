@@ -88,20 +88,24 @@ void PigPanel::fitScreen() {
     AM::fitBg(node("terraces"));
     auto touch = node("touch");
     touch->setSize(Stage::size());
-    const std::pair<const char*, Vec2> groups[] = {{"top", {-1, 1}}, {"corner", {1, 1}},  {"left", {-1, 0}},
-                                                   {"right", {1, 0}}, {"bottom", {0, -1}}, {"shop", {1, -1}},
+    const std::pair<const char*, Vec2> groups[] = {{"top", {-1, 1}},     {"corner", {1, 1}},  {"left", {-1, 0}},
+                                                   {"right", {1, 0}},    {"bottom", {0, -1}}, {"shop", {1, -1}},
                                                    {"buffalo", {-1, -1}}};
     for (const auto& [name, gaps] : groups) AM::setPos(node(name), gaps);
 }
 
 void PigPanel::wireButtons() {
     onTap("btn_close", [this] { leave(); });
-    for (auto [button, panel] : {std::pair{"Button_rule", "PigRulePanel"}, {"Button_zhuanpan", "PigLunPanPanel"},
-                                 {"Button_exchange", "PigExchangePanel"}, {"Button_task", "PigTaskPanel"}, {"Button_map", "PigHandbookPanel"}})
+    for (auto [button, panel] : {std::pair{"Button_rule", "PigRulePanel"},
+                                 {"Button_zhuanpan", "PigLunPanPanel"},
+                                 {"Button_exchange", "PigExchangePanel"},
+                                 {"Button_task", "PigTaskPanel"},
+                                 {"Button_map", "PigHandbookPanel"}})
         onTap(button, [this, panel = panel] { Panels::open(panel, {}, popPanel_); });
     onTap("Button_help", [this] { PigPopups::showHelp(alive(this, [this] { updateFreeFoodValue(); })); });
     onTap("Button_freeFoodValue", [this] {
-        if (PigData::allBuyData.freeGetFoodMoneyLeftTimes <= 0) return TipMg::showTip(LG::pig::getFreeFoodValueMaxTimes);
+        if (PigData::allBuyData.freeGetFoodMoneyLeftTimes <= 0)
+            return TipMg::showTip(LG::pig::getFreeFoodValueMaxTimes);
         if (!PigData::allBuyData.freeGetFoodMoneyEnable) return;
         PigPopups::showFreeFoodValue(alive(this, [this] { updateFreeFoodValue(); }));
     });
@@ -120,14 +124,16 @@ void PigPanel::hearData() {
         showMoney();
         if (event.value["addSatate"].flag()) showGain(event.value["count"].integer());
     });
-    for (const char* amount : {TM::UPDATE_PIG_TICK_PER_SECOND, TM::UPDATE_PIG_FOOD_MONEY}) listen(amount, [this] { showMoney(); });
+    for (const char* amount : {TM::UPDATE_PIG_TICK_PER_SECOND, TM::UPDATE_PIG_FOOD_MONEY})
+        listen(amount, [this] { showMoney(); });
     listen(TM::UPDATE_PIG_UPDATE_FOOD, [this](const Event& event) {
         table_->setItem(int(event.value["index"].integer()), false, event.value["withAnimi"].flag());
         showProgress();
     });
     listen(TM::UPDATE_PIG_AUTO_HC, [this](const Event& event) {
         const int64_t added = event.value["addTime"].integer();
-        if (added > 0) showBoostEffect(LG::pig::autoHc, "+" + std::to_string(added) + "s", event.value["newGet"].flag());
+        if (added > 0)
+            showBoostEffect(LG::pig::autoHc, "+" + std::to_string(added) + "s", event.value["newGet"].flag());
         syncDataToServer(true);
         setHC();
     });

@@ -162,7 +162,8 @@ int64_t getGoodBuyPrice(int grade) {
     const auto& times = allBuyData.buyTimes;
     const int64_t bought = size_t(grade) < times.size() ? times[size_t(grade)] : 0;
     if (bought == 0) return food->buyPrice;
-    return Json(std::floor(double(food->buyPrice) * std::pow(1 + food->addCoefficient / 10000.0, double(bought)) + kNearlyWhole))
+    return Json(std::floor(double(food->buyPrice) * std::pow(1 + food->addCoefficient / 10000.0, double(bought)) +
+                           kNearlyWhole))
         .integer();
 }
 

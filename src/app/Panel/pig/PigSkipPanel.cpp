@@ -19,7 +19,7 @@
 
 namespace {
 constexpr const char *kTable = "config/foodSundry.json", *kMusic = "sound/bg_hc.mp3";
-constexpr const char* kAnimations[] = {"spine/pig/hechengandjiasu",       "spine/pig/gxhd_jiangli_shang",
+constexpr const char* kAnimations[] = {"spine/pig/hechengandjiasu",        "spine/pig/gxhd_jiangli_shang",
                                        "spine/pig/heceng_putong_shandian", "spine/pig/heceng_anniu",
                                        "spine/pig/heceng_hezi_fuhezi",     "spine/pig/heceng_hezi_lvhezi"};
 constexpr int kSteps = 9, kTries = 10;
@@ -85,13 +85,13 @@ private:
         }
         ++PigData::maxCurGrade;
         PigData::upGradeToServer(nullptr, alive(this, [this](int64_t foodValue) {
-            if (foodValue <= 0) {
-                ++done_;
-                return;
-            }
-            PigData::setFoodMoney(foodValue, true, true);
-            catchUp();
-        }));
+                                     if (foodValue <= 0) {
+                                         ++done_;
+                                         return;
+                                     }
+                                     PigData::setFoodMoney(foodValue, true, true);
+                                     catchUp();
+                                 }));
     }
 
     void step() {

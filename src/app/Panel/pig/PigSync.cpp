@@ -19,7 +19,9 @@ constexpr int kLevelPage = 1520017, kAdvert = 21, kVip = 22;
 enum Task { merge = 3, purchase = 4, watchedAd = 8 };
 constexpr double kFlies = 0.5;  // a new button, from the middle of the screen to its place
 
-void report(Task task) { Machine::requestMsg("set_daily_task", {{"id", int(task)}, {"num", 1}}, {}, {.withAnimi = false}); }
+void report(Task task) {
+    Machine::requestMsg("set_daily_task", {{"id", int(task)}, {"num", 1}}, {}, {.withAnimi = false});
+}
 
 void reportOwed(Task task, int& owed) {
     if (owed <= 0) return;
@@ -49,14 +51,16 @@ void PigPanel::checkHcFoodTask() { reportOwed(merge, PigData::taskData.hcFoodLef
 void PigPanel::watchAdNotifyServer() { report(watchedAd); }
 
 void PigPanel::checkOfflineAward() {
-    Machine::requestMsg("offlineGold", {}, [](const Reply& reply) {
-        if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        const int64_t gold = reply.data()["gold_offline"].integer();
-        if (reply.data()["offline_remind"].integer() != 1) return;
-        PigData::setMoney(gold, true);
-        PigTool::playMoneyAnimi();
-        Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
-    }, {.books = true});
+    Machine::requestMsg("offlineGold", {},
+                        [](const Reply& reply) {
+                            if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                            const int64_t gold = reply.data()["gold_offline"].integer();
+                            if (reply.data()["offline_remind"].integer() != 1) return;
+                            PigData::setMoney(gold, true);
+                            PigTool::playMoneyAnimi();
+                            Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
+                        },
+                        {.books = true});
 }
 
 // --- A new level: reported, celebrated, paid in food value, and it may open a feature
@@ -72,11 +76,12 @@ void PigPanel::levelUp() {
     }
     showProgress();
     PigData::upGradeToServer(this, alive(this, [this, announced, silent](int64_t value) {
-        updateFreeMark();
-        PigPopups::showLevelUp(PigData::maxCurGrade - 1, alive(this, [=, this] {
-            takeLevelReward(value, [=, this] { unlock(announced, silent); });
-        }));
-    }));
+                                 updateFreeMark();
+                                 PigPopups::showLevelUp(PigData::maxCurGrade - 1, alive(this, [=, this] {
+                                                            takeLevelReward(value,
+                                                                            [=, this] { unlock(announced, silent); });
+                                                        }));
+                             }));
     updateBuyBtnShow();
 }
 
@@ -92,27 +97,31 @@ void PigPanel::takeLevelReward(int64_t value, Done then) {
         if (!reply.ok()) PigTool::checkActiveOver(reply);
         credit(value + reply.data()["food_value"].integer(), reply.ok());
     };
-    PigPopups::showFoodValue(value, alive(this, [=, this](PigPopups::Take take) {
-        if (take == PigPopups::Take::once) return credit(value, false);
-        Machine::watchAd(this, TM::AD_VIDVIDMSDB, [=, this](bool seen) {
-            if (!seen) return credit(value, false);
-            Machine::pageDot(kLevelPage, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
-            Machine::requestMsg("upgradeMultiple", {}, alive(this, twice), {.books = true});
-        });
-    }), kLevelPage);
+    PigPopups::showFoodValue(
+        value,
+        alive(this,
+              [=, this](PigPopups::Take take) {
+                  if (take == PigPopups::Take::once) return credit(value, false);
+                  Machine::watchAd(this, TM::AD_VIDVIDMSDB, [=, this](bool seen) {
+                      if (!seen) return credit(value, false);
+                      Machine::pageDot(kLevelPage, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
+                      Machine::requestMsg("upgradeMultiple", {}, alive(this, twice), {.books = true});
+                  });
+              }),
+        kLevelPage);
 }
 
 void PigPanel::unlock(int feature, const std::vector<int>& silent) {
     if (!silent.empty()) updateBuyBtnShow();
     if (!feature) return;
     PigPopups::showFeatureUnlock(feature, alive(this, [this, feature] {
-        updateBtnList();
-        updateFreeFoodValue();
-        auto button = node(feature == PigData::LunPan    ? "Button_zhuanpan"
-                           : feature == PigData::Tujian ? "Button_map"
-                                                        : "Button_freeFoodValue");
-        const Vec2 place = button->position();
-        button->setPosition(button->parent()->ownPoint(worldPoint(view()->position())));
-        button->run(Act::ease(Ease::out2, Act::moveTo(kFlies, place)));
-    }));
+                                     updateBtnList();
+                                     updateFreeFoodValue();
+                                     auto button = node(feature == PigData::LunPan   ? "Button_zhuanpan"
+                                                        : feature == PigData::Tujian ? "Button_map"
+                                                                                     : "Button_freeFoodValue");
+                                     const Vec2 place = button->position();
+                                     button->setPosition(button->parent()->ownPoint(worldPoint(view()->position())));
+                                     button->run(Act::ease(Ease::out2, Act::moveTo(kFlies, place)));
+                                 }));
 }

@@ -20,10 +20,10 @@ using PigData::boxNormal;
 using PigData::boxShowNormal;
 
 namespace {
-constexpr double XOffset = 195, YOffset = 175;         // between two plates
-constexpr Size kSquare{150, 150};                      // where a plate can be touched
-constexpr int kDragged = 12, kMerging = 13;            // above all plates
-constexpr double kAside = 80, kMove = 0.2;             // of a merge
+constexpr double XOffset = 195, YOffset = 175;  // between two plates
+constexpr Size kSquare{150, 150};               // where a plate can be touched
+constexpr int kDragged = 12, kMerging = 13;     // above all plates
+constexpr double kAside = 80, kMove = 0.2;      // of a merge
 constexpr double kPop = 1.4, kPulse = 1.2, kLit = 1.1, kBeat = 0.1, kHop = 10;
 constexpr int kLight = 153;
 constexpr double kFalls = 0.3, kBoxScale = 0.9, kBoxRests = 2;
@@ -34,9 +34,9 @@ std::string pictureOf(int grade) { return "pig_" + std::to_string(grade) + ".png
 
 // At rest, then once through its motion, for ever.
 void cycle(Skeleton* box) {
-    box->run(Act::forever(Act::sequence({Act::call([box] { AM::playSpine(box, {.playName = "animation_stop"}); }),
-                                         Act::wait(kBoxRests),
-                                         Act::call([box] { AM::playSpine(box, {.loop = false}); }), Act::wait(kBoxRests)})));
+    box->run(Act::forever(
+        Act::sequence({Act::call([box] { AM::playSpine(box, {.playName = "animation_stop"}); }), Act::wait(kBoxRests),
+                       Act::call([box] { AM::playSpine(box, {.loop = false}); }), Act::wait(kBoxRests)})));
 }
 }  // namespace
 
@@ -241,7 +241,8 @@ void PigTable::setItemHighlight(int index, bool on) {
         cell.light->setVisible(on);
         cell.light->setPicture(pictureOf(grade));
         cell.light->setSize(kSquare);
-        for (Node* part : {static_cast<Node*>(cell.icon), static_cast<Node*>(cell.light)}) part->setScale(on ? kLit : 1);
+        for (Node* part : {static_cast<Node*>(cell.icon), static_cast<Node*>(cell.light)})
+            part->setScale(on ? kLit : 1);
     }
 }
 
@@ -304,8 +305,8 @@ void PigTable::algHC() {
         held(pair[0]).status = held(pair[1]).status = PigData::isHeld;
         Node* view = cell(pair[0]);
         view->setOrder(kMerging);
-        view->run(Act::sequence({Act::moveTo(kMove, getPosByIndex(pair[1])),
-                                 Act::call([this, pair] { merge(pair[0], pair[1]); })}));
+        view->run(Act::sequence(
+            {Act::moveTo(kMove, getPosByIndex(pair[1])), Act::call([this, pair] { merge(pair[0], pair[1]); })}));
         return;
     }
     if (const std::vector<int> boxes = freeOnes(boxNormal); !boxes.empty()) board_.tapBox(boxes.front());

@@ -19,13 +19,13 @@ public:
         Node* income;                                      // the rising text's template
         std::function<void(std::optional<Vec2>)> dragged;  // something is, to there; none: no longer
         std::function<void(int index)> drawn, tapBox;
-        std::function<void()> merges, sawAdvert;           // which count for the day's tasks
+        std::function<void()> merges, sawAdvert;  // which count for the day's tasks
     };
     explicit PigTable(Board board);
 
     static Vec2 getPosByIndex(int index);  // of a plate, from the middle of the table
     Node* cell(int index) const { return cells_[size_t(index)].view; }
-    int plateAt(Vec2 world) const;         // 0: none
+    int plateAt(Vec2 world) const;  // 0: none
 
     void setItem(int index, bool init = false, bool withAnimi = false);
     void outputMoneyShow(int index, bool showDelay);  // what it earns floats up

@@ -59,13 +59,14 @@ void PigTool::addCommonShowAnimi(Node* icon) {
     icon->setOpacity(0);
     icon->setOrder(1);
     icon->run(Act::sequence({Act::wait(kAppears), Act::fadeIn(kFades)}));
-    icon->run(Act::sequence({Act::wait(kAppears), Act::call([icon] {
-                                 const AM::SpinePara appears{
-                                     .playName = "animation_chuxian", .pos = icon->position(), .thenLoop = "animation_xunhuan"};
-                                 AM::addSpine(icon->parent(), "spine/pig/heceng_putong_shandian", appears);
-                                 if (Skeleton* sparks = AM::addSpine(icon->parent(), "spine/pig/gxhd_jiangli_shang", appears))
-                                     sparks->setOrder(2);
-                             })}));
+    icon->run(Act::sequence(
+        {Act::wait(kAppears), Act::call([icon] {
+             const AM::SpinePara appears{
+                 .playName = "animation_chuxian", .pos = icon->position(), .thenLoop = "animation_xunhuan"};
+             AM::addSpine(icon->parent(), "spine/pig/heceng_putong_shandian", appears);
+             if (Skeleton* sparks = AM::addSpine(icon->parent(), "spine/pig/gxhd_jiangli_shang", appears))
+                 sparks->setOrder(2);
+         })}));
 }
 
 void PigTool::showGetAwardPanel(const Json& award, std::function<void()> closed) {
@@ -99,7 +100,8 @@ void PigLog::init() {
 void PigLog::sendPigLog(int64_t foodValue, bool doubled) {
     const int64_t now = Clock::seconds();
     Json site = Json::list();
-    for (int seat = 1; seat <= PigData::maxCount; ++seat) site.push({{"seat", seat}, {"level", PigData::savedGrade(seat)}});
+    for (int seat = 1; seat <= PigData::maxCount; ++seat)
+        site.push({{"seat", seat}, {"level", PigData::savedGrade(seat)}});
     const Json fields{{"level", PigData::maxCurGrade - 1},
                       {"next_level", PigData::maxCurGrade},
                       {"gourmet_coin", PigData::money},
