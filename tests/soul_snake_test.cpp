@@ -1,5 +1,6 @@
 // The pet snake: what it eats, what its levels pay, and that the player holds what the server has booked.
 
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Lists.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
@@ -61,6 +62,20 @@ TEST_F(SoulSnake, EatsOneByOneAndThenAll) {
     EXPECT_EQ(length(), 160 + 800);
     EXPECT_EQ(chosen(), "----");
     EXPECT_EQ(sent()["link snake_feed_feed"], 2);
+}
+
+TEST_F(SoulSnake, TheFirstVisitPointsAtTheFood) {
+    PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::Guide);
+    open({1, 0, 0, 0});
+    EXPECT_TRUE(driver.shown("FirstInGuidePanel"));
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActSoulSnake), PD::funcLockStateEnums::End);
+    tap("btn_feedAll");
+    EXPECT_FALSE(driver.shown("FirstInGuidePanel"));
+    EXPECT_EQ(length(), 80);
+    tap("SoulSnakePanel/btn_close");
+    Panels::open("SoulSnakePanel");
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("FirstInGuidePanel"));
 }
 
 TEST_F(SoulSnake, ALateMealIsBookedOnce) {

@@ -40,10 +40,11 @@ public:
         const bool first = PD::getFuncState(PD::funcEnums::ActSoulSnake) < PD::funcLockStateEnums::End;
         if (first) PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::End);
         load("soulSnake/soulSnake.csb");
+        pops_ = add<Node>();
         tellPage(kPage);
         onTap("btn_award", [this] {
             clicked(rewards);
-            Panels::open("SoulSnakeLevelAwardPanel", {}, node("popPanel"));
+            Panels::open("SoulSnakeLevelAwardPanel", {}, pops_);
         });
         onTap("btn_feed", [this] { feedFood(one); });
         onTap("btn_feedAll", [this] { feedFood(all); });
@@ -90,7 +91,7 @@ private:
     void guide() {
         auto button = node("btn_feedAll");
         const Vec2 at = button->worldPoint({button->width() / 2, button->height() / 2});
-        GameGuidePanel* shown = AM::createGuide({.parent = node("popPanel"),
+        GameGuidePanel* shown = AM::createGuide({.parent = pops_,
                                                  .pos = at,
                                                  .createWidget = [this] { return node("btn_feedAll")->clone(); },
                                                  .tipStr = LG::soulSnakeData::tip,
@@ -264,10 +265,11 @@ private:
                             }));
     }
     void openSources() {
-        BaseGame* shown = Panels::open("SoulSnakeGetFoodPanel", sources_, node("popPanel"));
+        BaseGame* shown = Panels::open("SoulSnakeGetFoodPanel", sources_, pops_);
         if (shown) shown->whenDecided(alive(this, [this](const Json& counted) { sources_ = counted; }));
     }
 
+    Node* pops_ = nullptr;  // what comes up over the window
     PetView pet_;
     ListOf<int> list_;
     int chosen_ = kNone;  // a place in the list of foods
