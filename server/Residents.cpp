@@ -4,6 +4,7 @@
 #include <charconv>
 #include <chrono>
 #include <cmath>
+#include <ctime>
 #include <numeric>
 
 #include "server/Money.h"
@@ -80,6 +81,14 @@ Span spanOf(Period period, int64_t now) {
             sys_days{(month + months{1}) / 1}.time_since_epoch().count() - first};
 }
 
+std::string written(int64_t day, const char* format) {
+    const time_t seconds = time_t(day * kMinutesADay * 60);
+    tm date{};
+    gmtime_r(&seconds, &date);
+    char text[64];
+    return {text, std::strftime(text, sizeof text, format, &date)};
+}
+
 // --- Boards
 
 struct Board {
@@ -132,6 +141,12 @@ int64_t speedOf(int64_t seconds) {
 }
 
 int64_t periodAt(Period period, int64_t now) { return spanOf(period, now).number; }
+
+std::string firstDayOf(Period period, int64_t now, const char* format) { return written(spanOf(period, now).first, format); }
+std::string lastDayOf(Period period, int64_t now, const char* format) {
+    const Span span = spanOf(period, now);
+    return written(span.first + span.days - 1, format);
+}
 
 Resident Resident::byId(std::string_view accid) {
     int id = 0;

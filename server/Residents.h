@@ -10,6 +10,9 @@
 
 enum class Period { day, week, month, all };
 int64_t periodAt(Period period, int64_t now);  // its number; they begin at midnight in China, weeks on Mondays
+// Its first and last day, as strftime writes them.
+std::string firstDayOf(Period period, int64_t now, const char* format);
+std::string lastDayOf(Period period, int64_t now, const char* format);
 
 // Boards on which the fastest is the best count speed. Also the way back: from a speed to its seconds. 0 stands for none.
 int64_t speedOf(int64_t seconds);

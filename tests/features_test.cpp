@@ -1,23 +1,10 @@
 // What the local servers' features answer, asked like the game asks.
-#include <gtest/gtest.h>
-
-#include "server/LocalServer.h"
 #include "server/Money.h"
 #include "server/Requests.h"
+#include "tests/asked_server.h"
 
 namespace {
-struct Features : testing::Test {
-    int64_t now = 1'766'400'000'000;
-    LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
-
-    Json ask(const std::string& link, Json params = Json::object(), const std::string& accid = "100001") {
-        params.set("publicParams", {{"ttaccid", accid}, {"login_token", accid}});
-        Json reply;
-        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
-        return reply;
-    }
-    int64_t wallet(const char* what) { return server.account("100001")["wallet"][what].integer(); }
-};
+struct Features : AskedServer {};
 }  // namespace
 
 TEST_F(Features, AFreshPlayerCanPlayEverything) {

@@ -54,6 +54,7 @@ Json claim(Call& call) {
     Json& match = matchOf(call);
     if (match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
     match.set("claimed", true);
+    call.account.put("progress").add("doubled", 1);
     const bool won = match["won"] == true;
     Goods more = Economy::goods(won ? "match.domination.won" : "match.domination.lost");
     const Json paid = match["settled"]["data"];

@@ -1,6 +1,5 @@
 // What the hall asks for when it opens: scores and rank, which entrances are open and which have news, and the seasons.
 
-#include "server/features/History.h"
 #include "server/features/LengthRewards.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -8,7 +7,6 @@
 #include "server/Requests.h"
 
 namespace {
-constexpr int kFirstDays = 7;
 constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
 
 Json seasonOf(int id, int64_t now) {
@@ -29,13 +27,10 @@ Json refresh(Call& call) {
               {"blackHole", seasonOf(kHoleSeason, now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"treasure", Json::list()},
-              {"divinationAct", {{"stage", 1}, {"tips", false}, {"popup", 1}}},
               {"lotteryTips", propCount(call.account, ItemId::ticket) > 0},
               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
               {"firGiftPopup", 1},
-              {"noviceRemain", {{"switch", daysOf(call.account) <= kFirstDays}, {"tips", false}, {"dailyPopup", 1}}},
-              {"star_status", 0},
               {"skin_lottery", {{"status", 1}, {"show", 0}}},
               {"lengthAct", lengthEvent(call)},
               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},

@@ -3,8 +3,6 @@
 // An invitation that is shared finds somebody, one a day: a resident who plays some matches in a team and then counts.
 // What the friends of a month have brought comes by mail.
 
-#include <ctime>
-
 #include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
@@ -61,25 +59,13 @@ Json itemsOf(std::string_view text) {
     return list;
 }
 
-std::string endOfMonth(int64_t now) {
-    constexpr int64_t kDay = 86'400'000, kChina = 8 * 3'600'000;
-    int64_t last = now;
-    while (periodAt(Period::month, last + kDay) == periodAt(Period::month, now)) last += kDay;
-    const time_t seconds = time_t((last + kChina) / 1000);
-    tm date{};
-    gmtime_r(&seconds, &date);
-    char text[32];
-    std::strftime(text, sizeof text, "%Y.%m.%d 23:59", &date);
-    return text;
-}
-
 Json activity(Call& call) {
     payDue(call);
     const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
     Json steps = Json::list();
     for (int i = 0; i < int(needs.size()); ++i) steps.push({{"need", needs[i]}, {"reward", itemsOf(goods[i].text())}});
     return ok({{"open", 1},
-               {"endDate", endOfMonth(call.server.now())},
+               {"endDate", lastDayOf(Period::month, call.server.now(), "%Y.%m.%d 23:59")},
                {"matchCount", Economy::amount("invite.matches")},
                {"rewardInfo",
                 {{"inviteNum", invitations(call.account, call.server.now())["friends"].size()}, {"rewardConfig", steps}}}});

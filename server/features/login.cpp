@@ -101,6 +101,7 @@ Json switches() {
             {"big_fight_settle", settleAds()},
             {"real_name_popup", {{"popup_type", 2}}},
             {"wx_gift_bag", {{"onoff", 0}}},
+            {"seven_day_carnival", {{"advInterval", 5}}},
             {"divine_activity", {{"status", 1}}},
             {"share_info", {{"close_status", 0}}},
             {"invite_activity", {{"show", "1"}}},

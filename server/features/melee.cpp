@@ -120,6 +120,7 @@ Json claim(Call& call) {
     const Gear* gear = gearOf(call.params["gear"]);
     if (!gear || !match.has("settled") || match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
     match.set("claimed", true);
+    call.account.put("progress").add("doubled", 1);
     Goods more = goodsIn(rewardOf(call.params["gear"]).text());
     more.diamonds = goodsIn(extraOf(call.params["gear"]).text()).diamonds;
     return ok(reward(call, more));

@@ -67,6 +67,7 @@ Json claim(Call& call) {
     Goods more{.gold = gold};
     if (settled["luck_reward"] == true) more = {.gold = gold * (kLuckyRate - 1), .props = kLuckyGift.props};
     match.set("claimed", true);
+    call.account.put("progress").add("doubled", 1);
     return ok(reward(call, more));
 }
 

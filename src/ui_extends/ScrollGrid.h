@@ -1,5 +1,6 @@
 #pragma once
-// Copies of one node in rows from the top of a scroll view, for short lists that are made afresh at each change.
+// Copies of one node in a scroll view, for short lists that are made afresh at each change: in rows from the top, or in one
+// row.
 //
 //     fillGrid(node<ScrollView>("heads"), headCell_, 7, {.columns = 3, .step = {70, 60}, .left = 30}, fill);
 
@@ -28,4 +29,21 @@ inline void fillGrid(ScrollView* view, const Ref<Node>& sample, int count, const
         fill(cell.get(), i);
     }
     view->setPercent({0, 0});
+}
+
+// Copies in one row of a sideways view, so many points apart: centred while they fit.
+inline void fillRow(ScrollView* view, const Ref<Node>& sample, int count, double step,
+                    const std::function<void(Node* cell, int index)>& fill) {
+    if (!view) return;
+    view->removeChildren();
+    const double wide = std::max(view->width(), count * step), first = (wide - count * step) / 2;
+    view->setInnerSize({wide, view->height()});
+    view->setDraggable(wide > view->width());
+    for (int i = 0; i < count; ++i) {
+        Ref<Node> cell = sample->clone();
+        cell->setVisible(true);
+        cell->setPosition({first + (i + 0.5) * step, view->height() / 2});
+        view->addChild(cell);
+        fill(cell.get(), i);
+    }
 }

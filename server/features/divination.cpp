@@ -1,0 +1,210 @@
+// The divination house: a run costs coins or an advert and climbs a ladder of thirty levels, on each of which a card brings
+// medals, more of them the higher it stands. The imp ends the run, and with it goes what it had won, unless the player goes on
+// for an advert; who leaves in time keeps it. Each fifth level is a full moon: twice as much, and no imp.
+
+#include <algorithm>
+
+#include "server/Dress.h"
+#include "server/Economy.h"
+#include "server/features/History.h"
+#include "server/features/UserInfo.h"
+#include "server/Products.h"
+#include "server/Residents.h"
+
+namespace {
+constexpr int kNone = 1, kOver = 2;
+constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;
+constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
+constexpr int kRankedTeams = 1;
+enum Status { unfinished, claimed, ready };
+
+const Json& rules(const char* what) { return Economy::at("divination").at(what); }
+int64_t amount(const char* what) { return rules(what).integer(); }
+
+// What is counted anew each day.
+Json& todayOf(Call& call) {
+    Json& today = call.account.put("divination").put("today");
+    const int64_t day = gameDay(call.server.now());
+    if (today["day"].integer() != day) today = {{"day", day}, {"runs", 0}, {"adverts", 0}, {"claimed", Json::list()}};
+    return today;
+}
+int64_t runsLeft(Call& call) { return std::max<int64_t>(0, amount("runsADay") - todayOf(call)["runs"].integer()); }
+int64_t advertsLeft(Call& call) { return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer()); }
+
+// --- The house
+
+int medalOf(int exchange) { return kFirstMedal + (exchange <= 2 ? 0 : exchange <= 5 ? 2 : 1); }
+
+Json page(Call& call) {
+    const int64_t now = call.server.now();
+    Json props = Json::list(), exchange = Json::list();
+    for (int id = kCoin; id <= kCoin + kMedals; ++id) props.push({{"id", id}, {"num", propCount(call.account, id)}});
+    for (const Json& row : rules("exchange")) {
+        const int id = int(exchange.size()) + 1;
+        exchange.push({{"id", id},
+                       {"name", row["name"]},
+                       {"need", row["need"]},
+                       {"owned", propCount(call.account, medalOf(id))}});
+    }
+    return ok({{"surTimes", runsLeft(call)},
+               {"advSurTimes", advertsLeft(call)},
+               {"prop", props},
+               {"start_date", firstDayOf(Period::month, now, "%-m月%-d日")},
+               {"end_date", lastDayOf(Period::month, now, "%-m月%-d日")},
+               {"exchange", exchange}});
+}
+
+// --- A run
+
+bool isFullMoon(int level) { return level % kFullMoon == 0; }
+
+Goods wonIn(const Json& run) {
+    Goods goods;
+    for (const Json& prize : run["won"]) goods.props.push_back({int(prize["id"].integer()), prize["num"].integer()});
+    return goods;
+}
+
+// Hands over what it has brought.
+Json finish(Call& call) {
+    const Json run = call.account["divination"]["run"];
+    call.account.put("divination").erase("run");
+    reward(call, wonIn(run));
+    return run["won"];
+}
+
+// A run that was not ended properly pays all the same, but for one that the imp stopped, or whose first card nobody turned.
+void finishOld(Call& call) {
+    const Json& run = call.account["divination"]["run"];
+    if (run["level"].integer() > 1 && !run["imp"].flag()) finish(call);
+}
+
+void drawCard(Call& call, Json& run) {
+    const int level = int(run["level"].integer()), band = (level - 1) / kBand;
+    auto dice = [&](const char* what, int of) {
+        return Resident{}.pick(call.accid + what + std::to_string(level) + "," + std::to_string(call.server.now()), of);
+    };
+    run.set("imp", level > kSafeLevels && !isFullMoon(level) && dice("imp", 100) < rules("impPercent")[band].integer());
+    if (run["imp"].flag()) return;
+    const int medal = dice("medal", kMedals);
+    const int64_t num = rules("medals")[band][medal].integer() * (isFullMoon(level) ? 2 : 1);
+    run.set("last", {{"id", kFirstMedal + medal}, {"num", num}});
+    if (Json* known = run.put("won").find("id", kFirstMedal + medal)) known->add("num", num);
+    else run.put("won").push(run["last"]);
+}
+
+// "" when a new run has been paid, else why not.
+std::string begin(Call& call) {
+    const bool advert = call.params["isVideo"].integer() == 1;
+    if (runsLeft(call) <= 0 || (advert && advertsLeft(call) <= 0)) return "今日次数已用完";
+    if (!advert)
+        if (std::string why = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !why.empty()) return "占卜币不足";
+    finishOld(call);
+    todayOf(call).add("runs", 1).add("adverts", advert);
+    Json& house = call.account.put("divination");
+    house.add("runs", 1);
+    house.set("run", {{"id", house["runs"]}, {"level", 0}, {"won", Json::list()}});
+    return {};
+}
+
+Json draw(Call& call) {
+    const int64_t id = call.params["divinationId"].integer();
+    if (id == 0) {
+        if (std::string why = begin(call); !why.empty()) return refused(kNone, why);
+    } else if (call.account["divination"]["run"]["id"] != id) {
+        return refused(kOver, "这一局已经结束了");
+    }
+    Json& run = call.account.put("divination").put("run");
+    run.add("level", 1);
+    drawCard(call, run);
+    const Json told = run;
+    Json answer{{"divinationId", told["id"]},
+                {"divinationTimes", told["level"]},
+                {"isDevilCard", told["imp"]},
+                {"totalReward", told["won"]}};
+    if (!told["imp"].flag()) answer.set("rewardId", told["last"]["id"]).set("rewardNum", told["last"]["num"]);
+    if (told["level"].integer() >= kLevels) finish(call);
+    return ok(answer);
+}
+
+Json collect(Call& call) {
+    if (!call.account["divination"].has("run")) return refused(kOver, "这一局已经结束了");
+    return ok({{"totalReward", finish(call)}});
+}
+
+// --- Its tasks, anew each day, and what the medals buy
+
+Status statusOf(Call& call, const Json& task) {
+    const Json& today = todayOf(call);
+    if (today["claimed"].holds(task["id"])) return claimed;
+    return today[task["counts"].text()].integer() >= task["need"].integer() ? ready : unfinished;
+}
+
+Json tasks(Call& call) {
+    Json list = Json::list();
+    for (const Json& task : rules("tasks"))
+        list.push({{"id", task["id"]},
+                   {"name", task["text"]},
+                   {"divinationCoin", task["coins"]},
+                   {"complete", todayOf(call)[task["counts"].text()].integer()},
+                   {"need", task["need"]},
+                   {"state", int(statusOf(call, task))}});
+    return ok({{"list", list}});
+}
+
+Json claimTask(Call& call) {
+    for (const Json& task : rules("tasks")) {
+        if (task["id"].integer() != call.params["taskId"].integer()) continue;
+        const Status status = statusOf(call, task);
+        if (status != ready) return refused(kNone, status == claimed ? "奖励已领取" : "任务还没完成");
+        todayOf(call).put("claimed").push(task["id"]);
+        reward(call, {.props = {{kCoin, task["coins"].integer()}}});
+        return ok({{"divinationCoin", task["coins"]}});
+    }
+    return refused(kNone, "没有这个任务");
+}
+
+Json exchange(Call& call) {
+    const int id = int(call.params["exchangeId"].integer());
+    const Json& row = rules("exchange")[id - 1];
+    if (id < 1 || !(row.has("goods") || row.has("skin"))) return refused(kOver, "该奖励本时段已兑换结束");
+    if (!charge(call.account, {.props = {{medalOf(id), row["need"].integer()}}}).empty()) return refused(kNone, "星星币不足");
+    const int skin = int(row["skin"].integer());
+    const Prop won = skinOrPieces(call.account, skin);
+    const Json got = handOver(call, goodsIn(row["goods"].text()), skin);
+    Json props = got["prop"];
+    if (skin && won.id != skin)
+        props = Json::list({{{"id", skin}, {"num", 1}, {"changeId", won.id}, {"changeNum", won.num}}});
+    return ok({{"prop", props}, {"dressInfo", dressGain(call)}});
+}
+
+OnMatch played([](Call& call, const MatchCounts& match) {
+    Json& today = todayOf(call);
+    if (call.link == "settleWJ") {
+        today.add("endless", 1).add("kills", match.kills);
+        today.set("length", std::max(today["length"].integer(), match.length));
+    } else if (call.params["fightModel"].integer() == kRankedTeams) {
+        today.add("teams", 1);
+    }
+});
+
+// The poster comes once a month.
+HallPart hall("divinationAct", [](Call& call) {
+    const int64_t month = periodAt(Period::month, call.server.now());
+    Json& house = call.account.put("divination");
+    const bool due = !call.account["veteran"].flag() && house["poster"].integer() != month;
+    if (due) house.set("poster", month);
+    bool tips = propCount(call.account, kCoin) >= amount("coins") || advertsLeft(call) > 0;
+    for (const Json& task : rules("tasks")) tips |= statusOf(call, task) == ready;
+    return Json{{"stage", month % 12 + 1}, {"tips", tips}, {"popup", due ? 0 : 1}};
+});
+
+Feature divination("divination", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("divination", {{"runs", 0}}); });
+    on.link("divination_page", page);
+    on.link("divination_draw", draw);
+    on.link("divination_reward", collect);
+    on.link("divination_task", tasks);
+    on.link("divination_task_reward", claimTask);
+    on.link("divination_exchange", exchange);
+});
+}  // namespace

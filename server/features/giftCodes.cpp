@@ -1,0 +1,81 @@
+// Gift codes: what each gives, how many are left, and who has had one. After a streamer's code an account waits a while for the
+// next. The codes stand in economy.json, and their days count from the first that anybody asks about.
+
+#include <algorithm>
+
+#include "server/Economy.h"
+#include "server/Products.h"
+
+namespace {
+constexpr int kUnknown = 1, kChanged = -3004, kAlreadyHis = -4001, kOfficial = 4;
+constexpr int64_t kUnlimited = -1, kDay = 24 * 3600;
+
+struct GiftCode {
+    GiftCode(Call& call, const std::string& name)
+        : row(Economy::at("giftCodes.codes")[name]),
+          mine(call.account["giftCodes"]["had"].holds(name)) {
+        const int64_t now = call.server.now() / 1000;
+        Json& all = call.server.shared("giftCodes");
+        if (!all.has("since")) all.set("since", now);
+        const int64_t until = all["since"].integer() + row["days"].integer() * kDay;
+        left = row.has("days") ? std::max<int64_t>(0, until - now) : kUnlimited;
+        stock = row.has("stock") ? std::max<int64_t>(0, row["stock"].integer() - all["taken"][name].integer()) : kUnlimited;
+        waits = ofStreamer() ? std::max<int64_t>(0, call.account["giftCodes"]["next"].integer() - now) : 0;
+    }
+    bool ofStreamer() const { return row.has("id"); }
+
+    const Json& row;
+    bool mine;
+    int64_t left, stock, waits;  // seconds, codes, seconds
+};
+
+std::string listed(const Json& goods) {  // "6,500|4,20"
+    std::string text = goods.text();
+    std::ranges::replace(text, ';', '|');
+    return text;
+}
+
+Json preview(Call& call) {
+    const std::string name = call.params["exchangeCode"].text();
+    const GiftCode code(call, name);
+    if (!code.row.exists()) return refused(kUnknown, "没有这个礼包码，检查一下吧");
+    if (code.mine && code.ofStreamer()) return refused(kAlreadyHis, "你已领取过礼包码，不能重复领取");
+    return ok({{"type", code.ofStreamer() ? "anchor" : "common"},
+               {"props", listed(code.row["goods"])},
+               {"advancedprops", listed(code.row["exclusive"])},
+               {"visitAdRequired", code.row["advert"].flag()},
+               {"uniqueId", call.accid + "_" + name},
+               {"expireAt", code.left},
+               {"remain", code.stock},
+               {"received", code.mine},
+               {"cd", code.waits},
+               {"allremain", code.row["stock"].integer()},
+               {"platform", code.row["official"].flag() ? kOfficial : 0},
+               {"anchorCode", code.row["id"].text()},
+               {"anchorName", code.row["streamer"].text()}});
+}
+
+Json claim(Call& call) {
+    const std::string name = call.params["exchangeCode"].text();
+    const GiftCode code(call, name);
+    if (!code.row.exists()) return refused(kUnknown, "没有这个礼包码，检查一下吧");
+    if (code.mine) return refused(kChanged, "你已领取过礼包码，不能重复领取");
+    if (code.left == 0) return refused(kChanged, "这个礼包码已经过期了");
+    if (code.stock == 0) return refused(kChanged, "来晚一步，礼包已经领完了");
+    if (code.waits > 0) return refused(kChanged, "账号还在冷却期，晚点再来吧");
+
+    call.server.shared("giftCodes").put("taken").add(name, 1);
+    Json& own = call.account.put("giftCodes");
+    own.put("had").push(name);
+    if (code.ofStreamer())
+        own.set("next", call.server.now() / 1000 + Economy::amount("giftCodes.cooldownDays") * kDay);
+    Goods goods = goodsIn(code.row["goods"].text());
+    for (const Prop& prop : goodsIn(code.row["exclusive"].text()).props) goods.props.push_back(prop);
+    return ok(reward(call, goods));
+}
+
+Feature codes("giftCodes", [](Replies& on) {
+    on.link("gift_bag_preview", preview);
+    on.link("wx_gift_bag", claim);
+});
+}  // namespace

@@ -1,0 +1,160 @@
+// The first seven days of a player: each day of login opens a stage of three tasks, and who has claimed them all gets its
+// box. Two of the boxes hold one of six skins. What was begun can be finished in the week after.
+
+#include "server/Economy.h"
+#include "server/features/History.h"
+#include "server/features/UserInfo.h"
+#include "server/Products.h"
+#include "server/Residents.h"
+
+namespace {
+constexpr int kOver = 1, kNotYet = 2;
+constexpr int kActivity = 1, kPosters = 3;  // as the game numbers them
+enum Status { unfinished, claimed, ready };
+
+const Json& stages() { return Economy::at("sevenDays.stages"); }
+
+// What was counted for a kind of task, by the key that the game knows it by.
+int64_t reached(const Json& account, const std::string& key) {
+    if (key == "endless_score") return account["endless"]["best"].integer();
+    if (key == "endless_play") return account["endless"]["played"].integer();
+    if (key == "kill_snake") return account["endless"]["kills"].integer();
+    if (key == "snake_len") return account["endless"]["length"].integer();
+    if (key == "team_match") return account["progress"]["teamMatches"].integer();
+    if (key == "task_reward") return account["sevenDays"]["rewards"].integer();
+    if (key == "sign_reward") return account["sign"]["days"].integer();
+    if (key == "double_sign") return account["progress"]["signedTwice"].integer();
+    if (key == "double_settle") return account["progress"]["doubled"].integer();
+    if (key == "lottery_num") return account["progress"]["draws"].integer();
+    if (key == "ten_lottery") return account["progress"]["tenDraws"].integer();
+    return 0;
+}
+
+bool isOpen(const Json& account, int stage) { return stage >= 0 && stage < std::min<int64_t>(int(stages().size()), daysOf(account)); }
+const Json& claimsOf(const Json& account, int stage) { return account["sevenDays"]["stages"][std::to_string(stage)]; }
+Json& claimsOf(Call& call, int stage) { return call.account.put("sevenDays").put("stages").put(std::to_string(stage)); }
+
+Status statusOf(const Json& account, int stage, const Json& task) {
+    if (claimsOf(account, stage)["tasks"].holds(task["counts"])) return claimed;
+    return reached(account, task["counts"].text()) >= task["need"].integer() ? ready : unfinished;
+}
+Status boxOf(const Json& account, int stage) {
+    const Json& claims = claimsOf(account, stage);
+    if (claims["box"].exists()) return claimed;
+    return claims["tasks"].size() == stages()[stage]["tasks"].size() ? ready : unfinished;
+}
+
+bool runs(const Json& account) {
+    if (daysOf(account) > Economy::amount("sevenDays.days")) return false;
+    for (int stage = 0; stage < int(stages().size()); ++stage)
+        if (boxOf(account, stage) != claimed) return true;
+    return false;
+}
+bool anyReady(const Json& account) {
+    for (int stage = 0; isOpen(account, stage); ++stage) {
+        if (boxOf(account, stage) == ready) return true;
+        for (const Json& task : stages()[stage]["tasks"])
+            if (statusOf(account, stage, task) == ready) return true;
+    }
+    return false;
+}
+
+// --- The answers
+
+Json stageOf(const Json& account, int stage) {
+    const Json& row = stages()[stage];
+    Json tasks = Json::list();
+    for (const Json& task : row["tasks"]) {
+        const int64_t need = task["need"].integer();
+        Json told = contentOf(goodsIn(task["goods"].text()));
+        tasks.push(told.set("name", task["text"])
+                       .set("key", task["counts"])
+                       .set("need", need)
+                       .set("complete", std::min(need, reached(account, task["counts"].text())))
+                       .set("state", int(statusOf(account, stage, task))));
+    }
+    Json box = contentOf(goodsIn(row["box"].text()));
+    box.set("state", int(boxOf(account, stage))).set("draw_skin", int(row["skin"].flag()));
+    if (box["state"] == int(claimed)) box.set("boxReward", claimsOf(account, stage)["box"]);
+    return {{"is_lock", int(isOpen(account, stage))}, {"task", tasks}, {"box", box}};
+}
+
+Json index(Call& call) {
+    Json list = Json::list(), skins = Json::list();
+    for (int stage = 0; stage < int(stages().size()); ++stage) list.push(stageOf(call.account, stage));
+    for (const Json& skin : Economy::at("sevenDays.skins")) skins.push({{"id", skin}});
+    return ok({{"list", list}, {"skinIds", skins}});
+}
+
+Json claimTask(Call& call) {
+    const int stage = int(call.params["stage"].integer(-1));
+    if (!runs(call.account)) return refused(kOver, "活动已结束");
+    if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
+    for (const Json& task : stages()[stage]["tasks"]) {
+        if (task["counts"] != call.params["key"]) continue;
+        const Status status = statusOf(call.account, stage, task);
+        if (status != ready) return refused(kNotYet, status == claimed ? "奖励已领取" : "任务还没完成");
+        claimsOf(call, stage).put("tasks").push(task["counts"]);
+        call.account.put("sevenDays").add("rewards", 1);
+        return ok(reward(call, goodsIn(task["goods"].text())));
+    }
+    return refused(kNotYet, "没有这个任务");
+}
+
+// One that the player doesn't have, as long as there is one.
+int drawSkin(Call& call) {
+    std::vector<int> skins;
+    for (bool owned : {false, true}) {
+        for (const Json& skin : Economy::at("sevenDays.skins"))
+            if (call.account["skins"]["owned"].holds(skin) == owned) skins.push_back(int(skin.integer()));
+        if (!skins.empty()) break;
+    }
+    return skins[size_t(Resident{}.pick(call.accid + std::to_string(call.server.now()), int(skins.size())))];
+}
+
+Json claimBox(Call& call) {
+    const int stage = int(call.params["stage"].integer(-1));
+    if (!runs(call.account)) return refused(kOver, "活动已结束");
+    if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
+    const Status status = boxOf(call.account, stage);
+    if (status != ready) return refused(kNotYet, status == claimed ? "奖励已领取" : "先领完今天的任务奖励吧");
+
+    Goods goods = goodsIn(stages()[stage]["box"].text());
+    Json content = contentOf(goods), won = Json::list();
+    if (stages()[stage]["skin"].flag()) {
+        const int skin = drawSkin(call);
+        const Prop got = skinOrPieces(call.account, skin);
+        won.push({{"id", skin}, {"num", 1}, {"changeId", got.id == skin ? 0 : got.id}, {"changeNum", got.num}});
+        if (got.id == skin) giveSkin(call.account, skin);
+        goods.props.push_back(got);
+    }
+    claimsOf(call, stage).set("box", {{"prop", won}});
+    const Json told = reward(call, goods);
+    return ok(content.set("lotterySkin", won).set("dressInfo", told["dressInfo"]));
+}
+
+// The poster comes once on each of the first days.
+Json entrance(Call& call) {
+    const bool on = runs(call.account);
+    Json& event = call.account.put("sevenDays");
+    const int64_t today = gameDay(call.server.now());
+    const bool due = on && !call.account["veteran"].flag() && daysOf(call.account) <= int64_t(stages().size()) &&
+                     event["poster"].integer() != today;
+    if (due) event.set("poster", today);
+    return {{"switch", on}, {"tips", on && anyReady(call.account)}, {"dailyPopup", due ? 0 : 1}};
+}
+HallPart hall("noviceRemain", entrance);
+
+// Each day of login has another poster.
+UserInfoPart look("popupConfig", [](Call& call) {
+    const int64_t days = std::max<int64_t>(1, daysOf(call.account));
+    return Json::list({{{"actId", kActivity}, {"popupId", 1 + (days - 1) % kPosters}}});
+});
+
+Feature sevenDays("sevenDays", [](Replies& on) {
+    on.newAccount([](Json& account) { account.set("sevenDays", {{"rewards", 0}, {"stages", Json::object()}}); });
+    on.link("novice_task", index);
+    on.link("novice_task_reward", claimTask);
+    on.link("novice_task_box", claimBox);
+});
+}  // namespace

@@ -1,0 +1,80 @@
+// Stars that were won in ranked team matches pay: for the day's and for the season's, which is a month, there are steps with
+// a plain and a luxury reward each.
+
+#include "server/Economy.h"
+#include "server/features/History.h"
+#include "server/features/UserInfo.h"
+#include "server/Products.h"
+#include "server/Residents.h"
+
+namespace {
+constexpr int kNotYet = 1, kTaken = 2, kRankedTeams = 1;
+
+struct Span {
+    const char* name;  // in the economy and in the record
+    Period period;
+};
+constexpr Span kSpans[] = {{"day", Period::day}, {"season", Period::month}};  // by the `type` of a claim
+
+// What was won and claimed in it; begins anew with each.
+Json& recordOf(Call& call, const Span& span) {
+    Json& record = call.account.put("starWelfare").put(span.name);
+    const int64_t now = periodAt(span.period, call.server.now());
+    if (record["period"].integer() != now) record = {{"period", now}, {"stars", 0}, {"plain", Json::list()}, {"luxury", Json::list()}};
+    return record;
+}
+const Json& steps(const Span& span) { return Economy::at("stars").at(span.name); }
+
+Json told(Call& call, const Span& span) {
+    const Json& record = recordOf(call, span);
+    Json list = Json::list();
+    for (const Json& step : steps(span))
+        list.push({{"num", step["stars"]},
+                   {"status", int(record["stars"].integer() >= step["stars"].integer())},
+                   {"rewardStatus", int(record["plain"].holds(step["stars"]))},
+                   {"specialRewardStatus", int(record["luxury"].holds(step["stars"]))},
+                   {"reward", itemsOf(goodsIn(step["plain"].text()))},
+                   {"specialReward", itemsOf(goodsIn(step["luxury"].text()))}});
+    return list;
+}
+
+Json index(Call& call) {
+    const int64_t now = call.server.now();
+    return ok({{"beginTime", firstDayOf(Period::month, now, "%Y-%m-%d 00:00:00")},
+               {"endTime", lastDayOf(Period::month, now, "%Y-%m-%d 23:59:59")},
+               {"seasonStar", recordOf(call, kSpans[1])["stars"]},
+               {"dailyTask", told(call, kSpans[0])},
+               {"seasonTask", told(call, kSpans[1])}});
+}
+
+Json claim(Call& call) {
+    const Span& span = kSpans[call.params["type"].integer() == 1];
+    const char* kind = call.params["special"].integer() == 1 ? "luxury" : "plain";
+    Json& record = recordOf(call, span);
+    for (const Json& step : steps(span)) {
+        if (step["stars"].integer() != call.params["num"].integer()) continue;
+        if (record["stars"].integer() < step["stars"].integer()) return refused(kNotYet, "星星还不够");
+        if (record[kind].holds(step["stars"])) return refused(kTaken, "奖励已领取");
+        record.put(kind).push(step["stars"]);
+        return ok(reward(call, goodsIn(step[kind].text())));
+    }
+    return refused(kNotYet, "没有这个奖励");
+}
+
+OnMatch won([](Call& call, const MatchCounts&) {
+    if (call.params["fightModel"].integer() != kRankedTeams || call.params["stars"].integer() <= 0) return;
+    for (const Span& span : kSpans) recordOf(call, span).add("stars", 1);
+});
+
+HallPart dot("star_status", [](Call& call) {
+    for (const Span& span : kSpans)
+        for (const Json& step : told(call, span))
+            if (step["status"] == 1 && (step["rewardStatus"] == 0 || step["specialRewardStatus"] == 0)) return Json(1);
+    return Json(0);
+});
+
+Feature stars("starWelfare", [](Replies& on) {
+    on.link("star_index", index);
+    on.link("star_reward", claim);
+});
+}  // namespace

@@ -1,0 +1,419 @@
+// The first seven days of a player. Each is a band of the rainbow that runs into a chest: as far as its tasks are claimed,
+// it has its colour. Which days are open, how far the tasks are and what a box holds is the server's to say.
+
+#include <algorithm>
+#include <numbers>
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/day7Happy/Claims.h"
+#include "src/app/Panel/day7Happy/Texts.h"
+#include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/Tools/TaskKeys.h"
+#include "src/ui_extends/SnakeLine.h"
+
+namespace {
+constexpr int kDays = 7, kCards = 3;
+constexpr int kFirstPage = 1510002, kBoxPage = 1510009;  // of the stages, one after the other
+constexpr double kBoxOpens = 1;
+
+// The rainbow: its bands stand below each other at the tabs, run together in the middle, and end in the chest.
+constexpr double kTop = 666, kBand = 95.14, kArcTop = 580, kArcBand = 23.43;
+constexpr double kBandsBegin = 168, kTogether = 660, kFalls = 0.00034;
+constexpr double kBandEnds[kDays] = {1200, 1188, 1174, 1160, 1146, 1132, 1118};
+constexpr double kFills = 0.8;
+
+const std::vector<Vec2> kSlide{{690, 604}, {802, 597}, {892, 587}, {981, 571}, {1066, 541}, {1118, 536}};
+constexpr double kSlides = 1.4;
+
+struct Task {
+    enum State { unfinished, claimed, ready };
+    explicit Task(const Json& record)
+        : name(record["name"].text()),
+          key(record["key"].text()),
+          progress(record["complete"].text("0") + "/" + record["need"].text("0")),
+          state(State(record["state"].integer())),
+          goods(AM::goodsOf(record)) {}
+    std::string name, key, progress;
+    State state;
+    std::vector<AM::Goods> goods;
+};
+
+struct Day {
+    explicit Day(const Json& record)
+        : open(record["is_lock"].integer() == 1), box(record["box"]), boxState(Task::State(box["state"].integer())) {
+        for (const Json& task : record["task"]) tasks.emplace_back(task);
+    }
+    bool has(Task::State state) const {
+        return boxState == state || std::ranges::any_of(tasks, [=](const Task& task) { return task.state == state; });
+    }
+    int claimed() const { return int(std::ranges::count(tasks, Task::claimed, &Task::state)); }
+
+    bool open;
+    std::vector<Task> tasks;
+    Json box;
+    Task::State boxState;
+};
+
+// Where a band's middle runs.
+double bandAt(int band, double x) {
+    const double left = kTop - kBand * (band + 0.5), right = kArcTop - kArcBand * (band + 0.5);
+    const double way = std::min(1.0, (x - kBandsBegin) / (kTogether - kBandsBegin));
+    const double past = std::max(0.0, x - kTogether);
+    return left + (right - left) * (1 - std::cos(std::numbers::pi * way)) / 2 - kFalls * past * past;
+}
+
+class Day7HappyPanel : public BaseGame {
+public:
+    explicit Day7HappyPanel(int look) : look_(look) {
+        using Lock = PD::funcLockStateEnums;
+        firstVisit_ = PD::getFuncState(PD::funcEnums::ActDay7Happy) < Lock::End;
+        if (firstVisit_) PD::setFuncState(PD::funcEnums::ActDay7Happy, Lock::End);
+    }
+
+    void onEnter() override {
+        load("day7Happy/day7HappyPanel.csb");
+        for (const char* part : {"middle", "bottom", "frame", "left"}) setVisible(part, false);
+        setPicture("friends", "day7Happy/day7_bg_" + std::to_string(look_) + ".jpg");
+        AM::preloadAd(TM::AD_VIDQRKH);
+        onTap("btn_close", [this] { leave(); });
+        onTap("box", [this] { tapBox(); });
+        AM::placeMusic(this, "fair");
+        ask();
+        AM::setPos(node("title"), {-1, 1});
+        AM::setPos(node("top"), {0, 1});
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::setPos(node("left"), {-1, 0});
+        AM::setPos(node("bottom"), {0, -1});
+        spreadCards();
+        if (firstVisit_) guide();
+    }
+
+private:
+    void guide() {
+        if (Node* old = child("FirstInGuidePanel")) old->remove();
+        GameGuidePanel* guide = AM::createGuide({.parent = this, .noTargetTipStr = LG::day7HappyData::tip});
+        if (guide) guide->setName("FirstInGuidePanel");
+    }
+
+    // The outer cards keep to the edges of a wider screen.
+    void spreadCards() {
+        const double aside = AM::getGapSize().width * 2 / 3;
+        node("card_1")->setX(node("card_1")->x() - aside);
+        node("card_3")->setX(node("card_3")->x() + aside);
+    }
+
+    void leave() {
+        close();
+        AM::showNextPop();
+    }
+
+    // --- What the server says
+
+    void ask() {
+        Machine::requestMsg("novice_task", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                take(reply.data());
+                            }));
+    }
+
+    void take(const Json& data) {
+        days_.clear();
+        for (const Json& record : data["list"]) {
+            if (record.size() == 0 || days_.size() == kDays) break;
+            days_.emplace_back(record);
+        }
+        skins_ = data["skinIds"];
+        tellHall(data["list"]);
+        if (days_.empty()) return;
+        const bool first = !node("bottom")->visible();
+        selected_ = std::min(firstWith(Task::ready, firstWith(Task::unfinished, selected_)), int(days_.size()) - 1);
+        for (const char* part : {"middle", "bottom", "frame", "left"}) setVisible(part, true);
+        showTabs();
+        showDay();
+        showBands(first ? 0 : kFills);
+        if (!first) return;
+        tellShown();
+        slide();
+    }
+
+    int firstWith(Task::State state, int otherwise) const {
+        for (int i = 0; i < int(days_.size()); ++i) {
+            const Day& day = days_[size_t(i)];
+            if (day.open && !day.tasks.empty() && day.has(state)) return i;
+        }
+        return otherwise;
+    }
+
+    // Its button stays as long as there is something left, and has a dot while something can be claimed.
+    static void tellHall(const Json& list) {
+        size_t done = 0, all = 0;
+        bool pays = false;
+        for (const Json& record : list) {
+            const Day day(record);
+            all += day.tasks.size() + 1;
+            if (!day.open) continue;
+            done += size_t(day.claimed() + (day.boxState == Task::claimed));
+            pays |= day.has(Task::ready);
+        }
+        PD::day7Icon = {done < all, pays};
+        Events::dispatch(TM::UPDATE_DAY7POINT);
+    }
+
+    // --- The days
+
+    const Day& today() const { return days_[size_t(selected_)]; }
+    int page() const { return kFirstPage + selected_; }
+    void tellShown() const {
+        Machine::pageDot(page(), GPD::TYPE_SHOW);
+        Machine::pageDot(kBoxPage, GPD::TYPE_SHOW);
+    }
+
+    void showTabs() {
+        for (int i = 0; i < kDays; ++i) {
+            const std::string name = "tab_" + std::to_string(i + 1);
+            const bool there = i < int(days_.size());
+            setVisible(name, there);
+            if (!there) continue;
+            const Day& day = days_[size_t(i)];
+            const ByName tab(node(name));
+            tab.setVisible("lock", !day.open);
+            tab.setVisible("redpoint", day.open && day.has(Task::ready));
+            onTap(name, [this, i] { choose(i); });
+        }
+        paintTabs();
+    }
+
+    void paintTabs() {
+        for (int i = 0; i < int(days_.size()); ++i) {
+            const std::string number = std::to_string(i + 1);
+            auto tab = node("tab_" + number);
+            const bool chosen = i == selected_;
+            ByName(tab).setPicture("icon", (chosen ? "title_select_" : "title_normal_") + number + ".png");
+            tab->setOrder(chosen ? 1 : 0);
+        }
+        node("frame")->setPosition(node("tab_" + std::to_string(selected_ + 1))->position());
+        node("frame")->removeChildren();
+        AM::addSpine(node("frame"), "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
+    }
+
+    void choose(int index) {
+        if (index == selected_ || index >= int(days_.size())) return;
+        selected_ = index;
+        tellShown();
+        paintTabs();
+        showDay();
+        showBands(0);
+    }
+
+    void showBands(double seconds) {
+        for (int i = 0; i < kDays; ++i) {
+            const bool known = i < int(days_.size()) && !days_[size_t(i)].tasks.empty();
+            const double share = known ? days_[size_t(i)].claimed() / double(days_[size_t(i)].tasks.size()) : 0;
+            const double from = reached_[i], to = kBandsBegin + (kBandEnds[i] - kBandsBegin) * share;
+            reached_[i] = to;
+            auto grow = [this, i, way = node("way_" + std::to_string(i + 1)).get()](double x) {
+                way->setSize({x - way->x(), way->height()});
+                if (i != selected_) return;
+                node("spark")->setPosition({x, bandAt(i, x)});
+                node("spark")->setVisible(x > kBandsBegin && x < kBandEnds[i]);
+            };
+            auto way = node("way_" + std::to_string(i + 1));
+            way->stopActions();
+            if (seconds > 0 && from != to) way->run(Act::ease(Ease::inOut2, Act::change(seconds, from, to, grow)));
+            else grow(to);
+        }
+    }
+
+    void slide() {
+        if (snake_) return;
+        snake_ = node("slide")->add<SnakeLine>(
+            SnakeShape{.skinID = PD::user.skinID, .radius = 30, .headRadius = 58, .slimFor = 360}, kSlide);
+        snake_->crawl(snake_->length(), kSlides);
+    }
+
+    void showDay() {
+        for (int i = 0; i < kCards; ++i) {
+            const std::string name = "card_" + std::to_string(i + 1);
+            const bool there = i < int(today().tasks.size());
+            setVisible(name, there);
+            if (there) showTask(ByName(node(name)), today().tasks[size_t(i)], i + 1);
+        }
+        setText("claimed", std::to_string(today().claimed()) + "/" + std::to_string(today().tasks.size()));
+        AM::adaptiveLabel({node("label"), node("claimed")}, {.offset = 8, .fitParent = true});
+        showBox();
+    }
+
+    // --- Tasks
+
+    void showTask(const ByName& card, const Task& task, int place) {
+        card.setText("text", task.name);
+        card.setText("progress", task.progress);
+        card.setVisible("sun", task.state == Task::claimed);
+        if (!task.goods.empty()) {
+            const AM::Goods& goods = task.goods.front();
+            AM::showGoods(card.node("item"), goods.id, goods.num, this);
+            const Item* item = GD::items[goods.id];
+            card.setText("name", item ? AM::plainName(item->itemName) : "");
+        }
+        card.setVisible("btn_lock", !today().open);
+        card.setVisible("btn_go", today().open && task.state == Task::unfinished);
+        card.setVisible("btn_claim", today().open && task.state == Task::ready);
+        card.setVisible("btn_done", today().open && task.state == Task::claimed);
+        card.setVisible("btn_claim/ad", needsAd());
+        AM::checkAdState(card.node("btn_claim/ad"));
+        card.onTap("btn_go", [this, key = task.key] { go(key); });
+        card.onTap("btn_claim", [this, task, place] { claim(task, place); });
+    }
+
+    // Where a task is done.
+    void go(const std::string& key) {
+        const auto found = std::ranges::find(TaskKeys::taskJumpKey, key);
+        enum { score = 1, play, draws, rewards, signs, kills, teams, doublePay, length, doubleSign, tenDraws };
+        if (HallPanel::current()) {
+            switch (found - std::begin(TaskKeys::taskJumpKey)) {
+                case score:
+                case play:
+                case kills:
+                case doublePay:
+                case length:
+                    Hall::enterEndlessGame();
+                    break;
+                case draws:
+                case tenDraws:
+                    Panels::open("ManghePanel");
+                    break;
+                case signs:
+                case doubleSign:
+                    Hall::openSignPanel();
+                    break;
+                case teams:
+                    if (Hall::mayEnter(PD::funcEnums::GameTeam)) Hall::openGroupPanel();
+                    break;
+                case rewards:
+                    return;
+            }
+        }
+        leave();
+    }
+
+    // Every so many task rewards there is an advert, never before the first.
+    bool needsAd() const {
+        int claimed = 0;
+        for (const Day& day : days_) claimed += day.claimed();
+        const int interval = int(PD::day7AdvInterval);
+        return claimed > 0 && interval > 0 && (claimed + 1) % interval == 0;
+    }
+
+    void claim(const Task& task, int place) {
+        Machine::pageDot(page(), GPD::TYPE_CLICK, std::to_string(place));
+        auto book = [here = Weak<Node>(this)](const Reply& reply) {
+            if (reply.ok()) Day7::show(Day7::bookTask(reply.data()), [here] { return ::there(here); });
+        };
+        Machine::claim(node("card_" + std::to_string(place) + "/btn_claim"), "novice_task_reward",
+                       {{"stage", selected_}, {"key", task.key}},
+                       {.book = book,
+                        .show = [this](const Reply& reply) { answered(reply); },
+                        .others = node("bottom"),
+                        .ad = needsAd() ? TM::AD_VIDQRKH : ""});
+    }
+
+    void answered(const Reply& reply) {
+        if (!reply.ok()) TipMg::showTip(reply.message());
+        else if (snake_) snake_->gulp();
+        ask();  // after a failure, too: it may have been granted without an answer
+    }
+
+    // --- The chest
+
+    std::string boxClip(const char* state) const {
+        return std::string("animation_") + (selected_ % 2 == 0 ? "gaoji" : "chuji") + state;
+    }
+
+    void showBox() {
+        constexpr const char* kClips[] = {"_jingzhi", "_dakaixunhuan", "_chuxian"};
+        const int state = int(today().boxState);
+        if (state < 0 || state >= int(std::size(kClips))) return;
+        const AM::SpinePara clip{.playName = boxClip(kClips[state])};
+        if (chest_) AM::playSpine(chest_, clip);
+        else chest_ = AM::addSpine(node("chest"), "spine/day7Happy/baoxiang_choujiang", clip);
+        setVisible("stars", today().boxState == Task::ready);
+    }
+
+    void tapBox() {
+        Machine::pageDot(kBoxPage, GPD::TYPE_CLICK, std::to_string(selected_ + 1));
+        if (!today().open) return TipMg::showTip(LG::notUnLock);
+        const bool skin = today().box["draw_skin"].integer() == 1;
+        if (today().boxState == Task::claimed) {
+            Panels::open("AwardYulan", {{"type", 1}, {"data", today().box}}, this);
+        } else if (today().boxState == Task::unfinished) {
+            if (skin) Panels::open("SkinYulan", {{"skinIds", skins_}}, this);
+            else Panels::open("AwardYulan", {{"type", 0}, {"data", today().box}}, this);
+        } else if (!skin) {
+            claimBox();
+        } else if (BaseGame* roll = Panels::open("SkinLotteryPanel", {{"stage", selected_}, {"skinIds", skins_}}, this)) {
+            roll->whenDecided(alive(this, [this](const Json& paid) {
+                if (paid.given()) ask();
+            }));
+        }
+    }
+
+    void claimBox() {
+        auto won = std::make_shared<Day7::Won>();
+        auto book = [won](const Reply& reply) {
+            if (reply.ok()) *won = Day7::bookBox(reply.data());
+        };
+        Machine::claim(node("box"), "novice_task_box", {{"stage", selected_}},
+                       {.book = book, .show = [this, won](const Reply& reply) {
+                            if (reply.ok()) return openBox(won);
+                            TipMg::showTip(reply.message());
+                            ask();
+                        }});
+    }
+
+    void openBox(const std::shared_ptr<Day7::Won>& won) {
+        auto opened = [this, won] {
+            setVisible("shield", false);
+            if (chest_) AM::playSpine(chest_, {.playName = boxClip("_dakaixunhuan")});
+            Day7::show(*won);
+            ask();
+        };
+        if (!chest_) return opened();
+        setVisible("shield", true);
+        AM::playSpine(chest_, {.playName = boxClip("_dakai"), .loop = false});
+        after(kBoxOpens, opened);
+    }
+
+    int look_;
+    bool firstVisit_;
+    std::vector<Day> days_;
+    Json skins_;  // candidates of the skin boxes
+    int selected_ = 0;
+    double reached_[kDays]{};  // how far each band has its colour
+    Skeleton* chest_ = nullptr;
+    SnakeLine* snake_ = nullptr;
+};
+
+Panels::Entry entry("Day7HappyPanel", [](const Json& para) {
+    return make<Day7HappyPanel>(std::clamp(int(para["popupId"].integer(1)), 1, 3));
+});
+}  // namespace

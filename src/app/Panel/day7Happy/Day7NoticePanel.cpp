@@ -1,0 +1,71 @@
+// The poster of the first seven days, which the hall shows once a day. Each of its three looks has its own animations.
+
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr int kPage = 1510000;
+constexpr int64_t kSkinOnThird = 206;
+
+class Day7NoticePanel : public BaseGame {
+public:
+    explicit Day7NoticePanel(int look) : look_(look) { setName("day7NoticePanel"); }
+
+    void onEnter() override {
+        const std::string layout = "day7Happy/day7NoticePanel_" + std::to_string(look_) + ".csb";
+        load(layout);
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        AM::nodeAction(node("root"));
+        AM::setPos(node("btn_close"), {1, 1});
+        animate(layout);
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+            AM::showNextPop();
+        });
+        onTap("gotoBtn", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK);
+            if (HallPanel::current()) Panels::open("Day7HappyPanel", {{"popupId", look_}});
+            close();
+        });
+    }
+
+private:
+    void play(const char* place, const char* spine, const char* clip = "animation0") {
+        AM::addSpine(node(place), spine, {.playName = clip});
+    }
+
+    void animate(const std::string& layout) {
+        switch (look_) {
+            case 1:
+                AM::playAction(view(), layout, {.loop = true});
+                play("aniBowen", "spine/day7Happy/7daycarnival", "bowen");
+                play("aniMoon", "spine/day7Happy/7daycarnival", "yueliang");
+                play("aniXingxing", "spine/day7Happy/7daycarnival", "xingxing");
+                return play("aniBtn", "spine/day7Happy/7daycarnival", "button");
+            case 2:
+                play("Node_center", "spine/day7Happy/qirikuanghuan_2");
+                return play("Node_animi", "spine/day7Happy/qirikuanghuan_anniu_2");
+            default:
+                play("Node_center", "spine/day7Happy/qirikuanghuan_1");
+                AM::showSnake({.parent = node("Node_skin"),
+                               .skinID = kSkinOnThird,
+                               .scale = 2.2,
+                               .countScale = 1.4,
+                               .headScale = 1.5});
+        }
+    }
+
+    int look_;
+};
+
+Panels::Entry entry("Day7NoticePanel", [](const Json& para) {
+    return make<Day7NoticePanel>(std::clamp(int(para["popupId"].integer(1)), 1, 3));
+});
+}  // namespace

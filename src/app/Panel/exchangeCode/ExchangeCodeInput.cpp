@@ -1,0 +1,52 @@
+// Where a gift code is typed. What it gives is shown by the window that follows: a page of its own for a streamer's code.
+
+#include "engine/text/TextField.h"
+#include "src/app/Panel/exchangeCode/GiftCode.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr int kPage = 1616002;
+constexpr const char* kEmpty = "兑换码为空";
+
+class ExchangeCodeInput : public BaseGame {
+public:
+    void onEnter() override {
+        load("exchangeCode/exchangeCodeInput.csb");
+        tellPage(kPage, "Button_cancel");
+        AM::nodeAction(node("bg"));
+        onTap("Button_confirm", [this] { confirm(); });
+        auto field = node<TextField>("TextField_1");
+        if (!field) return;
+        // Each edit begins with an empty box.
+        field->onEvent([field = field.get(), hint = field->placeholder()](TextField::Event event) {
+            if (event == TextField::Event::began) {
+                field->setText("");
+                field->setPlaceholder("");
+            } else if (event != TextField::Event::changed) {
+                field->setPlaceholder(hint);
+            }
+        });
+    }
+
+private:
+    void confirm() {
+        const std::string code = node<TextField>("TextField_1")->text();
+        if (code.empty()) return TipMg::showTip(kEmpty);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK);
+        GiftCodes::preview(code, alive(this, [this, code](const Reply& reply) {
+                               if (!reply.ok()) return TipMg::showTip(reply.message());
+                               Node* place = parent();
+                               const bool streamer = reply.data()["type"].text() == "anchor";
+                               close();
+                               Panels::open(streamer ? "NewLiveGiftPanel" : "ExchangeCodePreview",
+                                            {{"exchangeCode", code}, {"data", reply.data()}}, place);
+                           }));
+    }
+};
+
+Panels::Entry entry("ExchangeCodeInput", [](const Json&) { return make<ExchangeCodeInput>(); });
+}  // namespace

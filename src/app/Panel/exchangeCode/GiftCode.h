@@ -1,0 +1,31 @@
+#pragma once
+// A gift code: what the server tells of it, and how it is asked about and claimed.
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/Machine.h"
+
+struct GiftCode {
+    explicit GiftCode(const Json& record)
+        : props(record["props"].text()),
+          needsAd(record["visitAdRequired"].flag()),
+          received(record["received"].flag()),
+          uniqueId(record["uniqueId"].given() ? record["uniqueId"] : Json("")),
+          expireAt(record["expireAt"].integer()),
+          remain(record["remain"].integer()),
+          cooldown(record["cd"].integer()) {}
+
+    static constexpr int64_t kUnlimited = -1;
+    std::string props;  // "6,500|4,20"
+    bool needsAd, received;
+    Json uniqueId;  // the server's own, sent back with the claim
+    int64_t expireAt, remain, cooldown;  // seconds and codes left
+};
+
+namespace GiftCodes {
+void preview(const std::string& code, Machine::Callback answered);
+Json claimOf(const std::string& code, const GiftCode& record);  // the parameters of "wx_gift_bag"
+}  // namespace GiftCodes

@@ -1,0 +1,93 @@
+// What the medals of the divination house buy. Each kind of medal pays for some of the prizes; only the first two can be had
+// at present.
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/widgets/Scroll.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Draws.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/OneByOne.h"
+
+namespace {
+constexpr int kPage = 1530005, kOpenPrizes = 2, kColumns = 4;
+constexpr double kWide = 218, kHigh = 270, kGap = 6;
+
+int medalOf(int64_t prize) { return prize <= 2 ? 45006 : prize <= 5 ? 45008 : prize <= 8 ? 45007 : 0; }
+
+class LHExchangePanel : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("luckyHouse/lhExchange.csb");
+        AM::nodeAction(node("Image_1"));
+        onTap("Button_close", [this] { close(); });
+        setVisible("Image_item", false);
+        listen(TM::UPDATE_DIVINATION_MAIN_UPDATE, [this] { showAll(); });
+        const int count = int(PD::divinationData["exchange"].size());
+        auto view = node<ScrollView>("ScrollView_1");
+        view->setInnerSize({view->width(), double((count + kColumns - 1) / kColumns) * kHigh});
+        view->setPercent({0, 0});
+        building_.show(view.get(), count, [this, view = view.get()](int index) {
+            Ref<Node> cell = node("Image_item")->clone();
+            cell->setVisible(true);
+            cell->setName("prize_" + std::to_string(index + 1));
+            cell->setPosition({kWide * (index % kColumns + 0.5), view->innerSize().height - kHigh * (index / kColumns + 0.5)});
+            view->addChild(cell);
+            cells_.push_back(cell.get());
+            show(index);
+        });
+    }
+
+private:
+    void showAll() {
+        for (int i = 0; i < int(cells_.size()); ++i) show(i);
+    }
+
+    void show(int index) {
+        const Json& prize = PD::divinationData["exchange"][index];
+        const int64_t id = prize["id"].integer();
+        const ByName cell(cells_[size_t(index)]);
+        cell.setText("Text_name", prize["name"].text());
+        cell.setPicture("Image_icon", "luckyHouse/lh_exc_icon_" + std::to_string(id) + ".png");
+        if (medalOf(id)) cell.setPicture("Image_spIcon", "prop_" + std::to_string(medalOf(id)) + ".png");
+        cell.setText("Text_progress", prize["owned"].text("0") + "/" + prize["need"].text("0"));
+        AM::sortChildren(cell.node("Node_1"), {.gap = kGap});
+        cell.node("Button_hc")->setEnabled(prize["owned"].integer() >= prize["need"].integer());
+        cell.onTap("Button_hc", [this, index, id] { exchange(index, id); });
+    }
+
+    void exchange(int index, int64_t id) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(id));
+        if (id > kOpenPrizes) return TipMg::showTip(LG::exchangeOver);
+        auto show = [this, index](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            spend(PD::divinationData["exchange"][index]["need"].integer());
+            showAll();
+            Panels::open("LHAwardPanel", {{"list", reply.data()["prop"]}, {"dressInfo", reply.data()["dressInfo"]}}, this);
+        };
+        Machine::claim(ByName(cells_[size_t(index)]).node("Button_hc"), "divination_exchange", {{"exchangeId", id}},
+                       {.show = show, .others = node("ScrollView_1")});
+    }
+
+    // Both of the prizes that can be had are paid with the same medals.
+    static void spend(int64_t price) {
+        Json& prizes = PD::divinationData.put("exchange");
+        for (int i = 0; i < int(prizes.size()); ++i)
+            if (prizes[i]["id"].integer() <= kOpenPrizes) prizes.item(i).add("owned", -price);
+    }
+
+    OneByOne building_;
+    std::vector<Node*> cells_;
+};
+
+Panels::Entry entry("LHExchangePanel", [](const Json&) { return make<LHExchangePanel>(); });
+}  // namespace

@@ -1,0 +1,72 @@
+// The two questions of a run: the imp came and would go for an advert, and the player is about to leave with what there is.
+
+#include "src/app/Panel/luckHouse/Prizes.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kDemonPage = 1530003;
+constexpr int kMedals[] = {45006, 45007, 45008};
+
+// Decides `true` to go on; else the run is over.
+class LHDemonPanel : public BaseGame {
+public:
+    explicit LHDemonPanel(const Json& para) : prizes_(para["list"]) {}
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDZBHDL);
+        load("luckyHouse/lhDemon.csb");
+        Machine::pageDot(kDemonPage, GPD::TYPE_SHOW);
+        onTap("Button_close", [this] {
+            Machine::pageDot(kDemonPage, GPD::TYPE_CLOSE);
+            decide();
+        });
+        AM::nodeAction(node("Image_1"));
+        showPrizes(*this, prizes_);
+        AM::checkAdState(node("Button_goon/Image_3"), [this](Node*) { AM::sortChildren(node("Button_goon"), {.gap = 8}); });
+        onTap("Button_goon", [this] {
+            Machine::pageDot(kDemonPage, GPD::TYPE_CLICK, "1");
+            Machine::watchAd(this, TM::AD_VIDZBHDL, [this](bool seen) {
+                if (!seen) return;
+                Machine::pageDot(kDemonPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
+                decide(true);
+            });
+        });
+    }
+
+private:
+    Json prizes_;
+};
+
+// Decides `true` to leave.
+class LHExitAlertPanel : public BaseGame {
+public:
+    explicit LHExitAlertPanel(const Json& para) : prizes_(para["list"]) {
+        if (prizes_.size() > 0) return;
+        prizes_ = Json::list();
+        for (int id : kMedals) prizes_.push({{"id", id}, {"num", 0}});
+    }
+
+    void onEnter() override {
+        load("luckyHouse/lhExitAlert.csb");
+        AM::nodeAction(node("Image_1"));
+        showPrizes(*this, prizes_);
+        onTap("Button_close", [this] { decide(true); });
+        onTap("Button_goon", [this] { close(); });
+    }
+
+private:
+    Json prizes_;
+};
+
+Panels::Entry entries[] = {{"LHDemonPanel", [](const Json& para) { return make<LHDemonPanel>(para); }},
+                           {"LHExitAlertPanel", [](const Json& para) { return make<LHExitAlertPanel>(para); }}};
+}  // namespace

@@ -1,0 +1,22 @@
+#pragma once
+// The local servers without a game: links are asked as the game asks them, and time stands still until a test moves it.
+
+#include <gtest/gtest.h>
+
+#include "server/LocalServer.h"
+
+struct AskedServer : testing::Test {
+    static constexpr int64_t kDay = 24 * 3600'000;
+    int64_t now = 1'766'400'000'000;
+    LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
+
+    Json ask(const std::string& link, Json params = Json::object(), const std::string& accid = "100001") {
+        params.set("publicParams", {{"ttaccid", accid}, {"login_token", accid}});
+        Json reply;
+        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        return reply;
+    }
+    Json& account(const std::string& accid = "100001") { return server.account(accid); }
+    int64_t wallet(const char* what) { return account()["wallet"][what].integer(); }
+    int64_t has(int item) { return account()["bag"][std::to_string(item)].integer(); }
+};

@@ -1,0 +1,165 @@
+// The divination house: what a run costs and brings is the server's to say, and the player keeps what was won in every way out.
+
+#include "src/app/Player/Draws.h"
+#include "tests/asked_server.h"
+#include "tests/logged_in.h"
+
+namespace {
+struct DivinationServer : AskedServer {
+    Json draw(int64_t id, bool advert = false) {
+        ++now;
+        return ask("divination_draw", {{"divinationId", id}, {"isVideo", int(advert)}});
+    }
+    int64_t medals() { return has(45006) + has(45007) + has(45008); }
+    static int64_t sum(const Json& list) {
+        int64_t all = 0;
+        for (const Json& one : list) all += one["num"].integer();
+        return all;
+    }
+};
+
+TEST_F(DivinationServer, ARunIsPaidOnceAndBringsWhatItTold) {
+    account().put("bag").set("45005", 9);
+    const Json first = draw(0)["data"];
+    EXPECT_EQ(first["divinationTimes"], 1);
+    EXPECT_EQ(has(45005), 4);
+    EXPECT_NE(draw(first["divinationId"].integer() + 1)["code"], 0);
+    const Json second = draw(first["divinationId"].integer())["data"];
+    EXPECT_EQ(has(45005), 4);
+    EXPECT_EQ(medals(), 0);
+    const Json collected = ask("divination_reward")["data"]["totalReward"];
+    EXPECT_EQ(collected, second["totalReward"]);
+    EXPECT_EQ(medals(), sum(collected));
+    EXPECT_NE(ask("divination_reward")["code"], 0);
+    EXPECT_NE(draw(0)["code"], 0);  // too few coins
+    EXPECT_EQ(draw(0, true)["code"], 0);
+}
+
+TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself) {
+    const Json plain[] = {Json::list({1, 1, 1}), Json::list({3, 2, 2}), Json::list({5, 3, 3})};
+    int imps = 0;
+    for (int run = 0; run < 20; ++run) {
+        now += kDay;
+        const int64_t before = medals();
+        Json last = draw(0, true)["data"];
+        for (int level = 1;; ++level) {
+            ASSERT_EQ(last["divinationTimes"], level);
+            const bool full = level % 5 == 0, imp = last["isDevilCard"].flag();
+            imps += imp;
+            EXPECT_FALSE(imp && (full || level <= 2)) << level;
+            if (!imp) {
+                EXPECT_EQ(last["rewardNum"].integer(),
+                          plain[(level - 1) / 10][int(last["rewardId"].integer()) - 45006].integer() * (full ? 2 : 1));
+            }
+            if (level == 30) break;
+            last = draw(last["divinationId"].integer())["data"];
+        }
+        EXPECT_EQ(medals(), before + sum(last["totalReward"]));
+        EXPECT_NE(draw(last["divinationId"].integer())["code"], 0);
+    }
+    EXPECT_GT(imps, 20);
+}
+
+TEST_F(DivinationServer, MedalsBuyTheSkinAndItsPiecesTheNextTime) {
+    account().put("bag").set("45006", 500);
+    const Json won = ask("divination_exchange", {{"exchangeId", 2}})["data"];
+    EXPECT_EQ(won["prop"][0]["id"], 235);
+    EXPECT_GT(won["dressInfo"].size(), 0u);
+    EXPECT_TRUE(account()["skins"]["owned"].holds(235));
+    EXPECT_EQ(ask("divination_exchange", {{"exchangeId", 2}})["data"]["prop"][0]["changeId"], 1235);
+    EXPECT_EQ(has(45006), 20);
+    for (int id : {-1, 0, 1, 2, 3, 8, 9}) EXPECT_NE(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
+    EXPECT_EQ(has(45006), 20);
+}
+
+class DivinationTest : public LoggedIn {
+protected:
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
+    void open(int coins, int runs, int adverts) {
+        ASSERT_EQ(play("reply divination_page " + Json{{"code", 0},
+                                                       {"data",
+                                                        {{"surTimes", runs},
+                                                         {"advSurTimes", adverts},
+                                                         {"prop", Json::list({{{"id", 45005}, {"num", coins}}})}}}}
+                                                      .dump()),
+                  "");
+        Panels::open("LuckHousePanel");
+        driver.wait(1);
+        house.sent();
+    }
+    void card(int level, bool imp = false) {
+        ASSERT_EQ(play("reply divination_draw " + Json{{"code", 0},
+                                                       {"data",
+                                                        {{"divinationId", 3},
+                                                         {"divinationTimes", level},
+                                                         {"isDevilCard", imp},
+                                                         {"rewardId", 45007},
+                                                         {"rewardNum", 2},
+                                                         {"totalReward", Json::list({{{"id", 45007}, {"num", 2 * level}}})}}}}
+                                                      .dump()),
+                  "");
+    }
+    bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
+};
+
+TEST_F(DivinationTest, ARunBeginsForCoinsThenForAdvertsThenNotAtAll) {
+    ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
+    struct {
+        int coins, runs, adverts;
+        const char* sent;  // "": nothing
+    } cases[] = {{5, 1, 3, R"("isVideo":0)"}, {4, 1, 3, R"("isVideo":1)"}, {10, 0, 3, ""}, {4, 1, 0, ""}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.sent);
+        open(one.coins, one.runs, one.adverts);
+        card(1);
+        tap("Button_zhanbu");
+        driver.wait(1.5);
+        EXPECT_EQ(house.takeSent("divination_draw"), *one.sent != 0);
+        EXPECT_EQ(driver.shown("Panel_2"), *one.sent != 0);
+        EXPECT_EQ(driver.text("Text_coin"), std::to_string(one.coins == 5 ? 0 : one.coins));
+        EXPECT_EQ(there("LHTaskPanel"), one.runs > 0 && !*one.sent);
+        while (Node* house = Panels::layer()->child("LuckHousePanel")) house->remove();
+        driver.wait(0.2);
+    }
+}
+
+TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
+    for (bool goesOn : {true, false}) {
+        open(5, 3, 0);
+        card(1, true);
+        ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
+        tap("Button_zhanbu");
+        driver.wait(2);
+        tap("touch_2");
+        ASSERT_TRUE(driver.waitFor("LHDemonPanel"));
+        driver.wait(0.6);
+        tap(goesOn ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
+        driver.wait(2);
+        EXPECT_EQ(driver.shown("Panel_2"), goesOn);
+        EXPECT_EQ(driver.text("Text_xyLevel"), goesOn ? "3" : "4");
+        EXPECT_FALSE(house.takeSent("divination_reward"));
+        while (Node* house = Panels::layer()->child("LuckHousePanel")) house->remove();
+        driver.wait(0.2);
+    }
+}
+
+TEST_F(DivinationTest, WhoLeavesInTheMiddleOfARevealCollectsAndSeesNoMoreOfIt) {
+    open(5, 3, 0);
+    card(1);
+    tap("Button_zhanbu");
+    driver.wait(2);
+    tap("touch_1");
+    driver.wait(4);
+    card(2);
+    tap("touch_4");
+    driver.wait(0.7);
+    tap("Button_exit");
+    tap("LHExitAlertPanel/Button_close");
+    driver.wait(0.2);
+    EXPECT_TRUE(house.takeSent("divination_reward"));
+    driver.wait(4);
+    EXPECT_TRUE(driver.shown("Panel_1"));
+    EXPECT_FALSE(there("LHDemonPanel"));
+    EXPECT_EQ(driver.text("Image_award"), "本局\n收获");
+}
+}  // namespace

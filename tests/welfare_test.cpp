@@ -1,0 +1,294 @@
+// What newcomers and others are given: the first seven days, stars, gift codes, and the rating that follows a streamer's gift.
+
+#include "engine/scene/Found.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/Evaluate.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Player/Switches.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/asked_server.h"
+#include "tests/logged_in.h"
+
+namespace {
+// --- The server
+
+struct WelfareServer : AskedServer {
+    void play(int length, int kills = 0) {
+        ask("fight_start");
+        ask("settleWJ", {{"len", length}, {"addedLen", length}, {"kill", kills}, {"rank", ++matches_}});
+    }
+    Json day(int number) { return ask("novice_task")["data"]["list"][number - 1]; }
+    int64_t claim(int stage, const char* key) {
+        return ask("novice_task_reward", {{"stage", stage}, {"key", key}})["code"].integer();
+    }
+
+private:
+    int matches_ = 0;
+};
+
+TEST_F(WelfareServer, TheFirstDayCountsRealPlayAndPaysOnce) {
+    ask("userInfo");
+    EXPECT_EQ(day(1)["is_lock"], 1);
+    EXPECT_EQ(day(2)["is_lock"], 0);
+    EXPECT_NE(claim(0, "endless_play"), 0);
+    EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["tips"], false);
+    for (int i = 0; i < 3; ++i) play(300 * (i + 1));
+    ask("sign_reward", {{"signt", 0}});
+    EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["tips"], true);
+
+    const int64_t gold = wallet("gold");
+    EXPECT_NE(ask("novice_task_box", {{"stage", 0}})["code"], 0);
+    for (const char* key : {"endless_play", "endless_score", "sign_reward"}) EXPECT_EQ(claim(0, key), 0) << key;
+    EXPECT_NE(claim(0, "endless_play"), 0);
+    EXPECT_EQ(wallet("gold"), gold + 1000);
+    EXPECT_EQ(day(1)["box"]["state"], 2);
+    EXPECT_EQ(ask("novice_task_box", {{"stage", 0}})["data"]["gold"], 1000);
+    EXPECT_NE(ask("novice_task_box", {{"stage", 0}})["code"], 0);
+    EXPECT_EQ(wallet("gold"), gold + 2000);
+
+    for (int stage : {-1, 1, 7, 99}) EXPECT_NE(claim(stage, "kill_snake"), 0) << stage;
+    now += kDay;
+    ask("userInfo");
+    EXPECT_EQ(day(2)["is_lock"], 1);
+}
+
+TEST_F(WelfareServer, ASkinBoxGivesOneThatThePlayerLacksAndItsPiecesToWhoHasAll) {
+    account().put("history").set("days", 7);
+    const Json skins = ask("novice_task")["data"]["skinIds"];
+    ASSERT_EQ(skins.size(), 6u);
+    for (int stage : {2, 6}) {
+        Json& owned = account().put("skins").put("owned");
+        for (const Json& skin : skins)
+            if (!owned.holds(skin["id"]) && (stage == 6 || skin["id"] != 221)) owned.push(skin["id"]);
+        const Json tasks = day(stage + 1)["task"];
+        Json& claims = account().put("sevenDays").put("stages").put(std::to_string(stage));
+        for (const Json& task : tasks) claims.put("tasks").push(task["key"]);
+        const Json won = ask("novice_task_box", {{"stage", stage}})["data"]["lotterySkin"][0];
+        if (stage == 2) {
+            EXPECT_EQ(won["id"], 221);
+            EXPECT_EQ(won["changeId"], 0);
+            EXPECT_TRUE(account()["skins"]["owned"].holds(221));
+        } else {
+            EXPECT_EQ(won["changeId"].integer(), 1000 + won["id"].integer());
+            EXPECT_EQ(has(int(won["changeId"].integer())), won["changeNum"].integer());
+        }
+        EXPECT_EQ(day(stage + 1)["box"]["boxReward"]["prop"][0]["id"], won["id"]);
+    }
+    account().put("history").set("days", 15);
+    EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["switch"], false);
+}
+
+TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
+    account().put("starWelfare");
+    ask("star_index");
+    account().put("starWelfare").put("day").set("stars", 3);
+    const int64_t gold = wallet("gold");
+    auto take = [&](int num, int type, int special) {
+        return ask("star_reward", {{"num", num}, {"type", type}, {"special", special}})["code"].integer();
+    };
+    EXPECT_EQ(take(3, 0, 0), 0);
+    EXPECT_NE(take(3, 0, 0), 0);
+    EXPECT_EQ(take(3, 0, 1), 0);
+    EXPECT_NE(take(5, 0, 0), 0);
+    EXPECT_NE(take(10, 1, 0), 0);
+    EXPECT_EQ(wallet("gold"), gold + 150 + 200);
+    EXPECT_EQ(ask("refresh_hall")["data"]["star_status"], 1);  // the first step
+    now += kDay;
+    EXPECT_EQ(ask("star_index")["data"]["dailyTask"][0]["status"], 0);
+}
+
+TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
+    auto claimCode = [&](const char* code, const char* who = "100001") {
+        return ask("wx_gift_bag", {{"exchangeCode", code}}, who)["code"].integer();
+    };
+    EXPECT_NE(ask("gift_bag_preview", {{"exchangeCode", "nothing"}})["code"], 0);
+    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "早睡早起"}})["data"]["remain"], 80);
+    EXPECT_EQ(claimCode("早睡早起"), 0);
+    EXPECT_EQ(claimCode("早睡早起"), -3004);
+    const Json left = ask("gift_bag_preview", {{"exchangeCode", "早睡早起"}})["data"];
+    EXPECT_EQ(left["remain"], 79);
+    EXPECT_EQ(left["received"], true);
+
+    EXPECT_EQ(claimCode("XIAOJU"), 0);
+    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "XIAOJU"}})["code"], -4001);
+    EXPECT_EQ(claimCode("MANMAN"), -3004);
+    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "MANMAN"}})["data"]["cd"], 86400);
+    now += kDay;
+    EXPECT_EQ(claimCode("MANMAN"), 0);
+    now += 60 * kDay;
+    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "MANMAN"}}, "100002")["data"]["expireAt"], 0);
+    EXPECT_EQ(claimCode("MANMAN", "100002"), -3004);
+}
+
+// --- The screens
+
+class WelfareTest : public LoggedIn {
+protected:
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
+    void open(const std::string& panel, const Json& para = {}) {
+        Panels::open(panel, para);
+        driver.wait(1);
+    }
+    bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
+    void answer(const std::string& link, const Json& data) {
+        ASSERT_EQ(play("reply " + link + " " + Json{{"code", 0}, {"data", data}}.dump()), "");
+    }
+    void confirm() {
+        EXPECT_TRUE(driver.waitFor("sureBtn"));
+        driver.wait(1);
+        tap("sureBtn");
+        driver.wait(0.5);
+    }
+    static Json task(int state, const char* key = "kill_snake") {
+        return {{"name", "击败"}, {"complete", 1}, {"need", 3}, {"gold", 5}, {"state", state}, {"key", key}};
+    }
+    static Json stage(bool open, std::initializer_list<Json> tasks, Json box) {
+        return {{"is_lock", int(open)}, {"task", Json::list(tasks)}, {"box", std::move(box)}};
+    }
+};
+
+TEST_F(WelfareTest, SevenDaysShowTheStageWithSomethingToClaimAndTellTheHall) {
+    const Json shut{{"state", 0}}, done{{"state", 1}};
+    struct {
+        Json list;
+        const char* chosen;  // the first card's text
+        bool onoff, tips;
+    } cases[] = {
+        {Json::list({stage(true, {task(0)}, shut), stage(true, {task(2)}, shut)}), "2/2", true, true},
+        {Json::list({stage(true, {task(1)}, done), stage(true, {task(0)}, shut), stage(false, {task(2)}, shut)}), "2/2", true, false},
+        {Json::list({stage(true, {task(1)}, done)}), "1/1", false, false},
+        {Json::list({stage(true, {task(1)}, {{"state", 2}})}), "1/1", true, true},
+    };
+    for (auto& one : cases) {
+        for (int i = 0; i < int(one.list.size()); ++i) one.list.item(i).put("task").item(0).set("complete", i + 1).set("need", i + 1);
+        answer("novice_task", {{"list", one.list}});
+        open("Day7HappyPanel");
+        EXPECT_EQ(PD::day7Icon.onoff, one.onoff);
+        EXPECT_EQ(PD::day7Icon.tips, one.tips);
+        EXPECT_EQ(driver.text("card_1/progress"), one.chosen);
+        tap("Day7HappyPanel/btn_close");
+    }
+    for (const char* broken : {R"("no")", "{}", R"({"list":[7,{}]})", R"({"list":[{"is_lock":1}],"skinIds":3})"}) {
+        ASSERT_EQ(play(std::string(R"(reply novice_task {"code":0,"data":)") + broken + "}"), "");
+        open("Day7HappyPanel");
+        tap("Day7HappyPanel/btn_close");
+    }
+}
+
+TEST_F(WelfareTest, EachSoManiethTaskRewardTakesAnAdvertAndTicketsLeadToTheBlindBoxes) {
+    PD::day7AdvInterval = 3;
+    answer("novice_task_reward", {{"gold", 7}, {"prop", Json::list({{{"id", TM::ID_TICKET}, {"num", 2}}})}});
+    for (int claimed : {0, 1, 2}) {
+        Json tasks = Json::list({task(2)});
+        for (int i = 0; i < claimed; ++i) tasks.push(task(1));
+        answer("novice_task", {{"list", Json::list({{{"is_lock", 1}, {"task", tasks}, {"box", {{"state", 0}}}}})}});
+        ASSERT_EQ(play(R"(reply AD {"result":1,"message":"没有广告"})"), "");
+        open("Day7HappyPanel");
+        house.sent();
+        const double coins = PD::user.coin;
+        tap("card_1/btn_claim");
+        driver.wait(1);
+        const bool needsAd = claimed == 2;
+        EXPECT_EQ(house.takeSent("novice_task_reward"), !needsAd) << claimed;
+        EXPECT_EQ(PD::user.coin, coins + (needsAd ? 0 : 7));
+        if (!needsAd) confirm();
+        while (Node* boxes = Panels::layer()->child("ManghePanel")) boxes->remove();
+        tap("Day7HappyPanel/btn_close");
+    }
+}
+
+TEST_F(WelfareTest, TheLightStopsOnTheWonSkinAndItsWindowWaits) {
+    const Json skins = Json::list({{{"id", 2}}, {{"id", 205}}, {{"id", 14}}, {{"id", 213}}, {{"id", 230}}, {{"id", 221}}});
+    ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
+    struct {
+        int won;
+        double seconds;
+    } cases[] = {{205, 190 / 60.}, {221, 270 / 60.}, {2, 290 / 60.}};
+    for (const auto& one : cases) {
+        answer("novice_task_box", {{"diamonds", 4}, {"lotterySkin", Json::list({{{"id", one.won}, {"num", 1}, {"changeId", 1000 + one.won}, {"changeNum", 30}}})}});
+        open("SkinLotteryPanel", {{"stage", 2}, {"skinIds", skins}});
+        const double diamonds = PD::user.diamond;
+        tap("btn_roll");
+        ASSERT_TRUE(driver.waitUntil([&] { return PD::user.diamond == diamonds + 4; }, 3));  // his already
+        driver.wait(one.seconds - 0.2);
+        tap("SkinLotteryPanel/btn_close");
+        EXPECT_TRUE(there("SkinLotteryPanel"));
+        EXPECT_TRUE(driver.waitUntil([&] { return !there("SkinLotteryPanel"); }, 1.2)) << one.won;
+        confirm();
+    }
+}
+
+TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
+    struct {
+        Json record;
+        const char *text, *tip;
+        bool claims;
+    } cases[] = {{{{"expireAt", -1}, {"remain", -1}}, "当前库存：充足", "", true},
+                 {{{"expireAt", "90000"}, {"remain", 99}}, "该礼包码在1天后过期，当前库存：99", "", true},
+                 {{{"expireAt", 1800}, {"remain", 100}}, "该礼包码在0小时后过期，当前库存：充足", "", true},
+                 {{{"expireAt", 0}, {"remain", 5}}, "", "tip_timeout", true},
+                 {{{"expireAt", 60}, {"remain", 0}}, "", "tip_out_of_stock", true},
+                 {{{"expireAt", 0}, {"received", true}}, "你已领取过礼包码，不能重复领取", "", false}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.record.dump());
+        open("ExchangeCodePreview", {{"exchangeCode", "x"}, {"data", one.record}});
+        EXPECT_EQ(driver.shown("Node_enough") ? driver.text("Node_enough") : "", one.text);
+        for (const char* tip : {"tip_timeout", "tip_out_of_stock"}) EXPECT_EQ(driver.shown(tip), tip == std::string(one.tip));
+        EXPECT_EQ(driver.shown("Button_confirm"), one.claims);
+        tap("Button_cancel");
+    }
+}
+
+TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
+    struct {
+        int64_t expireAt, remain, cd;
+        const char* text;  // "": it can be claimed
+    } cases[] = {{90, 5, 0, ""},
+                 {90, 5, 90000, "2天后"},
+                 {90, 5, 3601, "2小时后"},
+                 {90, 5, 61, "2分钟后"},
+                 {90, 5, 59, "59秒后"},
+                 {90, 0, 59, "9个礼包码已全部领完"},
+                 {0, 0, 59, "该礼包码已失效！"}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.text);
+        Panels::open("NewLiveGiftPanel", {{"exchangeCode", "x"},
+                                          {"data",
+                                           {{"expireAt", one.expireAt}, {"remain", one.remain}, {"cd", one.cd}, {"allremain", 9},
+                                            {"anchorCode", "77"}, {"anchorName", "慢慢"}, {"props", "6,5|45001,1"}}}});
+        driver.wait(0.1);
+        EXPECT_EQ(driver.shown("Button_double"), !*one.text);
+        EXPECT_NE(driver.text("giftState").find(one.text), std::string::npos) << driver.text("giftState");
+        driver.wait(1);
+        tap("NewLiveGiftPanel/Button_close");
+    }
+    open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", {{"expireAt", 3}, {"remain", 5}, {"cd", 2}}}});
+    driver.wait(1.2);
+    EXPECT_TRUE(driver.shown("Button_double"));  // without a new request
+    driver.wait(1.5);
+    EXPECT_FALSE(driver.shown("Button_double"));
+}
+
+TEST_F(WelfareTest, TheOfferToRateIsFollowedByOneThanks) {
+    open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", {{"expireAt", 90}, {"remain", 5}}}});
+    open("EvaluateSaveSurprisesGift");
+    tap("EvaluateSaveSurprisesGift/Button_cancel");
+    EXPECT_TRUE(PD::evaluate_from_code);
+    for (bool thanks : {true, false}) {
+        driver.background(5);
+        driver.wait(1);
+        EXPECT_EQ(there("EvaluateSaveSurprisesGiftTips"), thanks);
+        if (thanks) tap("EvaluateSaveSurprisesGiftTips/Button_confirm");
+    }
+}
+
+TEST_F(WelfareTest, StarWelfareThatHasEndedCloses) {
+    ASSERT_EQ(play(R"(reply star_index {"code":-40004,"message":"活动已结束"})"), "");
+    open("AddstarAward");
+    EXPECT_FALSE(there("AddstarAward"));
+    answer("star_index", Json::object());
+    open("AddstarAward");
+    EXPECT_TRUE(driver.shown("AddstarAward/default"));
+    tap("AddstarAward/closeBtn");
+}
+}  // namespace
