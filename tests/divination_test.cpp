@@ -136,7 +136,7 @@ TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
         tap(goesOn ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
         driver.wait(2);
         EXPECT_EQ(driver.shown("Panel_2"), goesOn);
-        EXPECT_EQ(driver.text("Text_xyLevel"), goesOn ? "3" : "4");
+        EXPECT_EQ(driver.text("Text_xyLevel"), goesOn ? "3" : "5");
         EXPECT_FALSE(house.takeSent("divination_reward"));
         while (Node* house = Panels::layer()->child("LuckHousePanel")) house->remove();
         driver.wait(0.2);

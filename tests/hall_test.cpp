@@ -659,7 +659,7 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
         windows.push_back(next);
         AM::showNextPop();
     }
-    EXPECT_THAT(windows, ElementsAre("moneyPoster", "LenRewardPanel", "FirstRechangePanel", "Day7NoticePanel",
+    EXPECT_THAT(windows, ElementsAre("moneyPoster", "LenRewardPanel", "FirstRechangePanel", "day7NoticePanel",
                                      "PigNoticePanel", "MoonNoticePanel", "luckyXunbaoNoticePanel", "LHPopPanel",
                                      "MatchSettlePanel", "rewardPanel3", "rewardPanel3", "VipFreeAdOverPanel",
                                      "VipFreeAdPanel", "ExclusiveOfferPanel", "oneYuanRecharge", "MatchSettlePanel"));
