@@ -332,6 +332,17 @@ TEST(Economy, AnswersByPathOrNotAtAll) {
     EXPECT_THROW(table("economies"), std::out_of_range);
 }
 
+TEST(Economy, ShopsPriceByWorth) {
+    struct {
+        const char* goods;
+        int64_t diamonds;
+    } cases[] = {{"6,1000;4,5", 15},   {"45002,2", 60}, {"10,1", 900},   {"1010,2", 45},  // a skin, and two of its forty pieces
+                 {"2506,5", 50},       {"3504,4", 40},  {"44017,1", 60},  // pieces of an effect and a pendant; a pack of 2000 gold and more
+    };
+    for (const auto& [goods, diamonds] : cases) EXPECT_EQ(worthOf(goodsIn(goods)), diamonds) << goods;
+    EXPECT_THROW(worthOf(goodsIn("44101,1")), std::out_of_range);  // what one chooses from has none
+}
+
 // Twenty minutes a day for a month, a third of the adverts watched. What a day brings is to stay near what the economy is
 // built on.
 TEST_F(World, ACasualPlayersMonth) {

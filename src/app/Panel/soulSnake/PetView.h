@@ -16,6 +16,10 @@ inline constexpr Words changeFood = "这种吃完了，换一种吧";
 inline constexpr Words levelAward = "级奖励";
 }  // namespace LG::soulSnakeData
 
+namespace PD {
+inline Json soulSnakeSources;  // where its food comes from, as its home was told
+}
+
 struct Pet {
     Pet() = default;
     explicit Pet(const Json& record)

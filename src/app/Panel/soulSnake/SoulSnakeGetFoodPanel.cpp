@@ -1,5 +1,4 @@
-// Where the pet's food comes from: some for an advert, right here, the rest by playing. Whoever opened it hears how often the
-// adverts were watched.
+// Where the pet's food comes from: some for an advert, right here, the rest by playing.
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/soulSnake/PetView.h"
@@ -30,24 +29,19 @@ struct Source {
 
 class SoulSnakeGetFoodPanel : public BaseGame {
 public:
-    explicit SoulSnakeGetFoodPanel(const Json& sources) : sources_(sources) {}
-
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDHSLQSW);
         load("soulSnake/soulSnakeGetFood.csb");
         AM::nodeAction(node("bg"));
         tellPage(kPage);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            decide(sources_);
-        });
         list_.build({.host = node("list"), .gap = {0, kRowGap}, .first = kListEnds, .last = kListEnds},
                     [this](ListCell& cell, const Source& source) { showSource(cell, source); });
-        std::vector<Source> rows(sources_.begin(), sources_.end());
-        list_.show(std::move(rows));
+        showSources();
     }
 
 private:
+    void showSources() { list_.show(std::vector<Source>(PD::soulSnakeSources.begin(), PD::soulSnakeSources.end())); }
+
     void showSource(ListCell& cell, const Source& source) {
         const bool isVideo = source.jump == 0, open = source.times < source.most;
         const std::string count = "(" + std::to_string(source.times) + "/" + std::to_string(source.most) + ")";
@@ -67,22 +61,21 @@ private:
 
     void claim(const ListCell& cell) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(video));
-        auto book = [](const Reply& reply) {
-            if (reply.ok()) AM::showCommonAward(reply.data());
+        auto book = [place = cell.idx](const Reply& reply) {
+            if (!reply.ok()) return;
+            AM::showCommonAward(reply.data());
+            if (place < int(PD::soulSnakeSources.size())) PD::soulSnakeSources.item(place).set("times", reply.data()["videoTimes"]);
         };
-        auto show = [this, place = cell.idx](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
-            sources_.item(place).set("times", reply.data()["videoTimes"]);
-            list_.records()[size_t(place)].times = reply.data()["videoTimes"].integer();
-            list_.refresh();
+        auto show = [this](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            showSources();
         };
         Machine::claim(cell.node("btn_claim"), "snake_feed_video_food", {},
                        {.book = book, .show = show, .others = node("list"), .ad = TM::AD_VIDHSLQSW});
     }
 
-    Json sources_;
     ListOf<Source> list_;
 };
 
-Panels::Entry entry("SoulSnakeGetFoodPanel", [](const Json& sources) { return make<SoulSnakeGetFoodPanel>(sources); });
+Panels::Entry entry("SoulSnakeGetFoodPanel", [](const Json&) { return make<SoulSnakeGetFoodPanel>(); });
 }  // namespace

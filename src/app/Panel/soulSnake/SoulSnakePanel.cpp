@@ -24,7 +24,7 @@
 
 namespace {
 constexpr int kPage = 1600901;
-constexpr int kNone = -1;
+constexpr int kNone = -1, kFitting = 4;  // foods that need no scrolling
 constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kFills = 0.2, kFlight = 0.4, kMealSize = 0.62;
 constexpr Vec2 kThought{34, 30}, kGainAt{190, 84};  // from the head; from where the length stands
 enum Feeding { one, all };
@@ -55,6 +55,7 @@ public:
         if (first) after(0, [this] { guide(); });
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
         else AM::getSoulSnakeData(alive(this, [this] { showAll(); }));
+        PD::soulSnakeSources = {};
         requestSources();
     }
 
@@ -154,6 +155,7 @@ private:
         std::vector<int> places;
         while (places.size() < foods().size()) places.push_back(int(places.size()));
         list_.show(std::move(places));
+        list_.list()->table().setBounce(int(foods().size()) > kFitting);
         showWish();
     }
 
@@ -192,7 +194,7 @@ private:
     void feedFood(Feeding feeding) {
         clicked(feeding == one ? feed : feedAll);
         const int64_t chosen = chosen_ == kNone ? 0 : heldOf(food(chosen_));
-        if (firstHeld() == kNone) return openSources();
+        if (firstHeld() == kNone) return void(Panels::open("SoulSnakeGetFoodPanel", {}, pops_));
         if (feeding == one && chosen == 0) return TipMg::showTip(LG::soulSnakeData::changeFood);
         Json params{{"type", int(feeding)}};
         if (feeding == one) params.set("num", 1).set("id", food(chosen_)["id"]);
@@ -231,7 +233,7 @@ private:
     // To its mouth, wherever that goes meanwhile.
     void fly(int place) {
         const auto icon = AM::getItemIcon(food(place)["id"].integer());
-        const auto cell = node("foods")->find("cell_" + std::to_string(place));  // may be out of view
+        Node* cell = list_.list()->getCellAtIndex(place);  // null while it is out of view
         if (!icon || !cell) return;
         auto* meal = view()->add<Image>(icon->icon);
         const Vec2 from = view()->ownPoint(cell->worldPoint({cell->width() / 2, cell->height() / 2}));
@@ -260,20 +262,15 @@ private:
 
     void requestSources() {
         Machine::requestMsg("snake_feed_food_access", {}, alive(this, [this](const Reply& reply) {
-                                if (reply.ok()) sources_ = reply.data()["list"];
+                                if (reply.ok()) PD::soulSnakeSources = reply.data()["list"];
                                 else TipMg::showTip(reply.message());
                             }));
-    }
-    void openSources() {
-        BaseGame* shown = Panels::open("SoulSnakeGetFoodPanel", sources_, pops_);
-        if (shown) shown->whenDecided(alive(this, [this](const Json& counted) { sources_ = counted; }));
     }
 
     Node* pops_ = nullptr;  // what comes up over the window
     PetView pet_;
     ListOf<int> list_;
     int chosen_ = kNone;  // a place in the list of foods
-    Json sources_ = Json::list();
 };
 
 Panels::Entry entry("SoulSnakePanel", [](const Json&) { return make<SoulSnakePanel>(); });
