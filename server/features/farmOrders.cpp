@@ -22,9 +22,16 @@ int64_t doneOf(Call& call, const Json& order) {
     return std::ranges::count_if(Economy::at("farm.orders"), [&](const Json& other) { return other["id"] != finishTasks && stateOf(call, other) != open; });
 }
 
+// The great one first, then what pays, what is open, and what is done with.
 Json list(Call& call) {
+    const Json& orders = Economy::at("farm.orders");
+    std::vector<Json> sorted(orders.begin(), orders.end());
+    std::ranges::stable_sort(sorted, {}, [&](const Json& order) {
+        const State state = stateOf(call, order);
+        return order["id"] == finishTasks ? -1 : state == finished ? 0 : state == open ? 1 : 2;
+    });
     Json rows = Json::list();
-    for (const Json& order : Economy::at("farm.orders"))
+    for (const Json& order : sorted)
         rows.push({{"id", order["id"]},
                    {"key", order["key"]},
                    {"taskDesc", order["text"]},

@@ -45,11 +45,13 @@ private:
     void guide() {
         setVisible("btn_double", false);
         node("btn_get")->setX(node("bg")->width() / 2);
-        if (PigData::curGuideStep != 5 && PigData::curGuideStep != 11) return;
-        for (const char* button : {"btn_get", "btn_close"}) node(button)->setTouchEnabled(false);
-        after(kGuideWaits, [this] {
-            node("btn_get")->setTouchEnabled(true);
-            pointAt("btn_get");
+        const auto setDead = [this](bool dead) {
+            for (const char* button : {"btn_get", "btn_close"}) node(button)->setTouchEnabled(!dead);
+        };
+        setDead(true);
+        after(kGuideWaits, [this, setDead] {  // by then the guide has gone on
+            setDead(false);
+            if (PigData::curGuideStep == 5 || PigData::curGuideStep == 11) pointAt("btn_get");
         });
     }
 

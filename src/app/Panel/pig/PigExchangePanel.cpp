@@ -53,7 +53,7 @@ struct Goods {
 class PigExchangePanel : public PigPopup {
 public:
     void onEnter() override {
-        build("pig/pigExchange.csb", kPage);
+        build("pig/pigExchange.csb", kPage, PigData::guideIsOver);  // the guide points at things at once
         showMoney();
         listen(TM::UPDATE_PIG_FOOD_MONEY, [this] { showMoney(); });
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });

@@ -21,11 +21,11 @@ namespace {
 constexpr double kVipMark = 0.7, kFades = 0.5;
 }
 
-void PigPopup::build(const std::string& layout, int page) {
+void PigPopup::build(const std::string& layout, int page, bool comesIn) {
     page_ = page;
     tell(GPD::TYPE_SHOW);
     load(layout);
-    AM::nodeAction(node("bg"));
+    if (comesIn) AM::nodeAction(node("bg"));
     whenClosed([this] { close(); });
 }
 
@@ -112,13 +112,15 @@ void PigPopup::pointAt(const std::string& name) {
                      .pos = button->worldPoint({button->width() / 2, button->height() / 2}),
                      .createWidget =
                          [button] {
-                             Ref<Node> copy = button->clone();
+                             Ref<Node> copy = button->clone(true);
                              copy->setVisible(true);
                              copy->setOpacity(0);
                              copy->run(Act::fadeIn(kFades));
                              return copy;
                          },
-                     .closeCallback = [](bool) { PigGuideManager::checkGuide(); },
+                     .closeCallback = [](bool inWidget) {
+                         if (inWidget) PigGuideManager::checkGuide();
+                     },
                      .alphaBg = true});
     button->setVisible(false);
 }

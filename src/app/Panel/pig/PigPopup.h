@@ -11,7 +11,7 @@
 class PigPopup : public BaseGame {
 protected:
     // `page`: its number in GPD, 0 when nobody counts it.
-    void build(const std::string& layout, int page);
+    void build(const std::string& layout, int page, bool comesIn = true);
     void tell(const std::string& kind, int what = 0) const;  // shown, tapped or closed; 0: nothing more to say
     void whenTapped(const std::string& button, int what, std::function<void()> fn);  // and told
     void whenClosed(std::function<void()> fn);        // by its X, which has been told; else it just closes
