@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigGuideManager.h"
 #include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Player/HallState.h"
@@ -397,6 +398,54 @@ TEST_F(FarmBoard, AFarmWithoutGoldInItsAnswerIsAskedForTenTimes) {
     driver.wait(20);
     EXPECT_EQ(asked("pig_getInfo"), 10);
     EXPECT_EQ(driver.node("PigSkipPanel"), nullptr);
+}
+
+TEST_F(FarmBoard, TheGuideLeadsFromTheFirstDishToTheExchange) {
+    enter({{"level", 1}, {"gold", 300}, {"foodValue", 0}, {"step", 0}, {"guided", false}, {"site", Json::list()}});
+    auto tap = [&](const char* name) {
+        ASSERT_TRUE(driver.waitFor(name, 5)) << name;
+        driver.wait(1);
+        EXPECT_TRUE(driver.tap(name)) << driver.why();
+        driver.wait(0.5);
+    };
+    const char *buy = "GameGuidePanel/btn_buy", *take = "GameGuidePanel/btn_get";
+    tap(buy);
+    tap(buy);
+    drag(1, plate(6));  // not onto the other: both stay
+    EXPECT_EQ(site(), "[1,1,0,0,0,0,0,0,0,0,0,0]");
+    drag(1, plate(2));
+    for (const char* next : {take, take, buy, buy}) tap(next);
+    drag(1, plate(3));
+    driver.wait(0.5);
+    drag(2, plate(3));
+    for (const char* next :
+         {take, take, "GameGuidePanel/Button_exchange", "GameGuidePanel/know", "GameGuidePanel/btn_close"})
+        tap(next);
+    EXPECT_EQ(site(), "[0,0,3,0,0,0,0,0,0,0,0,0]");
+    EXPECT_EQ(PigData::foodMoney, 40 + 60);
+    tap("PigGuidePanel/btn_get");
+    EXPECT_TRUE(PigData::guideIsOver);
+    house.server([&](LocalServer& server) {
+        EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), PigData::foodMoney);
+    });
+}
+
+TEST_F(FarmBoard, AGuideThatWasLeftGoesOnWithItsDishesOnTheTable) {
+    for (auto [reported, resumed, table] :
+         std::initializer_list<std::tuple<int, int, const char*>>{{0, 0, "[0,0,0"},
+                                                                  {2, 1, "[1,0,0"},
+                                                                  {3, 2, "[1,1,0"},
+                                                                  {4, 5, "[2,0,0"},
+                                                                  {8, 7, "[1,1,2"},
+                                                                  {9, 8, "[2,2,0"},
+                                                                  {12, 11, "[3,0,0"},
+                                                                  {13, 14, "[3,0,0"},
+                                                                  {15, 15, "[0,0,0"}}) {
+        PigData::init();
+        EXPECT_EQ(PigGuideManager::resumed(reported), resumed);
+        if (resumed < 15) PigGuideManager::layDishes(resumed);
+        EXPECT_EQ(site().substr(0, 6), table) << reported;
+    }
 }
 
 TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {

@@ -38,6 +38,9 @@ public:
         ++done_;
         fetch();
     }
+    void onExit() override {
+        if (!PigData::homePanel) PigData::stopTick();
+    }
 
 private:
     void showProgress(int percent, bool animated) {

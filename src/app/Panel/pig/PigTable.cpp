@@ -27,7 +27,7 @@ constexpr double kAside = 80, kMove = 0.2;      // of a merge
 constexpr double kPop = 1.4, kPulse = 1.2, kLit = 1.1, kBeat = 0.1, kHop = 10;
 constexpr int kLight = 153;
 constexpr double kFalls = 0.3, kBoxScale = 0.9, kBoxRests = 2;
-constexpr double kRise = 100, kRises = 1, kFloatAt = 70;
+constexpr double kRise = 100, kRises = 1, kMelts = 0.4, kFloatAt = 50;
 constexpr int kEachFloat = 3;  // seconds, and their worth
 
 std::string pictureOf(int grade) { return "pig_" + std::to_string(grade) + ".png"; }
@@ -161,6 +161,7 @@ void PigTable::earn(int index) {
     text->setPosition({cell.view->width() / 2, cell.view->height() / 2 + kFloatAt});
     cell.view->addChild(text);
     text->run(Act::sequence({Act::moveBy(kRises, {0, kRise}), Act::removeSelf()}));
+    text->run(Act::sequence({Act::wait(kRises - kMelts), Act::fadeOut(kMelts)}));
 }
 
 // --- Dragging
