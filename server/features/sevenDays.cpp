@@ -25,8 +25,8 @@ int64_t reached(const Json& account, const std::string& key) {
     if (key == "sign_reward") return account["sign"]["days"].integer();
     if (key == "double_sign") return account["progress"]["signedTwice"].integer();
     if (key == "double_settle") return account["progress"]["doubled"].integer();
-    if (key == "lottery_num") return account["progress"]["draws"].integer();
-    if (key == "ten_lottery") return account["progress"]["tenDraws"].integer();
+    if (key == "lottery_num") return account["boxes"]["drawn"].integer();
+    if (key == "ten_lottery") return account["boxes"]["tens"].integer();
     return 0;
 }
 

@@ -35,6 +35,7 @@ namespace {
 constexpr int kDays = 7, kCards = 3;
 constexpr int kFirstPage = 1510002, kBoxPage = 1510009;  // of the stages, one after the other
 constexpr double kBoxOpens = 1;
+constexpr Color kLocked{196, 204, 236};
 
 // The rainbow: its bands stand below each other at the tabs, run together in the middle, and end in the chest.
 constexpr double kTop = 666, kBand = 95.14, kArcTop = 580, kArcBand = 23.43;
@@ -42,7 +43,7 @@ constexpr double kBandsBegin = 168, kTogether = 660, kFalls = 0.00034;
 constexpr double kBandEnds[kDays] = {1200, 1188, 1174, 1160, 1146, 1132, 1118};
 constexpr double kFills = 0.8;
 
-const std::vector<Vec2> kSlide{{690, 604}, {802, 597}, {892, 587}, {981, 571}, {1066, 541}, {1118, 536}};
+const std::vector<Vec2> kSlide{{708, 603}, {802, 597}, {892, 587}, {981, 571}, {1066, 541}, {1118, 536}};
 constexpr double kSlides = 1.4;
 
 struct Task {
@@ -197,6 +198,7 @@ private:
             const Day& day = days_[size_t(i)];
             const ByName tab(node(name));
             tab.setVisible("lock", !day.open);
+            tab.node("icon")->setTint(day.open ? Color{} : kLocked);
             tab.setVisible("redpoint", day.open && day.has(Task::ready));
             onTap(name, [this, i] { choose(i); });
         }
@@ -289,6 +291,7 @@ private:
     void go(const std::string& key) {
         const auto found = std::ranges::find(TaskKeys::taskJumpKey, key);
         enum { score = 1, play, draws, rewards, signs, kills, teams, doublePay, length, doubleSign, tenDraws };
+        if (key == TaskKeys::taskJumpKey[rewards]) return;
         if (HallPanel::current()) {
             switch (found - std::begin(TaskKeys::taskJumpKey)) {
                 case score:
@@ -309,8 +312,6 @@ private:
                 case teams:
                     if (Hall::mayEnter(PD::funcEnums::GameTeam)) Hall::openGroupPanel();
                     break;
-                case rewards:
-                    return;
             }
         }
         leave();
