@@ -1,7 +1,5 @@
 // What newcomers and others are given: the first seven days, stars, gift codes, and the rating that follows a streamer's gift.
 
-#include "engine/scene/Found.h"
-#include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/Evaluate.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Switches.h"

@@ -69,6 +69,7 @@ private:
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(id));
         if (id > kOpenPrizes) return TipMg::showTip(LG::exchangeOver);
         auto show = [this, index](const Reply& reply) {
+            if (reply.unanswered()) AM::getDivinationMainData(alive(this, [this] { showAll(); }));  // it may be the player's
             if (!reply.ok()) return TipMg::showTip(reply.message());
             spend(PD::divinationData["exchange"][index]["need"].integer());
             showAll();

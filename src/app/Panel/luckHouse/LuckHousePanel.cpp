@@ -224,7 +224,11 @@ private:
         useVideo_ = video;
         auto answered = [this, then = std::move(then)](const Reply& reply) {
             drawing_ = false;
-            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                if (reply.unanswered()) updateMainData();  // it may have been paid all the same
+                return;
+            }
             awardData_ = reply.data();
             divinationId_ = awardData_["divinationId"];
             level_ = int(awardData_["divinationTimes"].integer());
