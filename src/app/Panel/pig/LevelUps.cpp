@@ -35,7 +35,7 @@ public:
     PigLevelUpPanel(int before, std::function<void()> closed) : before_(before), closed_(std::move(closed)) {}
 
     void onEnter() override {
-        build("pig/pigLevelUp.csb", kLevelPage);
+        build("pig/pigLevelUp.csb", kLevelPage, {.what = before_ + 1});
         for (const char* hidden : {"btn_close", "btn_get", "tip"}) setVisible(hidden, false);
         for (const char* food : {"food_1", "food_2"}) {
             showDish(food, before_);
@@ -48,10 +48,15 @@ public:
     }
 
 private:
+    static void behind(Skeleton* light) {  // the dishes
+        if (light) light->setOrder(-1);
+    }
+
     void comeIn() {
         for (const char* food : {"food_1", "food_2"}) {
             fadeIn(node(food));
-            AM::addSpine(node("foods"), kLightning, {.playName = "animation_chuxian", .pos = node(food)->position(), .loop = false, .autoRemove = true});
+            behind(AM::addSpine(node("foods"), kLightning,
+                                {.playName = "animation_chuxian", .pos = node(food)->position(), .loop = false, .autoRemove = true}));
         }
     }
 
@@ -76,7 +81,7 @@ private:
     }
 
     void name() {
-        if (light_) light_->setOrder(-1);
+        behind(light_);
         const FoodSundry* dish = GD::foodSundry[before_ + 1];
         setText("tip", dish ? dish->name : "");
         fadeIn(node("tip"));

@@ -119,6 +119,7 @@ void PigBoxes::tap(int index) {
 }
 
 void PigBoxes::open(int index, int grade, std::function<void()> done) {
+    board_.node->cancel(opening_[size_t(index)]);
     Node* cell = board_.cell(index);
     auto box = cell->find("animi");
     auto* animation = box && !box->children().empty() ? dynamic_cast<Skeleton*>(box->children().front().get()) : nullptr;

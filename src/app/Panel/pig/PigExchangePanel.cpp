@@ -29,6 +29,7 @@
 
 namespace {
 constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds of items
+constexpr int kGoodsStep = 13, kLeaveStep = 14;                            // of the guide
 constexpr Vec2 kStep{231, 244};
 constexpr double kEach = 0.01;  // seconds between two cells
 constexpr double kCellSnake = 0.55, kShownSnake = 1, kHeadAt = 0.4;  // its body hangs down from above
@@ -53,7 +54,7 @@ struct Goods {
 class PigExchangePanel : public PigPopup {
 public:
     void onEnter() override {
-        build("pig/pigExchange.csb", kPage, PigData::guideIsOver);  // the guide points at things at once
+        build("pig/pigExchange.csb", kPage, {.comesIn = PigData::guideIsOver});  // the guide points at things at once
         showMoney();
         listen(TM::UPDATE_PIG_FOOD_MONEY, [this] { showMoney(); });
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
@@ -96,21 +97,22 @@ private:
         list->setInnerSize({list->width(), std::max(list->height(), rows * kStep.y)});
         cancel(building_);
         building_ = every(kEach, [this, next = size_t(0)](double) mutable {
-            if (next >= goods_.size()) {
-                cancel(building_);
-                return guide();
-            }
-            // What this version does not know hides the rest.
-            if (!goods_[next].item) return cancel(building_);
-            showCell(next++);
+            if (next < goods_.size() && goods_[next].item) return showCell(next++);
+            cancel(building_);
+            hideFrom(next);  // what this version does not know hides the rest, too
+            if (next == goods_.size()) guide();
         });
     }
 
+    void hideFrom(size_t index) {
+        while (auto made = node("list")->find(nameOf(index++))) made->setVisible(false);
+    }
+
+    static std::string nameOf(size_t index) { return "item_" + std::to_string(index + 1); }
     Node* cell(size_t index) {
-        const std::string name = "item_" + std::to_string(index + 1);
-        if (auto made = node("list")->find(name)) return made.get();
+        if (auto made = node("list")->find(nameOf(index))) return made.get();
         Ref<Node> cell = sample_->clone();
-        cell->setName(name);
+        cell->setName(nameOf(index));
         cell->onClick([this, index] {
             if (index != chosen_) choose(index);
         });
@@ -187,8 +189,9 @@ private:
 
     void guide() {
         if (PigData::guideIsOver) return;
-        if (PigData::curGuideStep == 13 && goods_.size() > 1) presentGoods();
-        if (PigData::curGuideStep == 14) pointAt("btn_close");
+        if (PigData::curGuideStep == kGoodsStep && goods_.size() < 2) PigGuideManager::checkGuide();  // nothing to present
+        if (PigData::curGuideStep == kGoodsStep) presentGoods();
+        else if (PigData::curGuideStep == kLeaveStep) pointAt("btn_close");
     }
 
     // The first two goods without their buttons, what they are for, and after a moment a button to go on.

@@ -28,6 +28,7 @@ constexpr double kBelow = 168, kAlone = 218;  // the free turn
 constexpr int64_t kHour = 3600, kDay = 86400;
 constexpr int kBoxes = 3;
 
+enum Way : int { forFood = 1, forNothing };  // or for an advert
 enum Slot : int { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
 constexpr const char* kIcons[] = {"pigUI_foodIcon.png",     "pigUI_moreFoodIcon.png", "pigUI_speedUpIcon.png",
                                   "pigUI_moreGoldIcon.png", "pigUI_lessGoldIcon.png", "pigUI_icon_-1.png"};
@@ -42,7 +43,7 @@ struct Offer {  // as the server tells it
 class PigLunPanPanel : public PigPopup {
 public:
     void onExit() override {
-        if (spinning()) book(won_);
+        if (spinning()) credit(won_);
     }
     void onEnter() override {
         AM::preloadAd(TM::AD_VODZPCJ);
@@ -56,8 +57,8 @@ public:
             tell(GPD::TYPE_CLOSE, 1);
             close();
         });
-        whenTapped("btn_food", 1, [this] { tapped(1); });
-        whenTapped("btn_free", 2, [this] { tapped(2); });
+        onTap("btn_food", [this] { ask(forFood); });
+        onTap("btn_free", [this] { ask(forNothing); });
         request();
     }
 
@@ -101,24 +102,26 @@ private:
         button->setVisible(on);
     }
 
-    void tapped(int type) {
+    void ask(Way type) {
+        if (spinning()) return;
+        tapped(type);
         if (!offer_) return;
-        const bool food = type == 1;
+        const bool food = type == forFood;
         if ((food ? offer_->foodSurTimes : offer_->advSurTimes) <= 0)
             return TipMg::showTip(food ? LG::pig::haveNoLunpanTimeWithfv : LG::pig::haveNoLunpanTimeWithad);
         turn(type);
     }
 
-    void turn(int type) {
-        const bool food = type == 1;
+    void turn(Way type) {
+        const bool food = type == forFood;
         const int64_t price = food ? offer_->foodTurnNeed : 0;
         claim(node(food ? "btn_food" : "btn_free"), {.link = "fine_food_turn",
-                                                     .params = {{"type", type}},
+                                                     .params = {{"type", int(type)}},
                                                      .book =
                                                          [price, wheel = Weak<PigLunPanPanel>(this)](const Json& data) {
                                                              pay(price);
                                                              if (wheel && wheel->there()) wheel->spin(data);
-                                                             else book(data);
+                                                             else credit(data);
                                                          },
                                                      .failed = [this] { request(); },
                                                      .ad = food || offer_->free ? "" : TM::AD_VODZPCJ,
@@ -133,23 +136,23 @@ private:
         turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] { after(kRests, [this] { stand(); }); }});
     }
     void stand() {
-        book(std::exchange(won_, {}));
+        const Json award = credit(std::exchange(won_, {}));
+        if (award.exists()) PigTool::showGetAwardPanel(award);
         request();
     }
     bool spinning() const { return won_.exists(); }
 
-    static void book(const Json& won) {
-        const auto award = [](PigPopups::Award type, const Json& count) {
-            PigTool::showGetAwardPanel({{"type", int(type)}, {"count", count}});
-        };
+    // Gives what is to be shown; absent for nothing.
+    static Json credit(const Json& won) {
+        const auto award = [](PigPopups::Award type, const Json& count) { return Json{{"type", int(type)}, {"count", count}}; };
         switch (won["rewardId"].integer()) {
             case someFood:
             case muchFood:
-                if (won["foodValue"].integer() <= 0) return;
+                if (won["foodValue"].integer() <= 0) return {};
                 PigData::setFoodMoney(won["foodValue"].integer(), true);
                 return award(PigPopups::Award::foodValue, won["foodValue"]);
             case speed:
-                if (won["spendTime"].integer() <= 0) return;
+                if (won["spendTime"].integer() <= 0) return {};
                 PigData::setSpeedUp(true, won["spendTime"].integer(), true);
                 return award(PigPopups::Award::speedUp, won["spendTime"]);
             case hourOfGold:
@@ -159,8 +162,9 @@ private:
                 return award(PigPopups::Award::gold, PigTool::getRPScoreShow(gold));
             }
             case boxes:
-                award(PigPopups::Award::juniorBoxes, kBoxes);
-                return PigBoxes::serve(PigData::levelRules().juniorBoxOpenFood, kBoxes);
+                PigBoxes::serve(PigData::levelRules().juniorBoxOpenFood, kBoxes);
+                return award(PigPopups::Award::juniorBoxes, kBoxes);
+            default: return {};
         }
     }
 

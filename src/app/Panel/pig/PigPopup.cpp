@@ -21,11 +21,11 @@ namespace {
 constexpr double kVipMark = 0.7, kFades = 0.5;
 }
 
-void PigPopup::build(const std::string& layout, int page, bool comesIn) {
+void PigPopup::build(const std::string& layout, int page, Opening opening) {
     page_ = page;
-    tell(GPD::TYPE_SHOW);
+    tell(GPD::TYPE_SHOW, opening.what);
     load(layout);
-    if (comesIn) AM::nodeAction(node("bg"));
+    if (opening.comesIn) AM::nodeAction(node("bg"));
     whenClosed([this] { close(); });
 }
 
@@ -42,10 +42,14 @@ void PigPopup::whenClosed(std::function<void()> fn) {
 
 void PigPopup::whenTapped(const std::string& button, int what, std::function<void()> fn) {
     onTap(button, [this, what, fn = std::move(fn)] {
-        tell(GPD::TYPE_CLICK, what);
-        tapped_ = what;
+        tapped(what);
         fn();
     });
+}
+
+void PigPopup::tapped(int what) {
+    tell(GPD::TYPE_CLICK, what);
+    tapped_ = what;
 }
 
 void PigPopup::tellWatched(int what) const {

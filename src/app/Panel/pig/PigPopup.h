@@ -10,10 +10,16 @@
 
 class PigPopup : public BaseGame {
 protected:
+    struct Opening {
+        int what = 0;  // told with the page
+        bool comesIn = true;
+    };
     // `page`: its number in GPD, 0 when nobody counts it.
-    void build(const std::string& layout, int page, bool comesIn = true);
+    void build(const std::string& layout, int page, Opening opening);
+    void build(const std::string& layout, int page) { build(layout, page, {}); }
     void tell(const std::string& kind, int what = 0) const;  // shown, tapped or closed; 0: nothing more to say
     void whenTapped(const std::string& button, int what, std::function<void()> fn);  // and told
+    void tapped(int what);  // tells it; what an advert then adds is told by the same number
     void whenClosed(std::function<void()> fn);        // by its X, which has been told; else it just closes
 
     // A button that costs or grants. It is dead until the answer is there; an advert comes first, if it has one.

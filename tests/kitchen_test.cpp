@@ -1,0 +1,231 @@
+// What comes up over the food farm's table, and what the server grants for it.
+
+#include "server/Money.h"
+#include "src/app/Panel/pig/PigBoxes.h"
+#include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigPanel.h"
+#include "src/app/Panel/pig/PigPopups.h"
+#include "tests/logged_in.h"
+#include "tests/visitor.h"
+
+namespace {
+struct FarmWindows : testing::Test {
+    int64_t now = 1'766'400'000'000;
+    LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
+
+    FarmWindows() { ask("pig_getInfo"); }
+    Json ask(const std::string& link, Json params = Json::object()) {
+        params.set("publicParams", identity("100001"));
+        Json reply;
+        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        return reply;
+    }
+    bool refused(const std::string& link, Json params) { return ask(link, std::move(params))["code"].integer() != 0; }
+    Json& farm() { return server.account("100001").put("farm"); }
+    int64_t foodValue() { return ask("pig_getInfo")["data"]["food_value"].integer(); }
+    Json order(int id) {
+        const Json reply = ask("pig_task");
+        for (const Json& row : reply["data"]["taskList"])
+            if (row["id"] == id) return row;
+        return {};
+    }
+};
+}  // namespace
+
+TEST_F(FarmWindows, AnOrderPaysOnceAndOnceMoreForAnAdvertEachDay) {
+    const int64_t before = foodValue();
+    EXPECT_EQ(order(2)["state"].integer(), 2);  // the player is here
+    EXPECT_TRUE(ask("setInfo", {{"site", "[8,0,0,0,0,0,0,0,0,0,0,0]"}})["data"]["daily_task_tips"].flag());
+    EXPECT_TRUE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
+    EXPECT_EQ(ask("pig_task_reward", {{"id", 2}, {"type", 1}})["data"]["foodValue"].integer(), 10);
+    EXPECT_TRUE(refused("pig_task_reward", {{"id", 2}, {"type", 1}}));
+    EXPECT_FALSE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
+    EXPECT_TRUE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
+    EXPECT_TRUE(refused("pig_task_reward", {{"id", 3}, {"type", 1}}));  // not done
+    EXPECT_EQ(foodValue(), before + 20);
+    EXPECT_EQ(order(2)["state"].integer(), 1);
+
+    ask("fine_food_turn", {{"type", 2}});
+    ask("speedTime", {{"type", 1}});
+    ask("autoMerge");
+    for (int i = 0; i < 2; ++i) ask("set_daily_task", {{"id", 8}, {"num", 1}});
+    EXPECT_EQ(order(1)["complete"].integer(), 5);
+    EXPECT_EQ(order(1)["state"].integer(), 2);
+    now += 24 * 3600'000;
+    EXPECT_EQ(order(1)["complete"].integer(), 0);
+}
+
+TEST_F(FarmWindows, AStageOfTheHandbookPaysWhenAllItsDishesWereMade) {
+    const Json groups = ask("pig_getInfo")["data"]["handbook"];
+    ASSERT_EQ(groups.size(), 5u);
+    EXPECT_EQ(groups[0]["list"][3]["lvList"].dump(), "[7,8]");  // the veteran's level
+    const Json last{{"id", 1}, {"idx", 3}, {"double", 0}};
+    EXPECT_EQ(ask("pig_handbook_receive", last)["data"]["food_value"].integer(), 120);
+    EXPECT_TRUE(refused("pig_handbook_receive", last));
+    EXPECT_EQ(ask("pig_getInfo")["data"]["handbook"][0]["list"][3]["status"].integer(), 2);
+    for (const Json& wrong : {Json{{"id", 2}, {"idx", 0}}, Json{{"id", 1}, {"idx", 4}}, Json{{"id", 9}, {"idx", 0}}, Json{{"id", 1}, {"idx", -1}}})
+        EXPECT_TRUE(refused("pig_handbook_receive", wrong)) << wrong.dump();
+}
+
+TEST_F(FarmWindows, TheWheelTurnsOnceFreeThenForAdvertsAndFoodValue) {
+    farm().set("foodValue", 50);
+    const int64_t gold = farm()["gold"].integer();
+    std::string types;
+    int64_t won = 0;
+    const auto turn = [&](int type) {
+        const Json data = ask("fine_food_turn", {{"type", type}})["data"];
+        won += data["foodValue"].integer();
+        return data["rewardId"].integer();
+    };
+    for (int i = 0; i < 6; ++i) {
+        types += ask("fine_food_lottery")["data"]["advTurnType"].text();
+        turn(2);
+    }
+    EXPECT_EQ(types, "122222");
+    EXPECT_TRUE(refused("fine_food_turn", {{"type", 2}}));
+    for (int i = 0; i < 2; ++i) EXPECT_GE(turn(1), 1);
+    EXPECT_EQ(foodValue(), 50 - 2 * 20 + won);
+    farm().set("foodValue", 19);
+    EXPECT_TRUE(refused("fine_food_turn", {{"type", 1}}));
+    EXPECT_GT(farm()["gold"].integer(), gold);  // some hours' worth: the game may report as much
+}
+
+TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
+    farm().set("foodValue", 20'000);
+    const int64_t diamonds = server.account("100001")["wallet"]["diamonds"].integer();
+    EXPECT_EQ(ask("pig_exchange", {{"id", 1}})["data"]["costFoodValue"].integer(), 250);
+    EXPECT_TRUE(refused("pig_exchange", {{"id", 1}}));
+    EXPECT_EQ(server.account("100001")["wallet"]["diamonds"].integer(), diamonds + 5);
+
+    const Json skin = ask("pig_exchange", {{"id", 201}})["data"];
+    EXPECT_EQ(skin["owned"].integer(), 0);
+    EXPECT_TRUE(server.account("100001")["skins"]["owned"].holds(201));
+    giveSkin(server.account("100001"), 227);
+    const Json pieces = ask("pig_exchange", {{"id", 227}})["data"];
+    EXPECT_EQ(pieces["owned"].integer(), 1);
+    EXPECT_EQ(propCount(server.account("100001"), 1227), pieces["propNum"].integer());
+    EXPECT_TRUE(refused("pig_exchange", {{"id", 203}}));  // too dear
+    now += 24 * 3600'000;
+    EXPECT_FALSE(refused("pig_exchange", {{"id", 1}}));
+    EXPECT_TRUE(refused("pig_exchange", {{"id", 201}}));
+    EXPECT_EQ(foodValue(), 20'000 - 2 * 250 - 2 * 3000);
+}
+
+// --- On the device
+
+namespace {
+class Kitchen : public LoggedIn {
+protected:
+    Kitchen() {
+        Panels::open("PigSkipPanel");
+        EXPECT_TRUE(driver.waitUntil([] { return PigData::homePanel != nullptr; }, 20));
+        driver.wait(0.5);
+        house.sent();
+    }
+    void open(const char* panel, const Json& para = Json::object()) {
+        ASSERT_TRUE(Panels::open(panel, para, PigPopups::layer()));
+        driver.wait(3);
+    }
+    static std::string table() {
+        std::string all;
+        for (int i = 1; i <= PigData::maxCount; ++i) all += std::to_string(PigData::pigDatas[size_t(i)].grade) + " ";
+        return all;
+    }
+    static void lay(std::initializer_list<int> grades) {
+        int index = 0;
+        for (int grade : grades) PigData::updateItemData(++index, grade);
+    }
+    static constexpr const char* kNoAdvert = R"(reply AD {"result":-1,"message":"广告未看完"})";
+};
+}  // namespace
+
+TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
+    lay({1, 2, 3, 4, 5, 6, 7, 8, 0, 0, 0, 0});
+    playAll({"tap btn_shop", "wait 2"});
+    const auto sale = [&](int grade) {
+        const std::string button = "item_" + std::to_string(grade) + "/btn_buy/";
+        return driver.shown(button + "lock") ? "locked" : driver.shown(button + "free") ? "advert" : driver.text(button + "price/count");
+    };
+    EXPECT_EQ(sale(1), "60");
+    EXPECT_EQ(sale(4), "advert");
+    EXPECT_EQ(sale(6), "26");  // food value
+    EXPECT_EQ(sale(7), "locked");
+    EXPECT_TRUE(driver.shown("item_9/unknown"));
+
+    playAll({"tap item_1/btn_buy", "wait 0.5"});
+    EXPECT_EQ(sale(1), "61");
+    playAll({"tap item_4/btn_buy", "wait 4"});
+    EXPECT_EQ(sale(4), "161,000");  // it pauses
+    driver.wait(300);
+    EXPECT_EQ(sale(4), "advert");
+}
+
+TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
+    open("PigHandbookPanel");
+    const int64_t before = PigData::foodMoney;
+    playAll({"tap foodItem_1/btn_get", "wait 1", "tap PigGetFoodValuePanel/btn_close", "wait 0.5"});  // as good as taking it
+    EXPECT_EQ(PigData::foodMoney, before + 30);
+    playAll({"tap foodItem_2/btn_get", "wait 1", "tap btn_double", "wait 5"});
+    EXPECT_EQ(PigData::foodMoney, before + 30 + 100);
+    playAll({kNoAdvert, "tap foodItem_3/btn_get", "wait 1", "tap btn_double", "expect text TipPanel 广告未看完"});
+    EXPECT_EQ(PigData::foodMoney, before + 130);
+    EXPECT_TRUE(driver.shown("foodItem_3/done"));
+
+    playAll({"clear", "delay pig_handbook_receive 2", "tap foodItem_4/btn_get"});
+    EXPECT_FALSE(driver.tap("foodItem_4/btn_get"));
+    MainScene::root()->find<BaseGame>("PigHandbookPanel")->close();
+    driver.wait(3);
+    EXPECT_EQ(PigData::foodMoney, before + 130 + 120);  // granted after it had closed
+}
+
+TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
+    open("PigLunPanPanel");
+    const int64_t before = PigData::foodMoney;
+    playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":2,"foodValue":60}})", "tap btn_free", "wait 1"});
+    EXPECT_EQ(PigData::foodMoney, before);
+    driver.tap("PigLunPanPanel/btn_close");
+    driver.wait(3);
+    EXPECT_EQ(PigData::foodMoney, before + 60);
+    playAll({"tap PigGetAwardPanel/btn_get", "wait 0.5", "tap btn_food", "wait 1"});
+    EXPECT_EQ(PigData::foodMoney, before + 60 - 20);
+    MainScene::root()->find<BaseGame>("PigLunPanPanel")->close();  // it had not stopped
+    driver.wait(0.5);
+    EXPECT_EQ(PigData::foodMoney, before + 60 - 20 + 60);
+
+    open("PigLunPanPanel");
+    playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":9}})", "tap btn_food", "wait 1", "tap PigLunPanPanel/btn_close", "wait 0.5"});
+    EXPECT_EQ(driver.node("PigLunPanPanel"), nullptr);
+}
+
+TEST_F(Kitchen, BoxesThatFindNoPlateWaitOnTheButton) {
+    lay({1, 2, 3, 4, 5, 6, 7, 8, 1, 2, PigData::boxHigh, 0});
+    const int grade = PigData::levelRules().juniorBoxOpenFood;
+    playAll({"tap 764,200", "wait 1", "tap btn_ad", "wait 4"});
+    EXPECT_EQ(PigData::getDropBoxCount(), 1);
+    driver.wait(1.5);
+    EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 2 " + std::to_string(grade) + " " + std::to_string(grade) + " ");
+}
+
+TEST_F(Kitchen, QueuedBoxesLandOneASecondAndTheSmallestFirst) {
+    lay({1, 2, 3, 4, 5, 6, 7, 8, 1, 0, 0, 0});
+    PigData::boxData.boxFoodDropLeftTimes = 2;
+    for (int box : {PigData::boxFood, PigData::boxHigh, PigData::boxNormal}) PigData::recordWaitDropBox(box);
+    driver.wait(3.5);
+    EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 -3 -2 -1 ");
+    const int64_t before = PigData::foodMoney;
+    playAll({"tap 959,200", "wait 1", "tap PigGetFoodValuePanel/btn_get", "wait 0.5"});
+    EXPECT_GT(PigData::foodMoney, before);
+    EXPECT_EQ(PigData::pigDatas[12].grade, 0);
+}
+
+TEST_F(Kitchen, WhatThisVersionDoesNotKnowEndsTheList) {
+    play(R"(reply pig_exchange_page {"code":0,"data":{"list":[{"id":1,"itemId":4,"num":5,"price":9,"buyNum":2,"bought":2},)"
+         R"({"id":2,"itemId":4,"num":5,"price":9,"buyNum":0,"bought":7},{"id":3,"itemId":999999,"price":1},{"id":4,"itemId":4,"price":1}]}})");
+    open("PigExchangePanel");
+    EXPECT_TRUE(driver.shown("item_1/done"));
+    EXPECT_TRUE(driver.shown("item_2/btn_exchange"));
+    EXPECT_FALSE(driver.shown("item_3") || driver.shown("item_4"));
+    const double diamonds = PD::user.diamond;
+    playAll({R"(reply pig_exchange {"code":5,"message":"已售罄"})", "tap item_2/btn_exchange", "expect text TipPanel 已售罄"});
+    EXPECT_EQ(PD::user.diamond, diamonds);
+}
