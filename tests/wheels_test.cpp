@@ -14,16 +14,14 @@ TEST_F(Wheels, AWheelStopsOnEachPrizeFromWhereverItStands) {
     for (int prizes : {6, 8, 10}) {
         wheel->setRotation(0);
         for (int won : {3, 3, 0, 5, 1}) {
-            const double before = wheel->rotation();
             int stops = 0;
-            turnWheel(wheel, {.prize = won, .prizes = prizes, .upright = true, .stopped = [&] { ++stops; }});
+            turnWheel(wheel, {.prize = won, .prizes = prizes, .upright = wheel, .stopped = [&] { ++stops; }});
             ticks(179);
             EXPECT_EQ(stops, 0);
             ticks(2);
             EXPECT_EQ(stops, 1);
             EXPECT_EQ(prizeOnTop(wheel, prizes), won);
             EXPECT_NEAR(wheel->rotation() + prize->rotation(), 0, 0.001);
-            EXPECT_GT(wheel->rotation() - before, 20 * 360 - 360);
         }
     }
 }

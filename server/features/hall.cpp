@@ -3,7 +3,6 @@
 #include "server/features/LengthRewards.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
-#include "server/Money.h"
 #include "server/Requests.h"
 
 namespace {
@@ -26,8 +25,6 @@ Json refresh(Call& call) {
               {"match", {{"rank", tierOf(call.account)}}},
               {"blackHole", seasonOf(kHoleSeason, now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
-              {"treasure", Json::list()},
-              {"lotteryTips", propCount(call.account, ItemId::ticket) > 0},
               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
               {"firGiftPopup", 1},

@@ -23,7 +23,7 @@ int64_t needOf(int item) {
 }
 
 Json rowOf(Call& call, int item) {
-    const int theme = item % kThemes + 1;  // in whose blind box its pieces are
+    const int theme = Skins::boxOf(item);
     return {{"id", item},
             {"name", table("items")[std::to_string(item)]["itemName"]},
             {"own", int(Skins::owns(call, item))},
@@ -87,3 +87,5 @@ Feature ornaments("ornaments", [](Replies& on) {
     on.link("set_pendant", wearPendant);
 });
 }  // namespace
+
+int Skins::boxOf(int item) { return item % kThemes + 1; }

@@ -1,0 +1,187 @@
+// Blind boxes: one for each of the skins' themes. A prize comes from one of three tiers; one of ten draws is sure to be
+// rare, and the longest bad luck ends with a whole skin. Each day another box opens once for nothing.
+
+#include <algorithm>
+
+#include "server/Economy.h"
+#include "server/features/Prizes.h"
+#include "server/features/Skins.h"
+#include "server/features/UserInfo.h"
+#include "server/Tables.h"
+
+namespace {
+constexpr int kFirstBox = 1000, kThemes = 10, kEpic = 4, kLegend = 5, kUpToRare = 3;
+constexpr int kWrong = 1, kUsedUp = 2, kTooFew = 402;
+enum Tier { mystical, rare, normal, kTiers };
+constexpr const char* kTierNames[] = {"mystical", "rare", "normal"};
+
+struct Box {
+    int id = 0;
+    bool forGold = false;
+    std::vector<int> skins;
+    std::vector<Prize> tiers[kTiers];
+};
+
+Box boxOf(int theme) {
+    // Two of them take gold: who has few diamonds draws there.
+    Box box{.id = kFirstBox + theme, .forGold = theme == 4 || theme == 8};
+    const int64_t count = Economy::amount("blindBox.pieces.count");
+    auto addPieces = [&](Tier tier, int item, const char* weight) {
+        box.tiers[tier].push_back({{Skins::piecesOf(item), count}, Economy::amount(weight)});
+    };
+    for (int skin : Skins::all(Skins::snake)) {
+        if (table("items")[std::to_string(skin)]["theme"].integer() != theme) continue;
+        box.skins.push_back(skin);
+        if (int64_t weight = Economy::ofQuality("blindBox.skins", qualityOf(skin)))
+            box.tiers[mystical].push_back({{skin, 1}, weight});
+    }
+    for (int skin : box.skins) {
+        const int quality = qualityOf(skin);
+        if (quality == kLegend) addPieces(mystical, skin, "blindBox.pieces.best");
+        else addPieces(quality == kEpic ? rare : normal, skin, "blindBox.pieces.others");
+    }
+    for (Skins::Kind kind : {Skins::killEffect, Skins::pendant})
+        for (int item : Skins::all(kind))
+            if (Skins::boxOf(item) == theme && qualityOf(item) >= kEpic) addPieces(rare, item, "blindBox.pieces.others");
+    for (Tier tier : {rare, normal})
+        for (const Prize& prize : prizesIn(Economy::at(tier == rare ? "blindBox.rare" : "blindBox.normal").text()))
+            box.tiers[tier].push_back(prize);
+    return box;
+}
+
+const std::vector<Box>& boxes() {
+    static const std::vector<Box> all = [] {
+        std::vector<Box> made;
+        for (int theme = 1; theme <= kThemes; ++theme) made.push_back(boxOf(theme));
+        return made;
+    }();
+    return all;
+}
+
+// What a player has done here today; a new day begins it afresh.
+Json& today(Call& call) {
+    Json& record = call.account.put("boxes");
+    const int64_t day = gameDay(call.server.now());
+    if (record["day"].integer() != day) record.set("day", day).set("free", 0).set("adverts", 0).set("gold", 0);
+    return record;
+}
+int64_t freeBox(Call& call) { return kFirstBox + 1 + gameDay(call.server.now()) % kThemes; }
+int64_t untilRare(const Json& record, int id) {
+    return record["untilRare"][std::to_string(id)].integer(Economy::amount("blindBox.sureRareAt"));
+}
+
+Json rowOf(Call& call, const Box& box) {
+    const Json& record = today(call);
+    const bool open = box.id == freeBox(call);
+    Json row{{"id", box.id},
+             {"money", box.forGold ? 2 : 1},
+             {"lottery", Economy::amount(box.forGold ? "draw.gold" : "draw.one")},
+             {"tenslottery", box.forGold ? Economy::amount("draw.gold") * 10 : Economy::amount("draw.ten")},
+             {"freetimes", open ? Economy::amount("draw.freeADay") : 0},
+             {"dailyFreeTimes", open ? record["free"].integer() : 0},
+             {"advTimes", open ? Economy::amount("blindBox.advertsADay") - record["adverts"].integer() : 0},
+             {"rareTimes", untilRare(record, box.id)}};
+    for (int tier = 0; tier < kTiers; ++tier) {
+        Json& items = row.put(kTierNames[tier]);
+        items = Json::list();
+        for (const Prize& prize : box.tiers[tier])
+            if (!items.holds(prize.item.id)) items.push(prize.item.id);
+    }
+    return row;
+}
+
+// The day's own box stands first.
+Json main(Call& call) {
+    Json list = Json::list();
+    const size_t first = size_t(freeBox(call) - kFirstBox - 1);
+    for (size_t i = 0; i < boxes().size(); ++i) list.push(rowOf(call, boxes()[(first + i) % boxes().size()]));
+    return ok({{"list", list},
+               {"advInfo",
+                {{"advSwitch", true},
+                 {"advTimes", Economy::amount("blindBox.goldAdvertsADay")},
+                 {"dailyAdvTimes", today(call)["gold"]}}}});
+}
+
+// A whole skin of at least this quality, if there is one, better one that the player has not got.
+int sureSkin(Call& call, const Box& box, int quality) {
+    std::vector<int> fit;
+    for (int skin : box.skins)
+        if (qualityOf(skin) == quality) fit.push_back(skin);
+    auto missing = std::ranges::find_if(fit, [&](int skin) { return !hasAlready(call, skin); });
+    return missing != fit.end() ? *missing : fit.empty() ? 0 : fit.front();
+}
+
+Prop drawOne(Call& call, const Box& box, bool sureRare) {
+    Json& record = today(call);
+    record.add("sinceEpic", 1).add("sinceLegend", 1);
+    Prop won;
+    if (record["sinceLegend"].integer() >= Economy::amount("draw.sureLegendAt")) won = {sureSkin(call, box, kLegend), 1};
+    else if (record["sinceEpic"].integer() >= Economy::amount("draw.sureEpicAt")) won = {sureSkin(call, box, kEpic), 1};
+    if (!won.id) {
+        const Json& chances = Economy::at("blindBox.chances");
+        const int64_t all = 100 - (sureRare ? chances[normal].integer() : 0);
+        double left = luck(call) * double(all);
+        int tier = mystical;
+        while (tier < normal && (left -= chances[tier].number()) >= 0) ++tier;
+        won = drawn(call, box.tiers[tier]);
+    }
+    if (Skins::kindOf(won.id) == Skins::snake && qualityOf(won.id) >= kEpic) record.set("sinceEpic", 0);
+    if (Skins::kindOf(won.id) == Skins::snake && qualityOf(won.id) >= kLegend) record.set("sinceLegend", 0);
+    return won;
+}
+
+// Tickets go before diamonds.
+Goods priceOf(Call& call, const Box& box, int draws) {
+    if (box.forGold) return {.gold = Economy::amount("draw.gold") * draws};
+    const int64_t tickets = std::min<int64_t>(draws, propCount(call.account, ItemId::ticket));
+    if (!tickets && draws > 1) return {.diamonds = Economy::amount("draw.ten")};
+    return {.diamonds = Economy::amount("draw.one") * (draws - tickets), .props = {{ItemId::ticket, tickets}}};
+}
+
+Json draw(Call& call) {
+    const auto box = std::ranges::find(boxes(), call.params["themeId"].integer(), &Box::id);
+    const bool advert = call.params["isVideo"].integer() == 1, free = call.params["lotType"].integer() == 2;
+    const int draws = call.params["type"].integer() == 2 ? 10 : 1;
+    if (box == boxes().end() || ((advert || free) && draws > 1)) return refused(kWrong, "没有找到盲盒");
+    Json& record = today(call);
+    Goods price;
+    if (advert || free) {
+        const char* used = free ? "free" : "adverts";
+        const int64_t most = Economy::amount(free ? "draw.freeADay" : "blindBox.advertsADay");
+        if (box->id != freeBox(call) || record[used].integer() >= most) return refused(kUsedUp, "今日次数已用完");
+        record.add(used, 1);
+    } else {
+        price = priceOf(call, *box, draws);
+        if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
+    }
+
+    const int64_t cycle = Economy::amount("blindBox.sureRareAt"), left = untilRare(record, box->id);
+    std::vector<Prop> won;
+    for (int64_t i = 1; i <= draws; ++i) won.push_back(drawOne(call, *box, i % cycle == left % cycle));
+    record.put("untilRare").set(std::to_string(box->id), (left - draws % cycle + cycle - 1) % cycle + 1);
+    record.add("drawn", draws).add("tens", draws / 10);  // for tasks that count them
+
+    Json data = handOut(call, won);
+    data.set("costGold", price.gold).set("costDiamonds", price.diamonds);
+    return ok(data.set("costPropNum", price.props.empty() ? 0 : price.props.front().num));
+}
+
+Json goldForAdvert(Call& call) {
+    Json& record = today(call);
+    if (record["gold"].integer() >= Economy::amount("blindBox.goldAdvertsADay")) return refused(kUsedUp, "今日次数已用完");
+    record.add("gold", 1);
+    return ok(reward(call, {.gold = Economy::amount("blindBox.goldPerAdvert")}));
+}
+
+HallPart news("lotteryTips", [](Call& call) {
+    const Json& record = today(call);
+    return Json(record["free"].integer() < Economy::amount("draw.freeADay") ||
+                record["adverts"].integer() < Economy::amount("blindBox.advertsADay"));
+});
+
+Feature blindBoxes("blindBoxes", [](Replies& on) {
+    on.link("manghe_main", main);
+    on.link("manghe_choujiang", draw);
+    on.link("manghe_freeGold", goldForAdvert);
+});
+}  // namespace

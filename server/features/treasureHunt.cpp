@@ -1,0 +1,121 @@
+// The treasure hunt: each match brings a try at the helm, a few times a day, and each turn goes a step towards the
+// chests. A hunt takes two weeks; then the next one begins.
+
+#include <ctime>
+
+#include "server/Economy.h"
+#include "server/features/History.h"
+#include "server/features/Prizes.h"
+#include "server/features/UserInfo.h"
+
+namespace {
+constexpr int kFirstHunt = 9000, kDays = 14, kWrong = 1, kNoTry = 2, kOver = -4001;
+constexpr int kTries = 1, kForAdvert = 2;
+enum Status { unreached = -1, claimable, claimed };
+
+int64_t huntOf(int64_t now) { return kFirstHunt + gameDay(now) / kDays; }
+
+std::string dateOf(int64_t day) {
+    const time_t noon = time_t(day * 24 * 3600 + 12 * 3600);
+    std::tm date{};
+    gmtime_r(&noon, &date);
+    return std::to_string(date.tm_mon + 1) + "月" + std::to_string(date.tm_mday) + "日";
+}
+
+// A new hunt begins with nothing; a new day brings new tries.
+Json& huntOf(Call& call) {
+    Json& hunt = call.account.put("hunt");
+    const int64_t now = call.server.now(), id = huntOf(now), day = gameDay(now);
+    if (hunt["id"].integer() != id)
+        hunt = {{"id", id}, {"value", 0}, {"tries", Economy::amount("treasureHunt.atFirst")}, {"claimed", Json::list()}};
+    if (hunt["day"].integer() != day) hunt.set("day", day).set("earned", 0);
+    return hunt;
+}
+
+Status statusOf(const Json& hunt, const Json& chest) {
+    if (hunt["value"].integer() < chest["value"].integer()) return unreached;
+    return hunt["claimed"].holds(chest["value"]) ? claimed : claimable;
+}
+int waiting(const Json& hunt) {
+    int chests = 0;
+    for (const Json& chest : Economy::at("treasureHunt.chests")) chests += statusOf(hunt, chest) == claimable;
+    return chests;
+}
+
+Json index(Call& call) {
+    const Json& hunt = huntOf(call);
+    Json adverts = Json::list(), prizes = Json::list(), chests = Json::list();
+    const int64_t every = Economy::amount("treasureHunt.advertEach");
+    const int64_t next = hunt["value"].integer() / every * every + every;
+    for (int i = 0; i < 10; ++i) adverts.push(next + i * every);
+    for (const Prize& prize : prizesIn(Economy::at("treasureHunt.prizes").text()))
+        prizes.push({{"id", prize.item.id}, {"num", prize.item.num}});
+    for (const Json& chest : Economy::at("treasureHunt.chests")) {
+        Json props = Json::list();
+        for (const Prize& prop : prizesIn(chest["goods"].text()))
+            props.push({{"id", prop.item.id}, {"num", prop.item.num}});
+        chests.push({{"treasureValue", chest["value"]},
+                     {"status", int(statusOf(hunt, chest))},
+                     {"video", chest["advert"].flag() ? kForAdvert : 1},
+                     {"chestLv", int(chests.size()) + 1},
+                     {"props", props}});
+    }
+    return ok({{"title", "每完成1局对战，获得<color>1次寻宝机会</color>，每天最多" +
+                             std::to_string(Economy::amount("treasureHunt.triesADay")) +
+                             "次。每转一次舵，小船前进1格，到岛就能<color>打开宝箱！</color>"},
+               {"typeInfo", {{"type", kTries}, {"num", 1}}},
+               {"treasureSurplus", hunt["tries"]},
+               {"treasureValue", hunt["value"]},
+               {"videoInfo", adverts},
+               {"rewards", prizes},
+               {"cumulativeRewards", chests}});
+}
+
+Json draw(Call& call) {
+    if (call.params["actId"].integer() != huntOf(call.server.now())) return refused(kOver, "活动已结束");
+    Json& hunt = huntOf(call);
+    if (hunt["tries"].integer() < 1) return refused(kNoTry, "寻宝次数不足");
+    hunt.add("tries", -1).add("value", 1);
+    const std::vector<Prize> prizes = prizesIn(Economy::at("treasureHunt.prizes").text());
+    const Prop& won = drawn(call, prizes);
+    int place = 0;
+    while (prizes[size_t(place)].item.id != won.id || prizes[size_t(place)].item.num != won.num) ++place;
+    Json data = handOut(call, {won});
+    return ok(data.set("idx", place).set("surplus", hunt["tries"]).set("treasureValue", hunt["value"]));
+}
+
+Json open(Call& call) {
+    if (call.params["actId"].integer() != huntOf(call.server.now())) return refused(kOver, "活动已结束");
+    Json& hunt = huntOf(call);
+    for (const Json& chest : Economy::at("treasureHunt.chests")) {
+        if (chest["value"] != call.params["num"] || statusOf(hunt, chest) != claimable) continue;
+        hunt.put("claimed").push(chest["value"]);
+        std::vector<Prop> goods;
+        for (const Prize& prop : prizesIn(chest["goods"].text())) goods.push_back(prop.item);
+        return ok(handOut(call, goods));
+    }
+    return refused(kWrong, "宝箱还不能领取");
+}
+
+HallPart entrance("treasure", [](Call& call) {
+    const Json& hunt = huntOf(call);
+    const int64_t id = hunt["id"].integer(), first = (id - kFirstHunt) * kDays;
+    return Json::list({{{"activity_id", id},
+                        {"switch", true},
+                        {"startTime", dateOf(first)},
+                        {"endTime", dateOf(first + kDays - 1)},
+                        {"treasureSurplus", hunt["tries"]},
+                        {"reward", waiting(hunt)}}});
+});
+
+OnMatch tries([](Call& call, const MatchCounts&) {
+    Json& hunt = huntOf(call);
+    if (hunt["earned"].integer() < Economy::amount("treasureHunt.triesADay")) hunt.add("earned", 1).add("tries", 1);
+});
+
+Feature treasureHunt("treasureHunt", [](Replies& on) {
+    on.link("treasure_index", index);
+    on.link("treasure_lottery", draw);
+    on.link("treasure_cumulative", open);
+});
+}  // namespace

@@ -1,0 +1,149 @@
+#include "src/app/Panel/manghe/MangheAwardPanel.h"
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/HallState.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Rating.h"
+#include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr const char* kLight = "spine/manghe/qlv_jiesuan_jiangpin";
+constexpr double kSoundAfter = 0.23, kOpens = 0.07, kTitleAfter = 0.1, kDealEvery = 0.35;
+constexpr double kBoxDown = 100, kAcross = 200, kLine = 100, kFrame = 0.03;
+constexpr int kInLine = 5, kPurple = 4, kGolden = 5, kBehind = -1;
+
+// The frame comes in large and opaque, shrinks a little too far, and rests.
+void land(Node* card) {
+    const double size = card->scaleX();
+    card->setOpacity(0);
+    card->setScale(size * 2);
+    card->run(Act::sequence({Act::fadeIn(3 * kFrame), Act::fadeTo(5 * kFrame, 230), Act::fadeIn(4 * kFrame)}));
+    card->run(Act::sequence({Act::scaleTo(5 * kFrame, size * 0.9), Act::scaleTo(3 * kFrame, size)}));
+}
+}  // namespace
+
+void MangheAwardPanel::onEnter() {
+    Skeleton::preload(kLight);
+    if (HallPanel* hall = HallPanel::current(); hall && PD::day7Icon.onoff) hall->refushHall();  // a task may be done
+    load("manghe/mangheAwardpanel.csb");
+    AM::setPos(node("buttons"), {0, -1});
+    setPicture("Button_chou10/line/Image_3", drawn_.again.pay == BlindBox::tickets ? "prop_45002.png"
+                                             : drawn_.again.pay == BlindBox::gold  ? "hall/money_1.png"
+                                                                                   : "hall/money_2.png");
+    setText("Button_chou10/line/Text_count", Json(drawn_.again.amount).text());
+    setText("Button_chou10/line/BitmapFontLabel_1", AM::fill(LG::choujiangBuyTip, {drawn_.draws}));
+    onTap("Button_confirm", [this] {
+        auto left = drawn_.left;
+        left(false);
+        AM::tryEvaluateSaveSurprisesGift(false);
+    });
+    onTap("Button_chou10", [this] {
+        auto left = drawn_.left;
+        left(true);
+    });
+    after(kSoundAfter, [] { AM::playSound("sound/manghe/open.mp3"); });
+    AM::addSpine(node("box"), "spine/manghe/qlv_manghe",
+                 {.loop = false, .autoRemove = true, .func = alive(this, [this] { showStage(); })});
+}
+
+void MangheAwardPanel::showStage() {
+    auto back = node("commonbg");
+    const double whole = std::max(Stage::size().width / back->width(), Stage::size().height / back->height());
+    back->setVisible(true);
+    back->setScale(whole, 0);
+    back->run(Act::scaleTo(kOpens, whole, whole));
+    node<Panel>("touch")->setFill({0, 0, 0, 0});
+    orderPrizes();
+    after(kTitleAfter, [this] {
+        AM::addSpine(node("title"), "spine/manghe/qlv_jiesuan_diban", {.loop = false, .thenLoop = "animation_xunhuan"});
+        every(kDealEvery, [this](double) { dealNext(); });
+    });
+}
+
+// A skin that came last would give itself away: it goes somewhere before the last two.
+void MangheAwardPanel::orderPrizes() {
+    for (const Json& prize : drawn_.won["prop"]) prizes_.push_back(prize);
+    const int count = int(prizes_.size());
+    if (count < 3) return;
+    const Item* last = GD::items[prizes_.back()["id"].integer()];
+    if (!last || last->itemTpye != BD::SKIN_FIGHT) return;
+    const auto skin = prizes_.end() - 1;
+    std::rotate(prizes_.begin() + Random::between(0, count - 3), skin, prizes_.end());
+}
+
+void MangheAwardPanel::dealNext() {
+    if (waits_ || ended_) return;
+    if (dealt_ == prizes_.size()) return end();
+    const Json prize = prizes_[dealt_];
+    addCard(prize);
+    ++dealt_;
+}
+
+Vec2 MangheAwardPanel::placeOf(int card) const {
+    const int count = int(prizes_.size());
+    const Vec2 middle{node("cards")->width() / 2, node("cards")->height() / 2};
+    if (count <= kInLine) return middle + Vec2{(card - (count - 1) / 2.0) * kAcross, 0};
+    return middle + Vec2{(card % kInLine - (kInLine - 1) / 2.0) * kAcross, card < kInLine ? kLine : -kLine};
+}
+
+void MangheAwardPanel::addCard(const Json& prize) {
+    const int64_t id = prize["id"].integer();
+    const Item* item = GD::items[id];
+    auto place = node("cards")->add<Node>();
+    place->setPosition(placeOf(int(dealt_)));
+    const int quality = item ? item->quality : 0;
+    Skeleton* light = AM::addSpine(place, kLight,
+                                   {.loop = false,
+                                    .thenLoop = quality == kPurple   ? "animation_zi"
+                                                : quality == kGolden ? "animation_huang"
+                                                                     : ""});
+    if (light) light->setOrder(kBehind);
+    if (!item || !AM::getItemIcon(id)) {
+        auto* number = place->add<Text>(std::to_string(id), 24, Color{});
+        return number->setPosition({0, 0});
+    }
+    auto* icon = place->add<Image>();
+    AM::setItemIcon({.imageView = icon,
+                     .itemId = id,
+                     .showBg = true,
+                     .showName = true,
+                     .count = prize["num"],
+                     .changeId = prize["changeId"].integer(),
+                     .changeNum = prize["changeNum"],
+                     .ownSkin = prize["ownSkin"].integer() != 0,
+                     .afterNum = prize["afterNum"].number(),
+                     .comDebrisNeed = prize["comDebrisNeed"].number()});
+    AM::playSound("sound/manghe/getAward.mp3");
+    if (auto bar = icon->find("progressBg")) {
+        bar->setVisible(false);
+        progress_.push_back(bar);
+    }
+    land(icon);
+    const bool skin = item->itemTpye == BD::SKIN_FIGHT;
+    hasSkinGoods_ |= skin || item->itemTpye == BD::SKIN_FIGHT_DEBRIS || item->itemTpye == BD::SKIN_KILL_DEBRIS;
+    if (!skin) return;
+    waits_ = true;
+    AM::showSkinThemeInfo(this, id,
+                          {.callback = alive(this, [this] { waits_ = false; }),
+                           .changeId = prize["changeId"].integer(),
+                           .changeNum = prize["changeNum"].integer(),
+                           .isEvaluate = false});
+}
+
+void MangheAwardPanel::end() {
+    ended_ = true;
+    setVisible("buttons", true);
+    for (Node* bar : progress_) bar->setVisible(true);
+    if (hasSkinGoods_) Events::dispatch(TM::UPDATE_THEMELIST, "");
+    UpDressMg::showUpDress(drawn_.won["dressInfo"]);
+}

@@ -1,0 +1,34 @@
+#pragma once
+// What a blind box held: it springs open, and the prizes are dealt card by card. A skin gets its showcase at once.
+
+#include <functional>
+
+#include "src/app/Panel/manghe/Boxes.h"
+#include "src/app/PanelTools/BaseGame.h"
+
+struct DrawnBox {
+    Json won;               // as the draw's answer has it
+    BlindBox::Price again;  // what as many draws cost now
+    int draws = 1;
+    std::function<void(bool again)> left;
+};
+
+class MangheAwardPanel : public BaseGame {
+public:
+    explicit MangheAwardPanel(DrawnBox drawn) : drawn_(std::move(drawn)) {}
+    void onEnter() override;
+
+private:
+    void showStage();
+    void orderPrizes();
+    void dealNext();
+    void addCard(const Json& prize);
+    void end();
+    Vec2 placeOf(int card) const;
+
+    DrawnBox drawn_;
+    std::vector<Json> prizes_;
+    size_t dealt_ = 0;
+    bool waits_ = false, ended_ = false, hasSkinGoods_ = false;
+    std::vector<Node*> progress_;  // towards whole skins; seen at the end
+};
