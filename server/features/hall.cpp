@@ -32,8 +32,7 @@ Json refresh(Call& call) {
               {"lengthAct", lengthEvent(call)},
               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
               {"fineFoodPopup", 1},
-              {"act_popup_show", 0},
-              {"luckLottery", {{"status", 1}, {"popupStatus", 0}}}};
+              {"act_popup_show", 0}};
     addHallParts(call, data);
     return ok(data);
 }

@@ -10,9 +10,7 @@ constexpr double kTitle = 28, kText = 26, kOutline = 2, kBeside = 20, kBelow = 8
 
 class RulesPanel : public BaseGame {
 public:
-    RulesPanel(std::string title, std::string text) : title_(std::move(title)), text_(std::move(text)) {
-        setName("RulesPanel");
-    }
+    explicit RulesPanel(std::vector<RulesPart> parts) : parts_(std::move(parts)) { setName("RulesPanel"); }
 
     void onEnter() override {
         load("luckyXunbao/luckyXunbaoRule.csb");
@@ -20,22 +18,23 @@ public:
         auto page = node<ScrollView>("scroll");
         if (!page) return;
         RichText* rules = AM::addRichText(page, {.width = page->width() - kBeside, .lineSpace = kBetween});
-        rules->push({.color = kInk,
-                     .text = title_ + "\n",
-                     .size = kTitle,
-                     .flags = RichText::outline | RichText::bold,
-                     .outlineColor = kInk,
-                     .outlineWidth = kOutline});
-        rules->push({.color = kInk, .text = text_, .size = kText});
+        for (const RulesPart& part : parts_) {
+            rules->push({.color = kInk,
+                         .text = (&part == &parts_.front() ? "" : "\n") + part.title + "\n",
+                         .size = kTitle,
+                         .flags = RichText::outline | RichText::bold,
+                         .outlineColor = kInk,
+                         .outlineWidth = kOutline});
+            rules->push({.color = kInk, .text = part.text, .size = kText});
+        }
         page->setInnerSize({page->width(), rules->height() + kBelow});
         rules->setPosition({kBeside / 2, page->innerSize().height});
     }
 
 private:
-    std::string title_, text_;
+    std::vector<RulesPart> parts_;
 };
 }  // namespace
 
-void showRules(Node* screen, const std::string& title, const std::string& text) {
-    screen->addChild(make<RulesPanel>(title, text));
-}
+void showRules(Node* screen, std::vector<RulesPart> parts) { screen->addChild(make<RulesPanel>(std::move(parts))); }
+void showRules(Node* screen, const std::string& title, const std::string& text) { showRules(screen, {{title, text}}); }

@@ -1,8 +1,13 @@
 #pragma once
-// The rules of a feature, over its screen: a heading and a text that scrolls.
+// The rules of a feature, over its screen: headings and texts that scroll.
 
 #include <string>
+#include <vector>
 
 class Node;
 
+struct RulesPart {
+    std::string title, text;
+};
+void showRules(Node* screen, std::vector<RulesPart> parts);
 void showRules(Node* screen, const std::string& title, const std::string& text);

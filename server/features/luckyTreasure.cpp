@@ -1,0 +1,115 @@
+// The lucky treasure: two pools, each with five ordinary prizes and some great ones. A great prize is won once; after so
+// many draws without one it is sure, and when all are won others take their place. Every two weeks it begins anew.
+
+#include <algorithm>
+
+#include "server/Economy.h"
+#include "server/features/History.h"
+#include "server/features/Prizes.h"
+#include "server/features/UserInfo.h"
+
+namespace {
+constexpr int kDays = 14, kWrong = 1, kTooFew = 402, kGreatBuoy = 6;
+
+const Json& poolAt(int64_t id) {
+    static const Json none;
+    for (const Json& pool : Economy::at("luckyTreasure.pools"))
+        if (pool["id"].integer() == id) return pool;
+    return none;
+}
+
+int64_t roundOf(int64_t now) { return gameDay(now) / kDays; }
+
+// What the player has won of a pool in this round: `great`, and how many draws ago the last one was.
+Json& stateOf(Call& call, int64_t pool) {
+    Json& lucky = call.account.put("lucky");
+    if (lucky["round"].integer() != roundOf(call.server.now())) lucky = {{"round", roundOf(call.server.now())}};
+    Json& state = lucky.put(std::to_string(pool));
+    if (!state["great"].isList()) state = {{"great", Json::list()}, {"since", 0}};
+    return state;
+}
+
+bool allWon(const Json& state, const std::vector<Prize>& great) { return state["great"].size() >= great.size(); }
+
+Json listed(const std::vector<Prize>& prizes, const Json& won) {
+    Json list = Json::list();
+    for (int i = 0; i < int(prizes.size()); ++i) list.push({{"id", prizes[size_t(i)].item.id}, {"get", won.holds(i)}});
+    return list;
+}
+
+Json index(Call& call) {
+    Json pools = Json::list();
+    for (const Json& pool : Economy::at("luckyTreasure.pools")) {
+        const Json& state = stateOf(call, pool["id"].integer());
+        const std::vector<Prize> great = prizesIn(pool["great"].text());
+        Json slots = Json::list();
+        for (const Prize& prize : prizesIn(pool["slots"].text())) slots.push({{"id", prize.item.id}});
+        pools.push({{"id", pool["id"]},
+                    {"tag", pool["id"]},
+                    {"cost", Economy::amount("draw.one")},
+                    {"costTen", Economy::amount("draw.ten")},
+                    {"surplus", pool["sureAt"].integer() - state["since"].integer()},
+                    {"center_prop", pool["shown"]},
+                    {"getAll", allWon(state, great)},
+                    {"slots", slots},
+                    {"reward", listed(great, state["great"])},
+                    {"rewardReplace", listed(prizesIn(pool["later"].text()), Json::list())}});
+    }
+    const int64_t end = (roundOf(call.server.now()) + 1) * kDays * 24 * 3600 - 8 * 3600;  // midnight in China
+    return ok({{"surplusTime", end - call.server.now() / 1000}, {"name", "幸运夺宝"}, {"list", pools}});
+}
+
+// One result, and what it brings.
+Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
+    Json& state = stateOf(call, pool["id"].integer());
+    const std::vector<Prize> great = prizesIn(pool["great"].text()), slots = prizesIn(pool["slots"].text());
+    const int64_t since = state["since"].integer() + 1, sureAt = pool["sureAt"].integer();
+    if (since < sureAt && luck(call) * 100 >= Economy::at("luckyTreasure.chance").number()) {
+        state.set("since", since);
+        const Prop& prize = drawn(call, slots);
+        const auto place = std::ranges::find(slots, prize.id, [](const Prize& slot) { return slot.item.id; });
+        won.push_back(prize);
+        return {{"slotIdx", place - slots.begin() + 1}, {"rewardIdx", 0}, {"isReplace", false}, {"surplus", sureAt - since}};
+    }
+    state.set("since", 0);
+    const bool replaced = allWon(state, great);
+    std::vector<Prize> left = replaced ? prizesIn(pool["later"].text()) : great;
+    if (!replaced)
+        for (const Json& place : state["great"]) left[size_t(place.integer())].weight = 0;
+    const Prop prize = drawn(call, left);
+    const auto place = std::ranges::find(left, prize.id, [](const Prize& one) { return one.item.id; }) - left.begin();
+    if (!replaced) state.put("great").push(place);
+    won.push_back(prize);
+    return {{"slotIdx", kGreatBuoy},
+            {"rewardIdx", place + 1},
+            {"isReplace", !replaced && allWon(state, great)},
+            {"surplus", sureAt}};
+}
+
+Json draw(Call& call) {
+    const Json& pool = poolAt(call.params["id"].integer());
+    if (!pool.exists()) return refused(kWrong, "没有找到奖池");
+    const int draws = call.params["type"].integer() == 2 ? 10 : 1;
+    const Goods price{.diamonds = Economy::amount(draws == 1 ? "draw.one" : "draw.ten")};
+    if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
+    std::vector<Prop> won;
+    Json results = Json::list();
+    for (int i = 0; i < draws; ++i) results.push(drawOne(call, pool, won));
+    Json data = handOut(call, won);
+    return ok(data.set("rewards", results));
+}
+
+// Who has just come, and who has drawn already, needs no poster.
+Json config(Call& call) {
+    const Json& poster = Economy::at("luckyTreasure.poster");
+    const bool due = daysOf(call.account) > 1 && !call.account["veteran"].flag() && !call.account["lucky"].exists();
+    return {{"status", 1}, {"popupStatus", int(due)}, {"info", poster}};
+}
+UserInfoPart atLogin("luckLottery", config);
+HallPart inHall("luckLottery", config);
+
+Feature luckyTreasure("luckyTreasure", [](Replies& on) {
+    on.link("luck_lottery_index", index);
+    on.link("luck_lottery_lottery", draw);
+});
+}  // namespace

@@ -1,0 +1,49 @@
+#include "src/app/Panel/luckyXunbao/Showcase.h"
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+#include "src/ui_extends/ByName.h"
+
+namespace {
+constexpr double kScales[] = {1.8, 1.5, 1.3}, kIcon = 0.8, kSnake = 1.2, kSnakeDown = 90;
+
+void bob(Node* node) {
+    node->stopActions();
+    node->run(
+        Act::forever(Act::sequence({Act::moveBy(0.5, {0, 10}), Act::moveBy(1, {0, -20}), Act::moveBy(0.5, {0, 10})})));
+}
+}  // namespace
+
+void showSkinIn(Node* icon, int64_t skin, double length) {
+    AM::showSnake({.parent = icon,
+                   .skinID = skin,
+                   .pos = {icon->width() / 2, -kSnakeDown},
+                   .scale = kSnake,
+                   .countScale = length});
+}
+
+void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look) {
+    const ByName view(root);
+    const Item* only = items.size() == 1 ? GD::items[items.front()] : nullptr;
+    const bool skin = only && only->itemTpye == BD::SKIN_FIGHT;
+    view.setVisible("box_Image_icon", skin);
+    view.setVisible("Image_box", !skin);
+    if (skin) return showSkinIn(view.node("box_Image_icon"), only->id, look.snakeLength);
+    auto chest = view.node("Image_box_spine");
+    chest->removeChildren();
+    AM::addSpine(chest, "spine/luckyXunbao/tankuang_xingyunduobao", {.playName = "animation_baoxiang"});
+    const size_t count = std::min(items.size(), std::size(kScales));
+    for (size_t i = 0; i < std::size(kScales); ++i) {
+        auto image = view.node<Image>("Image_icon_" + std::to_string(i + 1));
+        image->setVisible(i < count);
+        if (i >= count) continue;
+        if (const auto icon = AM::getItemIcon(items[i])) AM::showItemIcon(image, *icon, kIcon * kScales[count - 1]);
+        image->setPosition(look.places[count - 1][i]);
+        bob(image);
+    }
+}

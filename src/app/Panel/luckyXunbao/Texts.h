@@ -1,0 +1,21 @@
+#pragma once
+// LG: the texts of the lucky draw.
+
+#include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/Tools/Languages.h"
+
+namespace LG {
+inline constexpr Words leftTimes = "剩余时间 ", activeOver = "活动已结束";
+namespace luckyXunbao {
+inline constexpr Words skipAction = "以后都跳过动画，直接看结果？";
+inline constexpr Words tipStr = "等灯塔停下来再换吧";
+inline constexpr Words reChouWillGet = "抽完%d个大奖，奖池换新";
+inline constexpr Words switchXunbao = "大奖全部到手！奖池换上新奖品啦。";
+}  // namespace luckyXunbao
+inline const std::vector<RulesPart> luckyXunbaoTip{
+    {"怎么抽", "每抽1次，灯塔照亮一个救生圈，里面的奖品归你。照到大奖时，灯光会转向船帆，再选一个大奖。"},
+    {"大奖", "船帆上的大奖每个只出一次。集满次数，必得大奖。大奖全部抽完后，奖池换上新奖品。重复的装扮会变成碎片。"}};
+namespace limitedSkinLotteryData {
+inline constexpr Words unknowItem = "神秘奖品";
+}
+}  // namespace LG
