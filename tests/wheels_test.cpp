@@ -15,7 +15,7 @@ TEST_F(Wheels, AWheelStopsOnEachPrizeFromWhereverItStands) {
         wheel->setRotation(0);
         for (int won : {3, 3, 0, 5, 1}) {
             int stops = 0;
-            turnWheel(wheel, {.prize = won, .prizes = prizes, .upright = wheel, .stopped = [&] { ++stops; }});
+            turnWheel(wheel, {.prize = won, .prizes = prizes, .upright = true, .stopped = [&] { ++stops; }});
             ticks(179);
             EXPECT_EQ(stops, 0);
             ticks(2);

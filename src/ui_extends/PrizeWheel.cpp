@@ -14,10 +14,10 @@ double withinTurn(double degrees) {
     return left > kWhole - kNothing ? 0 : left;
 }
 
-void setAngle(Node* wheel, double degrees, Node* upright) {
+void setAngle(Node* wheel, double degrees, bool upright) {
     wheel->setRotation(degrees);
     if (!upright) return;
-    for (const Ref<Node>& prize : upright->children()) prize->setRotation(-degrees);
+    for (const Ref<Node>& prize : wheel->children()) prize->setRotation(-degrees);
 }
 
 void step(Node* node, const std::shared_ptr<LightRun>& run, int count) {

@@ -19,7 +19,7 @@ struct WheelTurn {
     int turns = 20;  // whole ones, before the one that brings the prize to the top
     double seconds = 3;
     Ease ease = Ease::inOut4;
-    Node* upright = nullptr;  // its children stay upright: the prizes on the wheel
+    bool upright = false;  // what lies on the wheel does not turn with it
     std::function<void()> stopped;
 };
 void turnWheel(Node* wheel, WheelTurn turn);

@@ -193,8 +193,7 @@ private:
         const int prize = int(won["idx"].integer(-1));
         auto ended = [this, show] { after(kRest, [this, show] { stop(*show); }); };
         if (prize < 0 || prize >= kSlots) return ended();
-        turnWheel(node("Node_items"),
-                  {.prize = prize, .prizes = kSlots, .upright = node("Node_items/slots"), .stopped = ended});
+        turnWheel(node("Node_items"), {.prize = prize, .prizes = kSlots, .upright = true, .stopped = ended});
     }
 
     void stop(const std::function<bool()>& show) {

@@ -1,0 +1,172 @@
+// The draws as the local server runs them: what they cost, how likely a prize is, and what is sure.
+#include <gtest/gtest.h>
+
+#include <map>
+#include <set>
+
+#include "server/Economy.h"
+#include "server/LocalServer.h"
+
+namespace {
+constexpr int64_t kDay = 24 * 3600'000;
+
+struct ServerDraws : testing::Test {
+    int64_t now = 1'766'400'000'000;
+    LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
+    Json& me() { return server.account("100001"); }
+
+    Json ask(const std::string& link, Json params = Json::object()) {
+        params.set("publicParams", {{"ttaccid", "100001"}, {"login_token", "100001"}});
+        Json reply;
+        server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        return reply;
+    }
+    void rich() { me().put("wallet").set("gold", 90'000'000).set("diamonds", 9'000'000); }
+    int64_t have(const char* what) { return me()["wallet"][what].integer(); }
+};
+}  // namespace
+
+TEST_F(ServerDraws, ABoxTakesTicketsBeforeDiamonds) {
+    const Json box = ask("manghe_main")["data"]["list"][0];
+    ASSERT_EQ(box["money"], 1);
+    auto draw = [&](int type) {
+        return ask("manghe_choujiang", {{"themeId", box["id"]}, {"type", type}, {"isVideo", 0}, {"lotType", 1}});
+    };
+    for (auto [tickets, type, paidTickets, paidDiamonds] :
+         {std::tuple{3, 1, 1, 0}, {0, 1, 0, 30}, {9, 2, 9, 30}, {10, 2, 10, 0}, {0, 2, 0, 280}}) {
+        me().put("wallet").set("diamonds", 600);
+        me().put("bag").set("45002", tickets);
+        const Json reply = draw(type);
+        EXPECT_EQ(reply["data"]["costPropNum"], paidTickets);
+        EXPECT_EQ(reply["data"]["costDiamonds"], paidDiamonds);
+        EXPECT_EQ(reply["data"]["prop"].size(), type == 1 ? 1 : 10);
+        int64_t won = 0;
+        for (const Json& prize : reply["data"]["prop"]) won += prize["id"] == 4 ? prize["num"].integer() : 0;
+        EXPECT_EQ(have("diamonds"), 600 - paidDiamonds + won);
+    }
+    me().put("wallet").set("diamonds", 29);
+    me().put("bag").set("45002", 0);
+    EXPECT_NE(draw(1)["code"], 0);
+    EXPECT_EQ(have("diamonds"), 29);
+}
+
+TEST_F(ServerDraws, TheDaysBoxOpensOnceForNothing) {
+    const Json first = ask("manghe_main")["data"]["list"][0];
+    auto draw = [&](const Json& box, int advert) {
+        return ask("manghe_choujiang",
+                   {{"themeId", box}, {"type", 1}, {"isVideo", advert}, {"lotType", advert ? 1 : 2}})["code"]
+            .integer();
+    };
+    EXPECT_NE(draw(ask("manghe_main")["data"]["list"][1]["id"], 0), 0);
+    for (int advert : {0, 1}) {
+        EXPECT_EQ(draw(first["id"], advert), 0);
+        EXPECT_NE(draw(first["id"], advert), 0);
+    }
+    EXPECT_EQ(ask("refresh_hall")["data"]["lotteryTips"], false);
+    now += kDay;
+    EXPECT_EQ(ask("refresh_hall")["data"]["lotteryTips"], true);
+    const Json next = ask("manghe_main")["data"]["list"][0];
+    EXPECT_NE(next["id"], first["id"]);
+    EXPECT_EQ(draw(next["id"], 0), 0);
+}
+
+// Each tier comes as often as the prize pool says, and one of ten is rare, however the ten are drawn.
+TEST_F(ServerDraws, TheBoxesKeepTheirPromises) {
+    rich();
+    const Json box = ask("manghe_main")["data"]["list"][0];
+    std::map<std::string, int> tiers;
+    int sinceRare = 0, all = 0;
+    for (int i = 0; i < 400; ++i) {
+        const int64_t left = ask("manghe_main")["data"]["list"][0]["rareTimes"].integer();
+        const bool ten = i % 7 == 0;
+        me().put("bag").set("45002", 0);
+        const Json won =
+            ask("manghe_choujiang", {{"themeId", box["id"]}, {"type", ten ? 2 : 1}, {"isVideo", 0}, {"lotType", 1}});
+        for (const Json& prize : won["data"]["prop"]) {
+            ++all;
+            for (const char* tier : {"mystical", "rare", "normal"})
+                if (box[tier].holds(prize["id"])) {
+                    ++tiers[tier];
+                    sinceRare = tier == std::string("normal") ? sinceRare + 1 : 0;
+                    break;
+                }
+            EXPECT_LT(sinceRare, 19);
+        }
+        EXPECT_TRUE(ten || left > 1 || sinceRare == 0);
+    }
+    EXPECT_NEAR(tiers["mystical"] * 100.0 / all, 13, 4);  // with the sure ones
+    EXPECT_NEAR(tiers["normal"] * 100.0 / all, 63, 6);
+}
+
+TEST_F(ServerDraws, WhoHasASkinGetsItsPieces) {
+    rich();
+    const Json box = ask("manghe_main")["data"]["list"][0];
+    int changed = 0;
+    for (int i = 0; i < 60 && !changed; ++i) {
+        const Json won = ask("manghe_choujiang", {{"themeId", box["id"]}, {"type", 2}});
+        for (const Json& prize : won["data"]["prop"]) {
+            if (prize["changeId"].integer() == 0) continue;
+            ++changed;
+            EXPECT_TRUE(me()["skins"]["owned"].holds(prize["id"]));
+            EXPECT_EQ(prize["changeId"].integer(), prize["id"].integer() + 1000);
+            EXPECT_GE(me()["bag"][prize["changeId"].text()].integer(), prize["changeNum"].integer());
+        }
+    }
+    EXPECT_GT(changed, 0);
+}
+
+TEST_F(ServerDraws, TheLighthouseGivesEachGreatPrizeOnce) {
+    rich();
+    std::set<int64_t> won;
+    int draws = 0, since = 0, replaced = 0;
+    const int great = int(ask("luck_lottery_index")["data"]["list"][0]["reward"].size());
+    while (!replaced && draws < 400) {
+        const Json pool = ask("luck_lottery_index")["data"]["list"][0];
+        const int64_t before = have("diamonds");
+        const Json reply = ask("luck_lottery_lottery", {{"id", pool["id"]}, {"type", 1}});
+        const Json& result = reply["data"]["rewards"][0];
+        ++draws, ++since;
+        EXPECT_LE(have("diamonds"), before);
+        EXPECT_EQ(result["slotIdx"] == 6, result["rewardIdx"].integer() > 0);
+        if (result["rewardIdx"].integer() == 0) {
+            EXPECT_EQ(result["surplus"].integer(), 20 - since);
+            continue;
+        }
+        EXPECT_LE(since, 20);
+        since = 0;
+        EXPECT_TRUE(won.insert(result["rewardIdx"].integer()).second);
+        replaced = result["isReplace"].flag();
+    }
+    EXPECT_EQ(int(won.size()), great);
+    EXPECT_GT(draws, 30);
+    const Json pool = ask("luck_lottery_index")["data"]["list"][0];
+    EXPECT_EQ(pool["getAll"], true);
+    now += 14 * kDay;
+    EXPECT_EQ(ask("luck_lottery_index")["data"]["list"][0]["getAll"], false);
+}
+
+TEST_F(ServerDraws, TheHelmTurnsForMatches) {
+    const Json act = ask("refresh_hall")["data"]["treasure"][0]["activity_id"];
+    auto turn = [&] { return ask("treasure_lottery", {{"actId", act}}); };
+    const Json details = ask("treasure_index", {{"actId", act}})["data"];
+    for (int64_t left = details["treasureSurplus"].integer(); left > 0; --left) {
+        const Json won = turn()["data"];
+        EXPECT_EQ(won["surplus"], left - 1);
+        EXPECT_EQ(details["rewards"][int(won["idx"].integer())]["id"], won["prop"][0]["id"]);
+    }
+    EXPECT_NE(turn()["code"], 0);
+    for (int i = 0; i < 7; ++i) {
+        ask("fight_start");
+        ask("settleWJ", {{"len", 900}, {"addedLen", 900}, {"kill", 1}, {"rank", 2}});
+    }
+    EXPECT_EQ(ask("treasure_index", {{"actId", act}})["data"]["treasureSurplus"], 5);
+
+    const Json chest = details["cumulativeRewards"][0]["treasureValue"];
+    auto open = [&] { return ask("treasure_cumulative", {{"actId", act}, {"num", chest}})["code"].integer(); };
+    EXPECT_NE(open(), 0);
+    me().put("hunt").set("value", chest);
+    EXPECT_EQ(open(), 0);
+    EXPECT_NE(open(), 0);
+    now += 14 * kDay;
+    EXPECT_EQ(turn()["code"], -4001);
+}
