@@ -170,3 +170,32 @@ TEST_F(ServerDraws, TheHelmTurnsForMatches) {
     now += 14 * kDay;
     EXPECT_EQ(turn()["code"], -4001);
 }
+
+TEST_F(ServerDraws, EachMilestoneOfTheWishPoolIsPaidOnce) {
+    rich();
+    const Json pool = ask("skin_lottery_index")["data"];
+    std::map<int64_t, int> milestones;
+    for (const Json& prize : pool["special_reward_setting"])
+        milestones[prize["id"].integer()] = int(prize["times"].integer());
+    int wishes = 0;
+    std::map<int64_t, int> won;
+    Json next = pool["special_reward_setting"][0];
+    for (bool ten : {false, true, true, false, true, true, true, true}) {
+        const int64_t before = have("diamonds");
+        const Json reply = ask("skin_lottery_lottery", {{"type", ten ? 2 : 1}})["data"];
+        wishes += ten ? 10 : 1;
+        EXPECT_LT(have("diamonds"), before);
+        for (const Json& prize : reply["prop"])
+            if (milestones.contains(prize["id"].integer())) {
+                ++won[prize["id"].integer()];
+                EXPECT_LE(milestones[prize["id"].integer()], wishes);
+            }
+        next = reply["nextInfo"];
+        EXPECT_TRUE(next.empty() || milestones[next["id"].integer()] == wishes + next["surplus_times"].integer());
+    }
+    EXPECT_EQ(won.size(), milestones.size());
+    for (auto [id, times] : won) EXPECT_EQ(times, 1) << id;
+    EXPECT_TRUE(next.empty());
+    me().put("wallet").set("diamonds", 29);
+    EXPECT_NE(ask("skin_lottery_lottery", {{"type", 1}})["code"], 0);
+}

@@ -48,7 +48,7 @@ std::vector<Prize> prizesIn(std::string_view text) {
     return prizes;
 }
 
-const Prop& drawn(Call& call, const std::vector<Prize>& prizes) {
+Prop drawn(Call& call, const std::vector<Prize>& prizes) {
     int64_t all = 0;
     for (const Prize& prize : prizes) all += prize.weight;
     double left = luck(call) * double(all);

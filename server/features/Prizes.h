@@ -14,7 +14,7 @@ struct Prize {
     int64_t weight = 1;
 };
 std::vector<Prize> prizesIn(std::string_view text);  // "id,count,weight;id,count,weight"
-const Prop& drawn(Call& call, const std::vector<Prize>& prizes);
+Prop drawn(Call& call, const std::vector<Prize>& prizes);
 
 bool isWorn(int item);                       // a skin, an effect or a pendant: nobody has two of it
 bool hasAlready(Call& call, int item);       // ... and this player has it

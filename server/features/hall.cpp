@@ -28,7 +28,6 @@ Json refresh(Call& call) {
               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
               {"firGiftPopup", 1},
-              {"skin_lottery", {{"status", 1}, {"show", 0}}},
               {"lengthAct", lengthEvent(call)},
               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
               {"fineFoodPopup", 1},

@@ -66,7 +66,7 @@ Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
     const int64_t since = state["since"].integer() + 1, sureAt = pool["sureAt"].integer();
     if (since < sureAt && luck(call) * 100 >= Economy::at("luckyTreasure.chance").number()) {
         state.set("since", since);
-        const Prop& prize = drawn(call, slots);
+        const Prop prize = drawn(call, slots);
         const auto place = std::ranges::find(slots, prize.id, [](const Prize& slot) { return slot.item.id; });
         won.push_back(prize);
         return {{"slotIdx", place - slots.begin() + 1}, {"rewardIdx", 0}, {"isReplace", false}, {"surplus", sureAt - since}};

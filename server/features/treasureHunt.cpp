@@ -77,7 +77,7 @@ Json draw(Call& call) {
     if (hunt["tries"].integer() < 1) return refused(kNoTry, "寻宝次数不足");
     hunt.add("tries", -1).add("value", 1);
     const std::vector<Prize> prizes = prizesIn(Economy::at("treasureHunt.prizes").text());
-    const Prop& won = drawn(call, prizes);
+    const Prop won = drawn(call, prizes);
     int place = 0;
     while (prizes[size_t(place)].item.id != won.id || prizes[size_t(place)].item.num != won.num) ++place;
     Json data = handOut(call, {won});

@@ -23,6 +23,7 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/TimeLeft.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
@@ -144,11 +145,7 @@ private:
         showTime();
     }
     void showTime() {
-        const AM::DayTime time = AM::formatTime(double(left_));
-        auto part = [](int64_t count, const char* unit) { return std::to_string(count) + unit; };
-        setText("Text_leftTime", left_ > 0 ? LG::leftTimes + part(time.days, LG::day) +
-                                                 part(time.hours, LG::littleHour) + part(time.minutes, LG::minute)
-                                           : std::string(LG::activeOver));
+        setText("Text_leftTime", AM::eventTimeLeft(left_));
         if (left_ > 0) return;
         PD::luckLotteryConfig.status = 0;
         Events::dispatch(TM::UPDATE_LUCKYXUNBAO_OPEN_STATE);

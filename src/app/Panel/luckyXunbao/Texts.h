@@ -5,7 +5,6 @@
 #include "src/app/Tools/Languages.h"
 
 namespace LG {
-inline constexpr Words leftTimes = "剩余时间 ", activeOver = "活动已结束";
 namespace luckyXunbao {
 inline constexpr Words skipAction = "以后都跳过动画，直接看结果？";
 inline constexpr Words tipStr = "等灯塔停下来再换吧";

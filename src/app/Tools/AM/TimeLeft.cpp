@@ -6,6 +6,9 @@
 namespace LG::userinfoTip {
 inline constexpr Words tian = "天", xiaoshi = "小时", fenzhong = "分钟", miao = "秒";
 }
+namespace LG {
+inline constexpr Words leftTimes = "剩余时间 ", activeOver = "活动已结束";
+}
 
 std::string AM::timeLeft(int64_t seconds) {
     using namespace LG::userinfoTip;
@@ -15,4 +18,11 @@ std::string AM::timeLeft(int64_t seconds) {
     if (left.days > 0) return in(left.days, tian) + (left.hours > 0 ? in(left.hours, xiaoshi) : "");
     if (left.hours > 0) return in(left.hours, xiaoshi);
     return seconds > kMinute ? in(left.minutes, fenzhong) : in(seconds, miao);
+}
+
+std::string AM::eventTimeLeft(int64_t seconds) {
+    if (seconds <= 0) return LG::activeOver;
+    const DayTime left = formatTime(double(seconds));
+    return LG::leftTimes + std::to_string(left.days) + LG::day + std::to_string(left.hours) + LG::littleHour +
+           std::to_string(left.minutes) + LG::minute;
 }

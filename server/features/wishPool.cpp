@@ -1,0 +1,67 @@
+// The wish pool: each wish brings something small, and so many of them a skin or another great prize. It begins anew every
+// two weeks.
+
+#include "server/Economy.h"
+#include "server/features/Prizes.h"
+#include "server/features/UserInfo.h"
+
+namespace {
+constexpr int kDays = 14, kShift = 7, kTooFew = 402;  // the other draws begin a week later
+constexpr int kSkins = 1;
+
+int64_t roundOf(int64_t now) { return (gameDay(now) + kShift) / kDays; }
+
+Json& poolOf(Call& call) {
+    Json& pool = call.account.put("wishes");
+    const int64_t round = roundOf(call.server.now());
+    if (pool["round"].integer() != round) pool = {{"round", round}, {"num", 0}};
+    return pool;
+}
+
+// Empty when none is ahead.
+Json nextOf(int64_t wishes) {
+    for (const Json& prize : Economy::at("wishPool.milestones"))
+        if (prize["times"].integer() > wishes)
+            return {{"id", prize["id"]}, {"site", prize["site"]}, {"surplus_times", prize["times"].integer() - wishes}};
+    return Json::object();
+}
+
+Json index(Call& call) {
+    const Json& milestones = Economy::at("wishPool.milestones");
+    Json props = Json::list();
+    int skins = 0;
+    for (const Prize& prize : prizesIn(Economy::at("wishPool.props").text())) props.push({{"id", prize.item.id}});
+    for (const Json& prize : milestones) skins += prize["site"].integer() == kSkins;
+    const int64_t end = ((roundOf(call.server.now()) + 1) * kDays - kShift) * 24 * 3600 - 8 * 3600;  // midnight in China
+    return ok({{"text", Json::list({"许愿", milestones[int(milestones.size()) - 1]["times"].text() + "次",
+                                    std::to_string(skins) + "款"})},
+               {"surplus_seconds", end - call.server.now() / 1000},
+               {"cost", Economy::amount("wishPool.one")},
+               {"num", poolOf(call)["num"]},
+               {"special_reward_setting", milestones},
+               {"rewards", {{"props", props}}}});
+}
+
+Json wish(Call& call) {
+    const int wishes = call.params["type"].integer() == 2 ? 10 : 1;
+    if (std::string why = charge(call.account, {.diamonds = Economy::amount("wishPool.one") * wishes}); !why.empty())
+        return refused(kTooFew, why);
+    Json& pool = poolOf(call);
+    std::vector<Prop> won;
+    for (int i = 0; i < wishes; ++i) {
+        won.push_back(drawn(call, prizesIn(Economy::at("wishPool.props").text())));
+        pool.add("num", 1);
+        for (const Json& prize : Economy::at("wishPool.milestones"))
+            if (prize["times"] == pool["num"]) won.push_back({int(prize["id"].integer()), 1});
+    }
+    Json data = handOut(call, won);
+    return ok(data.set("nextInfo", nextOf(pool["num"].integer())));
+}
+
+HallPart entrance("skin_lottery", [](Call&) { return Json{{"status", 1}, {"show", 0}}; });
+
+Feature wishPool("wishPool", [](Replies& on) {
+    on.link("skin_lottery_index", index);
+    on.link("skin_lottery_lottery", wish);
+});
+}  // namespace
