@@ -63,7 +63,8 @@ TEST_F(FarmWindows, AStageOfTheHandbookPaysWhenAllItsDishesWereMade) {
     EXPECT_EQ(ask("pig_handbook_receive", last)["data"]["food_value"].integer(), 120);
     EXPECT_TRUE(refused("pig_handbook_receive", last));
     EXPECT_EQ(ask("pig_getInfo")["data"]["handbook"][0]["list"][3]["status"].integer(), 2);
-    for (const Json& wrong : {Json{{"id", 2}, {"idx", 0}}, Json{{"id", 1}, {"idx", 4}}, Json{{"id", 9}, {"idx", 0}}, Json{{"id", 1}, {"idx", -1}}})
+    for (const Json& wrong : {Json{{"id", 2}, {"idx", 0}}, Json{{"id", 1}, {"idx", 4}}, Json{{"id", 9}, {"idx", 0}},
+                              Json{{"id", 1}, {"idx", -1}}})
         EXPECT_TRUE(refused("pig_handbook_receive", wrong)) << wrong.dump();
 }
 
@@ -144,7 +145,9 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     playAll({"tap btn_shop", "wait 2"});
     const auto sale = [&](int grade) {
         const std::string button = "item_" + std::to_string(grade) + "/btn_buy/";
-        return driver.shown(button + "lock") ? "locked" : driver.shown(button + "free") ? "advert" : driver.text(button + "price/count");
+        return driver.shown(button + "lock")   ? "locked"
+               : driver.shown(button + "free") ? "advert"
+                                               : driver.text(button + "price/count");
     };
     EXPECT_EQ(sale(1), "60");
     EXPECT_EQ(sale(4), "advert");
@@ -163,7 +166,8 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
 TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     open("PigHandbookPanel");
     const int64_t before = PigData::foodMoney;
-    playAll({"tap foodItem_1/btn_get", "wait 1", "tap PigGetFoodValuePanel/btn_close", "wait 0.5"});  // as good as taking it
+    playAll({"tap foodItem_1/btn_get", "wait 1", "tap PigGetFoodValuePanel/btn_close",
+             "wait 0.5"});  // as good as taking it
     EXPECT_EQ(PigData::foodMoney, before + 30);
     playAll({"tap foodItem_2/btn_get", "wait 1", "tap btn_double", "wait 5"});
     EXPECT_EQ(PigData::foodMoney, before + 30 + 100);
@@ -176,6 +180,18 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     MainScene::root()->find<BaseGame>("PigHandbookPanel")->close();
     driver.wait(3);
     EXPECT_EQ(PigData::foodMoney, before + 130 + 120);  // granted after it had closed
+}
+
+TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
+    playAll({"tap btn_speedUp", "wait 1", "delay speedTime 1", "tap PigSpeedUpPanel/btn_food"});
+    EXPECT_FALSE(driver.tap("PigSpeedUpPanel/btn_food"));
+    driver.wait(2);
+    EXPECT_EQ(driver.node("PigSpeedUpPanel"), nullptr);
+    EXPECT_EQ(PigData::speedUpData.foodLeftTimes, 4);
+    playAll({"clear", R"(reply superBox {"code":3,"message":"稍后再试"})", "tap Button_superBox", "wait 1", "tap btn_food",
+             "expect text TipPanel 稍后再试"});
+    EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
+    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);  // until the server says better
 }
 
 TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
@@ -193,7 +209,8 @@ TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
     EXPECT_EQ(PigData::foodMoney, before + 60 - 20 + 60);
 
     open("PigLunPanPanel");
-    playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":9}})", "tap btn_food", "wait 1", "tap PigLunPanPanel/btn_close", "wait 0.5"});
+    playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":9}})", "tap btn_food", "wait 1",
+             "tap PigLunPanPanel/btn_close", "wait 0.5"});
     EXPECT_EQ(driver.node("PigLunPanPanel"), nullptr);
 }
 
@@ -219,13 +236,15 @@ TEST_F(Kitchen, QueuedBoxesLandOneASecondAndTheSmallestFirst) {
 }
 
 TEST_F(Kitchen, WhatThisVersionDoesNotKnowEndsTheList) {
-    play(R"(reply pig_exchange_page {"code":0,"data":{"list":[{"id":1,"itemId":4,"num":5,"price":9,"buyNum":2,"bought":2},)"
-         R"({"id":2,"itemId":4,"num":5,"price":9,"buyNum":0,"bought":7},{"id":3,"itemId":999999,"price":1},{"id":4,"itemId":4,"price":1}]}})");
+    play(
+        R"(reply pig_exchange_page {"code":0,"data":{"list":[{"id":1,"itemId":4,"num":5,"price":9,"buyNum":2,"bought":2},)"
+        R"({"id":2,"itemId":4,"num":5,"price":9,"buyNum":0,"bought":7},{"id":3,"itemId":999999,"price":1},{"id":4,"itemId":4,"price":1}]}})");
     open("PigExchangePanel");
     EXPECT_TRUE(driver.shown("item_1/done"));
     EXPECT_TRUE(driver.shown("item_2/btn_exchange"));
     EXPECT_FALSE(driver.shown("item_3") || driver.shown("item_4"));
     const double diamonds = PD::user.diamond;
-    playAll({R"(reply pig_exchange {"code":5,"message":"已售罄"})", "tap item_2/btn_exchange", "expect text TipPanel 已售罄"});
+    playAll({R"(reply pig_exchange {"code":5,"message":"已售罄"})", "tap item_2/btn_exchange",
+             "expect text TipPanel 已售罄"});
     EXPECT_EQ(PD::user.diamond, diamonds);
 }

@@ -22,11 +22,13 @@ std::vector<Offer> offers(Call& call) {
     for (const Json& pack : Economy::at("farm.exchange.diamonds")) {
         const int64_t num = pack["num"].integer();
         const int id = int(all.size()) + 1;
-        all.push_back({id, ItemId::diamonds, num, num * perWorth, pack["aDay"].integer(), farm["today"]["exchanged"][std::to_string(id)].integer()});
+        all.push_back({id, ItemId::diamonds, num, num * perWorth, pack["aDay"].integer(),
+                       farm["today"]["exchanged"][std::to_string(id)].integer()});
     }
     for (const Json& skin : Economy::at("farm.exchange.skins")) {
         const int item = int(skin.integer());
-        all.push_back({item, item, 1, Economy::ofQuality("price.skin", qualityOf(item)) * perWorth, 1, farm["exchanged"].holds(item)});
+        all.push_back({item, item, 1, Economy::ofQuality("price.skin", qualityOf(item)) * perWorth, 1,
+                       farm["exchanged"].holds(item)});
     }
     return all;
 }
@@ -34,7 +36,12 @@ std::vector<Offer> offers(Call& call) {
 Json list(Call& call) {
     Json rows = Json::list();
     for (const Offer& offer : offers(call))
-        rows.push({{"id", offer.id}, {"itemId", offer.item}, {"num", offer.num}, {"price", offer.price}, {"buyNum", offer.most}, {"bought", offer.bought}});
+        rows.push({{"id", offer.id},
+                   {"itemId", offer.item},
+                   {"num", offer.num},
+                   {"price", offer.price},
+                   {"buyNum", offer.most},
+                   {"bought", offer.bought}});
     return ok({{"list", rows}});
 }
 

@@ -38,7 +38,9 @@ Json groups(Call& call) {
     for (int i = 0; i < int(names.size()); ++i) {
         Json list = Json::list();
         for (const Stage& stage : stagesOf(i + 1))
-            list.push({{"lvList", stage.grades}, {"food_value", stage.value}, {"status", statusOf(call, stage, nameOf(i + 1, int64_t(list.size())))}});
+            list.push({{"lvList", stage.grades},
+                       {"food_value", stage.value},
+                       {"status", statusOf(call, stage, nameOf(i + 1, int64_t(list.size())))}});
         all.push({{"id", i + 1}, {"name", names[i]}, {"list", list}});
     }
     return all;

@@ -19,7 +19,9 @@ State stateOf(Call& call, const Json& order) {
 
 int64_t doneOf(Call& call, const Json& order) {
     if (order["id"] != finishTasks) return farmTaskDone(call, int(order["id"].integer()));
-    return std::ranges::count_if(Economy::at("farm.orders"), [&](const Json& other) { return other["id"] != finishTasks && stateOf(call, other) != open; });
+    return std::ranges::count_if(Economy::at("farm.orders"), [&](const Json& other) {
+        return other["id"] != finishTasks && stateOf(call, other) != open;
+    });
 }
 
 // The great one first, then what pays, what is open, and what is done with.
@@ -49,14 +51,16 @@ Json claim(Call& call) {
     const std::string id = (*order)["id"].text();
     const int64_t before = farmOf(call)["today"]["paid"][id].integer();  // how often it has paid
     const bool again = call.params["type"].integer() == 2;
-    if (again ? before != 1 : stateOf(call, *order) != finished) return refused(kNotDue, before ? "奖励已领取" : "这张订单还没做完");
+    if (again ? before != 1 : stateOf(call, *order) != finished)
+        return refused(kNotDue, before ? "奖励已领取" : "这张订单还没做完");
     farmOf(call).put("today").put("paid").set(id, before + 1);
     addFoodValue(call, (*order)["value"].integer());
     return ok({{"foodValue", (*order)["value"]}});
 }
 
 Json anyToClaim(Call& call) {
-    return std::ranges::any_of(Economy::at("farm.orders"), [&](const Json& order) { return stateOf(call, order) == finished; });
+    return std::ranges::any_of(Economy::at("farm.orders"),
+                               [&](const Json& order) { return stateOf(call, order) == finished; });
 }
 
 FarmPart inReplies("daily_task_tips", anyToClaim);

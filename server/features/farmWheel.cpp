@@ -36,7 +36,8 @@ int draw(Call& call) {
 Json turn(Call& call) {
     const bool food = call.params["type"].integer() == forFood;
     const char* counted = food ? "foodTurns" : freeLeft(call) ? "freeTurns" : "adTurns";
-    if (!(food || freeLeft(call)) && today(call, counted) >= amount("adsADay")) return refused(kNotDue, "今日次数已用完");
+    if (!(food || freeLeft(call)) && today(call, counted) >= amount("adsADay"))
+        return refused(kNotDue, "今日次数已用完");
     if (food && today(call, counted) >= amount("aDay")) return refused(kNotDue, "今日次数已用完");
     if (food && !payFoodValue(call, amount("price"))) return refused(kNotDue, "美食值不足");
     farmOf(call).put("today").add(counted, 1);

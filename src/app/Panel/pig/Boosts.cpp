@@ -25,7 +25,7 @@ struct SpeedAndMatch : TableBase {
         speedTimsWatchVideo = record["speedTimsWatchVideo"].integer();
         autoComplexTimes = record["autoComplexTimes"].integer();
     }
-    int64_t speedNeedFoodValue = 0;  // its price
+    int64_t speedNeedFoodValue = 0;                                                    // its price
     int64_t speedTimsUseFoodValue = 0, speedTimsWatchVideo = 0, autoComplexTimes = 0;  // seconds
 };
 SpeedAndMatch speedAndMatch("speedAndMatch");
@@ -63,8 +63,10 @@ private:
     void showLeft() { setText("left/time", LG::pig::leftTimes + std::to_string(left_) + "s"); }
 
     void buy(bool ad) {
-        if ((ad ? PigData::speedUpData.adLeftTimes : PigData::speedUpData.foodLeftTimes) <= 0) return TipMg::showTip(LG::pig::haveNoSpeedUpTimes);
-        if (!ad && PigData::foodMoney < speedAndMatch.speedNeedFoodValue) return TipMg::showTip(LG::pig::foodValueNotEnough);
+        if ((ad ? PigData::speedUpData.adLeftTimes : PigData::speedUpData.foodLeftTimes) <= 0)
+            return TipMg::showTip(LG::pig::haveNoSpeedUpTimes);
+        if (!ad && PigData::foodMoney < speedAndMatch.speedNeedFoodValue)
+            return TipMg::showTip(LG::pig::foodValueNotEnough);
         const auto order = [this, with = ad ? PigPopups::Pay::advert : PigPopups::Pay::foodValue] {
             order_(with, alive(this, [this] { close(); }));
         };
@@ -88,15 +90,14 @@ public:
         showVip("btn_get/icon");
         setText("count", "+" + std::to_string(speedAndMatch.autoComplexTimes) + "s");
         whenTapped("btn_get", 1, [this] {
-            claim(node("btn_get"),
-                  {.link = "autoMerge",
-                   .book =
-                       [granted = granted_](const Json& data) {
-                           --PigData::autoHcData.leftTimes;
-                           granted(data["merge_time"].integer());
-                       },
-                   .shown = [this] { close(); },
-                   .ad = TM::AD_VIDYJHC});
+            claim(node("btn_get"), {.link = "autoMerge",
+                                    .book =
+                                        [granted = granted_](const Json& data) {
+                                            --PigData::autoHcData.leftTimes;
+                                            granted(data["merge_time"].integer());
+                                        },
+                                    .shown = [this] { close(); },
+                                    .ad = TM::AD_VIDYJHC});
         });
     }
 
@@ -118,15 +119,14 @@ public:
         setText("count", "+" + PigTool::getRPScoreShow(gold_));
         setText("time", std::to_string(PigData::OfflineData::maxTime) + LG::pig::hour);
         whenTapped("btn_get", 1, [this] {
-            claim(node("btn_get"),
-                  {.link = "offlineGoldMulti",
-                   .book =
-                       [](const Json& data) {
-                           PigData::setMoney(data["golds"].integer(), true);
-                           PigTool::playMoneyAnimi();
-                       },
-                   .shown = [this] { close(); },
-                   .ad = TM::AD_VIDLXSY});
+            claim(node("btn_get"), {.link = "offlineGoldMulti",
+                                    .book =
+                                        [](const Json& data) {
+                                            PigData::setMoney(data["golds"].integer(), true);
+                                            PigTool::playMoneyAnimi();
+                                        },
+                                    .shown = [this] { close(); },
+                                    .ad = TM::AD_VIDLXSY});
         });
     }
 
@@ -134,11 +134,15 @@ private:
     int64_t gold_;
 };
 
-Panels::Entry speedUp("PigSpeedUpPanel", [](const Json&) { return make<PigSpeedUpPanel>([](PigPopups::Pay, PigPopups::Then) {}); });
+Panels::Entry speedUp("PigSpeedUpPanel",
+                      [](const Json&) { return make<PigSpeedUpPanel>([](PigPopups::Pay, PigPopups::Then) {}); });
 Panels::Entry autoMerge("PigAutoHcPanel", [](const Json&) { return make<PigAutoHcPanel>([](int64_t) {}); });
-Panels::Entry offline("PigOfflineGetPanel", [](const Json& para) { return make<PigOfflineGetPanel>(para["gold"].integer()); });
+Panels::Entry offline("PigOfflineGetPanel",
+                      [](const Json& para) { return make<PigOfflineGetPanel>(para["gold"].integer()); });
 }  // namespace
 
 void PigPopups::showSpeedUp(Order order) { layer()->addChild(make<PigSpeedUpPanel>(std::move(order))); }
-void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) { layer()->addChild(make<PigAutoHcPanel>(std::move(granted))); }
+void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
+    layer()->addChild(make<PigAutoHcPanel>(std::move(granted)));
+}
 void PigPopups::showOfflineGold(double gold) { layer()->addChild(make<PigOfflineGetPanel>(int64_t(gold))); }

@@ -30,7 +30,8 @@ public:
         setText("tip", AM::fill(LG::pig::highBox, {PigData::levelRules().higherBoxOpenjuniorBox}));
         whenClosed([this] { choose(HighBox::plain); });
         whenTapped("btn_get", 1, [this] { choose(HighBox::plain); });
-        whenTapped("btn_ad", 2, [this] { watch(node("btn_ad"), TM::AD_VIDSHLB, [this] { choose(HighBox::juniorBoxes); }); });
+        whenTapped("btn_ad", 2,
+                   [this] { watch(node("btn_ad"), TM::AD_VIDSHLB, [this] { choose(HighBox::juniorBoxes); }); });
     }
 
 private:
@@ -61,8 +62,10 @@ public:
 
 private:
     void buy(bool ad) {
-        if (ad && PigData::boxData.superBoxOpenByAdLeftTimes <= 0) return TipMg::showTip(LG::pig::openSuperBoxMaxTimeWithAd);
-        if (!ad && PigData::foodMoney < PigData::boxData.superBoxOpenCost) return TipMg::showTip(LG::pig::foodValueNotEnough);
+        if (ad && PigData::boxData.superBoxOpenByAdLeftTimes <= 0)
+            return TipMg::showTip(LG::pig::openSuperBoxMaxTimeWithAd);
+        if (!ad && PigData::foodMoney < PigData::boxData.superBoxOpenCost)
+            return TipMg::showTip(LG::pig::foodValueNotEnough);
         const auto order = [this, ad] {  // the next reply of the server sets the counts right if it fails
             --(ad ? PigData::boxData.superBoxOpenByAdLeftTimes : PigData::boxData.superBoxOpenByFoodLeftTimes);
             order_(ad ? PigPopups::Pay::advert : PigPopups::Pay::foodValue, alive(this, [this] { close(); }));
@@ -73,9 +76,14 @@ private:
     PigPopups::Order order_;
 };
 
-Panels::Entry highBox("PigOpenHightLevelPanel", [](const Json&) { return make<PigOpenHightLevelPanel>([](PigPopups::HighBox) {}); });
-Panels::Entry superBox("PigOpenSuperLevelPanel", [](const Json&) { return make<PigOpenSuperLevelPanel>([](PigPopups::Pay, PigPopups::Then) {}); });
+Panels::Entry highBox("PigOpenHightLevelPanel",
+                      [](const Json&) { return make<PigOpenHightLevelPanel>([](PigPopups::HighBox) {}); });
+Panels::Entry superBox("PigOpenSuperLevelPanel", [](const Json&) {
+    return make<PigOpenSuperLevelPanel>([](PigPopups::Pay, PigPopups::Then) {});
+});
 }  // namespace
 
 void PigPopups::showSuperBox(Order order) { layer()->addChild(make<PigOpenSuperLevelPanel>(std::move(order))); }
-void PigPopups::askHighBox(std::function<void(HighBox)> then) { layer()->addChild(make<PigOpenHightLevelPanel>(std::move(then))); }
+void PigPopups::askHighBox(std::function<void(HighBox)> then) {
+    layer()->addChild(make<PigOpenHightLevelPanel>(std::move(then)));
+}

@@ -21,7 +21,8 @@ constexpr const char* kKey = "spine/pig/heceng_anniu";
 class PigGetFoodValuePanel : public PigPopup {
 public:
     using Take = PigPopups::Take;
-    PigGetFoodValuePanel(int64_t amount, std::function<void(Take)> then, int page) : amount_(amount), then_(std::move(then)), page_(page) {}
+    PigGetFoodValuePanel(int64_t amount, std::function<void(Take)> then, int page)
+        : amount_(amount), then_(std::move(then)), page_(page) {}
 
     void onEnter() override {
         build("pig/pigGetFoodMoney.csb", page_);
@@ -81,21 +82,22 @@ public:
 private:
     void get() {
         const auto& state = PigData::allBuyData;
-        if (!state.freeGetFoodMoneyEnable) return TipMg::showTip(AM::fill(LG::pig::cdLeftTimes, {int64_t(state.freeGetFoodMoneyCDTime)}));
-        claim(node("btn_get"),
-              {.link = "foodValueReceive",
-               .book =
-                   [granted = granted_](const Json& data) {
-                       const int64_t value = data["food_value"].integer();
-                       PigData::setFoodMoney(value, true);
-                       PigData::allBuyData.freeGetFoodMoneyCDTime = data["cd"].number();
-                       PigData::allBuyData.freeGetFoodMoneyLeftTimes = int(data["surplus_num"].integer());
-                       PigData::allBuyData.freeGetFoodMoneyEnable = false;
-                       if (granted) granted();
-                       TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {value}));
-                   },
-               .shown = [this] { close(); },
-               .ad = TM::AD_VIDMSLQ});
+        if (!state.freeGetFoodMoneyEnable)
+            return TipMg::showTip(AM::fill(LG::pig::cdLeftTimes, {int64_t(state.freeGetFoodMoneyCDTime)}));
+        claim(node("btn_get"), {.link = "foodValueReceive",
+                                .book =
+                                    [granted = granted_](const Json& data) {
+                                        const int64_t value = data["food_value"].integer();
+                                        PigData::setFoodMoney(value, true);
+                                        PigData::allBuyData.freeGetFoodMoneyCDTime = data["cd"].number();
+                                        PigData::allBuyData.freeGetFoodMoneyLeftTimes =
+                                            int(data["surplus_num"].integer());
+                                        PigData::allBuyData.freeGetFoodMoneyEnable = false;
+                                        if (granted) granted();
+                                        TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {value}));
+                                    },
+                                .shown = [this] { close(); },
+                                .ad = TM::AD_VIDMSLQ});
     }
 
     PigPopups::Then granted_;
@@ -104,7 +106,8 @@ private:
 // One award, which has been booked.
 class PigGetAwardPanel : public PigPopup {
 public:
-    explicit PigGetAwardPanel(const Json& award) : type_(int(award["type"].integer(1))), count_(award["count"].text()) {}
+    explicit PigGetAwardPanel(const Json& award)
+        : type_(int(award["type"].integer(1))), count_(award["count"].text()) {}
 
     void onEnter() override {
         build("pig/pigGetAward.csb", 0);
@@ -137,7 +140,8 @@ private:
 };
 
 Panels::Entry foodValue("PigGetFoodValuePanel", [](const Json& para) {
-    return make<PigGetFoodValuePanel>(para["count"].integer(), [](PigPopups::Take) {}, 0);
+    return make<PigGetFoodValuePanel>(
+        para["count"].integer(), [](PigPopups::Take) {}, 0);
 });
 Panels::Entry freeFoodValue("PigFreeFoodValuePanel", [](const Json&) { return make<PigFreeFoodValuePanel>(nullptr); });
 Panels::Entry award("PigGetAwardPanel", [](const Json& para) { return make<PigGetAwardPanel>(para); });

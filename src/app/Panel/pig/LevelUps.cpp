@@ -18,7 +18,8 @@
 
 namespace {
 constexpr int kLevelPage = 1520016, kOfferPage = 1520014;
-constexpr double kDishesCome = 0.4, kPart = 1, kFades = 0.5, kTipWaits = 0.5;  // seconds
+constexpr double kDishesCome = 0.4, kPart = 1, kFades = 0.5, kTipWaits = 0.5, kGrows = 0.3;  // seconds
+constexpr double kLarge = 1.9;
 constexpr double kAway = 90, kAwayTime = 1.13, kBackTime = 0.17;
 constexpr const char* kLightning = "spine/pig/heceng_putong_shandian";
 constexpr const char* kKey = "spine/pig/heceng_anniu";
@@ -55,17 +56,20 @@ private:
     void comeIn() {
         for (const char* food : {"food_1", "food_2"}) {
             fadeIn(node(food));
-            behind(AM::addSpine(node("foods"), kLightning,
-                                {.playName = "animation_chuxian", .pos = node(food)->position(), .loop = false, .autoRemove = true}));
+            behind(AM::addSpine(
+                node("foods"), kLightning,
+                {.playName = "animation_chuxian", .pos = node(food)->position(), .loop = false, .autoRemove = true}));
         }
     }
 
     void part() {
         const double middle = node("foods")->width() / 2;
-        light_ = AM::addSpine(node("foods"), kLightning, {.playName = "animation_chuxian_sahndian", .thenLoop = "animation_xunhuan"});
+        light_ = AM::addSpine(node("foods"), kLightning,
+                              {.playName = "animation_chuxian_sahndian", .thenLoop = "animation_xunhuan"});
         for (const double side : {-1.0, 1.0}) {
             auto food = node(side < 0 ? "food_1" : "food_2");
-            AM::addSpine(food, "spine/pig/heceng_shandian_pangbian", {.playName = "animation_chuxian", .thenLoop = "animation_xunhuan"});
+            AM::addSpine(food, "spine/pig/heceng_shandian_pangbian",
+                         {.playName = "animation_chuxian", .thenLoop = "animation_xunhuan"});
             std::vector<Ref<Action>> way{Act::ease(Ease::out4, Act::moveBy(kAwayTime, {side * kAway, 0})),
                                          Act::ease(Ease::in4, Act::moveTo(kBackTime, {middle, food->y()}))};
             if (side > 0) way.push_back(Act::call([this] { meet(); }));
@@ -76,6 +80,7 @@ private:
     void meet() {
         setVisible("food_1", false);
         showDish("food_2", before_ + 1);
+        node("food_2")->run(Act::ease(Ease::backOut, Act::scaleTo(kGrows, kLarge)));
         AM::playSound("sound/hc/levelUp.mp3");
         after(kTipWaits, [this] { name(); });
     }
@@ -85,7 +90,8 @@ private:
         const FoodSundry* dish = GD::foodSundry[before_ + 1];
         setText("tip", dish ? dish->name : "");
         fadeIn(node("tip"));
-        if (!PigData::guideIsOver && (PigData::curGuideStep == 4 || PigData::curGuideStep == 10)) return pointAt("btn_get");
+        if (!PigData::guideIsOver && (PigData::curGuideStep == 4 || PigData::curGuideStep == 10))
+            return pointAt("btn_get");
         fadeIn(node("btn_get"));
         fadeIn(node("btn_close"));
     }
@@ -111,7 +117,8 @@ public:
         showVip("btn_get/icon");
         if (byMerge_) count();
         whenClosed([this] { choose(false, grade_); });
-        whenTapped("btn_get", 1, [this] { watch(node("btn_get"), TM::AD_VIDGGJMS, [this] { choose(true, offered_); }); });
+        whenTapped("btn_get", 1,
+                   [this] { watch(node("btn_get"), TM::AD_VIDGGJMS, [this] { choose(true, offered_); }); });
     }
 
 private:
@@ -140,7 +147,9 @@ public:
 
     void onEnter() override {
         build("pig/pigFeatureUnlock.csb", 0);
-        const std::string name = feature_ == PigData::GetFoodMoney ? "getmeishi" : feature_ == PigData::LunPan ? "lunpan" : "tujian";
+        const std::string name = feature_ == PigData::GetFoodMoney ? "getmeishi"
+                                 : feature_ == PigData::LunPan     ? "lunpan"
+                                                                   : "tujian";
         setPicture("icon", "pigUI_" + name + "_icon.png");
         setPicture("name", "pigUI_" + name + "_text.png");
         PigTool::addCommonShowAnimi(node("icon"));
@@ -154,15 +163,20 @@ private:
     std::function<void()> closed_;
 };
 
-Panels::Entry levelUp("PigLevelUpPanel", [](const Json& para) { return make<PigLevelUpPanel>(int(para["level"].integer(1)), nullptr); });
+Panels::Entry levelUp("PigLevelUpPanel",
+                      [](const Json& para) { return make<PigLevelUpPanel>(int(para["level"].integer(1)), nullptr); });
 Panels::Entry freeLevelUp("PigFreeLevelUpPanel", [](const Json& para) {
-    return make<PigFreeLevelUpPanel>(int(para["grade"].integer(1)), int(para["offered"].integer(2)), false, [](bool, int) {});
+    return make<PigFreeLevelUpPanel>(int(para["grade"].integer(1)), int(para["offered"].integer(2)), false,
+                                     [](bool, int) {});
 });
-Panels::Entry unlock("PigFeatureUnlockPanel",
-                     [](const Json& para) { return make<PigFeatureUnlockPanel>(int(para["feature"].integer(PigData::LunPan)), nullptr); });
+Panels::Entry unlock("PigFeatureUnlockPanel", [](const Json& para) {
+    return make<PigFeatureUnlockPanel>(int(para["feature"].integer(PigData::LunPan)), nullptr);
+});
 }  // namespace
 
-void PigPopups::showLevelUp(int before, Then closed) { layer()->addChild(make<PigLevelUpPanel>(before, std::move(closed))); }
+void PigPopups::showLevelUp(int before, Then closed) {
+    layer()->addChild(make<PigLevelUpPanel>(before, std::move(closed)));
+}
 void PigPopups::offerFreeLevelUp(int grade, int offered, bool byMerge, std::function<void(bool, int)> then) {
     layer()->addChild(make<PigFreeLevelUpPanel>(grade, offered, byMerge, std::move(then)));
 }

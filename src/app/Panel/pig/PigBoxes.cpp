@@ -110,11 +110,16 @@ void PigBoxes::drawn(int index) {
 void PigBoxes::tap(int index) {
     const FoodSundry& rules = PigData::levelRules();
     switch (plate(index).grade) {
-        case PigData::boxNormal: return open(index, rules.juniorBoxOpenFood);
-        case PigData::boxShowNormal: return open(index, plate(index).realGrade);
-        case PigData::boxHigh: return askHow(index);
-        case PigData::boxFood: return claimFood(index);
-        default: return;
+        case PigData::boxNormal:
+            return open(index, rules.juniorBoxOpenFood);
+        case PigData::boxShowNormal:
+            return open(index, plate(index).realGrade);
+        case PigData::boxHigh:
+            return askHow(index);
+        case PigData::boxFood:
+            return claimFood(index);
+        default:
+            return;
     }
 }
 
@@ -122,7 +127,8 @@ void PigBoxes::open(int index, int grade, std::function<void()> done) {
     board_.node->cancel(opening_[size_t(index)]);
     Node* cell = board_.cell(index);
     auto box = cell->find("animi");
-    auto* animation = box && !box->children().empty() ? dynamic_cast<Skeleton*>(box->children().front().get()) : nullptr;
+    auto* animation =
+        box && !box->children().empty() ? dynamic_cast<Skeleton*>(box->children().front().get()) : nullptr;
     const auto become = [index, grade, done = std::move(done)] {
         PigData::updateItemData(index, grade);
         if (done) done();
@@ -139,7 +145,8 @@ void PigBoxes::open(int index, int grade, std::function<void()> done) {
         become();
         AM::playSound("sound/hc/openBox.mp3");
     };
-    cell->run(Act::sequence({Act::scaleTo(kSwells, kLarge), Act::call(flash), Act::wait(kFlashLeads), Act::call(turn), Act::scaleTo(kSwells, 1)}));
+    cell->run(Act::sequence({Act::scaleTo(kSwells, kLarge), Act::call(flash), Act::wait(kFlashLeads), Act::call(turn),
+                             Act::scaleTo(kSwells, 1)}));
 }
 
 void PigBoxes::askHow(int index) {
@@ -178,16 +185,16 @@ void PigBoxes::offerTwice(int64_t value) {
         if (reply.ok()) credit(value + reply.data()["food_value"].integer());
         else PigTool::checkActiveOver(reply);
     };
-    PigPopups::showFoodValue(
-        value,
-        alive(board_.node,
-              [this, value, credit, again](PigPopups::Take take) {
-                  if (take == PigPopups::Take::once) return credit(value);
-                  Machine::watchAd(board_.node, TM::AD_VIDVIDMSDB, [again](bool seen) {
-                      if (!seen) return;
-                      Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
-                      Machine::requestMsg("foodValueDropMultiple", {}, again, {.books = true});
-                  });
-              }),
-        kPage);
+    PigPopups::showFoodValue(value,
+                             alive(board_.node,
+                                   [this, value, credit, again](PigPopups::Take take) {
+                                       if (take == PigPopups::Take::once) return credit(value);
+                                       Machine::watchAd(board_.node, TM::AD_VIDVIDMSDB, [again](bool seen) {
+                                           if (!seen) return;
+                                           Machine::pageDot(kPage, GPD::TYPE_CLICK,
+                                                            std::to_string(PD::user.isVip ? kVip : kAdvert));
+                                           Machine::requestMsg("foodValueDropMultiple", {}, again, {.books = true});
+                                       });
+                                   }),
+                             kPage);
 }

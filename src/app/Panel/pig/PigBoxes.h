@@ -40,6 +40,6 @@ private:
 
     Board board_;
     std::array<int, PigData::maxCount + 1> opening_{};  // what waits to open a box, by plate
-    int normal_ = 0, food_ = 0, high_ = 0;  // seconds counted towards the next one
+    int normal_ = 0, food_ = 0, high_ = 0;              // seconds counted towards the next one
     bool landing_ = false;
 };

@@ -29,11 +29,11 @@
 
 namespace {
 constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds of items
-constexpr int kGoodsStep = 13, kLeaveStep = 14;                            // of the guide
+constexpr int kGoodsStep = 13, kLeaveStep = 14;                         // of the guide
 constexpr Vec2 kStep{231, 244};
-constexpr double kEach = 0.01;  // seconds between two cells
+constexpr double kEach = 0.01;                                       // seconds between two cells
 constexpr double kCellSnake = 0.55, kShownSnake = 1, kHeadAt = 0.4;  // its body hangs down from above
-constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;  // of the guide
+constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;      // of the guide
 
 struct Goods {
     explicit Goods(const Json& row)
@@ -145,7 +145,11 @@ private:
         view.setVisible("skin", goods.isSkin());
         if (!goods.isSkin()) return;
         auto skin = view.node("skin");
-        AM::showSnake({.parent = skin, .skinID = goods.item->id, .pos = {skin->width() / 2, skin->height() * kHeadAt}, .scale = snake, .stop = still});
+        AM::showSnake({.parent = skin,
+                       .skinID = goods.item->id,
+                       .pos = {skin->width() / 2, skin->height() * kHeadAt},
+                       .scale = snake,
+                       .stop = still});
     }
 
     void choose(size_t index) {
@@ -170,7 +174,11 @@ private:
         claim(button, {.link = "pig_exchange",
                        .params = {{"id", goods.id}},
                        .book = [](const Json& data) { credit(data); },
-                       .shown = [this] { request(); },
+                       .shown =
+                           [this] {
+                               cheer();
+                               request();
+                           },
                        .failed = [this] { request(); },
                        .others = node("bg")});
     }
@@ -180,8 +188,10 @@ private:
         const Item* item = GD::items[id];
         const bool diamonds = item && item->itemTpye == kDiamonds;
         if (diamonds) PD::setDiamond(num, true);
-        const RewardRow row = diamonds ? Json::list({TM::HEART_DIAMOND, num}) : Json::list({TM::SKIN_TYPE, id, data["owned"].integer() == 1 ? num : 0});
-        RewardMg::showReward({row}, {.frame = RewardMg::grid, .callback = [dress = data["dressInfo"]] { UpDressMg::showUpDress(dress); }});
+        const RewardRow row = diamonds ? Json::list({TM::HEART_DIAMOND, num})
+                                       : Json::list({TM::SKIN_TYPE, id, data["owned"].integer() == 1 ? num : 0});
+        RewardMg::showReward({row}, {.frame = RewardMg::grid,
+                                     .callback = [dress = data["dressInfo"]] { UpDressMg::showUpDress(dress); }});
         pay(data["costFoodValue"]);
     }
 
@@ -189,7 +199,8 @@ private:
 
     void guide() {
         if (PigData::guideIsOver) return;
-        if (PigData::curGuideStep == kGoodsStep && goods_.size() < 2) PigGuideManager::checkGuide();  // nothing to present
+        if (PigData::curGuideStep == kGoodsStep && goods_.size() < 2)
+            PigGuideManager::checkGuide();  // nothing to present
         if (PigData::curGuideStep == kGoodsStep) presentGoods();
         else if (PigData::curGuideStep == kLeaveStep) pointAt("btn_close");
     }
@@ -197,7 +208,9 @@ private:
     // The first two goods without their buttons, what they are for, and after a moment a button to go on.
     void presentGoods() {
         PigGuideManager::tellStep();
-        const auto middle = [this](size_t i) { return cell(i)->worldPoint({cell(i)->width() / 2, cell(i)->height() / 2}); };
+        const auto middle = [this](size_t i) {
+            return cell(i)->worldPoint({cell(i)->width() / 2, cell(i)->height() / 2});
+        };
         Ref<Node> shown = Layouts::load("pig/goodsGuide.csb");
         const ByName view(shown);
         view.setText("bubble/text", std::string(LG::pig::foodGuideTip2));

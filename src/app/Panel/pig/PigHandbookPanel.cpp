@@ -22,14 +22,15 @@ constexpr double kMenuStep = 100, kMenuFirst = 40, kCardStep = 235, kCardFirst =
 constexpr size_t kShelves = 2;
 constexpr double kCardMiddle = 112.5, kAside = 52, kHighShelf = 342, kLowShelf = 200, kLargeFood = 1.25;
 constexpr double kRevealWaits = 0.23, kRevealEach = 0.1, kFades = 0.5;  // seconds
-constexpr int kUnknown = 80;  // a dish's shadow, of 255
+constexpr int kUnknown = 80;                                            // a dish's shadow, of 255
 constexpr Color kChosenInk{107, 42, 30}, kInk{255, 246, 224};
 
 class PigHandbookPanel : public PigPopup {
 public:
     void onEnter() override {
         build("pig/pigHandbook.csb", kPage);
-        AM::addSpine(node("sway"), "spine/pig/caidan_chuchang", {.playName = "animation_chuxian", .thenLoop = "animation_xunhuan"});
+        AM::addSpine(node("sway"), "spine/pig/caidan_chuchang",
+                     {.playName = "animation_chuxian", .thenLoop = "animation_xunhuan"});
         menuItem_ = node("menuItem")->detach();
         card_ = node("foodItem")->detach();
         updataFoodsMenu();
@@ -125,14 +126,17 @@ private:
         view.setVisible("btn_wait", status == incomplete);
         view.setVisible("btn_get", status == claimable);
         view.setVisible("done", status == claimed);
-        view.onTap("btn_get", [this, group = group["id"], index, button = view.node("btn_get").get()] { reqLingqu(button, group, index); });
+        view.onTap("btn_get", [this, group = group["id"], index, button = view.node("btn_get").get()] {
+            reqLingqu(button, group, index);
+        });
     }
 
     // Two a shelf; where there are two in all, each has a shelf of its own.
     static void placeFood(Node* food, size_t index, size_t count) {
         const bool alone = count <= kShelves;
         const size_t shelf = alone ? index : index / 2;
-        food->setPosition({alone ? kCardMiddle : kCardMiddle + (index % 2 ? kAside : -kAside), shelf ? kLowShelf : kHighShelf});
+        food->setPosition(
+            {alone ? kCardMiddle : kCardMiddle + (index % 2 ? kAside : -kAside), shelf ? kLowShelf : kHighShelf});
         food->setScale(alone ? kLargeFood : 1);
     }
 
@@ -161,9 +165,11 @@ private:
 
     void resetDataState(const Json& group, size_t index) {
         for (size_t i = 0; i < groups().size(); ++i) {
-            if (groups()[i]["id"] == group) PigData::pigInfoData.put("handbook").item(i).put("list").item(index).set("status", int(claimed));
+            if (groups()[i]["id"] == group)
+                PigData::pigInfoData.put("handbook").item(i).put("list").item(index).set("status", int(claimed));
         }
         loadFoodsView();
+        cheer();
         Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, Json(""));
     }
 

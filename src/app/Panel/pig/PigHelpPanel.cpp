@@ -65,4 +65,6 @@ private:
 Panels::Entry entry("PigHelpPanel", [](const Json&) { return make<PigHelpPanel>(nullptr); });
 }  // namespace
 
-void PigPopups::showHelp(Then freeFoodValueGranted) { layer()->addChild(make<PigHelpPanel>(std::move(freeFoodValueGranted))); }
+void PigPopups::showHelp(Then freeFoodValueGranted) {
+    layer()->addChild(make<PigHelpPanel>(std::move(freeFoodValueGranted)));
+}

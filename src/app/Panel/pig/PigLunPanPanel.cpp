@@ -67,7 +67,8 @@ private:
         auto plate = node("slot_" + std::to_string(slot + 1));
         const double angle = 2 * std::numbers::pi / kSlots * slot;
         auto wheel = node("wheel");
-        plate->setPosition({wheel->width() / 2 + kRadius * std::sin(angle), wheel->height() / 2 + kRadius * std::cos(angle)});
+        plate->setPosition(
+            {wheel->width() / 2 + kRadius * std::sin(angle), wheel->height() / 2 + kRadius * std::cos(angle)});
         const ByName view(plate);
         view.setText("name", std::string(LG::pig::lunpanTip[slot]));
         view.setPicture("icon", kIcons[slot]);
@@ -133,7 +134,9 @@ private:
         const int slot = int(won["rewardId"].integer());
         if (slot < someFood || slot > boxes) return request();  // a plate that this wheel has not
         won_ = won;
-        turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] { after(kRests, [this] { stand(); }); }});
+        turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] {
+                                      after(kRests, [this] { stand(); });
+                                  }});
     }
     void stand() {
         const Json award = credit(std::exchange(won_, {}));
@@ -144,7 +147,9 @@ private:
 
     // Gives what is to be shown; absent for nothing.
     static Json credit(const Json& won) {
-        const auto award = [](PigPopups::Award type, const Json& count) { return Json{{"type", int(type)}, {"count", count}}; };
+        const auto award = [](PigPopups::Award type, const Json& count) {
+            return Json{{"type", int(type)}, {"count", count}};
+        };
         switch (won["rewardId"].integer()) {
             case someFood:
             case muchFood:
@@ -164,7 +169,8 @@ private:
             case boxes:
                 PigBoxes::serve(PigData::levelRules().juniorBoxOpenFood, kBoxes);
                 return award(PigPopups::Award::juniorBoxes, kBoxes);
-            default: return {};
+            default:
+                return {};
         }
     }
 

@@ -19,7 +19,8 @@
 
 namespace {
 constexpr double kVipMark = 0.7, kFades = 0.5;
-}
+constexpr double kStretches = 0.12;  // the cook, when he cheers
+}  // namespace
 
 void PigPopup::build(const std::string& layout, int page, Opening opening) {
     page_ = page;
@@ -64,8 +65,9 @@ void PigPopup::claim(Node* button, Claim claim) {
     auto show = [shown = std::move(claim.shown), failed = std::move(claim.failed)](const Reply& reply) {
         if (const auto& next = reply.ok() ? shown : failed) next();
     };
+    auto watched = [this, what = tapped_] { tellWatched(what); };
     Machine::claim(button, claim.link, std::move(claim.params),
-                   {.book = book, .show = show, .others = claim.others, .ad = claim.ad, .watched = [this, what = tapped_] { tellWatched(what); }});
+                   {.book = book, .show = show, .others = claim.others, .ad = claim.ad, .watched = watched});
 }
 
 void PigPopup::claimTwice(Node* button, Twice reward) {
@@ -89,9 +91,15 @@ void PigPopup::claimTwice(Node* button, Twice reward) {
         const int64_t value = data[reward.value].integer();
         if (!::there(here)) return credit(value);
         PigPopups::showFoodValue(
-            value, [=](PigPopups::Take take) { take == PigPopups::Take::once ? credit(value) : twice(); }, 0, here.get());
+            value, [=](PigPopups::Take take) { take == PigPopups::Take::once ? credit(value) : twice(); }, 0,
+            here.get());
     };
-    claim(button, {.link = reward.link, .params = reward.once, .book = offer, .shown = reward.shown, .failed = reward.failed, .others = node("bg")});
+    claim(button, {.link = reward.link,
+                   .params = reward.once,
+                   .book = offer,
+                   .shown = reward.shown,
+                   .failed = reward.failed,
+                   .others = node("bg")});
 }
 
 void PigPopup::watch(Node* button, const std::string& ad, std::function<void()> seen) {
@@ -122,9 +130,10 @@ void PigPopup::pointAt(const std::string& name) {
                              copy->run(Act::fadeIn(kFades));
                              return copy;
                          },
-                     .closeCallback = [](bool inWidget) {
-                         if (inWidget) PigGuideManager::checkGuide();
-                     },
+                     .closeCallback =
+                         [](bool inWidget) {
+                             if (inWidget) PigGuideManager::checkGuide();
+                         },
                      .alphaBg = true});
     button->setVisible(false);
 }
@@ -136,6 +145,13 @@ void PigPopup::showVip(const std::string& icon) const {
 void PigPopup::showDish(const std::string& name, int grade) const {
     setPicture(name + "/icon", "pig_" + std::to_string(grade) + ".png");
     setText(name + "/numBg/num", std::to_string(grade));
+}
+
+void PigPopup::cheer() const {
+    auto cook = node("cook");
+    cook->stopActions();
+    cook->run(Act::sequence(
+        {Act::scaleTo(kStretches, 0.94, 1.12), Act::ease(Ease::backOut, Act::scaleTo(2 * kStretches, 1))}));
 }
 
 Node* PigPopups::layer() { return PigData::homePanel ? PigData::homePanel->popPanel() : Panels::layer(); }

@@ -19,8 +19,8 @@ protected:
     void build(const std::string& layout, int page) { build(layout, page, {}); }
     void tell(const std::string& kind, int what = 0) const;  // shown, tapped or closed; 0: nothing more to say
     void whenTapped(const std::string& button, int what, std::function<void()> fn);  // and told
-    void tapped(int what);  // tells it; what an advert then adds is told by the same number
-    void whenClosed(std::function<void()> fn);        // by its X, which has been told; else it just closes
+    void tapped(int what);                      // tells it; what an advert then adds is told by the same number
+    void whenClosed(std::function<void()> fn);  // by its X, which has been told; else it just closes
 
     // A button that costs or grants. It is dead until the answer is there; an advert comes first, if it has one.
     struct Claim {
@@ -28,7 +28,7 @@ protected:
         Json params;
         std::function<void(const Json& data)> book;  // granted. The pop-up may have gone
         std::function<void()> shown;                 // after that, while it is there
-        std::function<void()> failed;                // while it is there: ask afresh, it may have been granted without an answer
+        std::function<void()> failed;  // while it is there: ask afresh, it may have been granted without an answer
         std::string ad;
         Node* others = nullptr;  // dead meanwhile, too
     };
@@ -36,8 +36,8 @@ protected:
     // A reward in food value: granted, then offered again for an advert, which makes it twice as much.
     struct Twice {
         std::string link;
-        Json once, again;             // the parameters of both requests
-        const char* value;            // the field of their answers that tells how much
+        Json once, again;                     // the parameters of both requests
+        const char* value;                    // the field of their answers that tells how much
         std::function<void()> shown, failed;  // after each answer, as above
         std::string ad;
         int doubled = 0;            // told when the player wants it twice,
@@ -50,7 +50,8 @@ protected:
     // The guide's hand on a button, which is all that can be tapped. Then the guide goes on.
     void pointAt(const std::string& button);
 
-    void showVip(const std::string& button) const;  // no advert mark for who needs none
+    void showVip(const std::string& button) const;            // no advert mark for who needs none
+    void cheer() const;                                       // the cook at the cupboard does
     void showDish(const std::string& name, int grade) const;  // of layout pig/dish
 
 private:

@@ -14,7 +14,7 @@ class Node;
 
 namespace PigPopups {
 using Then = std::function<void()>;
-Node* layer();  // the board's; without one, where pop-ups stand
+Node* layer();                                       // the board's; without one, where pop-ups stand
 enum class Pay : int { foodValue = 0, advert = 1 };  // as requests have it
 using Order = std::function<void(Pay with, Then done)>;
 

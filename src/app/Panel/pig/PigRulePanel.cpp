@@ -29,7 +29,8 @@ public:
         scroll->setDraggable(needed > scroll->height());
         double y = high - kGap;
         for (const auto& part : parts) {
-            part->setPosition({part.get() == rules ? kBeside : scroll->width() / 2, part.get() == rules ? y : y - part->height() / 2});
+            part->setPosition({part.get() == rules ? kBeside : scroll->width() / 2,
+                               part.get() == rules ? y : y - part->height() / 2});
             y -= part->height() + kGap;
         }
         scroll->setPercent({0, 0});

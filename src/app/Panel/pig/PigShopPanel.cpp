@@ -34,7 +34,8 @@ public:
         listen(TM::UPDATE_PIG_LEVEL_UP, [this] {
             for (int grade = 1; grade <= PigData::maxGrade; ++grade) updateItemShow(grade);
         });
-        listen(TM::UPDATE_PIG_AD_BUY_ENABLE, [this] { updateItemShow(PigData::levelRules().storeCanGetFoodByWatchVideo); });
+        listen(TM::UPDATE_PIG_AD_BUY_ENABLE,
+               [this] { updateItemShow(PigData::levelRules().storeCanGetFoodByWatchVideo); });
         showMoney();
         sample_ = node("item")->detach();
         auto list = node<ScrollView>("list");
@@ -68,8 +69,10 @@ private:
         const FoodSundry& rules = PigData::levelRules();
         const auto& grades = rules.storeCanBuyFoodUseFoodValue;
         const size_t place = size_t(std::ranges::find(grades, grade) - grades.begin());
-        if (place < std::min(grades.size(), rules.BuyFoodCostFoodValue.size())) return {BuyWith::foodValue, rules.BuyFoodCostFoodValue[place]};
-        const bool ad = grade == rules.storeCanGetFoodByWatchVideo && PigData::allBuyData.buyByAdLeftTimes > 0 && PigData::allBuyData.buyByAdEnable;
+        if (place < std::min(grades.size(), rules.BuyFoodCostFoodValue.size()))
+            return {BuyWith::foodValue, rules.BuyFoodCostFoodValue[place]};
+        const bool ad = grade == rules.storeCanGetFoodByWatchVideo && PigData::allBuyData.buyByAdLeftTimes > 0 &&
+                        PigData::allBuyData.buyByAdEnable;
         return {ad ? BuyWith::advert : BuyWith::gold, 0};
     }
 
@@ -80,7 +83,9 @@ private:
         const ByName card(found.get());
         const bool reached = grade <= PigData::maxCurGrade, sold = grade <= PigData::levelRules().storeCanBuyFoodMaxLv;
         card.setText("name", dish->name);
-        card.setText("cuisine", std::string(LG::pig::pigCaixi[std::clamp(dish->cuisineType, 1, int(std::size(LG::pig::pigCaixi))) - 1]));
+        card.setText(
+            "cuisine",
+            std::string(LG::pig::pigCaixi[std::clamp(dish->cuisineType, 1, int(std::size(LG::pig::pigCaixi))) - 1]));
         card.setText("level", "lv." + std::to_string(grade));
         dynamic_cast<Image&>(*found).setPicture(reached ? "kitchen/card" : "kitchen/card-far");
         auto icon = card.node<Image>("icon");
@@ -108,18 +113,25 @@ private:
         card.onTap("btn_buy", [this, grade, sale] { buy(grade, sale); });
     }
 
+    void bought(int grade) {
+        updateItemShow(grade);
+        cheer();
+    }
+
     void buy(int grade, Sale sale) {
         if (sale.with == BuyWith::advert) tell(GPD::TYPE_CLICK, kByAdvert + grade);
         if (sale.with == BuyWith::foodValue) {
             tell(GPD::TYPE_CLICK, kByFoodValue + grade);
-            if (PigData::allBuyData.buyByFoodMoneyLeftTimes <= 0) return TipMg::showTip(LG::pig::buyFoodWithFoodValueMaxTimes);
+            if (PigData::allBuyData.buyByFoodMoneyLeftTimes <= 0)
+                return TipMg::showTip(LG::pig::buyFoodWithFoodValueMaxTimes);
         }
-        buy_(sale.with, grade,
-             [grade, here = alive(this, [this, grade] { updateItemShow(grade); })]() mutable {
-                 TipMg::showTip(LG::buySuccess);
-                 here();
-             },
-             sale.foodValue);
+        buy_(
+            sale.with, grade,
+            [grade, here = alive(this, [this, grade] { bought(grade); })]() mutable {
+                TipMg::showTip(LG::buySuccess);
+                here();
+            },
+            sale.foodValue);
     }
 
     PigPopups::Buy buy_;
@@ -128,7 +140,8 @@ private:
     double high_ = 0;
 };
 
-Panels::Entry entry("PigShopPanel", [](const Json&) { return make<PigShopPanel>([](BuyWith, int, PigPopups::Then, int64_t) {}); });
+Panels::Entry entry("PigShopPanel",
+                    [](const Json&) { return make<PigShopPanel>([](BuyWith, int, PigPopups::Then, int64_t) {}); });
 }  // namespace
 
 void PigPopups::showShop(Buy buy) { layer()->addChild(make<PigShopPanel>(std::move(buy))); }

@@ -68,10 +68,13 @@ private:
         list->setInnerSize({list->width(), high});
         for (size_t i = 0; i < tasks.size(); ++i) {
             Node* row = rowAt(i);
-            row->setPosition({i == 0 ? kWide / 2 : kWide * (i % 2 ? 0.25 : 0.75), high - (double((i + 1) / 2) + 0.5) * kRow});
+            row->setPosition(
+                {i == 0 ? kWide / 2 : kWide * (i % 2 ? 0.25 : 0.75), high - (double((i + 1) / 2) + 0.5) * kRow});
             showTask(ByName(row), tasks[i]);
         }
-        PigData::pigInfoData.set("daily_task_tips", std::ranges::any_of(tasks, [](const Task& task) { return task.state == Task::finished; }));
+        PigData::pigInfoData.set("daily_task_tips", std::ranges::any_of(tasks, [](const Task& task) {
+                                     return task.state == Task::finished;
+                                 }));
         Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, Json(""));
     }
 
@@ -86,12 +89,14 @@ private:
     }
 
     void showTask(const ByName& row, const Task& task) {
-        const bool open = task.state == Task::open, wheelLocked = task.is(wheel) && !PigData::featureUnlockData[PigData::LunPan].state;
+        const bool open = task.state == Task::open,
+                   wheelLocked = task.is(wheel) && !PigData::featureUnlockData[PigData::LunPan].state;
         row.setText("title", task.text);
         row.setVisible("reward", task.value > 0);
         if (task.value > 0) row.setText("reward/value", std::to_string(task.value));
         row.setVisible("track", task.state != Task::claimed);
-        row.node<Bar>("bar")->setPercent(std::floor(100.0 * double(task.complete) / double(std::max<int64_t>(1, task.need))));
+        row.node<Bar>("bar")->setPercent(
+            std::floor(100.0 * double(task.complete) / double(std::max<int64_t>(1, task.need))));
         row.setText("progress", std::to_string(task.complete) + "/" + std::to_string(task.need));
         row.setVisible("btn_go", open && !task.leadsNowhere() && !wheelLocked);
         row.setVisible("btn_wait", open && task.leadsNowhere());
