@@ -129,6 +129,7 @@ std::string charge(Json& account, const Goods& price) {
         if (propCount(account, prop.id) < prop.num) return "道具不足";
     account.put("wallet").add("gold", -due.gold);
     account.put("wallet").add("diamonds", -due.diamonds);
+    if (due.diamonds) account.add("spentDiamonds", due.diamonds);
     account.put("wallet").add("coin", -due.coin);
     for (const Prop& prop : due.props) account.put("bag").add(std::to_string(prop.id), -prop.num);
     return {};

@@ -25,6 +25,10 @@ const Product* productById(int id);
 void emptyShelves();
 const std::vector<std::string>& listedTwice();
 void countPaid(Call& call, const Product& product);  // the link "pay" does so, and what renews itself
+// Runs at each payment, after it was counted.
+struct OnPaid {
+    OnPaid(void (*fn)(Call& call));
+};
 // A list of its own in the shop, by the number that the game asks for.
 void listGoods(int showId, std::function<Json(Call&)> rows);
 int64_t timesBought(const Json& account, int product);

@@ -20,7 +20,7 @@ constexpr Board kBoards[] = {
     {"melee2", Board::best, "melee", "speed2"},        {"baping", Board::best, "baping", "speed"},
     {"pipeline", Board::best, "pipeline", "speed"},    {"activity", Board::sum, "family", "activity"},
     {"endlessKills", Board::state, "endless", "mostKills"}, {"survivalKills", Board::state, "survival", "mostKills"},
-    {"carnival", Board::sum, "carnival", "points"}};
+    {"carnival", Board::sum, "carnival", "points"},         {"recharge", Board::sum, "recharge", "points"}};
 constexpr std::pair<Period, const char*> kPeriods[] = {
     {Period::day, "day"}, {Period::week, "week"}, {Period::month, "month"}};
 

@@ -6,11 +6,13 @@
 #include <chrono>
 #include <map>
 
+#include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 
 namespace {
+constexpr size_t kDaysKept = 100;
 constexpr int kOver = -4001, kRounds = 10'000;  // an id is the type and the number of the round
 enum Type { goldDraw = -1, dressValue, limited, playGame = 26, follow = 27 };
 
@@ -57,11 +59,31 @@ Json allTips(Call& call) {
     return all;
 }
 
-HallPart dots("carnivalSeasonTips", allTips);
+// What had been spent when the day began, as far as the player was there.
+void noteSpending(Call& call) {
+    const int64_t spent = call.account["spentDiamonds"].integer();
+    Json& days = call.account.put("spentBefore");
+    if (const std::string today = std::to_string(gameDay(call.server.now())); !days.has(today)) days.set(today, spent);
+    while (days.size() > kDaysKept) days.erase(days.members()[0].first);
+}
+
+HallPart dots("carnivalSeasonTips", [](Call& call) {
+    noteSpending(call);
+    return allTips(call);
+});
 CentreTipsPart same("carnivalSeasonTips", allTips);
-UserInfoPart activities("temporaryActivities", list);
+UserInfoPart activities("temporaryActivities", [](Call& call) {
+    noteSpending(call);
+    for (const CentreEvent* event : events())
+        if (event->para().settle) event->record(call);  // whose last round is over
+    return list(call);
+});
+
+// What the centre's poster shows.
+UserInfoPart poster("act_show_props", [](Call&) { return Economy::at("activities.poster"); });
 
 Feature feature("activities", [](Replies& on) {
+    on.link("show_act_popup", [](Call&) { return ok(); });
     on.link("activity_activity_list", [](Call& call) { return ok({{"temporaryActivities", list(call)}}); });
     on.link("limited_activity_tips", [](Call& call) {
         Json data = Json::object();
@@ -76,10 +98,10 @@ CentreEvent::CentreEvent(CentreEventPara para) : para_(std::move(para)) {
     events().push_back(this);
 }
 
-int64_t CentreEvent::round(int64_t now) const { return gameDay(now) / (para_.days + para_.rest); }
+int64_t CentreEvent::round(int64_t now) const { return (gameDay(now) + para_.shift) / (para_.days + para_.rest); }
 int64_t CentreEvent::id(int64_t now) const { return para_.type * kRounds + round(now) % kRounds; }
-int64_t CentreEvent::start(int64_t now) const { return dayStart(round(now) * (para_.days + para_.rest)); }
-int64_t CentreEvent::end(int64_t now) const { return dayStart(round(now) * (para_.days + para_.rest) + para_.days); }
+int64_t CentreEvent::start(int64_t now) const { return dayStart(round(now) * (para_.days + para_.rest) - para_.shift); }
+int64_t CentreEvent::end(int64_t now) const { return start(now) + dayStart(para_.days) - dayStart(0); }
 
 bool CentreEvent::runs(Call& call) const {
     const int64_t now = call.server.now();
@@ -126,4 +148,21 @@ CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> val
 int64_t luck(Call& call, const std::string& what, int64_t of) {
     Json& throws = call.account.put("luck").add(what, 1);
     return int64_t(std::hash<std::string>{}(call.accid + what + throws[what].text()) % uint64_t(std::max<int64_t>(1, of)));
+}
+
+Tally tallySince(Call& call, int64_t start) {
+    noteSpending(call);
+    const int64_t first = gameDay(start);
+    Tally tally;
+    for (const auto& [day, paid] : call.account["recharge"]["days"].members()) {
+        if (std::atoll(day.c_str()) < first) continue;
+        tally.paid += paid["all"].integer();
+        tally.largest = std::max(tally.largest, paid["most"].integer());
+    }
+    for (const auto& [day, before] : call.account["spentBefore"].members()) {
+        if (std::atoll(day.c_str()) < first) continue;
+        tally.spent = call.account["spentDiamonds"].integer() - before.integer();
+        break;
+    }
+    return tally;
 }

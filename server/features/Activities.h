@@ -21,6 +21,7 @@ struct CentreEventPara {
     int place = 0;      // in the list, the smallest first
     int days = 14;      // of a round
     int rest = 0;       // days without it after each round
+    int shift = 0;      // days by which its rounds begin earlier: with 3, weeks begin on Mondays
     int fromDay = 1;    // of login: newcomers meet one after the other, and none that costs money on the first day
     std::function<Json(Call&)> more;  // further fields of its entry
     std::function<Json(Call&)> dots;  // a list of flags: what waits for the player in it
@@ -30,6 +31,7 @@ struct CentreEventPara {
 class CentreEvent {
 public:
     explicit CentreEvent(CentreEventPara para);
+    CentreEvent(const CentreEvent&) = delete;
     int64_t id(int64_t now) const;    // of the running round
     int64_t start(int64_t now) const;  // milliseconds
     int64_t end(int64_t now) const;
@@ -55,3 +57,10 @@ struct CentreTipsPart {
 
 // The player's next throw for this: 0 to `of` - 1.
 int64_t luck(Call& call, const std::string& what, int64_t of);
+
+// What the player has paid, in yuan, and spent, in diamonds, from a day's beginning on.
+struct Tally {
+    int64_t paid = 0, largest = 0;  // all of it, and the largest payment
+    int64_t spent = 0;
+};
+Tally tallySince(Call& call, int64_t start);  // milliseconds

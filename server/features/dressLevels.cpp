@@ -4,8 +4,9 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Activities.h"
 #include "server/features/Skins.h"
-#include "server/Money.h"
+#include "server/Products.h"
 
 namespace {
 constexpr int kTaken = 1;
@@ -28,9 +29,27 @@ Goods goodsOf(int64_t level) {
     return goods;
 }
 
+bool reached(Call& call, int64_t level) { return call.account["user"]["dress_lv"].integer() >= level; }
 State stateOf(Call& call, int64_t level) {
     if (call.account["dressTaken"].holds(level)) return taken;
-    return call.account["user"]["dress_lv"].integer() >= level ? ready : ahead;
+    return reached(call, level) ? ready : ahead;
+}
+
+// In the activity centre each level also pays for an advert.
+constexpr const char* kForAdvert = "dressTakenForAdvert";
+Goods forAdvert() { return Economy::goods("dress.levelForAdvert"); }
+Json bothRewards(Call& call) {
+    Json list = Json::list();
+    for (int64_t level = 2; level <= kTopDressLevel; ++level) {
+        if (!pays(level)) continue;
+        list.push({{"lv", level},
+                   {"state", int(reached(call, level))},
+                   {"commonGet", int(call.account["dressTaken"].holds(level))},
+                   {"adGet", int(call.account[kForAdvert].holds(level))},
+                   {"commonReward", contentOf(goodsOf(level))},
+                   {"adReward", contentOf(forAdvert())}});
+    }
+    return list;
 }
 
 Json rewards(Call& call) {
@@ -70,7 +89,7 @@ Json page(Call& call) {
                {"dress_val", told["dress_val"]},
                {"upgradeNeed", told["upgradeNeed"]},
                {"isMaxLv", told["dress_lv"].integer() >= kTopDressLevel},
-               {"rewardList", rewards(call)},
+               {"rewardList", call.params["twice"].flag() ? bothRewards(call) : rewards(call)},
                {"skinOwnDre", skins.own},
                {"skinTotalDre", skins.total},
                {"killOwnDre", effects.own},
@@ -81,11 +100,20 @@ Json page(Call& call) {
 
 Json claim(Call& call) {
     const int64_t level = call.params["lv"].integer();
-    if (!pays(level) || stateOf(call, level) != ready) return refused(kTaken, "现在还不能领取");
-    if (!call.account["dressTaken"].isList()) call.account.set("dressTaken", Json::list());
-    call.account.put("dressTaken").push(level);
-    return ok(reward(call, goodsOf(level)));
+    const bool advert = call.params["type"].integer() == 1;
+    const char* list = advert ? kForAdvert : "dressTaken";
+    if (!pays(level) || !reached(call, level) || call.account[list].holds(level)) return refused(kTaken, "现在还不能领取");
+    if (!call.account[list].isList()) call.account.set(list, Json::list());
+    call.account.put(list).push(level);
+    return ok(reward(call, advert ? forAdvert() : goodsOf(level)));
 }
+
+const CentreEvent event({.type = 0, .title = "装扮奖励", .dots = [](Call& call) {
+                             bool waits = false;
+                             for (int64_t level = 2; level <= call.account["user"]["dress_lv"].integer() && !waits; ++level)
+                                 waits = pays(level) && stateOf(call, level) == ready;
+                             return Json::list({waits});
+                         }});
 
 Feature dressLevels("dressLevels", [](Replies& on) {
     on.link("fashionMain", page);

@@ -7,6 +7,7 @@
 #include "server/features/Activities.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
+#include "server/Products.h"
 
 namespace {
 constexpr int kRefused = 1;
@@ -15,13 +16,7 @@ enum State { open, claimed, ready };
 
 const Json& figures(const char* what) { return Economy::at("activities.limited")[what]; }
 
-Json rewardOf(const Json& row) {
-    Json reward{{"gold", 0}, {"diamonds", 0}, {"prop", Json::list()}};
-    const Goods goods = goodsIn(row["goods"].text());
-    reward.set("gold", goods.gold).set("diamonds", goods.diamonds);
-    for (const Prop& prop : goods.props) reward.put("prop").push({{"id", prop.id}, {"num", prop.num}});
-    return reward;
-}
+Json rewardOf(const Json& row) { return contentOf(goodsIn(row["goods"].text())); }
 
 void toGold(Call& call, const Json&) {
     const int64_t left = call.account["wallet"]["coin"].integer();

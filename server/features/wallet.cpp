@@ -4,14 +4,16 @@
 
 #include "server/Economy.h"
 #include "server/Products.h"
+#include "server/World.h"
 
 namespace {
 constexpr int kRepeatedSubscription = -3, kNoSuchProduct = 404;
 constexpr int kMainShop = 1, kFirstPack = 1, kFirstColourful = 101;
 constexpr int kColourful = 52, kColourfulGift = 53;  // items
-constexpr size_t kOrdersKept = 100;
+constexpr size_t kOrdersKept = 100, kDaysKept = 100;
 
 const int64_t kDiamondsAYuan = Economy::amount("diamondsAYuan");
+constexpr int64_t kPointsAYuan = 10;  // on the recharge board
 
 struct Pack {
     int price;
@@ -25,6 +27,11 @@ std::vector<Pack> packList() {
         packs.push_back({yuan, diamonds, all.integer() - diamonds});
     }
     return packs;
+}
+
+std::vector<void (*)(Call&)>& listeners() {
+    static std::vector<void (*)(Call&)> all;
+    return all;
 }
 
 struct Shelves {
@@ -118,10 +125,17 @@ void sell(Product product) {
 void emptyShelves() { shelves() = {}; }
 const std::vector<std::string>& listedTwice() { return shelves().twice; }
 
+OnPaid::OnPaid(void (*fn)(Call&)) { listeners().push_back(fn); }
+
 void countPaid(Call& call, const Product& product) {
     Json& recharge = call.account.put("recharge");
     recharge.add("total", product.price);
+    score(call.account, "recharge", product.price * kPointsAYuan, call.server.now());
     recharge.put("bought").add(std::to_string(product.id), 1);
+    Json& today = recharge.put("days").put(std::to_string(gameDay(call.server.now())));
+    today.add("all", product.price).set("most", std::max<int64_t>(today["most"].integer(), product.price));
+    if (recharge["days"].size() > kDaysKept) recharge.put("days").erase(recharge["days"].members()[0].first);
+    for (auto fn : listeners()) fn(call);
 }
 
 const Product* productById(int id) {

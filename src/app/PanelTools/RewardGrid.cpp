@@ -15,15 +15,15 @@
 
 namespace {
 constexpr int kFewRows = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;
-constexpr double kPitch = 200, kLift = 10;
-constexpr double kEvery = 0.2, kRest = 0.5, kSecondsPerLine = 0.5;
+constexpr double kLift = 10;
+constexpr double kComes = 0.2, kRest = 0.5, kSecondsPerLine = 0.5;
 constexpr double kComesLarge = 1.8;
 constexpr double kDash = 0.3;  // seconds from prize to prize
 constexpr int kBehind = -1;
 
 // Where the cells stand. Cells are counted from 0, lines from the top.
 struct GridPlan {
-    explicit GridPlan(int cells) : cells(cells) {
+    GridPlan(int cells, double pitch) : cells(cells), pitch(pitch) {
         inLine = cells <= kFewRows ? kFewInLine : kManyInLine;
         lines = (cells + inLine - 1) / inLine;
     }
@@ -31,18 +31,19 @@ struct GridPlan {
     int lineOf(int cell) const { return cell / inLine; }
     Vec2 place(int cell, Size content, double lineHeight) const {
         const int across = lines == 1 ? cells : inLine;
-        const double x = content.width / 2 + (cell % inLine - (across - 1) / 2.0) * kPitch;
+        const double x = content.width / 2 + (cell % inLine - (across - 1) / 2.0) * pitch;
         if (lines == 1) return {x, content.height / 2};
         return {x, content.height - lineHeight / 2 - lineOf(cell) * lineHeight + kLift};
     }
 
     int cells, inLine, lines;
+    double pitch;
 };
 
 class Reveal {
 public:
-    Reveal(BaseGame* panel, ScrollView* list, Node* sample, std::vector<RewardRow> rows, const RewardScan& scan)
-        : panel_(panel), list_(list), sample_(sample), rows_(std::move(rows)), scan_(scan), plan_(int(rows_.size())) {
+    Reveal(BaseGame* panel, ScrollView* list, Node* sample, std::vector<RewardRow> rows, const RewardScan& scan, double pitch)
+        : panel_(panel), list_(list), sample_(sample), rows_(std::move(rows)), scan_(scan), plan_(int(rows_.size()), pitch) {
         lineHeight_ = list_->height() / kLinesInView;
         list_->removeChildren();
         list_->setInnerSize({list_->width(), std::max(plan_.lines, kLinesInView) * lineHeight_});
@@ -64,7 +65,7 @@ public:
         node->setPosition(plan_.place(cell, list_->innerSize(), lineHeight_));
         node->setScale(kComesLarge);
         list_->addChild(node);
-        node->run(Act::scaleTo(kEvery, 1));
+        node->run(Act::scaleTo(kComes, 1));
         if (Node* bar = fillRewardCell(node, rows_[size_t(cell)])) progress_.push_back(bar);
         if (!snakes_.empty()) snakes_[size_t(line)]->swallow(cell % plan_.inLine, kDash);
         if (shown_ == plan_.cells) end();
@@ -79,7 +80,7 @@ private:
             auto* snake =
                 list_->add<RewardSnake>(PrizeLine{.first = plan_.place(first, list_->innerSize(), lineHeight_),
                                                   .prizes = std::min(plan_.inLine, plan_.cells - first),
-                                                  .pitch = kPitch,
+                                                  .pitch = plan_.pitch,
                                                   .left = -aside,
                                                   .right = list_->width() + aside,
                                                   .comesIn = line > 0,
@@ -136,13 +137,13 @@ RewardScan scanReward(const std::vector<RewardRow>& rows) {
     return scan;
 }
 
-void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan& scan) {
+void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan& scan, RevealPace pace) {
     auto itemPanel = AM::getNode(panel, "itemPanel");
     auto sample = AM::getNode(panel, "item");
     ScrollView* list = itemPanel ? listIn(itemPanel) : nullptr;
     if (!list || !sample) return;
     const int count = int(rows.size());
-    auto reveal = std::make_shared<Reveal>(panel, list, sample, std::move(rows), scan);
+    auto reveal = std::make_shared<Reveal>(panel, list, sample, std::move(rows), scan, pace.pitch);
     if (count == 0) return;
-    itemPanel->run(Act::repeat(count, Act::sequence({Act::wait(kEvery), Act::call([reveal] { reveal->next(); })})));
+    itemPanel->run(Act::repeat(count, Act::sequence({Act::wait(pace.every), Act::call([reveal] { reveal->next(); })})));
 }

@@ -18,4 +18,8 @@ struct RewardScan {
 RewardScan scanReward(const std::vector<RewardRow>& rows);
 
 // Into the layout's "itemPanel", from copies of its "item". Ends with the panel.
-void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan& scan);
+struct RevealPace {
+    double pitch = 200;  // from cell to cell
+    double every = 0.2;  // seconds
+};
+void revealReward(BaseGame* panel, std::vector<RewardRow> rows, const RewardScan& scan, RevealPace pace = {});

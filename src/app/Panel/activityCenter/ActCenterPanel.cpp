@@ -202,6 +202,7 @@ void ActCenterPanel::clickLeft(size_t index, bool first) {
     selIndex_ = index;
     for (size_t i = 0; i < tabs_.size(); ++i) showTab(i);
     Tab& chosen = tabs_[index];
+    bringIntoView(*chosen.node);
     moveLight(!first);
     auto sel = ByName(chosen.node).node("sel");
     sel->setScale(0.9);
@@ -212,9 +213,16 @@ void ActCenterPanel::clickLeft(size_t index, bool first) {
         if (tabs_[i].page) tabs_[i].page->Node::setVisible(i == index);
 }
 
+void ActCenterPanel::bringIntoView(const Node& tab) {
+    auto list = node<ScrollView>("scroll_left");
+    const double now = list->offset().y, least = kFirst - tab.y(), most = list->height() - kFirst - tab.y();
+    const double to = std::clamp(now, std::min(least, most), most);
+    if (to != now) list->setOffset({0, std::clamp(to, list->minOffset().y, list->maxOffset().y)});
+}
+
 // The light shines from behind the chosen segment, wherever the list has been scrolled to.
 void ActCenterPanel::moveLight(bool slides) {
-    if (selIndex_ >= tabs_.size()) return;
+    if (selIndex_ >= tabs_.size() || !tabs_[selIndex_].node) return;
     auto list = node<ScrollView>("scroll_left");
     auto light = node("light");
     const Vec2 to{light->x(), list->y() + list->offset().y + tabs_[selIndex_].node->y()};

@@ -32,6 +32,7 @@ private:
     void showLeft();
     void showTab(size_t index);
     void clickLeft(size_t index, bool first = false);
+    void bringIntoView(const Node& tab);
     void moveLight(bool slides);
     void addFrame(Tab& tab);
     void takeTips();

@@ -87,10 +87,13 @@ void ActPage::ask(const std::string& link, Json params, std::function<void(const
 
 void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim para) {
     if (activityId_ > 0) params.set("actId", activityId_);
-    auto book = [booked = std::move(para.booked)](const Reply& reply) {
+    auto seen = alive(this, [seen = std::move(para.seen)] {
+        if (seen) seen();
+    });
+    auto book = [booked = std::move(para.booked), seen](const Reply& reply) mutable {
         if (!reply.ok()) return;
         if (booked) booked();
-        AM::showCommonAward(reply.data());
+        if (!AM::showCommonAward(reply.data(), {.callback = seen})) seen();
     };
     auto show = [this, then = std::move(para.then)](const Reply& reply) {
         if ((accept(reply) || reply.unanswered()) && then) then();

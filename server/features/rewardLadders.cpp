@@ -1,0 +1,107 @@
+// Reward ladders over what was paid or spent: of a day or a whole round, all of it or the largest payment.
+
+#include <algorithm>
+#include <list>
+
+#include "server/Economy.h"
+#include "server/features/Activities.h"
+#include "server/Products.h"
+
+namespace {
+constexpr int kRefused = 1;
+enum State { ahead, claimed, ready };
+
+struct Ladder {
+    int type;
+    const char* title;
+    int place, fromDay;
+    bool daily;
+    int64_t Tally::*counts;
+    const char* step;  // of each row
+};
+constexpr Ladder kLadders[] = {
+    {2, "每日累充", 40, 2, true, &Tally::paid, "今日充值"},       {3, "累计充值", 42, 3, false, &Tally::paid, "累计充值"},
+    {4, "每日单充", 44, 4, true, &Tally::largest, "今日单笔充值"},    {5, "单笔充值", 46, 5, false, &Tally::largest, "单笔充值"},
+    {8, "每日消费", 30, 2, true, &Tally::spent, "今日消费"},  {9, "累计消费", 32, 3, false, &Tally::spent, "累计消费"},
+};
+
+struct Running {
+    Running(const Ladder& of, CentreEventPara para) : ladder(&of), event(std::move(para)) {}
+    const Ladder* ladder;
+    CentreEvent event;
+};
+std::list<Running>& running() {
+    static std::list<Running> all;
+    return all;
+}
+
+const Json& steps(const Ladder& ladder) { return Economy::at("activities.ladders")[std::to_string(ladder.type)]; }
+
+int64_t counted(Call& call, const Running& one) {
+    const int64_t now = call.server.now();
+    return tallySince(call, one.ladder->daily ? dayStart(gameDay(now)) : one.event.start(now)).*one.ladder->counts;
+}
+
+// The rungs that were claimed: of the day where the ladder begins again each day.
+Json& taken(Call& call, const Running& one) {
+    Json& mine = one.event.record(call);
+    const int64_t day = one.ladder->daily ? gameDay(call.server.now()) : 0;
+    if (!mine["taken"].isList() || mine["day"].integer() != day) mine.set("day", day).set("taken", Json::list());
+    return mine.put("taken");
+}
+
+State stateOf(Call& call, const Running& one, int64_t need) {
+    if (taken(call, one).holds(need)) return claimed;
+    return counted(call, one) >= need ? ready : ahead;
+}
+
+const Running* asked(Call& call) {
+    const auto found = std::ranges::find_if(running(), [&](const Running& one) {
+        return one.event.id(call.server.now()) == call.params["actId"].integer() && one.event.runs(call);
+    });
+    return found == running().end() ? nullptr : &*found;
+}
+
+Json page(Call& call) {
+    const Running* one = asked(call);
+    if (!one) return CentreEvent::over();
+    Json list = Json::list();
+    for (const auto& [need, goods] : steps(*one->ladder).members()) {
+        const int64_t amount = std::atoll(need.c_str());
+        list.push({{"need", amount}, {"state", int(stateOf(call, *one, amount))}, {"reward", contentOf(goodsIn(goods.text()))}});
+    }
+    return ok({{"recharged", counted(call, *one)}, {"title", one->ladder->step}, {"list", list}});
+}
+
+Json claim(Call& call) {
+    const Running* one = asked(call);
+    if (!one) return CentreEvent::over();
+    const int64_t need = call.params["amount"].integer();
+    const Json& goods = steps(*one->ladder)[std::to_string(need)];
+    if (!goods.exists() || stateOf(call, *one, need) != ready) return refused(kRefused, "现在还不能领取");
+    taken(call, *one).push(need);
+    return ok(reward(call, goodsIn(goods.text())));
+}
+
+Feature feature("rewardLadders", [](Replies& on) {
+    on.link("cumulative_recharge_page", page);
+    on.link("cumulative_recharge_reward", claim);
+});
+
+const bool listed = [] {
+    for (const Ladder& ladder : kLadders) {
+        auto dots = [type = ladder.type](Call& call) {
+            const Running& one = *std::ranges::find(running(), type, [](const Running& each) { return each.ladder->type; });
+            for (const auto& [need, goods] : steps(*one.ladder).members())
+                if (stateOf(call, one, std::atoll(need.c_str())) == ready) return Json::list({true});
+            return Json::list({false});
+        };
+        running().emplace_back(ladder, CentreEventPara{.type = ladder.type,
+                                                       .title = ladder.title,
+                                                       .place = ladder.place,
+                                                       .fromDay = ladder.fromDay,
+                                                       .dots = dots});
+    }
+    return true;
+}();
+}  // namespace

@@ -1,0 +1,100 @@
+// The time shop: three activities that sell what can be worn, whole or in pieces. Each round has other wares.
+
+#include <algorithm>
+
+#include "server/Dress.h"
+#include "server/Economy.h"
+#include "server/features/Activities.h"
+#include "server/features/Skins.h"
+
+namespace {
+constexpr int kRefused = 1, kWares = 9, kMoves = 4, kGoldUpTo = 3, kPercent = 100;
+enum Currency { gold, diamonds };
+
+struct Shop {
+    CentreEvent event;
+    Skins::Kind kind;
+};
+const Shop kShops[] = {
+    {CentreEvent({.type = 13, .title = "时光商店·皮肤", .place = 50}), Skins::snake},
+    {CentreEvent({.type = 14, .title = "时光商店·击杀", .place = 51}), Skins::killEffect},
+    {CentreEvent({.type = 15, .title = "时光商店·挂件", .place = 52}), Skins::pendant},
+};
+
+struct Ware {
+    int item;
+    bool pieces;
+    Currency currency;
+    int64_t price;  // of one
+};
+
+// Every other one is whole; what costs gold is of the lower qualities.
+std::vector<Ware> waresOf(const Shop& shop, int64_t round) {
+    std::vector<int> items = Skins::all(shop.kind);
+    std::erase_if(items, [](int item) { return item == Skins::kBase || item == Skins::kBaseEffect; });
+    std::vector<Ware> wares;
+    for (int64_t i = 0; i < std::min<int64_t>(kWares, int64_t(items.size())); ++i) {
+        const int item = items[size_t(round * kMoves + i) % items.size()], quality = qualityOf(item);
+        const bool pieces = i % 2 == 1;
+        const Currency currency = quality <= kGoldUpTo && i % 3 != 0 ? gold : diamonds;
+        const int64_t whole = worthOf({.props = {{item, 1}}}) * (currency == gold ? Economy::amount("goldPerDiamond") : 1) *
+                              Economy::amount("activities.timeShop.percent") / kPercent,
+                      parts = pieces ? Economy::ofQuality("price.pieces", quality) : 1;
+        wares.push_back({item, pieces, currency, std::max<int64_t>(1, whole / parts)});
+    }
+    return wares;
+}
+
+const Shop* asked(Call& call) {
+    const auto* shop = std::ranges::find_if(kShops, [&](const Shop& each) {
+        return each.event.id(call.server.now()) == call.params["actId"].integer() && each.event.runs(call);
+    });
+    return shop == std::end(kShops) ? nullptr : shop;
+}
+
+bool has(Call& call, int item) { return Skins::owns(call, item) && !Skins::secondsLeft(call.account, call.server.now(), item); }
+
+Json page(Call& call) {
+    const Shop* shop = asked(call);
+    if (!shop) return CentreEvent::over();
+    Json list = Json::list();
+    int gid = 0;
+    for (const Ware& ware : waresOf(*shop, shop->event.id(call.server.now()))) {
+        const int piece = Skins::piecesOf(ware.item);
+        list.push({{"gid", ++gid},
+                   {"id", ware.item},
+                   {"sellType", int(!ware.pieces)},
+                   {"debris", piece},
+                   {"debrisOwn", propCount(call.account, piece)},
+                   {"unlockNeed", Economy::ofQuality("price.pieces", qualityOf(ware.item))},
+                   {"status", int(has(call, ware.item))},
+                   {"type", int(ware.currency)},
+                   {"price", ware.price},
+                   {"dressNum", dressOf(ware.item)}});
+    }
+    return ok({{"list", list}});
+}
+
+Json buy(Call& call) {
+    const Shop* shop = asked(call);
+    if (!shop) return CentreEvent::over();
+    const std::vector<Ware> wares = waresOf(*shop, shop->event.id(call.server.now()));
+    const int64_t gid = call.params["gid"].integer(), count = call.params["num"].integer(1);
+    if (gid < 1 || gid > int64_t(wares.size()) || wares[size_t(gid - 1)].item != call.params["id"].integer())
+        return refused(kRefused, "商品不存在");
+    const Ware& ware = wares[size_t(gid - 1)];
+    if (has(call, ware.item)) return refused(kRefused, "已经拥有啦");
+    const int piece = Skins::piecesOf(ware.item);
+    const int64_t missing = Economy::ofQuality("price.pieces", qualityOf(ware.item)) - propCount(call.account, piece);
+    if (count < 1 || count > (ware.pieces ? missing : 1)) return refused(kRefused, "已达上限");
+    const int64_t price = ware.price * count;
+    if (std::string why = charge(call.account, ware.currency == gold ? Goods{.gold = price} : Goods{.diamonds = price}); !why.empty())
+        return refused(kRefused, why);
+    return ok(reward(call, {.props = {ware.pieces ? Prop{piece, count} : Prop{ware.item, 1}}}));
+}
+
+Feature feature("timeShop", [](Replies& on) {
+    on.link("activity_store_list", page);
+    on.link("activity_store_buy", buy);
+});
+}  // namespace

@@ -1,0 +1,55 @@
+#include "src/app/Panel/activityCenter/ClockTower.h"
+
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+
+namespace {
+constexpr double kIcon = 0.8, kFlips = 0.7, kEffect = 1.3;
+constexpr Color kDim{150, 150, 150};
+}  // namespace
+
+namespace ClockTower {
+ListPara domes(Node* host) {
+    const double more = Stage::gap().height;
+    host->setY(host->y() - more);
+    host->setSize({host->width(), host->height() + more});
+    return {.host = host, .layout = "actCenter/dome.csb", .columns = 3, .first = 8, .last = 12, .silent = true};
+}
+
+void showWare(const ByName& cell, int64_t item, bool bought) {
+    auto icon = cell.node<Image>("icon");
+    const auto found = AM::getItemIcon(item);
+    icon->setVisible(found.has_value());
+    if (found) AM::showItemIcon(icon, *found, kIcon);
+    icon->setTint(bought ? kDim : Color{});
+    cell.setText("name", found ? AM::plainName(found->item->itemName) : "");
+    cell.node("card")->setGrey(bought);
+    cell.setVisible("taken", bought);
+}
+
+void flip(const ByName& in) {
+    auto glass = in.node("glass");
+    glass->stopActions();
+    glass->setRotation(0);
+    glass->run(Act::sequence({Act::ease(Ease::inOut2, Act::rotateTo(kFlips, 360)), Act::call([glass = glass.get()] { glass->setRotation(0); })}));
+}
+
+void preview(Node* stage, int64_t item, double scale) {
+    stage->removeChildren();
+    const Item* row = GD::items[item];
+    const int kind = row ? row->itemTpye : 0;
+    if (kind == BD::SKIN_FIGHT || kind == BD::SKIN_IN) {
+        AM::showSnake({.parent = stage, .skinID = item, .scale = scale, .stop = true});
+    } else if (kind == BD::PENDANT) {
+        AM::showSnake({.parent = stage, .skinID = PD::user.skinID, .scale = scale, .pendantID = item});
+    } else if (const auto icon = AM::getItemIcon(item)) {
+        auto* picture = stage->add<Image>();
+        AM::showItemIcon(picture, *icon, kEffect);
+    }
+}
+}  // namespace ClockTower

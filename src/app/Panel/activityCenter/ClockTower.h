@@ -1,0 +1,15 @@
+#pragma once
+// The market's clock tower has two shops with the same domes: the time shop and the time cabin.
+
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace ClockTower {
+// Three domes in a row, down to the lower edge of any screen.
+ListPara domes(Node* host);
+// What lies under a dome (layout actCenter/dome): dim when it was bought.
+void showWare(const ByName& cell, int64_t item, bool bought);
+void flip(const ByName& in);  // the hourglass turns over
+// A still preview of what can be worn, else the item's picture.
+void preview(Node* stage, int64_t item, double scale);
+}  // namespace ClockTower

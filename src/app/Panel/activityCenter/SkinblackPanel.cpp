@@ -1,0 +1,160 @@
+// The skin night market: packs on lanterns, the chosen one tried on in the light of the stall.
+
+#include <algorithm>
+
+#include "engine/draw/Pictures.h"
+#include "engine/layout/Layouts.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kPage = 1612001, kBuys = 99;  // added to the item's number in the dot of a purchase
+constexpr double kStep = 150, kSnake = 1.2, kSlides = 0.25;
+
+struct Pack {
+    explicit Pack(const Json& from)
+        : purchase(Purchase::of(from)),
+          price(from["price"].text()),
+          gold(from["gold"].number()),
+          diamonds(from["diamonds"].number()),
+          item(from["prop"][0]["id"].integer()),
+          debris(from["prop"][0]["debris"].integer()),
+          dress(from["prop"][0]["dressNum"].text("0")),
+          owned(from["skin"].integer() != 0) {
+        purchase.prop_id = std::to_string(item);
+        const Item* row = GD::items[item];
+        isSkin = row && row->itemTpye == BD::SKIN_FIGHT;
+        if (row && !isSkin)
+            for (const AM::ItemCount& one : AM::ParseItemByStr(row->pram)) contents.push_back(one.id);
+    }
+    Purchase purchase;
+    std::string price;
+    double gold, diamonds;
+    int64_t item, debris;
+    std::string dress;
+    bool owned, isSkin = false;
+    std::vector<int64_t> contents;  // of a pack of several
+};
+
+class SkinblackPanel : public ActPage {
+public:
+    using ActPage::ActPage;
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("actCenter/skinblack/skinblack.csb");
+        AM::fitBg(node("basebg"));
+        setVisible("skin", false);
+        setVisible("btn_buy", false);
+        onTap("btn_buy", [this] { buy(); });
+        request([this] { show(); });
+    }
+    void onExit() override { Pictures::drop("fair/night"); }
+
+private:
+    void request(std::function<void()> then) {
+        ask("Skin_black_getActInfo", {}, [this, then](const Json& data) {
+            packs_.clear();
+            for (const Json& row : data["shop"]) packs_.emplace_back(row);
+            setText("tip/time", data["startTime"].text() + "-" + data["endTime"].text());
+            then();
+        });
+    }
+
+    // Lanterns one below the other, centred on their string.
+    void show() {
+        auto string = node("skinSel");
+        string->removeChildren();
+        setVisible("empty", packs_.empty());
+        if (packs_.empty()) return;
+        for (size_t i = 0; i < packs_.size(); ++i) {
+            Ref<Node> lantern = Layouts::load("actCenter/skinblack/item.csb");
+            if (!lantern) return;
+            lantern->setName(std::to_string(i + 1));
+            lantern->setPosition({0, (double(packs_.size() - 1) / 2 - double(i)) * kStep});
+            string->addChild(lantern);
+            const ByName view(lantern);
+            if (const auto icon = AM::getItemIcon(packs_[i].item)) AM::showItemIcon(view.node<Image>("icon"), *icon);
+            view.onTap("no", [this, i] {
+                if (i == chosen_) return;
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(packs_[i].item));
+                choose(i);
+            });
+        }
+        choose(0);
+    }
+
+    void choose(size_t index) {
+        chosen_ = index;
+        for (size_t i = 0; i < packs_.size(); ++i) {
+            const ByName view(node("skinSel/" + std::to_string(i + 1)));
+            view.setVisible("have", i == index);
+            view.setVisible("no", i != index);
+        }
+        preview(packs_[index]);
+    }
+
+    void preview(const Pack& pack) {
+        setVisible("skin", true);
+        setVisible("btn_buy", true);
+        auto stage = node("skin/spineNode");
+        auto list = node<ListView>("skin/scrollView");
+        stage->removeChildren();
+        list->clear();
+        list->setVisible(!pack.isSkin);
+        setVisible("skin/dress", pack.isSkin);
+        setText("skin/dress/num", pack.dress);
+        const Item* row = GD::items[pack.item];
+        setText("skin/name", row ? AM::plainName(row->itemName) : "");
+        setText("btn_buy/name", pack.price + LG::actCenter::buyNow);
+        if (pack.isSkin) return void(AM::showSnake({.parent = stage, .skinID = pack.item, .scale = kSnake, .swingStateLoop = true}));
+        for (int64_t id : pack.contents) {
+            Ref<Node> goods = Layouts::load("common/goods.csb");
+            if (!goods) return;
+            AM::showGoods(goods, id, {}, popups());
+            list->push(goods);
+        }
+    }
+
+    void buy() {
+        if (chosen_ >= packs_.size()) return;
+        const Pack& pack = packs_[chosen_];
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(pack.item + kBuys));
+        PMG::buy(this, pack.purchase, [pack](SkinblackPanel* here) {
+            PD::setCoin(pack.gold, true);
+            PD::setDiamond(pack.diamonds, true);
+            if (here) here->showBought(pack);
+        });
+    }
+
+    void showBought(const Pack& pack) {
+        TipMg::showTip(LG::buySuccess);
+        std::vector<RewardRow> rows{Json::list({TM::HEART_DIAMOND, pack.diamonds}), Json::list({TM::HEART_COIN, pack.gold})};
+        if (pack.isSkin) rows.push_back(Json::list({TM::SKIN_TYPE, pack.item, pack.owned ? pack.debris : 0}));
+        for (int64_t id : pack.contents) rows.push_back(Json::list({TM::SKIN_TYPE, id, 0}));
+        const auto bought = std::ranges::find(packs_, pack.item, &Pack::item);
+        if (bought != packs_.end()) bought->owned = true;
+        RewardMg::showReward(std::move(rows), {.frame = RewardMg::grid, .callback = alive(this, [this] { request([] {}); })});
+    }
+
+    std::vector<Pack> packs_;
+    size_t chosen_ = 0;
+};
+
+Panels::Entry entry("SkinblackPanel", [](const Json& para) { return make<SkinblackPanel>(para); });
+}  // namespace

@@ -1,0 +1,306 @@
+// The time cabin, the clock tower's other shop: wares are dealt afresh each day and at each refresh, for diamonds or time
+// coins, which are bought in packs.
+
+#include <algorithm>
+
+#include "engine/draw/Pictures.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Panel/activityCenter/ClockTower.h"
+#include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+enum Money { diamonds = 1, timeCoins };
+enum Dots { page = 1602700, detail, packs, coinCounter, diamondCounter };
+constexpr int kAlwaysOpen = -1;
+constexpr double kPreview = 1.6, kTextSize = 20;
+constexpr Color kInk{90, 95, 128};
+
+void dot(int page, const std::string& what, const std::string& material = {}) { Machine::pageDot(page, what, material); }
+
+struct Ware {
+    explicit Ware(const Json& from)
+        : id(from["id"]),
+          slot(from["slotId"]),
+          item(from["item_id"].integer()),
+          num(from["item_num"].integer()),
+          price(from["price"].integer()),
+          before(from["price_display"].integer()),
+          money(int(from["money_type"].integer())),
+          off(from["discount_display"].number()),
+          dress(from["dressNum"].integer()),
+          tag(from["type_display"].text()),
+          bought(from["status"].integer() == 1) {}
+    Json id, slot;
+    int64_t item, num, price, before;
+    int money;
+    double off;  // what is left of the price, in hundredths
+    int64_t dress;
+    std::string tag;
+    bool bought;
+};
+
+void showPrice(const ByName& button, const Ware& ware) {
+    button.setVisible("coin", false);
+    button.setVisible("diamond", ware.money == diamonds);
+    button.setVisible("time", ware.money == timeCoins);
+    button.setText("price", std::to_string(ware.price));
+}
+
+// What time coins cost. `bought` hears how many came.
+class Packs : public BaseGame {
+public:
+    explicit Packs(std::function<void(int64_t coins)> bought) : bought_(std::move(bought)) { setName("TimeIconBuyPanel"); }
+    void onEnter() override {
+        load("actCenter/timeIconBuy.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(packs);
+        for (int slot = 1; node("bg")->find("item" + std::to_string(slot)); ++slot) setVisible("item" + std::to_string(slot), false);
+        Machine::requestMsg("time_coins", {}, alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                int slot = 0;
+                                for (const Json& pack : reply.data()["list"]) show("item" + std::to_string(++slot), pack);
+                            }));
+    }
+
+private:
+    void show(const std::string& slot, const Json& pack) {
+        if (!node("bg")->find(slot)) return;
+        setVisible(slot, true);
+        setText(slot + "/name", pack["name"].text());
+        setText(slot + "/buyBtn/num", "￥" + pack["price"].text());
+        onTap(slot + "/buyBtn", [this, pack] {
+            const int64_t price = pack["price"].integer();
+            dot(packs, GPD::TYPE_CLICK, std::to_string(1000 + price));
+            PMG::buy(this, Purchase::of(pack), [price, prop = pack["prop"][0], bought = bought_](Packs* here) {
+                if (!here) return;  // the page counts them with its next list
+                dot(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
+                RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})}, {.frame = RewardMg::grid});
+                bought(prop["num"].integer());
+            });
+        });
+    }
+    std::function<void(int64_t)> bought_;
+};
+
+// A ware close up: what its pieces make, how many the player has, and the price.
+class Detail : public BaseGame {
+public:
+    Detail(Ware ware, Json asked, std::function<void(Node* button)> buy)
+        : ware_(std::move(ware)), asked_(std::move(asked)), buy_(std::move(buy)) {
+        setName("TimeCabinBuyDetailPanel");
+    }
+    void onEnter() override {
+        load("actCenter/timeCabinBuyDetail.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(detail);
+        const auto icon = AM::getItemIcon(ware_.item);
+        const bool piece = icon && !icon->suipianIcon.empty();
+        setText("bg/plate/title", icon ? AM::plainName(icon->item->itemName) : "");
+        setVisible("dress", ware_.dress > 0);
+        setText("dress/num", std::to_string(ware_.dress));
+        setVisible("pieces", piece);
+        if (!piece) node("stage")->setX(node("bg")->width() / 2);
+        setVisible("stage/caption", piece);
+        setVisible("state", false);
+        setVisible("pieces/progress", false);
+        showPrice(ByName(node("btn_buy")), ware_);
+        onTap("btn_buy", [this] { buy_(node("btn_buy")); });
+        Machine::requestMsg("time_shop_stock", asked_, alive(this, [this, piece](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                piece ? showPiece(reply.data()) : showWhole(reply.data());
+                            }),
+                            {.forceCallBack = true});
+    }
+
+private:
+    void showPiece(const Json& stock) {
+        const Item* item = GD::items[ware_.item];
+        ClockTower::preview(node("stage/snake"), item->skin, kPreview);
+        if (const auto icon = AM::getItemIcon(ware_.item)) AM::showItemIcon(node<Image>("pieces/icon"), *icon, 0.8);
+        setText("pieces/count", "x" + std::to_string(ware_.num));
+        auto text = node<ScrollView>("pieces/about");
+        text->removeChildren();
+        RichText* about = AM::addRichTextWithXml(text, item->itemDes, {.size = kTextSize, .color = kInk}, {}, {.width = text->width()});
+        if (about) {
+            text->setInnerSize({text->width(), std::max(text->height(), about->height())});
+            about->setPosition({0, text->innerSize().height});
+        }
+        const double own = stock["subStock"].number(), need = stock["debrisNum"].number();
+        const bool has = stock["mainStock"].integer() >= 1;
+        setVisible("pieces/progress", own < need && !has);
+        node<Bar>("pieces/progress/bar")->setPercent(AM::percent(own, need));
+        setText("pieces/progress/text", stock["subStock"].text("0") + "/" + stock["debrisNum"].text("0"));
+        setVisible("state", has);
+    }
+    void showWhole(const Json& stock) {
+        ClockTower::preview(node("stage/snake"), ware_.item, kPreview);
+        setText("stage/count", ware_.num > 1 ? "x" + std::to_string(ware_.num) : "");
+        setVisible("state", stock["mainStock"].integer() > 0);
+    }
+
+    Ware ware_;
+    Json asked_;
+    std::function<void(Node*)> buy_;
+};
+
+class TimeCabinPanel : public ActPage {
+public:
+    using ActPage::ActPage;
+    void onEnter() override {
+        load("actCenter/timeCabin.csb");
+        AM::fitBg(node("back"));
+        AM::setPos(node("corner"), {1, 1});
+        wares_.build(ClockTower::domes(node("list")), [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
+        for (const char* way : {"coin", "coin/btn_add"})
+            onTap(way, [this] {
+                dot(coinCounter, GPD::TYPE_CLICK);
+                openPacks();
+            });
+        for (const char* way : {"diamond", "diamond/btn_add"})
+            onTap(way, [this] {
+                dot(diamondCounter, GPD::TYPE_CLICK);
+                Panels::open("ShopPanel", {}, popups());
+            });
+        onTap("refresh", [this] { refresh(); });
+        onTap("btn_rules", [this] { showRules(popups(), "时光小屋", LG::actCenter::cabinRules); });
+        listen(TM::UPDATE_DIAMOND, [this] { setText("diamond/count", PD::user.diamond_str); });
+        setText("diamond/count", PD::user.diamond_str);
+        setText("time", LG::actCenter::time + period(" - "));
+        setVisible("timePanel", false);
+        request();
+    }
+    void onExit() override { Pictures::drop("clock/back"); }
+
+private:
+    Json numbers(Json more = Json::object()) const { return more.set("actId", activityId()); }
+
+    void request() {
+        Machine::requestMsg("time_shop_index", numbers(), alive(this, [this](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                const Json& data = reply.data();
+                                coins_ = data["timeCoins"].integer();
+                                const int64_t days = data["surplusDays"].integer(kAlwaysOpen);
+                                setVisible("timePanel", days != kAlwaysOpen);
+                                setText("timePanel/text", "还剩" + std::to_string(days) + "天");
+                                show(data);
+                                if (data["autoRefreshed"].integer(1) == 0) waitForNext(data["autoRefreshSurplys"].number());
+                            }),
+                            {.forceCallBack = true});
+    }
+
+    // The server deals new wares by itself then.
+    void waitForNext(double seconds) {
+        cancel(timer_);
+        if (seconds > 0) timer_ = after(seconds, [this] { request(); });
+    }
+
+    // Also after a refresh, which says nothing of the coins.
+    void show(const Json& data) {
+        refreshId_ = data["refreshId"];
+        used_ = data["refreshNum"].integer();
+        price_ = data["refreshNextPrice"].integer();
+        setText("remaining/text", "剩余" + std::to_string(data["refreshMax"].integer() - used_) + "次");
+        setVisible("refresh/free", price_ == 0);
+        setVisible("refresh/paid", price_ > 0);
+        setText("refresh/paid/price", std::to_string(price_));
+        showCoins();
+        std::vector<Ware> wares;
+        for (const Json& row : data["list"]) wares.emplace_back(row);
+        wares_.show(std::move(wares), {.jumpTo = 0});
+    }
+    void showCoins() { setText("coin/count", std::to_string(coins_)); }
+
+    void refresh() {
+        dot(page, GPD::TYPE_CLICK, std::to_string(used_ + 1));
+        if (double(price_) > PD::user.diamond) {
+            Panels::open("ShopPanel", {}, popups());
+            return TipMg::showTip(LG::diamondbuzu);
+        }
+        auto book = [price = double(price_)](const Reply& reply) {
+            if (reply.ok() && !reply.data().empty() && price > 0) PD::setDiamond(-price, true);
+        };
+        auto show = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (reply.data().empty()) return;
+            ClockTower::flip(*this);
+            this->show(reply.data());
+        };
+        Machine::claim(node("refresh"), "refresh_goods", numbers(), {.book = book, .show = show});
+    }
+
+    void fill(ListCell& cell, const Ware& ware) {
+        ClockTower::showWare(cell, ware.item, ware.bought);
+        cell.setText("num", ware.num > 1 ? "x" + std::to_string(ware.num) : "");
+        cell.setVisible("tag", !ware.tag.empty());
+        cell.setText("tag/type", ware.tag);
+        cell.setVisible("buy", !ware.bought);
+        showPrice(ByName(cell.node("buy")), ware);
+        const bool cheaper = ware.before > 0 && !ware.bought;
+        cell.setVisible("buy/before", cheaper);
+        cell.setText("buy/before", std::to_string(ware.before));
+        cell.setVisible("discount", cheaper);
+        char text[16];
+        std::snprintf(text, sizeof text, "%g", ware.off / 10);
+        cell.setText("discount/off", text + std::string("折"));
+        cell.onTap("touch", [this, ware] {
+            if (!ware.bought) open(ware);
+        });
+    }
+
+    void open(const Ware& ware) {
+        const Json asked = numbers({{"id", ware.id}, {"slotId", ware.slot}, {"refreshId", refreshId_}});
+        detail_ = popups()->add<Detail>(ware, asked, alive(this, [this, ware, asked](Node* button) { buy(ware, asked, button); }));
+    }
+
+    void buy(const Ware& ware, const Json& asked, Node* button) {
+        if (ware.money == timeCoins && ware.price > coins_) return openPacks();
+        if (ware.money == diamonds && double(ware.price) > PD::user.diamond) return void(Panels::open("ShopPanel", {}, popups()));
+        auto booked = [ware, page = Weak<TimeCabinPanel>(this)] {
+            dot(detail, GPD::TYPE_CLICK, std::to_string(200000 + ware.id.integer()));
+            if (ware.money == diamonds) PD::setDiamond(-double(ware.price), true);
+            else if (page && page->there()) page->addCoins(-ware.price);
+        };
+        auto seen = [this] {
+            request();
+            if (!detail_ || !detail_->there()) return;
+            dot(detail, GPD::TYPE_CLOSE);
+            detail_->remove();
+        };
+        claim(button, "time_shop_buy", asked, {.booked = booked, .seen = seen});
+    }
+
+    void openPacks() {
+        popups()->add<Packs>(alive(this, [this](int64_t coins) { addCoins(coins); }));
+    }
+    void addCoins(int64_t coins) {
+        coins_ += coins;
+        showCoins();
+    }
+
+    Json refreshId_;
+    int64_t coins_ = 0, used_ = 0, price_ = 0;
+    int timer_ = 0;
+    ListOf<Ware> wares_;
+    Weak<Detail> detail_;
+};
+
+Panels::Entry entry("TimeCabinPanel", [](const Json& para) { return make<TimeCabinPanel>(para); });
+}  // namespace

@@ -1,0 +1,87 @@
+#include "src/app/Panel/activityCenter/common/BoxPopups.h"
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/RewardGrid.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int kContents = 1607002, kPicker = 1607007, kMostKeys = 999;
+constexpr RevealPace kPace{.pitch = 130, .every = 0.01};
+
+void call(const std::function<void()>& fn) {
+    if (fn) fn();
+}
+
+void showItem(const ByName& in, const KeyOffer& offer) {
+    in.setText("haveText", std::to_string(offer.own));
+    const auto icon = AM::getItemIcon(offer.item);
+    if (!icon) return;
+    AM::showItemIcon(in.node<Image>("itemBg/icon"), *icon);
+    in.setPicture("itemBg/quality", icon->itemBg);
+    in.setText("Text_name", icon->item->itemName);
+}
+}  // namespace
+
+void BoxItemPanel::onEnter() {
+    load("actCenter/spaceTimeBox/commonBoxItem.csb");
+    Machine::pageDot(kContents, GPD::TYPE_SHOW);
+    AM::nodeAction(node("bg"));
+    for (const auto& [button, told] : {std::pair{"btn_close", para_.closeFun}, {"sureBtn", para_.okFun}})
+        onTap(button, [this, told = told] { closeAfter(told); });
+    if (para_.content.empty()) return close();
+    revealReward(this, para_.content, {}, kPace);
+}
+
+void CurrencyExchangePanel::onEnter() {
+    load("actCenter/spaceTimeBox/commonCurrencyExchange.csb");
+    AM::nodeAction(node("bg"));
+    call(offer_.shown);
+    showItem(*this, offer_);
+    onTap("btn_close", [this] { closeAfter(offer_.closed); });
+    onTap("buyBtn", [this] { exchange(); });
+    count_.build({.less = node("leftBtn"), .more = node("rightBtn"), .number = node("showText"), .changed = [this](int count) { showCost(count); }});
+    count_.limit(1, kMostKeys);
+    count_.set(1);
+}
+
+void CurrencyExchangePanel::showCost(int count) {
+    setText("haveText", std::to_string(offer_.own));
+    setText("itemBg/num", "x" + std::to_string(count * offer_.each));
+    setText("buyBtn/moneyNum", std::to_string(count * Json(offer_.price).integer()));
+}
+
+void CurrencyExchangePanel::exchange() {
+    const int count = count_.count();
+    auto book = [count, price = Json(offer_.price).number()](const Reply& reply) {
+        if (!reply.ok()) return;
+        Machine::pageDot(kPicker, GPD::TYPE_CLICK);
+        AM::showCommonAward(reply.data());
+        PD::setDiamond(-price * count, true);
+        Events::dispatch(TM::UPDATE_BLUE_KEY, count);
+    };
+    auto show = [this, count](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        offer_.own += count;
+        showCost(count_.count());
+    };
+    Machine::claim(node("buyBtn"), "space_time_box_exchange", {{"num", count}}, {.book = book, .show = show});
+}
+
+void PayPanel::onEnter() {
+    load("actCenter/spaceTimeBox/commonPay.csb");
+    AM::nodeAction(node("bg"));
+    call(offer_.shown);
+    showItem(*this, offer_);
+    setText("itemBg/num", "x" + std::to_string(offer_.each));
+    setText("buyBtn/moneyNum", "￥" + offer_.price);
+    onTap("btn_close", [this] { closeAfter(offer_.closed); });
+    onTap("buyBtn", [this] { closeAfter(buyFun_); });
+}

@@ -1,0 +1,226 @@
+// The clock tower's cellar: chests that open for red keys, blue keys or both. Red ones cost money, blue ones diamonds.
+
+#include <algorithm>
+
+#include "engine/draw/Pictures.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/common/BoxPopups.h"
+#include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int64_t kRedKey = 55, kBlueKey = 54, kQualifies = 598;
+enum Dots { page = 1607001, contents, unqualified, redShort, blueShort, confirm, blueKeys, redKeys, opened };
+
+void dot(int page, const std::string& what, const std::string& material = {}) { Machine::pageDot(page, what, material); }
+std::function<void()> telling(int page, const std::string& what) {
+    return [page, what] { dot(page, what); };
+}
+
+std::string nameOf(const Item& item) { return AM::plainName(item.itemName.substr(0, item.itemName.find("(霓裳宝箱)"))); }
+
+struct Box {
+    explicit Box(const Json& from) : id(from["id"]), item(from["packageId"].integer()), status(int(from["status"].integer(-1))) {
+        for (const std::string& entry : AM::splitStr(from["param"].text(), ";")) {
+            const auto cost = AM::splitStr(entry, "-");
+            if (cost.size() < 2) continue;
+            (Json(cost[0]).integer() == kRedKey ? red : blue) = Json(cost[1]).integer();
+        }
+    }
+    Json id;
+    int64_t item;
+    int status;  // 0 it can be had, 1 it was
+    int64_t red = 0, blue = 0;
+};
+
+// Keys are missing, or the box is about to be opened.
+struct Tips : BaseGame {
+    struct Para {
+        bool missing;
+        int64_t red, blue;
+        std::string name;  // of the box
+        int dots;
+        std::function<void()> ok;
+    } para;
+    explicit Tips(Para given) : para(std::move(given)) { setName("spaceTimeBoxTips"); }
+    void onEnter() override {
+        load("actCenter/spaceTimeBox/spaceTimeBoxTips.csb");
+        AM::nodeAction(node("bg"));
+        dot(para.dots, GPD::TYPE_SHOW);
+        setText("question", para.missing ? "还差这些钥匙" : "兑换" + para.name + "？");
+        setVisible("red", para.red > 0);
+        setVisible("blue", para.blue > 0);
+        setText("red/num", "x" + std::to_string(para.red));
+        setText("blue/num", "x" + std::to_string(para.blue));
+        setText("btn_sure/Text", para.missing ? LG::actCenter::buy : LG::actCenter::swap);
+        onTap("btn_sure", [this] {
+            dot(para.dots, GPD::TYPE_CLICK);
+            closeAfter(para.ok);
+        });
+        onTap("btn_close", [this] {
+            dot(para.dots, GPD::TYPE_CLOSE);
+            close();
+        });
+    }
+};
+
+class SpaceTimeBoxPanel : public ActPage {
+public:
+    using ActPage::ActPage;
+    void onEnter() override {
+        load("actCenter/spaceTimeBox.csb");
+        AM::fitBg(node("xbg"));
+        AM::setPos(node("corner"), {1, 1});
+        for (const char* way : {"red", "red/btn_add"}) onTap(way, [this] { buyRedKey(); });
+        for (const char* way : {"blue", "blue/btn_add"}) onTap(way, [this] { buyBlueKey(); });
+        boxes_.build({.host = node("listItem"), .layout = "actCenter/spaceTimeBox/box.csb", .columns = 3, .last = 10, .silent = true},
+                     [this](ListCell& cell, const Box& box) { fill(cell, box); });
+        listen(TM::UPDATE_BLUE_KEY, [this](const Event& event) {
+            blue_ += event.value.integer();
+            showKeys();
+        });
+        request();
+    }
+    void onExit() override {
+        dot(page, GPD::TYPE_CLOSE);
+        Pictures::drop("clock/back");
+    }
+
+private:
+    void request() {
+        auto took = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            const Json& data = reply.data();
+            red_ = data["redKeys"].integer();
+            blue_ = data["blueKeys"].integer();
+            bluePrice_ = data["exchangeBlueKeys"].text("0");
+            qualified_ = data["totalAmount"].number() >= kQualifies || data["niSkin"].integer() > 0;
+            offer_ = data["shop"][0];
+            setText("time", LG::actCenter::time + data["startTime"].text() + "-" + data["endTime"].text());
+            setText("about", data["textarea"].text());
+            showKeys();
+            std::vector<Box> boxes;
+            for (const Json& row : data["reward"]) boxes.emplace_back(row);
+            boxes_.show(std::move(boxes));
+        };
+        Machine::requestMsg("space_time_box", {}, alive(this, took), {.forceCallBack = true});
+    }
+    void showKeys() {
+        setText("red/count", std::to_string(red_));
+        setText("blue/count", std::to_string(blue_));
+    }
+
+    void fill(ListCell& cell, const Box& box) {
+        const auto icon = AM::getItemIcon(box.item);
+        cell.setVisible("icon", icon.has_value());
+        if (icon) AM::showItemIcon(cell.node<Image>("icon"), *icon);
+        cell.setText("Text_item", LG::actCenter::boxTitle);
+        cell.setText("Text_name", icon ? "(" + nameOf(*icon->item) + ")" : "");
+        cell.setVisible("red", box.red > 0);
+        cell.setVisible("blue", box.blue > 0);
+        cell.setText("red/num", std::to_string(box.red));
+        cell.setText("blue/num", std::to_string(box.blue));
+        cell.setVisible("Button_buy", box.status == 0);
+        cell.setVisible("Button_received", box.status == 1);
+        cell.onTap("touch", [this, box] { showContents(box); });
+        cell.onTap("Button_buy", [this, box] { tryExchange(box); });
+    }
+
+    void showContents(const Box& box) {
+        const Item* item = GD::items[box.item];
+        std::vector<RewardRow> rows;
+        if (item)
+            for (const AM::ItemCount& one : AM::ParseItemByStr(item->pram)) rows.push_back(Json::list({TM::COMMON_TYPE, one.id, one.num}));
+        popups()->add<BoxItemPanel>(BoxItemPanel::Para{std::move(rows),
+                                                       alive(this,
+                                                             [this, box] {
+                                                                 tryExchange(box);
+                                                                 dot(contents, GPD::TYPE_CLICK);
+                                                             }),
+                                                       telling(contents, GPD::TYPE_CLOSE)});
+    }
+
+    bool mayExchange() const {
+        if (qualified_) return true;
+        dot(unqualified, GPD::TYPE_SHOW);
+        DialogMg::showDialog(LG::actCenter::notQualified);
+        return false;
+    }
+
+    // Red keys first: when both are missing, only those are asked for.
+    void tryExchange(const Box& box) {
+        if (!mayExchange()) return;
+        if (red_ < box.red) return question({true, box.red - red_, 0, "", redShort, alive(this, [this] { buyRedKey(); })});
+        if (blue_ < box.blue) return question({true, 0, box.blue - blue_, "", blueShort, alive(this, [this] { buyBlueKey(); })});
+        const Item* item = GD::items[box.item];
+        question({false, box.red, box.blue, item ? AM::plainName(item->itemName) : "", confirm, alive(this, [this, box] { exchange(box); })});
+    }
+    void question(Tips::Para para) { popups()->add<Tips>(std::move(para)); }
+
+    void exchange(const Box& box) {
+        dot(page, GPD::TYPE_CLICK, box.id.text());
+        auto book = [item = box.item](const Reply& reply) {
+            if (!reply.ok()) return;
+            dot(opened, GPD::TYPE_SHOW, std::to_string(item));
+            AM::showCommonAward(reply.data());
+        };
+        auto show = [this](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            if (reply.ok() || reply.unanswered()) request();
+        };
+        Machine::claim(nullptr, "space_time_box_receive_reward", {{"id", box.id}}, {.book = book, .show = show, .others = node("listItem")});
+    }
+
+    void buyRedKey() {
+        if (!offer_["id"].given()) return TipMg::showTip(LG::willCome);
+        popups()->add<PayPanel>(KeyOffer{.item = kRedKey,
+                                         .own = red_,
+                                         .price = offer_["price"].text(),
+                                         .shown = telling(redKeys, GPD::TYPE_SHOW),
+                                         .closed = telling(redKeys, GPD::TYPE_CLOSE)},
+                                alive(this, [this] {
+                                    dot(redKeys, GPD::TYPE_CLICK);
+                                    payForKeys();
+                                }));
+    }
+    void payForKeys() {
+        if (!mayExchange()) return;
+        PMG::buy(this, Purchase::of(offer_), [offer = offer_](SpaceTimeBoxPanel* here) {
+            AM::showCommonAward(offer, {.hidden = !here});
+            if (here) here->request();
+        });
+    }
+
+    void buyBlueKey() {
+        popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
+                                                      .own = blue_,
+                                                      .price = bluePrice_,
+                                                      .shown = telling(blueKeys, GPD::TYPE_SHOW),
+                                                      .closed = telling(blueKeys, GPD::TYPE_CLOSE)});
+    }
+
+    int64_t red_ = 0, blue_ = 0;
+    std::string bluePrice_ = "0";
+    bool qualified_ = false;
+    Json offer_;  // of red keys
+    ListOf<Box> boxes_;
+};
+
+Panels::Entry entry("SpaceTimeBoxPanel", [](const Json& para) { return make<SpaceTimeBoxPanel>(para); });
+}  // namespace
