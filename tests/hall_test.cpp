@@ -447,6 +447,7 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     PD::limitedSkinLotteryOpenState = 0;
     PD::lengthActData = {};
     PD::moonActIcon = {};
+    PD::activityData2.clear();
     for (int way : {2, 3, 4, 6, 7, 10, 11, 12, 13, 16, 17, 18}) AM::jumpSkinDebrisPanel(0, way);
     EXPECT_EQ(opened(), "");
 }

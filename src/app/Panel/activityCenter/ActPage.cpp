@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/scene/Stage.h"
 #include "src/app/Panel/activityCenter/ActCenterPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
@@ -64,6 +65,14 @@ std::string ActPage::period(const char* joint) const {
 void ActPage::showDot(bool on) const {
     const ActKind* kind = actKind(actType_);
     if (kind && kind->slot) Events::dispatch(TM::UPDATE_ACTCENTER_REDPOINT, Json{{"index", kind->slot}, {"show", on}});
+}
+
+Node* ActPage::toLowerEdge(const std::string& list) const {
+    auto found = node(list);
+    const double more = Stage::gap().height;
+    found->setY(found->y() - more);
+    found->setSize({found->width(), found->height() + more});
+    return found.get();
 }
 
 Node* ActPage::popups() { return centre() ? centre()->popPanel() : this; }

@@ -45,6 +45,7 @@ protected:
     std::string period(const char* joint = "~") const;
 
     void showDot(bool on) const;  // on its tab, and so on the centre's entrance in the hall
+    Node* toLowerEdge(const std::string& list) const;  // on any screen
     Node* popups();               // where pop-ups stand, over the whole centre
     void block(bool on);          // nothing can be touched while a draw plays
     void leaveCentre();           // for another screen

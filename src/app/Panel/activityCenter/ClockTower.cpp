@@ -1,6 +1,5 @@
 #include "src/app/Panel/activityCenter/ClockTower.h"
 
-#include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Player/User.h"
@@ -9,16 +8,14 @@
 #include "src/app/Tools/GameData.h"
 
 namespace {
-constexpr double kIcon = 0.8, kFlips = 0.7, kEffect = 1.3;
+constexpr int kUp = 270;
+constexpr double kHeadAside = 62, kIcon = 0.8, kFlips = 0.7, kEffect = 1.3;
 constexpr Color kDim{150, 150, 150};
 }  // namespace
 
 namespace ClockTower {
-ListPara domes(Node* host) {
-    const double more = Stage::gap().height;
-    host->setY(host->y() - more);
-    host->setSize({host->width(), host->height() + more});
-    return {.host = host, .layout = "actCenter/dome.csb", .columns = 3, .first = 8, .last = 12, .silent = true};
+ListPara domes(Node* host, const char* layout) {
+    return {.host = host, .layout = layout, .columns = 3, .first = 8, .last = 12, .silent = true};
 }
 
 void showWare(const ByName& cell, int64_t item, bool bought) {
@@ -32,21 +29,26 @@ void showWare(const ByName& cell, int64_t item, bool bought) {
     cell.setVisible("taken", bought);
 }
 
-void flip(const ByName& in) {
-    auto glass = in.node("glass");
+void flip(Node* glass) {
+    if (!glass) return;
     glass->stopActions();
     glass->setRotation(0);
-    glass->run(Act::sequence({Act::ease(Ease::inOut2, Act::rotateTo(kFlips, 360)), Act::call([glass = glass.get()] { glass->setRotation(0); })}));
+    glass->run(Act::sequence({Act::ease(Ease::inOut2, Act::rotateTo(kFlips, 360)), Act::call([glass] { glass->setRotation(0); })}));
 }
 
 void preview(Node* stage, int64_t item, double scale) {
+    if (!stage) return;
     stage->removeChildren();
     const Item* row = GD::items[item];
     const int kind = row ? row->itemTpye : 0;
+    auto head = [scale](int64_t skin) {  // so that the whole snake stands in the middle
+        const SkinClient* shown = AM::shownSkin(skin);
+        return Vec2{0, shown && AM::directionOf(*shown) == kUp ? kHeadAside * scale : -kHeadAside * scale};
+    };
     if (kind == BD::SKIN_FIGHT || kind == BD::SKIN_IN) {
-        AM::showSnake({.parent = stage, .skinID = item, .scale = scale, .stop = true});
+        AM::showSnake({.parent = stage, .skinID = item, .pos = head(item), .scale = scale, .stop = true});
     } else if (kind == BD::PENDANT) {
-        AM::showSnake({.parent = stage, .skinID = PD::user.skinID, .scale = scale, .pendantID = item});
+        AM::showSnake({.parent = stage, .skinID = PD::user.skinID, .pos = head(PD::user.skinID), .scale = scale, .pendantID = item});
     } else if (const auto icon = AM::getItemIcon(item)) {
         auto* picture = stage->add<Image>();
         AM::showItemIcon(picture, *icon, kEffect);

@@ -5,11 +5,11 @@
 #include "src/ui_extends/ListOf.h"
 
 namespace ClockTower {
-// Three domes in a row, down to the lower edge of any screen.
-ListPara domes(Node* host);
+// Three domes in a row.
+ListPara domes(Node* host, const char* layout);
 // What lies under a dome (layout actCenter/dome): dim when it was bought.
 void showWare(const ByName& cell, int64_t item, bool bought);
-void flip(const ByName& in);  // the hourglass turns over
+void flip(Node* hourglass);
 // A still preview of what can be worn, else the item's picture.
 void preview(Node* stage, int64_t item, double scale);
 }  // namespace ClockTower

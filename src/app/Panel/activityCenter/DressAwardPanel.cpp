@@ -58,7 +58,7 @@ public:
         setPicture("snake", "skin_head_" + std::to_string(PD::user.skinID) + ".png");
         AM::addSpine(node("glints"), "spine/actCenter/zhongxin_zhuangbanzhi", {.playName = "animation1", .pos = Vec2{}});
         onTap("wenhao", [this] { Fashion::showRules(popups()); }, 0.5);
-        levels_.build({.host = node("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .silent = true},
+        levels_.build({.host = toLowerEdge("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .silent = true},
                       [this](ListCell& cell, const Level& level) { fill(cell, level); });
         setVisible("header", false);
         if (kept().isObject() && !kept().empty()) show(kept());

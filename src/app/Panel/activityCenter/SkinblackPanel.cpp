@@ -8,12 +8,12 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/common/BoxPopups.h"
 #include "src/app/Panel/activityCenter/Texts.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Items.h"
-#include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GameData.h"
@@ -41,7 +41,7 @@ struct Pack {
         const Item* row = GD::items[item];
         isSkin = row && row->itemTpye == BD::SKIN_FIGHT;
         if (row && !isSkin)
-            for (const AM::ItemCount& one : AM::ParseItemByStr(row->pram)) contents.push_back(one.id);
+            for (const AM::ItemCount& one : contentsOf(*row)) contents.push_back(one.id);
     }
     Purchase purchase;
     std::string price;
@@ -127,6 +127,7 @@ private:
             Ref<Node> goods = Layouts::load("common/goods.csb");
             if (!goods) return;
             AM::showGoods(goods, id, {}, popups());
+            ByName(goods).setText("num", "");
             list->push(goods);
         }
     }

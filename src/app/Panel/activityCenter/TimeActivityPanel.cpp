@@ -68,7 +68,7 @@ public:
         setText("title/name", title());
         setText("title/time", listed_ ? period() : PD::activityData.startTime + "~" + PD::activityData.endTime);
         AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
-        rows_.build({.host = node("list"), .layout = "actCenter/timeActivityRow.csb", .silent = true},
+        rows_.build({.host = toLowerEdge("list"), .layout = "actCenter/timeActivityRow.csb", .silent = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });
         for (int tab = 0; tab < kTabs; ++tab) {
             setText(nameOf(tab) + "/on/text", LG::actCenter::limitedTabs[tab]);

@@ -168,21 +168,21 @@ public:
         load("actCenter/timeCabin.csb");
         AM::fitBg(node("back"));
         AM::setPos(node("corner"), {1, 1});
-        wares_.build(ClockTower::domes(node("list")), [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
-        for (const char* way : {"coin", "coin/btn_add"})
+        wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"), [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
+        for (const char* way : {"corner/coin", "corner/coin/btn_add"})
             onTap(way, [this] {
                 dot(coinCounter, GPD::TYPE_CLICK);
                 openPacks();
             });
-        for (const char* way : {"diamond", "diamond/btn_add"})
+        for (const char* way : {"corner/diamond", "corner/diamond/btn_add"})
             onTap(way, [this] {
                 dot(diamondCounter, GPD::TYPE_CLICK);
                 Panels::open("ShopPanel", {}, popups());
             });
         onTap("refresh", [this] { refresh(); });
         onTap("btn_rules", [this] { showRules(popups(), "时光小屋", LG::actCenter::cabinRules); });
-        listen(TM::UPDATE_DIAMOND, [this] { setText("diamond/count", PD::user.diamond_str); });
-        setText("diamond/count", PD::user.diamond_str);
+        listen(TM::UPDATE_DIAMOND, [this] { setText("corner/diamond/count", PD::user.diamond_str); });
+        setText("corner/diamond/count", PD::user.diamond_str);
         setText("time", LG::actCenter::time + period(" - "));
         setVisible("timePanel", false);
         request();
@@ -226,7 +226,7 @@ private:
         for (const Json& row : data["list"]) wares.emplace_back(row);
         wares_.show(std::move(wares), {.jumpTo = 0});
     }
-    void showCoins() { setText("coin/count", std::to_string(coins_)); }
+    void showCoins() { setText("corner/coin/count", std::to_string(coins_)); }
 
     void refresh() {
         dot(page, GPD::TYPE_CLICK, std::to_string(used_ + 1));
@@ -240,7 +240,7 @@ private:
         auto show = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             if (reply.data().empty()) return;
-            ClockTower::flip(*this);
+            ClockTower::flip(node("glass"));
             this->show(reply.data());
         };
         Machine::claim(node("refresh"), "refresh_goods", numbers(), {.book = book, .show = show});

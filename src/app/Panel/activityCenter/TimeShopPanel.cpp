@@ -79,7 +79,8 @@ public:
         setText("bg/plate/title", icon ? AM::plainName(icon->item->itemName) : "");
         setText("dress", ware.dress);
         setVisible("pieces", ware.pieces);
-        if (!ware.pieces) node("stage")->setX(node("bg")->width() / 2);
+        if (!ware.pieces)
+            for (const char* part : {"stage", "btn_buy"}) node(part)->setX(node("bg")->width() / 2);
         ClockTower::preview(node("stage/snake"), ware.id, kPreview);
         if (icon) AM::showItemIcon(node<Image>("pieces/icon"), *icon);
         setText("pieces/own", std::to_string(ware.own) + "/" + std::to_string(ware.need));
@@ -115,9 +116,9 @@ public:
             node(tab)->setY(top - double(i) * kGear);
             onTap(tab, [this, i] { changeTab(i, true, false); });
         }
-        wares_.build(ClockTower::domes(node("list")), [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
-        for (const char* way : {"coin", "coin/btn_add"}) onTap(way, [this] { toGoldDraw(); });
-        for (const char* way : {"diamond", "diamond/btn_add"}) onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
+        wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"), [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
+        for (const char* way : {"corner/coin", "corner/coin/btn_add"}) onTap(way, [this] { toGoldDraw(); });
+        for (const char* way : {"corner/diamond", "corner/diamond/btn_add"}) onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         showMoney();
@@ -131,8 +132,8 @@ private:
     size_t kind() const { return size_t(shops_[tab_].actType - kKinds[0]); }
 
     void showMoney() {
-        setText("coin/count", PD::user.coin_str);
-        setText("diamond/count", PD::user.diamond_str);
+        setText("corner/coin/count", PD::user.coin_str);
+        setText("corner/diamond/count", PD::user.diamond_str);
     }
 
     void changeTab(size_t tab, bool tapped, bool first) {
@@ -147,7 +148,7 @@ private:
         }
         if (tapped) {
             Machine::pageDot(dots(), GPD::TYPE_CLICK);
-            ClockTower::flip(*this);
+            ClockTower::flip(node("glass"));
         }
         setText("time", LG::actCenter::time + shop.startTime + " - " + shop.endTime);
         request(tapped || first);

@@ -59,7 +59,7 @@ public:
         setText("time", LG::actCenter::time + period());
         setPicture("hero/gems", variant_->hero);
         AM::addSpine(node("glints"), "spine/actCenter/zhongxin_leijichongzhi", {.pos = Vec2{}});
-        rungs_.build({.host = node("list"), .layout = "actCenter/totalRow.csb", .gap = {0, 10}, .last = kGap, .silent = true},
+        rungs_.build({.host = toLowerEdge("list"), .layout = "actCenter/totalRow.csb", .gap = {0, 10}, .last = kGap, .silent = true},
                      [this](ListCell& cell, const Rung& rung) { fill(cell, rung); });
         if (kept().isObject() && !kept().empty()) show(kept());
         else after(0, [this] { request(); });

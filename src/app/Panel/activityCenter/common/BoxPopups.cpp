@@ -7,6 +7,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -29,6 +30,15 @@ void showItem(const ByName& in, const KeyOffer& offer) {
     in.setText("Text_name", icon->item->itemName);
 }
 }  // namespace
+
+std::vector<AM::ItemCount> contentsOf(const Item& box) {
+    std::vector<AM::ItemCount> contents;
+    for (const std::string& entry : AM::splitStr(box.pram, ";")) {
+        const auto parts = AM::splitStr(entry);
+        if (parts.size() >= 2) contents.push_back({Json(parts[0]).integer(), Json(parts[1]).integer()});
+    }
+    return contents;
+}
 
 void BoxItemPanel::onEnter() {
     load("actCenter/spaceTimeBox/commonBoxItem.csb");

@@ -7,7 +7,12 @@
 
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/Tools/AM/ItemTexts.h"
 #include "src/ui_extends/CountStepper.h"
+
+struct Item;
+// What a chest or a pack holds. Its table row may name a chance for each, too.
+std::vector<AM::ItemCount> contentsOf(const Item& box);
 
 class BoxItemPanel : public BaseGame {
 public:

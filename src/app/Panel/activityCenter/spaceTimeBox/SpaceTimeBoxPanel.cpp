@@ -13,7 +13,6 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
-#include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -87,9 +86,9 @@ public:
         load("actCenter/spaceTimeBox.csb");
         AM::fitBg(node("xbg"));
         AM::setPos(node("corner"), {1, 1});
-        for (const char* way : {"red", "red/btn_add"}) onTap(way, [this] { buyRedKey(); });
-        for (const char* way : {"blue", "blue/btn_add"}) onTap(way, [this] { buyBlueKey(); });
-        boxes_.build({.host = node("listItem"), .layout = "actCenter/spaceTimeBox/box.csb", .columns = 3, .last = 10, .silent = true},
+        for (const char* way : {"corner/red", "corner/red/btn_add"}) onTap(way, [this] { buyRedKey(); });
+        for (const char* way : {"corner/blue", "corner/blue/btn_add"}) onTap(way, [this] { buyBlueKey(); });
+        boxes_.build({.host = toLowerEdge("listItem"), .layout = "actCenter/spaceTimeBox/box.csb", .columns = 3, .last = 10, .silent = true},
                      [this](ListCell& cell, const Box& box) { fill(cell, box); });
         listen(TM::UPDATE_BLUE_KEY, [this](const Event& event) {
             blue_ += event.value.integer();
@@ -122,8 +121,8 @@ private:
         Machine::requestMsg("space_time_box", {}, alive(this, took), {.forceCallBack = true});
     }
     void showKeys() {
-        setText("red/count", std::to_string(red_));
-        setText("blue/count", std::to_string(blue_));
+        setText("corner/red/count", std::to_string(red_));
+        setText("corner/blue/count", std::to_string(blue_));
     }
 
     void fill(ListCell& cell, const Box& box) {
@@ -146,7 +145,7 @@ private:
         const Item* item = GD::items[box.item];
         std::vector<RewardRow> rows;
         if (item)
-            for (const AM::ItemCount& one : AM::ParseItemByStr(item->pram)) rows.push_back(Json::list({TM::COMMON_TYPE, one.id, one.num}));
+            for (const AM::ItemCount& one : contentsOf(*item)) rows.push_back(Json::list({TM::COMMON_TYPE, one.id, one.num}));
         popups()->add<BoxItemPanel>(BoxItemPanel::Para{std::move(rows),
                                                        alive(this,
                                                              [this, box] {

@@ -1,0 +1,181 @@
+// The activity centre as a player uses it: which events have a tab and in which order, red dots, events that end, and that
+// each purchase and claim is the same in the game and at the server.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+#include "tests/logged_in.h"
+
+namespace {
+class CentreTest : public LoggedIn {
+protected:
+    CentreTest() { PM.phoneType = Parameters::package("huawei"); }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
+    void answer(const char* link, const Json& reply) {
+        house.server([&](LocalServer& server) { server.script(link, {.what = Script::What::reply, .body = reply}); });
+    }
+    // These activities run, by kind; those below 0 are listed but off. Their pages stay empty.
+    void list(std::vector<int> types) {
+        for (const char* page : {"activityzx_exchange2", "activityzx_sign2", "activityzx_task2", "cumulative_recharge_page"}) answer(page, {{"code", 1}});
+        Json all = Json::list();
+        for (int type : types)
+            all.push({{"activity_id", 100 + std::abs(type)}, {"actType", std::abs(type)}, {"title", "活动" + std::to_string(std::abs(type))}, {"switch", type > 0}});
+        answer("activity_activity_list", {{"code", 0}, {"data", {{"temporaryActivities", all}}}});
+    }
+    void open(const Json& para = {}) {
+        if (centre()) centre()->remove();
+        Panels::open("ActCenterPanel", para);
+        driver.wait(1);
+    }
+    Node* centre() { return MainScene::root()->find("ActCenterPanel").get(); }
+    std::vector<std::string> titles() {
+        std::vector<std::string> found;
+        for (int i = 1; Node* tab = MainScene::root()->find("scroll_left/tab_" + std::to_string(i)); ++i)
+            found.push_back(tab->find<Text>("dian/name")->text());
+        return found;
+    }
+    int chosen() {
+        for (int i = 1; Node* tab = MainScene::root()->find("scroll_left/tab_" + std::to_string(i)); ++i)
+            if (tab->child("sel")->visible()) return i;
+        return 0;
+    }
+    Json account() {
+        Json held;
+        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
+        return held;
+    }
+    void expectSame() {
+        EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
+        EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
+    }
+    void seePrizes() {
+        driver.wait(2);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    }
+};
+
+TEST_F(CentreTest, TabsStandAsTheServerListsTheEvents) {
+    const std::string garden = "伊甸园", dress = "装扮奖励", shop = "时光商店";
+    const struct {
+        std::vector<int> types;
+        std::vector<std::string> tabs;
+    } kCases[] = {
+        {{}, {garden, dress}},
+        {{1, 16}, {"活动1", "活动16", garden, dress}},
+        {{13, 8, 15}, {"活动8", shop, garden, dress}},        // one tab, where the last of its shops stands
+        {{12, -8, 21, 99}, {"活动21", garden, dress}},         // packs have no tab; what is off or unknown neither
+    };
+    for (const auto& one : kCases) {
+        list(one.types);
+        open();
+        EXPECT_EQ(titles(), one.tabs);
+        EXPECT_EQ(chosen(), 1);
+    }
+    EXPECT_FALSE(PD::getActivityByTypeData2(12)->onoff);
+}
+
+TEST_F(CentreTest, TheEventThatWasAskedForIsChosenWhereItRuns) {
+    list({8, 21, 25, 22});
+    for (auto [type, tab] : {std::pair{-1, 5}, {0, 6}, {21, 2}, {25, 3}, {16, 1}, {22, 1}}) {
+        open({{"selType", type}});
+        EXPECT_EQ(chosen(), tab) << type;
+    }
+}
+
+TEST_F(CentreTest, AnEventThatHasEndedLosesItsTab) {
+    list({8, 9});
+    answer("cumulative_recharge_page", {{"code", -4001}, {"message", "活动已结束"}});
+    open();
+    driver.wait(2);  // one after the other: the next event is chosen, and has ended, too
+    EXPECT_EQ(titles().size(), 2u);
+    EXPECT_EQ(chosen(), 1);
+}
+
+TEST_F(CentreTest, DotsReachTheTabsAndTheHallAndStayWhenItCloses) {
+    list({2, 8});
+    answer("limited_activity_tips", {{"data", {{"carnivalSeasonTips", {{"6", Json::list({true})}, {"5", {{"108", Json::list({true})}}}}}}}});
+    bool hall = true;
+    Events::listen(MainScene::root(), TM::UPDATE_ACTCENTER, [&](const Event& event) { hall = event.value.flag(); });
+    open();
+    EXPECT_TRUE(driver.shown("scroll_left/tab_2/redpoint"));  // of what was spent: it lights its tab only
+    EXPECT_FALSE(hall);
+    Events::dispatch(TM::UPDATE_ACTCENTER_REDPOINT, Json{{"index", 4}, {"show", true}});
+    EXPECT_TRUE(driver.shown("scroll_left/tab_1/redpoint"));
+    EXPECT_TRUE(hall);
+    tap("closeBtn");
+    driver.wait(0.1);
+    EXPECT_TRUE(PD::activityTips["5"]["102"][0].flag());
+    EXPECT_FALSE(PD::activityTips.has("2"));
+    EXPECT_TRUE(PD::activityTips["6"][0].flag());  // the season pass's own
+}
+
+TEST_F(CentreTest, TheAppleTreePaysWhatTheServerBooks) {
+    open({{"selType", -1}});
+    for (const char* button : {"btn_free", "btn_ten", "btn_one"}) {
+        tap(button);
+        driver.wait(3);
+        tap("AwardPanel/btn_close");
+        driver.wait(0.7);
+        expectSame();
+    }
+    // It is credited all the same when its page has gone.
+    tap("btn_one");
+    driver.wait(0.02);
+    MainScene::root()->find("ActCenterPanel")->remove();
+    driver.wait(2);
+    expectSame();
+}
+
+TEST_F(CentreTest, TheTimeShopSellsPiecesUntilTheyAreEnough) {
+    list({13});
+    const int64_t id = 113;
+    Json ware{{"gid", 1}, {"id", 2}, {"sellType", 0}, {"debris", 1002}, {"debrisOwn", 7}, {"unlockNeed", 10}, {"type", 1}, {"price", 5}, {"dressNum", 60}};
+    auto shelve = [&] { answer("activity_store_list", {{"code", 0}, {"data", {{"list", Json::list({ware})}}}}); };
+    shelve();
+    answer("activity_store_buy", {{"code", 0}, {"data", {{"gold", 0}, {"diamonds", 0}, {"prop", Json::list({{{"id", 1002}, {"num", 3}}})}}}});
+    open();
+    tap("TimeShopPanel/cell_0/touch");
+    driver.wait(1);
+    for (int i = 0; i < 5; ++i) tap("count/more");
+    EXPECT_EQ(play("expect text btn_buy/price 15"), "");
+    const double before = PD::user.diamond;
+    house.sent();
+    tap("TimeShopBuyDetailPanel/btn_buy");
+    ware.set("debrisOwn", 10);
+    shelve();
+    EXPECT_EQ(play("expect sent activity_store_buy*\"actId\":" + std::to_string(id) + "*\"num\":3"), "");
+    seePrizes();
+    EXPECT_EQ(PD::user.diamond, before - 15);
+    EXPECT_FALSE(driver.shown("TimeShopBuyDetailPanel"));
+    tap("TimeShopPanel/cell_0/touch");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("TimeShopBuyDetailPanel"));  // only a word that there are enough
+}
+
+TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("recharge").put("days").put(std::to_string((server.now() + 8 * 3600'000) / 86400'000)).set("all", 30).set("most", 18); });
+    auto ladder = [&](int type) {
+        Json states = Json::list();
+        open();
+        const Activity* activity = PD::getActivityByTypeData2(type);
+        if (!activity) return states;
+        Json page;
+        Machine::requestMsg("cumulative_recharge_page", {{"actId", activity->activity_id}}, [&](const Reply& reply) { page = reply.data(); });
+        driver.wait(1);
+        for (const Json& row : page["list"]) states.push(row["state"]);
+        return states;
+    };
+    EXPECT_EQ(ladder(2), Json::list({2, 2, 0, 0}));  // 6 and 30 of one day
+    EXPECT_EQ(ladder(4), Json::list({2, 0, 0}));     // the largest was 18
+    const int64_t id = PD::getActivityByTypeData2(2)->activity_id;
+    int paid = 0;
+    for (int i = 0; i < 2; ++i) {
+        Machine::requestMsg("cumulative_recharge_reward", {{"actId", id}, {"amount", 6}}, [&](const Reply& reply) { paid += reply.ok(); });
+        driver.wait(1);
+    }
+    EXPECT_EQ(paid, 1);
+    EXPECT_EQ(ladder(2), Json::list({1, 2, 0, 0}));
+}
+}  // namespace
