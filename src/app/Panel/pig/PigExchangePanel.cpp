@@ -30,7 +30,7 @@
 namespace {
 constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds of items
 constexpr int kGoodsStep = 13, kLeaveStep = 14;                         // of the guide
-constexpr Vec2 kStep{231, 244};
+constexpr Vec2 kStep{231, 238};
 constexpr double kEach = 0.01;                                       // seconds between two cells
 constexpr double kCellSnake = 0.55, kShownSnake = 1, kHeadAt = 0.4;  // its body hangs down from above
 constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;      // of the guide
