@@ -67,6 +67,8 @@ public:
         tellPage(kPage, "Button_back");
         AM::setPos(node("leftTop"), {-1, 1});
         AM::setPos(node("diamond"), {1, 1});
+        AM::setPos(node("leftBottom"), {-1, -1});
+        AM::setPos(node("tipBtn"), {1, -1});
         onTap("tipBtn", [this] { showRules(this, LG::limitedSkinLotteryTip); });
         onTap("diamond", [this] { Panels::open("ShopPanel", {}, this); });
         onTap("Button_chou1", [this] { wish(1); });
