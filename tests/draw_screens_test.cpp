@@ -41,9 +41,12 @@ TEST_F(DrawScreens, ADrawCountsAlsoWhenItsScreenHasGone) {
 TEST_F(DrawScreens, TheLightStopsOnTheBuoyAndThenOnTheGreatPrize) {
     Panels::open("LuckyXunbaoPanel");
     driver.wait(1);
-    EXPECT_EQ(play("reply luck_lottery_lottery " +
-                   prize(R"(,"rewards":[{"slotIdx":3,"rewardIdx":0,"isReplace":false,"surplus":7},{"slotIdx":6,"rewardIdx":5,"isReplace":false,"surplus":20}])")),
-              "");
+    EXPECT_EQ(
+        play(
+            "reply luck_lottery_lottery " +
+            prize(
+                R"(,"rewards":[{"slotIdx":3,"rewardIdx":0,"isReplace":false,"surplus":7},{"slotIdx":6,"rewardIdx":5,"isReplace":false,"surplus":20}])")),
+        "");
     tap("btn_buy_1");
     ASSERT_TRUE(driver.waitFor("small_item_3/endState", 12));
     EXPECT_TRUE(shown("small_item_3/state"));
@@ -77,9 +80,10 @@ TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
     int64_t value = 0;
     for (int won : {5, 5, 0, 7}) {
         ++value;
-        EXPECT_EQ(play("reply treasure_lottery " + prize(",\"idx\":" + std::to_string(won) + ",\"surplus\":3,\"treasureValue\":" +
-                                                         std::to_string(value * 10))),
-                  "");
+        EXPECT_EQ(
+            play("reply treasure_lottery " + prize(",\"idx\":" + std::to_string(won) +
+                                                   ",\"surplus\":3,\"treasureValue\":" + std::to_string(value * 10))),
+            "");
         tap("Button_chou");
         ASSERT_TRUE(driver.waitFor("rewardPanel3", 6));
         EXPECT_EQ(prizeOnTop(Panels::layer()->find("Node_items"), 8), won);

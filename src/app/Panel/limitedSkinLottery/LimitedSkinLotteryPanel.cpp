@@ -205,6 +205,7 @@ private:
                 bottom = prize.times;
             }
         riseTo(top_ > 0 && wishes_ > bottom ? double(wishes_ - bottom) / (top_ - bottom) : 0);
+        setVisible("next", next.id != 0);
         if (!next.id) return;
 
         RichText* text = AM::addRichText(line, {.anchor = {0.5, 0.5}});
