@@ -178,7 +178,8 @@ private:
         if (required <= 0) setVisible("task_left", false);
         setText("schedule", Json(required).text() + LG::drawMoney::yuan);
         setText("step_3", cash() ? "奖票提现" : "奖票换钻石");
-        setVisible("paid", !cash());
+        setVisible("diamond", !cash());
+        setVisible("money", cash());
     }
 
     // --- The draw
