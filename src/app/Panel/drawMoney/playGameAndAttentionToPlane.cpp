@@ -70,6 +70,9 @@ public:
             dot(claims);
             claim(node("btn_claim"), "jlottery_receiveTaskRewards", {{"missionId", task_.id}}, {.then = [this] { request(); }});
         });
+        node("slots")->onTick([wheel = node("wheel").get(), slots = node("slots").get()](double) {  // the prizes stay upright
+            for (const Ref<Node>& prize : slots->children()) prize->setRotation(-wheel->rotation());
+        });
         for (const char* button : {"btn_withdraw", "btn_exchange"}) onTap(button, [this] { swap(); });
         onTap("btn_rule", [this] { showRulesOf(task_.type == Task::playGame); });
         listen(TM::UPDATE_PLAYGAME_ATTENTION, [this] { requestAll(); });
@@ -222,7 +225,6 @@ private:
                           .turns = kTurns,
                           .seconds = kSpins,
                           .ease = Ease::inOutExponential,
-                          .upright = node("slots"),
                           .stopped = [this] {
                               if (landed_) std::exchange(landed_, {})();
                           }});
