@@ -3,13 +3,25 @@
 #include "engine/base/Log.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
-#include "tests/logged_in.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Panels.h"
+#include "tests/harness.h"
 
 namespace {
 constexpr int kPlayGame = 26, kFollow = 27;
 
-class TicketsTest : public LoggedIn {
+class TicketsTest : public testing::Test, protected PlayedGame {
 protected:
+    TicketsTest() {
+        Clock::set("2026-12-04 10:00:00");  // they run for a week, and then not for two
+        start();
+        EXPECT_TRUE(reach("hall"));
+        driver.wait(1);
+        house.sent();
+    }
+    int draws() {
+        return int(std::ranges::count_if(house.sent(), [](const std::string& line) { return line.starts_with("link jlottery_raffle"); }));
+    }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     Json account() {
         Json held;
@@ -38,7 +50,7 @@ TEST_F(TicketsTest, ADrawIsPaidOnceAndStopsOnItsPrize) {
     EXPECT_EQ(PD::user.diamond, diamonds + 50);  // booked when the answer is there
     driver.tap("btn_draw");                      // the reel still turns
     driver.wait(5);
-    EXPECT_EQ(sent()["link jlottery_raffle"], 1);
+    EXPECT_EQ(draws(), 1);
     const Node* wheel = MainScene::root()->find("wheel");
     EXPECT_NEAR(std::fmod(wheel->rotation(), 360), 135, 0.01);
     tap("sureBtn");

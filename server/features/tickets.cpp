@@ -13,6 +13,7 @@
 
 namespace {
 constexpr int kFilmTicket = 62, kFreeADay = 1, kMostRecords = 100;
+constexpr int kOpen = 7, kShut = 14;  // days: while it runs, each login begins with its poster
 constexpr int64_t kMinute = 60'000, kPaidAfter = 60 * kMinute;
 constexpr size_t kLines = 8;
 
@@ -41,10 +42,10 @@ void settle(Call& call, int ticket) {
     addToMail(call, "奖票换金币", "这一期的抽奖结束了，剩下的奖票换成了金币。", {.gold = left * kGold * Economy::amount("worth." + std::to_string(ticket))});
 }
 
-CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .days = 14, .fromDay = 2,
+CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .days = kOpen, .rest = kShut, .fromDay = 2,
                       .more = [](Call&) { return Json{{"type", 0}}; },
                       .settle = [](Call& call, const Json&) { settle(call, 61); }});
-CentreEvent follow({.type = 27, .title = "交朋友抽奖", .place = 61, .days = 14, .fromDay = 3,
+CentreEvent follow({.type = 27, .title = "交朋友抽奖", .place = 61, .days = kOpen, .rest = kShut, .fromDay = 3,
                     .more = [](Call&) { return Json{{"type", 1}}; },
                     .settle = [](Call& call, const Json&) { settle(call, 60); }});
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
