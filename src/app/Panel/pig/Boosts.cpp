@@ -117,7 +117,7 @@ public:
         AM::addSpine(node("btn_get"), kKey);
         showVip("btn_get/icon");
         setText("count", "+" + PigTool::getRPScoreShow(gold_));
-        setText("time", std::to_string(PigData::OfflineData::maxTime) + LG::pig::hour);
+        setText("time", std::to_string(PigData::OfflineData::maxTime) + LG::hour);
         whenTapped("btn_get", 1, [this] {
             claim(node("btn_get"), {.link = "offlineGoldMulti",
                                     .book =
