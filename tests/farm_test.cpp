@@ -3,10 +3,12 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigGuideManager.h"
 #include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/Panel/pig/PigTool.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "tests/logged_in.h"
 #include "tests/visitor.h"
@@ -96,6 +98,16 @@ TEST_F(FarmRules, GoldComesEveryThirdSecondAndEachSecondThreefoldInASpeedUp) {
     EXPECT_EQ(PigData::money, 240);
     EXPECT_EQ(PigData::autoHcData.leftTime, 30);
     EXPECT_TRUE(PigData::allBuyData.buyByAdEnable);
+}
+
+TEST_F(FarmRules, GoldStopsAtItsLimit) {
+    begin({{"getCoinSpeed", INT64_MAX / 4}});
+    lay({1, 2});
+    PigData::calculateTimeOffset(1e9, true);  // a clock that was wrong for years
+    EXPECT_EQ(PigData::money, 0);
+    EXPECT_EQ(PigData::goldIn(3600), INT64_MAX);
+    for (int i = 0; i < 2; ++i) PigData::setMoney(PigData::goldIn(3600), true);
+    EXPECT_EQ(PigData::money, INT64_MAX);
 }
 
 TEST_F(FarmRules, ABoostIsBegunOrExtended) {
@@ -232,7 +244,33 @@ TEST_F(Farm, TheAccountOfTheGameIsTakenAsFarAsItCanBeTrue) {
     EXPECT_LT(ask("pig_getInfo")["data"]["gold"].integer(), 100'000'000);
     EXPECT_NE(ask("setInfo", table("[40,0,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
     EXPECT_NE(ask("setInfo", table("[1]", 5))["code"].integer(), 0);
+    EXPECT_NE(ask("setInfo", table("[8,-7,0,0,0,0,0,0,0,0,0,0]", 5))["code"].integer(), 0);
     EXPECT_NE(ask("upgrade", table(kSite, 5).set("level", 9))["code"].integer(), 0);  // that dish is not there
+
+    ask("setInfo", table(kSite, 5).set("buy_times", "[7,3]").set("junior_box", "[[39,5],[5,2],[4,-3],[4,1000000]]"));
+    ask("setInfo", table(kSite, 5).set("buy_times", "[1]").set("junior_box", "[[5,2],[39,1]]"));  // prices never fall
+    const Json kept = ask("pig_getInfo")["data"];
+    EXPECT_EQ(kept["buy_times"][0].integer(), 7);
+    EXPECT_EQ(kept["buy_times"][1].integer(), 3);
+    EXPECT_EQ(kept["junior_box"].dump(), "[[5,2]]");
+
+    const std::string far = "[14,0,0,0,0,0,0,0,0,0,0,0]";
+    EXPECT_NE(ask("setInfo", table(far, 5))["code"].integer(), 0);
+    now += 10 * 60'000;  // but nobody could be reached for a while
+    EXPECT_EQ(ask("setInfo", table(far, 5))["code"].integer(), 0);
+}
+
+TEST_F(Farm, AClockThatIsPutBackDelaysNothingForLong) {
+    ask("pig_getInfo");
+    ask("storeVideoBuy", {{"lv", 4}});
+    ask("foodValueReceive");
+    ask("foodValueDrop");
+    now -= 30 * 24 * 3600'000LL;
+    const Json data = ask("pig_getInfo")["data"];
+    EXPECT_LE(data["store"]["video_buy_cd"].integer(), 300);
+    EXPECT_LE(data["video_food_value"]["cd"].integer(), 600);
+    EXPECT_LE(data["food_value_drop"]["recover_time"].integer(), 1800);
+    EXPECT_EQ(data["offline"]["gold_offline"].integer(), 0);
 }
 
 TEST_F(Farm, ALevelPaysOnceAlsoWhenItsAnswerWasLost) {
@@ -243,6 +281,10 @@ TEST_F(Farm, ALevelPaysOnceAlsoWhenItsAnswerWasLost) {
     EXPECT_EQ(ask("upgradeMultiple")["data"]["food_value"].integer(), 180);
     EXPECT_NE(ask("upgradeMultiple")["code"].integer(), 0);
     EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), before + 360);
+
+    const Json both = table("[11,0,0,0,0,0,0,0,0,0,0,0]", 5);  // the later report comes first
+    EXPECT_EQ(ask("upgrade", Json(both).set("level", 11))["data"]["food_value"].integer(), 200 + 220);
+    EXPECT_EQ(ask("upgrade", Json(both).set("level", 10))["data"]["food_value"].integer(), 0);
 }
 
 TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
@@ -384,6 +426,62 @@ TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
     driver.wait(3);
     EXPECT_EQ(PigData::maxCurGrade, 9);
     house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["level"].integer(), 9); });
+}
+
+TEST_F(FarmBoard, LevelsReachedWhileNobodyAnswersPayOnceEach) {
+    enter({{"site", Json::list({8, 8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 0}});
+    play(R"(reply upgrade {"code":-1,"message":"busy"})");
+    PigData::updateItemData(3, 9);
+    PigData::updateItemData(3, 10);
+    driver.wait(3);
+    play("clear");
+    driver.wait(3);
+    for (int level : {9, 10}) {
+        driver.wait(3.5);
+        EXPECT_TRUE(driver.tap("PigLevelUpPanel/btn_get")) << level << driver.why();
+        driver.wait(0.7);
+        EXPECT_TRUE(driver.tap("PigGetFoodValuePanel/btn_get")) << level << driver.why();
+        driver.wait(0.7);
+    }
+    EXPECT_EQ(PigData::foodMoney, 180 + 200);
+    house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), 380); });
+}
+
+TEST_F(FarmBoard, AnAdvertThatIsLeftDoublesNothingAndTheTableGoesOn) {
+    enter({{"site", Json::list({8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 5}});
+    play(R"(reply AD {"result":-1,"message":"广告未看完"})");
+    drag(1, plate(2));
+    driver.wait(4);
+    EXPECT_TRUE(driver.tap("PigLevelUpPanel/btn_get")) << driver.why();
+    driver.wait(0.7);
+    EXPECT_TRUE(driver.tap("btn_double")) << driver.why();
+    driver.wait(1.5);
+    EXPECT_EQ(PigData::foodMoney, 5);
+    EXPECT_FALSE(PigData::leaveHome);
+}
+
+TEST_F(FarmBoard, TheHallsWindowsWaitUntilItIsLeft) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
+    HallPanel::current()->pops.addPopQueueLayer(Pop::MoonNotice);
+    AM::showNextPop();
+    driver.wait(1);
+    EXPECT_EQ(driver.node("MoonNoticePanel"), nullptr);
+    driver.tap("PigPanel/btn_close");
+    driver.wait(1);
+    EXPECT_NE(driver.node("MoonNoticePanel"), nullptr);
+}
+
+TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {
+    enter({{"site", Json::list({1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
+    const Vec2 at = plate(1);
+    driver.touch(at, TouchPhase::began);
+    driver.touch(at + Vec2{60, -40}, TouchPhase::moved);
+    EXPECT_EQ(site(), "[1,0,0,0,0,0,0,0,0,0,0,8]");
+    PigData::homePanel->close();
+    driver.touch(at + Vec2{200, -40}, TouchPhase::moved);
+    driver.touch(at + Vec2{200, -40}, TouchPhase::ended);
+    driver.wait(1);
+    EXPECT_EQ(PigData::homePanel, nullptr);
 }
 
 TEST_F(FarmBoard, LevelsThatWereNeverReportedAreReportedOnTheWayIn) {

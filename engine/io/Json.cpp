@@ -6,6 +6,8 @@
 #include <limits>
 #include <map>
 
+#include "engine/base/Whole.h"
+
 namespace {
 // A part that stays where it is while others are added beside it: callers hold on to it.
 template <class T>
@@ -466,12 +468,7 @@ Json& Json::set(std::string_view key, Json value) {
 
 Json& Json::add(std::string_view key, int64_t more) {
     Json& member = put(key);
-    const int64_t have = member.integer();
-    int64_t sum = 0;
-    if (__builtin_add_overflow(have, more, &sum)) {
-        sum = more < 0 ? std::numeric_limits<int64_t>::min() : std::numeric_limits<int64_t>::max();
-    }
-    member = sum;
+    member = Whole::sum(member.integer(), more);
     return *this;
 }
 

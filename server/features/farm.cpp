@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/base/Whole.h"
 #include "server/Economy.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
@@ -14,10 +15,12 @@
 namespace {
 enum Refusal { over = -1002, emptyJar = -10010, tooLittle = 1, notDue, wrongAccount };
 enum Pay { byFoodValue, byAd };
+constexpr int highBox = -2;  // the last of the boxes that a plate may hold; -1 is a jar
 constexpr int kPlates = 12, kGuideSteps = 15;
 constexpr int kSpeedUp = 3;          // times the usual gold
 constexpr int64_t kSlack = 300;      // seconds that the game may be ahead of its last report
-constexpr int64_t kRisesAtOnce = 3;  // levels; a report may have been lost
+constexpr int64_t kRisesAtOnce = 3;  // levels, and one more for each minute without a report
+constexpr int64_t kMostBoxes = 99;   // of a grade, on the buy button
 constexpr int64_t kAwayFrom = 60;    // seconds that count as an absence
 constexpr const char* kStarts = "2026-01-01";
 constexpr const char* kEnds = "2036-01-01";
@@ -42,24 +45,18 @@ HallPart inHall("food", event);
 
 int64_t today(const Json& farm, const char* what) { return farm["today"][what].integer(); }
 int64_t count(Json& farm, const char* what) { return farm.put("today").add(what, 1)[what].integer(); }
-int64_t pause(Call& call, const Json& farm, const char* until) {
-    return std::max<int64_t>(0, farm[until].integer() - seconds(call));
-}
-
-std::vector<int64_t> numbers(const Json& text) {
-    std::vector<int64_t> all;
-    const std::string list = "," + text.text();
-    for (size_t at = 0; at != std::string::npos && at + 1 < list.size(); at = list.find(',', at + 1))
-        all.push_back(Json(list.substr(at + 1, list.find(',', at + 1) - at - 1)).integer());
-    return all;
+// What is left of "adDishPause" or "freeValuePause", also when the clock was put back.
+int64_t pause(Call& call, const Json& farm, const std::string& of) {
+    return std::clamp<int64_t>(farm[of + "At"].integer() - seconds(call), 0, amount(of + "Pause"));
 }
 
 // Jars of food value that may still fall. They come back one by one.
 Json& drops(Call& call, Json& farm) {
     const int64_t most = amount("jars.most"), each = amount("jars.back"), now = seconds(call);
     Json& drops = farm.put("drops");
-    if (!drops.has("left")) drops.set("left", most).set("at", now);
-    const int64_t back = std::max<int64_t>(0, now - drops["at"].integer()) / each;
+    if (!drops.has("left")) drops.set("left", most);
+    if (!drops.has("at") || drops["at"].integer() > now) drops.set("at", now);
+    const int64_t back = (now - drops["at"].integer()) / each;
     drops.set("left", std::min(most, drops["left"].integer() + back)).add("at", back * each);
     if (drops["left"].integer() >= most) drops.set("at", now);
     return drops;
@@ -85,11 +82,11 @@ Json counters(Call& call) {
                 {"fv_buy_num", today(farm, "dishes")},
                 {"video_food", byAdGrade ? Json::list({byAdGrade, 1, rule("adDishesADay")}) : Json::list()},
                 {"video_buy_num", today(farm, "adDishes")},
-                {"video_buy_cd", pause(call, farm, "adDishAt")}}},
+                {"video_buy_cd", pause(call, farm, "adDish")}}},
               {"video_food_value",
                {{"dailyMax", rule("freeValueADay")},
                 {"received", today(farm, "freeValue")},
-                {"cd", pause(call, farm, "freeValueAt")},
+                {"cd", pause(call, farm, "freeValue")},
                 {"reward", row["watchVideoGetFoodValue"]}}},
               {"food_value_drop", dropRecord(call, farm)},
               {"super_box",
@@ -106,7 +103,7 @@ Json counters(Call& call) {
 int64_t earnAway(Call& call, int64_t away) {
     Json& farm = farmOf(call);
     farm.set("seen", seconds(call));
-    const int64_t gold = away < kAwayFrom ? 0 : farmSpeed(farm) * std::min(away, amount("offlineHours") * 3600);
+    const int64_t gold = away < kAwayFrom ? 0 : farmGold(farm, std::min(away, amount("offlineHours") * 3600));
     if (gold > 0) farm.add("gold", gold).set("awayGold", gold);
     return gold;
 }
@@ -129,7 +126,7 @@ Json info(Call& call) {
              {{"merge", farm["freeMerge"]}, {"merge_daily", today(farm, "freeMerges")}, {"buy", farm["freeBuy"]}})
         .set("junior_box", farm["boxes"])
         .set("buy_times", farm["buyTimes"])
-        .set("fv_foods", numbers(levelRow(farm)["storeCanBuyFoodUseFoodValue"]))
+        .set("fv_foods", numbersIn(levelRow(farm)["storeCanBuyFoodUseFoodValue"].text()))
         .set("speed_time", {{"surplus", farm["speedLeft"]},
                             {"video_max", rule("speedUp.adsADay")},
                             {"video", today(farm, "adSpeedUps")},
@@ -145,26 +142,35 @@ Json info(Call& call) {
 // Takes over what the game has reckoned, as far as it can be true. "" or why not.
 std::string takeOver(Call& call) {
     Json& farm = farmOf(call);
-    const Json site = Json::parse(call.params["site"].text()), times = Json::parse(call.params["buy_times"].text());
-    const Json boxes = Json::parse(call.params["junior_box"].text());
-    const int64_t most = std::min<int64_t>(farm["level"].integer() + kRisesAtOnce, int64_t(table("foodSundry").size()));
-    int64_t best = farm["level"].integer();
-    for (const Json& grade : site) best = std::max(best, grade.integer());
-    if (site.size() != kPlates || best > most) return "这桌菜对不上，请重新进入";
+    const Json& told = call.params;
+    const Json site = Json::parse(told["site"].text()), times = Json::parse(told["buy_times"].text());
+    const int64_t since = std::max<int64_t>(0, seconds(call) - farm["seen"].integer(seconds(call)));
+    const int64_t level = farm["level"].integer(), dishes = int64_t(table("foodSundry").size());
+    int64_t best = level, worst = 0;
+    for (const Json& grade : site) {
+        best = std::max(best, grade.integer());
+        worst = std::min(worst, grade.integer());
+    }
+    if (site.size() != kPlates || worst < highBox || best > std::min(dishes, level + kRisesAtOnce + since / 60))
+        return "这桌菜对不上，请重新进入";
     const Json& dish = dishRow(best);
-    const int64_t since = std::max<int64_t>(0, seconds(call) - farm["seen"].integer(seconds(call))) + kSlack;
-    const Json earned = Json{{"gold", farm["gold"]}}.add(
-        "gold", kPlates * (dish["getCoinSpeed"].integer() * kSpeedUp * since + dish["salePrice"].integer()));
-    farm.set("gold", std::clamp<int64_t>(call.params["gold"].integer(), 0, earned["gold"].integer()))
+    const int64_t earned = Whole::product(kPlates * kSpeedUp * dish["getCoinSpeed"].integer(), since + kSlack);
+    const int64_t gold = Whole::sum(farm["gold"].integer(), Whole::sum(earned, kPlates * dish["salePrice"].integer()));
+    Json bought = Json::list(), boxes = Json::list();
+    for (int i = 0; i < dishes; ++i) bought.push(std::max(farm["buyTimes"][i].integer(), times[i].integer()));
+    for (const Json& box : Json::parse(told["junior_box"].text())) {
+        const int64_t grade = box[0].integer(), count = std::min(box[1].integer(), kMostBoxes);
+        if (grade > 0 && grade <= dish["mediumBoxOpenFood"].integer() && count > 0) boxes.push(Json::list({grade, count}));
+    }
+    const auto atMost = [&](const char* field, int64_t most) { return std::clamp<int64_t>(told[field].integer(), 0, most); };
+    farm.set("gold", atMost("gold", gold))
         .set("site", site)
-        .set("buyTimes", times)
+        .set("buyTimes", bought)
         .set("boxes", boxes)
-        .set("mergeLeft",
-             std::clamp<int64_t>(call.params["auto_merge_surplus"].integer(), 0, farm["mergeLeft"].integer()))
-        .set("speedLeft",
-             std::clamp<int64_t>(call.params["speed_time_surplus"].integer(), 0, farm["speedLeft"].integer()))
-        .set("freeBuy", call.params["free_upgrade_buy"])
-        .set("freeMerge", call.params["free_upgrade_merge"])
+        .set("mergeLeft", atMost("auto_merge_surplus", farm["mergeLeft"].integer()))
+        .set("speedLeft", atMost("speed_time_surplus", farm["speedLeft"].integer()))
+        .set("freeBuy", told["free_upgrade_buy"].integer())
+        .set("freeMerge", told["free_upgrade_merge"].integer())
         .set("seen", seconds(call));
     return "";
 }
@@ -187,11 +193,10 @@ Json upgrade(Call& call) {
         if (level > best) return refused(wrongAccount, "这道菜还没有做出来");
         for (int64_t reached = before + 1; reached <= level; ++reached)
             value += dishRow(reached)["unlockReward"].integer();
-        farm.set("level", level).set("rise", {{"level", level}, {"value", value}}).set("lastRise", value);
+        farm.set("level", level).set("lastRise", value).put("rises").set(std::to_string(level), value);
         addFoodValue(call, value);
     }
-    return ok(counters(call).set("food_value",
-                                 farm["rise"]["level"].integer() == level ? farm["rise"]["value"].integer() : 0));
+    return ok(counters(call).set("food_value", farm["rises"][std::to_string(level)].integer()));
 }
 
 // An advert doubles what was granted last, once.
@@ -210,7 +215,7 @@ Json buyByAd(Call& call) {
     const int64_t left = amount("adDishesADay") - today(farm, "adDishes");
     if (left <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"])
         return refused(notDue, "今日次数已用完");
-    if (pause(call, farm, "adDishAt") > 0) return refused(notDue, "还要等一会儿");
+    if (pause(call, farm, "adDish") > 0) return refused(notDue, "还要等一会儿");
     count(farm, "adDishes");
     farm.set("adDishAt", seconds(call) + amount("adDishPause"));
     return ok({{"surplus_num", left - 1}, {"cd", rule("adDishPause")}});
@@ -218,8 +223,8 @@ Json buyByAd(Call& call) {
 
 Json buyByFoodValue(Call& call) {
     Json& farm = farmOf(call);
-    const auto sold = numbers(levelRow(farm)["storeCanBuyFoodUseFoodValue"]),
-               prices = numbers(levelRow(farm)["BuyFoodCostFoodValue"]);
+    const auto sold = numbersIn(levelRow(farm)["storeCanBuyFoodUseFoodValue"].text()),
+               prices = numbersIn(levelRow(farm)["BuyFoodCostFoodValue"].text());
     const size_t place = size_t(std::ranges::find(sold, call.params["lv"].integer()) - sold.begin());
     const int64_t left = amount("dishesADay") - today(farm, "dishes");
     if (place >= std::min(sold.size(), prices.size())) return refused(notDue, "这道菜不用美食值买");
@@ -278,7 +283,7 @@ Json freeValue(Call& call) {
     const int64_t left = amount("freeValueADay") - today(farm, "freeValue"),
                   value = levelRow(farm)["watchVideoGetFoodValue"].integer();
     if (left <= 0) return refused(notDue, "今日次数已用完");
-    if (pause(call, farm, "freeValueAt") > 0) return refused(notDue, "还要等一会儿");
+    if (pause(call, farm, "freeValue") > 0) return refused(notDue, "还要等一会儿");
     count(farm, "freeValue");
     farm.set("freeValueAt", seconds(call) + amount("freeValuePause"));
     addFoodValue(call, value);
@@ -377,10 +382,10 @@ Json& farmOf(Call& call) {
 
 const Json& dishRow(int64_t grade) { return table("foodSundry")[std::to_string(grade)]; }
 
-int64_t farmSpeed(const Json& farm) {
+int64_t farmGold(const Json& farm, int64_t seconds) {
     int64_t speed = 0;
     for (const Json& grade : farm["site"]) speed += dishRow(grade.integer())["getCoinSpeed"].integer();
-    return speed;
+    return Whole::product(speed, seconds);
 }
 
 void addFoodValue(Call& call, int64_t more) { farmOf(call).add("foodValue", more); }

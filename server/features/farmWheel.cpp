@@ -49,7 +49,7 @@ Json turn(Call& call) {
     farmOf(call).add("speedLeft", time);
     // The game reckons the gold and tells it with its next report, which may not be higher than what stands here.
     const int64_t seconds = slot == hourOfGold ? kHour : slot == dayOfGold ? kDay : 0;
-    farmOf(call).add("gold", farmSpeed(farmOf(call)) * seconds);
+    farmOf(call).add("gold", farmGold(farmOf(call), seconds));
     return ok({{"rewardId", slot}, {"foodValue", value}, {"spendTime", time}});
 }
 

@@ -7,6 +7,8 @@
 
 #include "src/app/PanelTools/BaseGame.h"
 
+class ActPage;
+
 class ActCenterPanel : public BaseGame {
 public:
     explicit ActCenterPanel(const Json& para) : selType_(para["selType"]) {}
@@ -24,7 +26,7 @@ private:
         int64_t id;
         std::string title;
         Node* node = nullptr;
-        BaseGame* page = nullptr;  // made when it is first chosen
+        ActPage* page = nullptr;  // made when it is first chosen
     };
     void findTabs();
     void showLeft();

@@ -29,7 +29,7 @@ namespace {
 using Func = PD::funcEnums;
 enum ActivityPage { themedTurntable = 16, themedRecharge = 17, newYear = 24 };
 
-// Windows that must be left before the next one opens: guides, posters, and the rooms of the modes.
+// Windows that must be left before the next one opens: guides, posters, the rooms of the modes, and the farm.
 const std::set<std::string> kBlocking{"ReadNamePanel",
                                       "EndlessGuidePanel",
                                       "TeamGuidePanel",
@@ -40,6 +40,8 @@ const std::set<std::string> kBlocking{"ReadNamePanel",
                                       "FirstRechangePanel",
                                       "day7NoticePanel",
                                       "PigNoticePanel",
+                                      "PigSkipPanel",
+                                      "PigPanel",
                                       "MoonNoticePanel",
                                       "ActNoticePanel",
                                       "LimitedSkinLotteryPopPanel",

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Tools/AM/Text.h"
@@ -17,12 +18,6 @@ std::vector<int> grades(const Json& text) {
 std::vector<int> withoutZeros(std::vector<int> all) {
     std::erase(all, 0);
     return all;
-}
-
-int64_t sum(int64_t a, int64_t b) {
-    int64_t result = 0;
-    if (__builtin_add_overflow(a, b, &result)) return b > 0 ? INT64_MAX : INT64_MIN;
-    return result;
 }
 
 // Of a boost: how long it still runs, and whether this has begun it.
@@ -101,12 +96,12 @@ void clearData() {
 }
 
 void setMoney(int64_t count, bool add) {
-    money = add ? sum(money, count) : count;
+    money = add ? Whole::sum(money, count) : count;
     Events::dispatch(TM::UPDATE_PIG_MONEY, Json{{"addSatate", add && count > 0}, {"count", count}});
 }
 
 void setFoodMoney(int64_t count, bool add, bool noAnimi) {
-    foodMoney = add ? sum(foodMoney, count) : count;
+    foodMoney = add ? Whole::sum(foodMoney, count) : count;
     if (add && count > 0 && !noAnimi) PigTool::playFoodMoneyAnimi();
     Events::dispatch(TM::UPDATE_PIG_FOOD_MONEY, add);
 }

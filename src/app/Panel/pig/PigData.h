@@ -178,6 +178,7 @@ void checkTick();
 void stopTick();
 void calculateTimeOffset(double seconds, bool away = false);
 void calculateOutputPerSecond();
+int64_t goldIn(int64_t seconds);  // what the dishes on the table earn in that time
 void initCurentRange();
 void updateItemData(int index, int grade, bool withAnimi = false, int realGrade = 0);
 void offerAny();  // the buy button offers a dish of its range by chance, and will the next time

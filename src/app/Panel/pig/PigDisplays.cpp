@@ -67,7 +67,7 @@ void PigPanel::updateBuyBtnShow() {
 }
 
 void PigPanel::updateFreeMark() {
-    const bool free = PigData::allBuyData.buyByAdEnable && PigData::allBuyData.buyByAdLeftTimes > 0;
+    const bool free = !table_->dragging() && PigData::allBuyData.buyByAdEnable && PigData::allBuyData.buyByAdLeftTimes > 0;
     auto place = node("btn_shop/free");
     auto mark = place->child("mianfei");
     if (free == (mark != nullptr)) return;
@@ -78,12 +78,12 @@ void PigPanel::updateFreeMark() {
 // While a dish is dragged, the shop buys it, and the chef's eyes follow.
 void PigPanel::look(std::optional<Vec2> at) {
     setVisible("btn_shop/icon", at.has_value());
+    updateFreeMark();
     Vec2 turn;
     if (at) {
         const Vec2 way = node("chef")->ownPoint(*at) - kEyes;
         turn = way * (kLooks / std::max(kLooks, way.length()));
-        if (auto mark = node("btn_shop/free")->child("mianfei")) mark->remove();
-    } else updateFreeMark();
+    }
     node("pupils")->setPosition(kEyes + turn);
 }
 

@@ -39,13 +39,14 @@ void fillCounters(const Json& data) {
     boxData.superBoxOpenCost = int(super["foodvalue_cost"].integer());
 }
 
-void report(const Weak<Node>& panel, bool withPanel, const std::function<void(int64_t)>& result) {
+// Until it is taken, a further level may have been reached: that has a report of its own.
+void report(int level, const Weak<Node>& panel, bool withPanel, const std::function<void(int64_t)>& result) {
     auto failed = [=] {
         if (!withPanel) result(0);
     };
     Json payload = getCommonData();
     if (!payload.exists()) return failed();
-    payload.set("level", maxCurGrade).set("duration", levelTime);
+    payload.set("level", level).set("duration", levelTime);
     Machine::requestMsg("upgrade", payload, [=](const Reply& reply) {
         const bool open = there(panel);
         if (reply.ok()) {
@@ -57,7 +58,7 @@ void report(const Weak<Node>& panel, bool withPanel, const std::function<void(in
         }
         if (!open) return failed();
         if (reply["code"].integer() == kTryAgain)
-            panel->after(kTryAgainAfter, [=] { report(panel, withPanel, result); });
+            panel->after(kTryAgainAfter, [=] { report(level, panel, withPanel, result); });
         else TipMg::showTip(reply.message());
     });
 }
@@ -133,6 +134,6 @@ Json getCommonData() {
 }
 
 void upGradeToServer(Node* panel, std::function<void(int64_t)> result) {
-    report(Weak<Node>(panel), panel != nullptr, result);
+    report(maxCurGrade, Weak<Node>(panel), panel != nullptr, result);
 }
 }  // namespace PigData

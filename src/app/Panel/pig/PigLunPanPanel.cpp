@@ -162,7 +162,7 @@ private:
                 return award(PigPopups::Award::speedUp, won["spendTime"]);
             case hourOfGold:
             case dayOfGold: {
-                const auto gold = PigData::outputPerSecond * (won["rewardId"].integer() == hourOfGold ? kHour : kDay);
+                const int64_t gold = PigData::goldIn(won["rewardId"].integer() == hourOfGold ? kHour : kDay);
                 PigData::setMoney(gold, true);
                 return award(PigPopups::Award::gold, PigTool::getRPScoreShow(gold));
             }

@@ -18,6 +18,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int kPage = 1520001;
@@ -80,7 +81,9 @@ void PigPanel::onExit() {
     PigData::leaveHome = true;
     PigData::stopTick();
     PM.forceNoShowResetNet = false;
+    // Then the hall's own windows, which have waited.
     AM::checkFuncLockState(true);
+    if (MainScene::root() && PD::getAllFuncUnlockIds().empty()) MainScene::root()->after(0, AM::showNextPop);
 }
 
 // Each group keeps to its edges; the table stays in the middle.

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/views/MainScene.h"
@@ -68,16 +69,16 @@ void stopTick() {
 void calculateTimeOffset(double seconds, bool away) {
     if (!tick) return;
     const auto whole = int64_t(seconds);
-    const int64_t output = outputPerSecond * whole;
     if (!away && outputPerSecond > 0) {
+        const int64_t gold = goldIn(kGoldEvery * whole);
         ++tickTimes;
         if (inHome && speedUpData.isInSpeedUp) {
-            setMoney(kGoldEvery * output, true);
+            setMoney(gold, true);
             tickTimes = 0;
             speedUpData.leftTime -= whole;
             if (speedUpData.leftTime <= 0) setSpeedUp(false);
         } else if (tickTimes >= kGoldEvery) {
-            setMoney(kGoldEvery * output, true);
+            setMoney(gold, true);
             tickTimes = 0;
         }
     }
@@ -99,6 +100,8 @@ void calculateOutputPerSecond() {
             outputPerSecond += food->getCoinSpeed;
     Events::dispatch(TM::UPDATE_PIG_TICK_PER_SECOND);
 }
+
+int64_t goldIn(int64_t seconds) { return Whole::product(outputPerSecond, seconds); }
 
 // --- Dishes and the level
 

@@ -85,7 +85,7 @@ void PigPanel::levelUp() {
     updateBuyBtnShow();
 }
 
-// It has been granted: an advert that was not seen to its end costs the doubling alone.
+// Whoever wants it twice and leaves the advert gets nothing now.
 void PigPanel::takeLevelReward(int64_t value, Done then) {
     auto credit = [then](int64_t all, bool doubled) {
         PigData::setFoodMoney(all, true);
@@ -93,9 +93,10 @@ void PigPanel::takeLevelReward(int64_t value, Done then) {
         PigLog::sendPigLog(all, doubled);
         then();
     };
-    auto twice = [value, credit](const Reply& reply) {
-        if (!reply.ok()) PigTool::checkActiveOver(reply);
-        credit(value + reply.data()["food_value"].integer(), reply.ok());
+    auto twice = [value, credit, then](const Reply& reply) {
+        if (reply.ok()) return credit(value + reply.data()["food_value"].integer(), true);
+        PigTool::checkActiveOver(reply);
+        then();
     };
     PigPopups::showFoodValue(
         value,
@@ -103,7 +104,7 @@ void PigPanel::takeLevelReward(int64_t value, Done then) {
               [=, this](PigPopups::Take take) {
                   if (take == PigPopups::Take::once) return credit(value, false);
                   Machine::watchAd(this, TM::AD_VIDVIDMSDB, [=, this](bool seen) {
-                      if (!seen) return credit(value, false);
+                      if (!seen) return then();
                       Machine::pageDot(kLevelPage, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
                       Machine::requestMsg("upgradeMultiple", {}, alive(this, twice), {.books = true});
                   });
