@@ -55,21 +55,39 @@ TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself)
             last = draw(last["divinationId"].integer())["data"];
         }
         EXPECT_EQ(medals(), before + sum(last["totalReward"]));
+        if (run % 2) {  // who leaves while the last card is still turning
+            EXPECT_EQ(ask("divination_reward")["data"]["totalReward"], last["totalReward"]);
+        }
+        EXPECT_EQ(medals(), before + sum(last["totalReward"]));
         EXPECT_NE(draw(last["divinationId"].integer())["code"], 0);
     }
     EXPECT_GT(imps, 20);
 }
 
 TEST_F(DivinationServer, MedalsBuyTheSkinAndItsPiecesTheNextTime) {
-    account().put("bag").set("45006", 500);
+    account().put("bag").set("45006", 1250);
     const Json won = ask("divination_exchange", {{"exchangeId", 2}})["data"];
     EXPECT_EQ(won["prop"][0]["id"], 235);
     EXPECT_GT(won["dressInfo"].size(), 0u);
     EXPECT_TRUE(account()["skins"]["owned"].holds(235));
     EXPECT_EQ(ask("divination_exchange", {{"exchangeId", 2}})["data"]["prop"][0]["changeId"], 1235);
-    EXPECT_EQ(has(45006), 20);
+    EXPECT_EQ(has(45006), 50);
     for (int id : {-1, 0, 1, 2, 3, 8, 9}) EXPECT_NE(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
-    EXPECT_EQ(has(45006), 20);
+    EXPECT_EQ(has(45006), 50);
+}
+
+TEST_F(DivinationServer, MoonsAndSunsBecomeGoldWhenTheirMonthIsOver) {
+    ask("divination_page");
+    account().put("bag").set("45006", 3).set("45007", 4).set("45008", 6);
+    ask("refresh_hall");
+    EXPECT_EQ(medals(), 13);
+    now += 31 * kDay;
+    for (int i = 0; i < 2; ++i) ask("divination_page");
+    EXPECT_EQ(medals(), 3);
+    const Json mails = ask("mail_index")["data"]["list"];
+    EXPECT_EQ(mails[0]["title"], "占卜屋换期啦");
+    EXPECT_EQ(mails[0]["gold"], 300);
+    EXPECT_NE(mails[1]["title"], "占卜屋换期啦");
 }
 
 class DivinationTest : public LoggedIn {

@@ -46,8 +46,35 @@ TEST_F(WelfareServer, TheFirstDayCountsRealPlayAndPaysOnce) {
 
     for (int stage : {-1, 1, 7, 99}) EXPECT_NE(claim(stage, "kill_snake"), 0) << stage;
     now += kDay;
-    ask("userInfo");
+    ask("refresh_hall");  // without a new login
     EXPECT_EQ(day(2)["is_lock"], 1);
+}
+
+// Who plays five matches a day, signs in for an advert and opens the day's free box finishes each day on that day.
+TEST_F(WelfareServer, EachOfTheSevenDaysCanBeFinishedOnItsDay) {
+    account().put("wallet").set("diamonds", 0).set("gold", 0);
+    for (int stage = 0; stage < 7; ++stage, now += kDay) {
+        ask("userInfo");
+        ask("sign_reward", {{"signt", 2}});
+        ask("sign_reward", {{"signt", 0}});  // the day of the skin
+        for (int match = 0; match < 5; ++match) play(match ? 700 : 900 + 250 * stage, 3);
+        ask("endlessSettleCurReward");
+        account().put("progress").add("teamMatches", 2);
+        const int64_t box = ask("manghe_main")["data"]["list"][0]["id"].integer();
+        EXPECT_EQ(ask("manghe_choujiang", {{"themeId", box}, {"type", 1}, {"lotType", 2}})["code"], 0);
+        const Json told = day(stage + 1);
+        const int64_t before = wallet("gold"), diamonds = wallet("diamonds");
+        int64_t gold = told["box"]["gold"].integer(), gems = told["box"]["diamonds"].integer();
+        for (const Json& task : told["task"]) {
+            for (int64_t refused : {0, 1}) EXPECT_EQ(claim(stage, task["key"].text().c_str()) != 0, refused) << stage << task["name"].text();
+            gold += task["gold"].integer();
+            gems += task["diamonds"].integer();
+        }
+        for (int64_t refused : {0, 1}) EXPECT_EQ(ask("novice_task_box", {{"stage", stage}})["code"] != 0, refused) << stage;
+        EXPECT_EQ(wallet("gold"), before + gold);
+        EXPECT_EQ(wallet("diamonds"), diamonds + gems);
+    }
+    EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["switch"], false);
 }
 
 TEST_F(WelfareServer, ASkinBoxGivesOneThatThePlayerLacksAndItsPiecesToWhoHasAll) {
@@ -116,6 +143,13 @@ TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
     now += 60 * kDay;
     EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "MANMAN"}}, "100002")["data"]["expireAt"], 0);
     EXPECT_EQ(claimCode("MANMAN", "100002"), -3004);
+}
+
+TEST_F(WelfareServer, TheFirstLetterNamesACodeThatIsGood) {
+    account().set("veteran", false);
+    const std::string letter = ask("mail_index")["data"]["list"][0]["content"].text();
+    ASSERT_NE(letter.find("NIHAO2027"), letter.npos);
+    EXPECT_EQ(ask("wx_gift_bag", {{"exchangeCode", "NIHAO2027"}})["code"], 0);
 }
 
 // --- The screens

@@ -1,19 +1,21 @@
 // The divination house: a run costs coins or an advert and climbs a ladder of thirty levels, on each of which a card brings
 // medals, more of them the higher it stands. The imp ends the run, and with it goes what it had won, unless the player goes on
-// for an advert; who leaves in time keeps it. Each fifth level is a full moon: twice as much, and no imp.
+// for an advert; then it comes the more often. Who leaves in time keeps it. Each fifth level is a full moon: twice as much, and
+// no imp. Stars buy prizes; moons and suns are good for a month, and then become gold.
 
 #include <algorithm>
 
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
 namespace {
 constexpr int kNone = 1, kOver = 2;
-constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;
+constexpr int kCoin = 45005, kFirstMedal = 45006, kMoon = 45007, kSun = 45008, kMedals = 3;
 constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
 constexpr int kRankedTeams = 1;
 enum Status { unfinished, claimed, ready };
@@ -33,9 +35,21 @@ int64_t advertsLeft(Call& call) { return std::max<int64_t>(0, amount("advertsADa
 
 // --- The house
 
+void endMonth(Call& call) {
+    Json& house = call.account.put("divination");
+    const int64_t month = periodAt(Period::month, call.server.now()), last = house["month"].integer(month);
+    house.set("month", month);
+    const int64_t moons = propCount(call.account, kMoon), suns = propCount(call.account, kSun);
+    if (month == last || moons + suns == 0) return;
+    charge(call.account, {.props = {{kMoon, moons}, {kSun, suns}}});
+    sendMail(call, "占卜屋换期啦", "上一期剩下的月亮币和太阳币都换成了金币，请收好。新的一期，祝你好运！",
+             {.gold = (moons + suns) * amount("goldForMedal")});
+}
+
 int medalOf(int exchange) { return kFirstMedal + (exchange <= 2 ? 0 : exchange <= 5 ? 2 : 1); }
 
 Json page(Call& call) {
+    endMonth(call);
     const int64_t now = call.server.now();
     Json props = Json::list(), exchange = Json::list();
     for (int id = kCoin; id <= kCoin + kMedals; ++id) props.push({{"id", id}, {"num", propCount(call.account, id)}});
@@ -64,12 +78,18 @@ Goods wonIn(const Json& run) {
     return goods;
 }
 
-// Hands over what it has brought.
-Json finish(Call& call) {
-    const Json run = call.account["divination"]["run"];
-    call.account.put("divination").erase("run");
+// Hands over what it has brought, once. The last level does so by itself; who leaves after it is told once more.
+void pay(Call& call, Json& run) {
+    if (run["paid"].flag()) return;
+    run.set("paid", true);
     reward(call, wonIn(run));
-    return run["won"];
+}
+Json finish(Call& call) {
+    Json& house = call.account.put("divination");
+    pay(call, house.put("run"));
+    const Json won = house["run"]["won"];
+    house.erase("run");
+    return won;
 }
 
 // A run that was not ended properly pays all the same, but for one that the imp stopped, or whose first card nobody turned.
@@ -83,7 +103,9 @@ void drawCard(Call& call, Json& run) {
     auto dice = [&](const char* what, int of) {
         return Resident{}.pick(call.accid + what + std::to_string(level) + "," + std::to_string(call.server.now()), of);
     };
-    run.set("imp", level > kSafeLevels && !isFullMoon(level) && dice("imp", 100) < rules("impPercent")[band].integer());
+    if (run["imp"].flag()) run.add("chased", 1);
+    const int64_t often = rules("impPercent")[band].integer() + run["chased"].integer() * amount("impAgain");
+    run.set("imp", level > kSafeLevels && !isFullMoon(level) && dice("imp", 100) < often);
     if (run["imp"].flag()) return;
     const int medal = dice("medal", kMedals);
     const int64_t num = rules("medals")[band][medal].integer() * (isFullMoon(level) ? 2 : 1);
@@ -110,7 +132,7 @@ Json draw(Call& call) {
     const int64_t id = call.params["divinationId"].integer();
     if (id == 0) {
         if (std::string why = begin(call); !why.empty()) return refused(kNone, why);
-    } else if (call.account["divination"]["run"]["id"] != id) {
+    } else if (const Json& run = call.account["divination"]["run"]; run["id"] != id || run["paid"].flag()) {
         return refused(kOver, "这一局已经结束了");
     }
     Json& run = call.account.put("divination").put("run");
@@ -122,7 +144,7 @@ Json draw(Call& call) {
                 {"isDevilCard", told["imp"]},
                 {"totalReward", told["won"]}};
     if (!told["imp"].flag()) answer.set("rewardId", told["last"]["id"]).set("rewardNum", told["last"]["num"]);
-    if (told["level"].integer() >= kLevels) finish(call);
+    if (told["level"].integer() >= kLevels) pay(call, run);
     return ok(answer);
 }
 
@@ -189,6 +211,7 @@ OnMatch played([](Call& call, const MatchCounts& match) {
 
 // The poster comes once a month.
 HallPart hall("divinationAct", [](Call& call) {
+    endMonth(call);
     const int64_t month = periodAt(Period::month, call.server.now());
     Json& house = call.account.put("divination");
     const bool due = !call.account["veteran"].flag() && house["poster"].integer() != month;

@@ -1,10 +1,13 @@
 // Gift codes: what each gives, how many are left, and who has had one. After a streamer's code an account waits a while for the
-// next. The codes stand in economy.json, and their days count from the first that anybody asks about.
+// next, and streamers are residents, who tell of their codes in the broadcasts. The codes stand in economy.json; their days
+// count from the first that anybody asks about.
 
 #include <algorithm>
 
 #include "server/Economy.h"
+#include "server/features/Chat.h"
 #include "server/Products.h"
+#include "server/Residents.h"
 
 namespace {
 constexpr int kUnknown = 1, kChanged = -3004, kAlreadyHis = -4001, kOfficial = 4;
@@ -20,9 +23,11 @@ struct GiftCode {
         const int64_t until = all["since"].integer() + row["days"].integer() * kDay;
         left = row.has("days") ? std::max<int64_t>(0, until - now) : kUnlimited;
         stock = row.has("stock") ? std::max<int64_t>(0, row["stock"].integer() - all["taken"][name].integer()) : kUnlimited;
-        waits = ofStreamer() ? std::max<int64_t>(0, call.account["giftCodes"]["next"].integer() - now) : 0;
+        waits = hasPage() ? std::max<int64_t>(0, call.account["giftCodes"]["next"].integer() - now) : 0;
     }
-    bool ofStreamer() const { return row.has("id"); }
+    bool isOfficial() const { return row["official"].flag(); }
+    bool hasPage() const { return isOfficial() || streamer(); }
+    Resident streamer() const { return {int(row["streamer"].integer())}; }
 
     const Json& row;
     bool mine;
@@ -39,8 +44,8 @@ Json preview(Call& call) {
     const std::string name = call.params["exchangeCode"].text();
     const GiftCode code(call, name);
     if (!code.row.exists()) return refused(kUnknown, "没有这个礼包码，检查一下吧");
-    if (code.mine && code.ofStreamer()) return refused(kAlreadyHis, "你已领取过礼包码，不能重复领取");
-    return ok({{"type", code.ofStreamer() ? "anchor" : "common"},
+    if (code.mine && code.hasPage()) return refused(kAlreadyHis, "你已领取过礼包码，不能重复领取");
+    return ok({{"type", code.hasPage() ? "anchor" : "common"},
                {"props", listed(code.row["goods"])},
                {"advancedprops", listed(code.row["exclusive"])},
                {"visitAdRequired", code.row["advert"].flag()},
@@ -50,9 +55,9 @@ Json preview(Call& call) {
                {"received", code.mine},
                {"cd", code.waits},
                {"allremain", code.row["stock"].integer()},
-               {"platform", code.row["official"].flag() ? kOfficial : 0},
-               {"anchorCode", code.row["id"].text()},
-               {"anchorName", code.row["streamer"].text()}});
+               {"platform", code.isOfficial() ? kOfficial : 0},
+               {"anchorCode", code.isOfficial() ? "official" : code.streamer() ? code.streamer().accid() : ""},
+               {"anchorName", code.streamer() ? code.streamer().nickname() : ""}});
 }
 
 Json claim(Call& call) {
@@ -67,14 +72,27 @@ Json claim(Call& call) {
     call.server.shared("giftCodes").put("taken").add(name, 1);
     Json& own = call.account.put("giftCodes");
     own.put("had").push(name);
-    if (code.ofStreamer())
+    if (code.hasPage())
         own.set("next", call.server.now() / 1000 + Economy::amount("giftCodes.cooldownDays") * kDay);
     Goods goods = goodsIn(code.row["goods"].text());
     for (const Prop& prop : goodsIn(code.row["exclusive"].text()).props) goods.props.push_back(prop);
     return ok(reward(call, goods));
 }
 
+// One of them after the other, as long as there is something left.
+void tellOne(Call& call) {
+    const Json& all = Economy::at("giftCodes.codes");
+    std::vector<std::string> open;
+    for (const auto& [name, row] : all.members())
+        if (const GiftCode code(call, name); code.streamer() && code.left != 0 && code.stock != 0) open.push_back(name);
+    if (open.empty()) return;
+    const int64_t turn = call.server.shared("giftCodes").add("told", 1)["told"].integer();
+    const std::string& name = open[size_t(turn) % open.size()];
+    say(call.server, GiftCode(call, name).streamer().accid(), 0, kBroadcastChannel, "我的礼包码：" + name + "，在个人主页兑换！");
+}
+
 Feature codes("giftCodes", [](Replies& on) {
+    on.habit(600, tellOne);
     on.link("gift_bag_preview", preview);
     on.link("wx_gift_bag", claim);
 });

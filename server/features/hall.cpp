@@ -1,5 +1,6 @@
 // What the hall asks for when it opens: scores and rank, which entrances are open and which have news, and the seasons.
 
+#include "server/features/History.h"
 #include "server/features/LengthRewards.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -14,6 +15,7 @@ Json seasonOf(int id, int64_t now) {
 }
 
 Json refresh(Call& call) {
+    countLogin(call);  // a phone may be put away in the evening and taken up in the morning
     call.account.put("user").set("is_new", false);  // who stands in the hall has the first match behind them
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();

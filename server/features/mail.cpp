@@ -54,7 +54,8 @@ Json& mails(Call& call) {
     list = Json::list({
         gift(letter(1, now - kHour, "欢迎来到 Morvane！",
                     "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#C93A42'>新手礼物</font>，"
-                    "请在附件中领取。<br/><br/>祝你玩得开心，蛇长不断！"),
+                    "请在附件中领取。<br/>再到个人主页点“兑换码”，输入<font color='#C93A42'>NIHAO2027</font>，还有一份见面礼。"
+                    "<br/><br/>祝你玩得开心，蛇长不断！"),
              Economy::goods("mail.welcome")),
         letter(
             2, now - 5 * kHour, "更新公告",

@@ -201,7 +201,7 @@ private:
                             [this](const Reply& reply) {
                                 if (reply.ok()) hop();
                                 else refused(reply);
-                                if (there()) ask();
+                                if (there() && (reply.ok() || reply.unanswered())) ask();
                             },
                         .others = node("scroll"),
                         .ad = luxury ? TM::AD_VIDTZSXFL : ""});

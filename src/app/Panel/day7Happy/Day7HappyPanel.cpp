@@ -341,7 +341,7 @@ private:
     void answered(const Reply& reply) {
         if (!reply.ok()) TipMg::showTip(reply.message());
         else if (snake_) snake_->gulp();
-        ask();  // after a failure, too: it may have been granted without an answer
+        if (reply.ok() || reply.unanswered()) ask();  // it may have been granted without an answer
     }
 
     // --- The chest
@@ -387,7 +387,7 @@ private:
                        {.book = book, .show = [this, won](const Reply& reply) {
                             if (reply.ok()) return openBox(won);
                             TipMg::showTip(reply.message());
-                            ask();
+                            if (reply.unanswered()) ask();
                         }});
     }
 

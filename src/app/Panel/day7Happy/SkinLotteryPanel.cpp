@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "engine/scene/Action.h"
+#include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/day7Happy/Claims.h"
@@ -33,6 +34,7 @@ constexpr double kApart = 213;
 constexpr int kSlow = 20, kFast = 5;
 constexpr int kSlowSteps = 4, kFastUntil = 18, kStopsAtFirstFrom = 24;
 constexpr double kThenPays = 0.5;
+constexpr Color kUsed{0x6A, 0x72, 0x98};
 
 class SkinLotteryPanel : public BaseGame {
 public:
@@ -95,6 +97,7 @@ private:
 
     void answered(const Reply& reply, std::shared_ptr<Day7::Won> won) {
         node("btn_roll")->setEnabled(false);
+        node<Text>("btn_roll/word")->setOutline(kUsed, 2.5);
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
             if (reply.unanswered()) decide(true);  // it may have been granted all the same

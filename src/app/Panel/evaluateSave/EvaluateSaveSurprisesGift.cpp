@@ -1,7 +1,7 @@
 // What a rating in the store brings: offered after a streamer's gift, and shown once more when the player comes back from
 // the store.
 
-#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/QuietPage.h"
 #include "src/app/Player/Evaluate.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
@@ -16,7 +16,7 @@ class RatingPopup : public BaseGame {
 protected:
     void open(const char* layout, int page) {
         load(layout);
-        tellPage(page, "Button_cancel");
+        tellQuietPage(this, node("Button_cancel"), page);
         AM::nodeAction(node("bg"));
         onTap("Button_confirm", [this, page] {
             Machine::pageDot(page, GPD::TYPE_CLICK);

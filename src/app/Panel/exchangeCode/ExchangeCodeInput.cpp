@@ -2,7 +2,7 @@
 
 #include "engine/text/TextField.h"
 #include "src/app/Panel/exchangeCode/GiftCode.h"
-#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/QuietPage.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/GamePointData.h"
@@ -16,7 +16,7 @@ class ExchangeCodeInput : public BaseGame {
 public:
     void onEnter() override {
         load("exchangeCode/exchangeCodeInput.csb");
-        tellPage(kPage, "Button_cancel");
+        tellQuietPage(this, node("Button_cancel"), kPage);
         AM::nodeAction(node("bg"));
         onTap("Button_confirm", [this] { confirm(); });
         auto field = node<TextField>("TextField_1");

@@ -2,7 +2,7 @@
 
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/exchangeCode/GiftCode.h"
-#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/QuietPage.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
@@ -32,7 +32,7 @@ public:
 
     void onEnter() override {
         load("exchangeCode/exchangeCodePreview.csb");
-        tellPage(kPage, "Button_cancel");
+        tellQuietPage(this, node("Button_cancel"), kPage);
         AM::nodeAction(node("bg"));
         showGoods();
         showState();

@@ -79,6 +79,7 @@ private:
         setText("liveNode/liveName", official() ? "" : "[主播]" + streamer());
         setText("liveNode/liveId", official() ? "【Morvane官方】" : "[ID]" + id);
         auto copy = node("liveNode/btn_copy"), label = node("liveNode/liveId");
+        if (official()) label->setX(node("liveNode/liveName")->x());
         copy->setVisible(!official());
         copy->setX(label->x() + label->width() + kCopyBeside);
         onTap("liveNode/btn_copy", [id] { AM::copyToClipBoard(id); });
@@ -164,6 +165,7 @@ private:
         const bool ready = !over && !gone && !waits;
         setVisible("Button_double", ready);
         setVisible("img_State", !why.empty());
+        setVisible("claimed", why.empty() && !ready);
         setText("img_State/giftState", why);
         setText("giftNum", ready && !official() ? "当前礼包码库存 " + std::to_string(gift_.remain) : "");
     }

@@ -61,6 +61,7 @@ private:
         if (medalOf(id)) cell.setPicture("Image_spIcon", "prop_" + std::to_string(medalOf(id)) + ".png");
         cell.setText("Text_progress", prize["owned"].text("0") + "/" + prize["need"].text("0"));
         AM::sortChildren(cell.node("Node_1"), {.gap = kGap});
+        cell.setVisible("over", id > kOpenPrizes);
         cell.node("Button_hc")->setEnabled(prize["owned"].integer() >= prize["need"].integer());
         cell.onTap("Button_hc", [this, index, id] { exchange(index, id); });
     }

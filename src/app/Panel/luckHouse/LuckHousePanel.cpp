@@ -42,8 +42,8 @@ constexpr double kOthersTurn = 0.5, kThenOutcome = 0.5, kFlies = 0.2, kIcon = 15
 constexpr double kFirstPrize = 150, kPrizesApart = 170, kLeastPlate = 119, kPlateMargin = 40;
 constexpr int kFlyingOrder = 99, kPopupOrder = 100, kRewardOrder = 101;
 constexpr double kFrame = 1. / 60, kShakes = 10, kShakePause = 1.5, kTasksOpen = 1;
-constexpr double kMoonGlides = 0.5;
-constexpr Vec2 kMoonInGame{119, 22};
+constexpr double kGlides = 0.5;
+constexpr Vec2 kMoonInGame{119, 22}, kHouseInGame{172, 0};  // beside the ladder
 constexpr double kRings[] = {15, -30, 45, -60};  // seconds for a turn of each orbit; negative: against the clock
 
 class LuckHousePanel : public BaseGame {
@@ -132,6 +132,7 @@ private:
     bool canClickBtn() const { return canTouchCard_ || node("Panel_1")->visible(); }
 
     void openTasks() {
+        if (popups_->child("LHTaskPanel")) return;
         popups_->addChild(make<LHTaskPanel>(alive(this, [this] { checkRedPoint(); })));
     }
 
@@ -243,7 +244,8 @@ private:
         canTouchCard_ = false;
         setVisible("Panel_1", !game);
         setVisible("Panel_2", game);
-        node("moon")->run(Act::ease(Ease::inOut2, Act::moveTo(kMoonGlides, game ? kMoonInGame : Vec2{})));
+        node("moon")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlides, game ? kMoonInGame : Vec2{})));
+        node("house")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlides, game ? kHouseInGame : Vec2{})));
         if (game) {
             initLeftLevels();
             changeLeftLevel(1, false);
@@ -276,7 +278,6 @@ private:
             const bool full = i % kFullMoon == 0;
             view.setText("number", full ? "" : std::to_string(i));
             view.setVisible("Image_star", full);
-            view.setVisible("Image_down", i < kMaxLevels);
             node("Image_1")->addChild(level);
             levels_.push_back(level.get());
         }
@@ -312,6 +313,7 @@ private:
         view.setVisible("body", index < level);
         view.setVisible("ahead", index > level && index % kFullMoon != 0);
         view.setVisible("Image_star", index % kFullMoon == 0 && index >= level);
+        view.setVisible("Image_down", index < kMaxLevels && !now);  // behind the head
         label->setOrder(now ? 2 : 0);  // the head is between them
         auto number = view.node<Text>("number");
         number->setColor(now && arrived ? kLevelNow : kLevel);
