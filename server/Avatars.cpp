@@ -213,6 +213,21 @@ std::string coinPng() {
     return picture.png();
 }
 
+// A lollipop: three arms that wind around its middle.
+std::string sweetPng(int number) {
+    constexpr std::array<std::pair<Rgb, Rgb>, 3> kKinds{{{{255, 92, 138}, {255, 226, 236}}, {{46, 190, 160}, {224, 255, 244}}, {{122, 92, 232}, {255, 214, 94}}}};
+    const auto& [ball, arm] = kKinds[among(number - 1, kKinds.size())];
+    Picture picture(kSide * kFine, kSide * kFine, ball);
+    const double middle = kSide * kFine / 2.0;
+    for (double at = 0; at < 1; at += 0.01) {
+        for (int i = 0; i < 3; ++i) {
+            const double angle = i * 2 * std::numbers::pi / 3 + at * 4.2, far = middle * 0.92 * at, wide = middle * (0.05 + 0.13 * at);
+            picture.disc(middle + std::cos(angle) * far, middle + std::sin(angle) * far, wide, wide, arm);
+        }
+    }
+    return picture.png();
+}
+
 std::string photoPng(int number) {
     constexpr std::array<std::pair<int, int>, 3> kSizes{{{1160, 500}, {840, 620}, {700, 900}}};
     const auto [wide, high] = kSizes[among(number, kSizes.size())];

@@ -74,6 +74,7 @@ WebAnswer WebFiles::get(const std::string& path) {
     if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
     if (const std::string avatar = numberIn(path, "/avatar/"); !avatar.empty()) return {200, avatarPng(std::stoi(avatar)), "image/png"};
     if (const std::string photo = numberIn(path, "/photo/"); !photo.empty()) return {200, photoPng(std::stoi(photo)), "image/png"};
+    if (const std::string sweet = numberIn(path, "/sweet/"); !sweet.empty()) return {200, sweetPng(std::stoi(sweet)), "image/png"};
     if (path == "/coin/1.png") return {200, coinPng(), "image/png"};
     return kMissing;
 }

@@ -29,4 +29,5 @@ private:
 inline constexpr int kAvatars = 12;
 std::string avatarPng(int number);
 std::string coinPng();  // of the limited-time event
+std::string sweetPng(int number);  // of the cute snakes' event, from 1
 std::string photoPng(int number);  // two of them at the sea: wide, as large as a screen, or high

@@ -41,6 +41,7 @@ Json draw(Call& call) {
         total += gold;
     }
     reward(call, {.gold = total});
+    call.account.put("progress").add("goldDraws", ten ? kTen : 1);
     return ok({{"drawList", list}, {"totalGold", total}, {"drawOne", figures("one")}, {"drawTen", figures("ten")}});
 }
 

@@ -397,6 +397,7 @@ bool payFoodValue(Call& call, int64_t price) {
 
 void countFarmTask(Call& call, int task, int64_t times) {
     farmOf(call).put("today").put("tasks").add(std::to_string(task), times);
+    if (task == mergeDishes) call.account.put("progress").add("dishes", times);
 }
 int64_t farmTaskDone(Call& call, int task) { return farmOf(call)["today"]["tasks"][std::to_string(task)].integer(); }
 

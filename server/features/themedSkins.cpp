@@ -130,6 +130,7 @@ Json advance(Call& call) {
     raiseDress(call.account, dressAt(theme, step + 1) - dressAt(theme, step));
     const bool worn = call.account["skins"]["worn"].integer() == formAt(theme, step);
     const bool awoke = formAt(theme, step + 1) != formAt(theme, step);
+    call.account.put("progress").add(awoke ? "awakened" : "advanced", 1);
     if (worn && awoke) call.account.put("skins").set("worn", formAt(theme, step + 1));
     const Json risen = dressGain(call);
     return ok({{"current", stepRecord(theme, step + 1)},

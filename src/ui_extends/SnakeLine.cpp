@@ -11,6 +11,7 @@ constexpr double kUpright = 90;                          // a head's picture loo
 constexpr double kSlimmest = 0.5;
 constexpr double kGulp = 1.14, kGulpSeconds = 0.18;
 constexpr double kAhead = 2;      // points along the line that tell its direction
+constexpr double kCrawls = 0.9, kNods = 1.4, kNod = 6;
 constexpr double kEndRoom = 0.5;  // no segment lies nearer to the end; in radii
 
 // Of a large head, where the skin has a face of that size; it looks to the right, as all segments do.
@@ -89,4 +90,16 @@ void SnakeLine::gulp() {
     head_->stopActions();
     head_->setScale(size * kGulp);
     head_->run(Act::scaleTo(kGulpSeconds, size));
+}
+
+SnakeLine* seatSnake(Node* seat, const SnakeShape& shape, std::vector<Vec2> line) {
+    if (!seat) return nullptr;
+    seat->removeChildren();
+    Node* place = seat->add<Node>();
+    place->setAnchor({0, 0});
+    auto* snake = place->add<SnakeLine>(shape, std::move(line));
+    snake->crawl(snake->length(), kCrawls);
+    auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNods, {0, by})); };
+    place->run(Act::forever(Act::sequence({nod(kNod), nod(-kNod)})));
+    return snake;
 }

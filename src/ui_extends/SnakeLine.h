@@ -38,3 +38,6 @@ private:
     Node* head_ = nullptr;
     std::vector<Node*> body_;  // from the head on
 };
+
+// A skin to look at: it crawls to its seat, and nods as long as it sits there. What the seat held before goes.
+SnakeLine* seatSnake(Node* seat, const SnakeShape& shape, std::vector<Vec2> line);

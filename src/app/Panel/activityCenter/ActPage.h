@@ -33,8 +33,8 @@ const ActKind* actKind(int type);  // null for one that this version doesn't kno
 
 class ActPage : public BaseGame {
 public:
-    explicit ActPage(const Json& para)
-        : actType_(int(para["actType"].integer())), activityId_(para["activityid"].integer()) {}
+    explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored)
+        : BaseGame(backKey), actType_(int(para["actType"].integer())), activityId_(para["activityid"].integer()) {}
     virtual void chosenAgain() {}  // after another tab
     virtual void over();           // the server says that the activity has ended
 

@@ -40,7 +40,6 @@ constexpr int kBlindBoxTheme = 1008, kGoldDraw = -1;
 // How the skin sits before the moon, from its tail to its head.
 const std::vector<Vec2> kSeat{{452, 296}, {442, 262}, {398, 234}, {349, 229}, {296, 231}, {244, 245}, {212, 286}, {230, 333}, {277, 361}, {303, 404}, {300, 494}};
 const SnakeShape kSnake{.radius = 40, .headRadius = 80, .slimFor = 200};
-constexpr double kCrawls = 0.9, kBobs = 1.4, kBob = 6;
 constexpr double kChosen = 1.18, kPops = 0.2, kLights = 0.6, kRises = 9, kLanternDrift = 60;
 constexpr Color kPale{132, 152, 236};  // the great moon without any pieces
 constexpr double kFlies = 0.4, kSmall = 0.2, kPulse = 0.2, kSwollen = 1.6;
@@ -254,26 +253,15 @@ private:
         tasks_.show(here->tasks, {.withAnimation = afresh, .jumpTo = afresh ? std::optional(0) : std::nullopt});
         if (afresh || shownSkin_ != here->skin) {
             shownSkin_ = here->skin;
-            showSkin(here->skin);
+            SnakeShape shape = kSnake;
+            shape.skinID = here->skin;
+            seatSnake(node("skin"), shape, kSeat);
         }
         const Item* skin = GD::items[here->skin];
         setText("skinName", skin ? AM::plainName(skin->itemName) : "");
         setVisible("piece", piecesOf(here->skin) != 0);
         if (const auto icon = AM::getItemIcon(piecesOf(here->skin))) AM::showItemIcon(node<Image>("piece/icon"), *icon, 0.6);
         showProgress();
-    }
-
-    void showSkin(int64_t skin) {
-        SnakeShape shape = kSnake;
-        shape.skinID = skin;
-        auto seat = node("skin");
-        seat->removeChildren();
-        auto* snake = seat->add<SnakeLine>(shape, kSeat);
-        snake->crawl(snake->length(), kCrawls);
-        auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, by})); };
-        seat->stopActions();
-        seat->setPosition({0, 0});
-        seat->run(Act::forever(Act::sequence({nod(kBob), nod(-kBob)})));
     }
 
     // Pieces that are still on their way to it don't count yet.

@@ -1,0 +1,104 @@
+// Two markets that come for some days: the one for themed skins and the time market. Goods for diamonds and for money, most
+// of them so often a day, or so often in all.
+
+#include "server/features/Activities.h"
+#include "server/features/Doings.h"
+#include "server/Economy.h"
+#include "server/Products.h"
+
+namespace {
+constexpr int kRefused = 301, kTooFew = 402;
+
+const Json& goodsOf(const char* market) { return Economy::at("blackMarkets")[market]; }
+
+struct Market {
+    Market(const char* name, int firstProduct, CentreEventPara para)
+        : name(name), firstProduct(firstProduct), event(withTitles(std::move(para), name)) {}
+    // The goods' titles come with the activity's entry.
+    static CentreEventPara withTitles(CentreEventPara para, const char* name) {
+        para.more = [name](Call&) {
+            std::string titles;
+            for (const Json& row : goodsOf(name)) titles += (titles.empty() ? "" : "|") + row["title"].text();
+            return Json{{"coinName", titles}};
+        };
+        return para;
+    }
+    const char* name;
+    int firstProduct;
+    CentreEvent event;
+};
+Market themed("themed", 544, {.type = 19, .title = "霓裳夜市", .place = 23, .rest = 14, .fromDay = 2});
+Market timed("time", 548, {.type = 20, .title = "时光夜市", .place = 31, .days = 7, .rest = 7, .fromDay = 3});
+
+// How often this one was bought, today or since the market came.
+int64_t bought(Call& call, const Market& market, int index) {
+    const Json& mine = market.event.record(call)["bought"][std::to_string(index)];
+    const bool daily = goodsOf(market.name)[index]["daily"].flag();
+    return daily && mine["day"].integer() != gameDay(call.server.now()) ? 0 : mine["times"].integer();
+}
+bool soldOut(Call& call, const Market& market, int index) {
+    const int64_t limit = goodsOf(market.name)[index]["limit"].integer();
+    return limit > 0 && bought(call, market, index) >= limit;
+}
+void countOne(Call& call, const Market& market, int index) {
+    const int64_t times = bought(call, market, index) + 1;
+    market.event.record(call).put("bought").set(std::to_string(index), {{"day", gameDay(call.server.now())}, {"times", times}});
+}
+
+Json listed(Call& call, const Market& market) {
+    Json list = Json::list();
+    for (const Json& row : goodsOf(market.name)) {
+        const int index = int(list.size());
+        const bool forMoney = row["yuan"].exists();
+        Json one = contentOf(goodsIn(row["goods"].text()));
+        list.push(one.set("id", market.firstProduct + index)
+                      .set("cloudId", index + 1)
+                      .set("name", row["title"])
+                      .set("price", row[forMoney ? "yuan" : "diamonds"])
+                      .set("oriPrice", row["before"].integer())
+                      .set("isOc", forMoney)
+                      .set("limit", row["limit"].integer())
+                      .set("limitType", row["daily"].flag() ? 0 : 1)
+                      .set("times", bought(call, market, index)));
+    }
+    return ok({{"list", list}, {"showId", market.event.id(call.server.now())}});
+}
+
+Json buy(Call& call, const Market& market) {
+    const int index = int(call.params["cloudId"].integer()) - 1;
+    const Json& goods = goodsOf(market.name);
+    if (index < 0 || index >= int(goods.size()) || !goods[index]["diamonds"].exists()) return refused(kRefused, "商品不存在");
+    if (soldOut(call, market, index)) return refused(kRefused, "已经售罄");
+    if (std::string why = charge(call.account, {.diamonds = goods[index]["diamonds"].integer()}); !why.empty())
+        return refused(kTooFew, why);
+    countOne(call, market, index);
+    return ok(handOut(call, rewardIn(goods[index]["goods"].text())));
+}
+
+void sellGoods(const Market& market) {
+    int index = -1;
+    for (const Json& row : goodsOf(market.name)) {
+        ++index;
+        if (!row["yuan"].exists()) continue;
+        sell({.id = market.firstProduct + index,
+              .name = row["title"].text(),
+              .price = int(row["yuan"].integer()),
+              .give =
+                  [&market, &row, index](Call& call) {
+                      countOne(call, market, index);
+                      reward(call.account, call.server.now(), goodsIn(row["goods"].text()));
+                  },
+              .refuse = [&market, index](Call& call) { return soldOut(call, market, index) ? "已经售罄" : ""; }});
+    }
+}
+
+Feature feature("blackMarkets", [](Replies& on) {
+    auto open = [&on](const Market& market, const char* list, const char* purchase) {
+        sellGoods(market);
+        on.link(list, [&market](Call& call) { return market.event.runs(call) ? listed(call, market) : CentreEvent::over(); });
+        on.link(purchase, [&market](Call& call) { return market.event.runs(call) ? buy(call, market) : CentreEvent::over(); });
+    };
+    open(themed, "ni_activity_shop", "ni_activity_shop_buy");
+    open(timed, "history_black_shop", "history_black_shop_buy");
+});
+}  // namespace

@@ -1,0 +1,162 @@
+// The themed skins' event: the wheel, whose prizes are won in a fixed order and cost event coins, and where the coins come
+// from: for diamonds, once a day for nothing, and in packs.
+
+#include "server/features/Activities.h"
+#include "server/features/Doings.h"
+#include "server/Economy.h"
+#include "server/Products.h"
+#include "server/Residents.h"
+
+namespace {
+constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 541, kCoin = 50, kTold = 20;
+enum Missing { swapForCoins = 1, takePacks, nothingLeft = 0 };
+
+const Json& rules() { return Economy::at("themedWheel"); }
+const Json& prizes() { return rules()["prizes"]; }
+
+bool takenToday(const Json& record, const std::string& what, int64_t now) {
+    return record["taken"][what].integer() == gameDay(now);
+}
+
+// The best prizes, as the hall's poster shows them.
+Json poster(Call& call) {
+    return {{"popup_num", postersADay(call.account)},
+            {"popup_prop_center", rules()["poster"]["centre"]},
+            {"popup_prop", rules()["poster"]["bubbles"]},
+            {"popup_poster", "1,wheel/back;2,spine/actCenter/niChang/nishang_liuxing"}};
+}
+
+// Coins that are left over become gold.
+void settle(Call& call, const Json&) {
+    const int64_t left = propCount(call.account, kCoin);
+    if (left == 0 || !charge(call.account, {.props = {{kCoin, left}}}).empty()) return;
+    reward(call, {.gold = left * rules()["goldForCoin"].integer()});
+}
+
+CentreEvent wheel({.type = 16,
+                   .title = "霓裳转盘",
+                   .place = 20,
+                   .rest = 14,
+                   .fromDay = 2,
+                   .more = poster,
+                   .dots = [](Call& call) {
+                       return Json::list({!takenToday(wheel.record(call), "free", call.server.now())});
+                   },
+                   .settle = settle});
+
+Json packs(Call& call) {
+    const Json& record = wheel.record(call);
+    const int64_t now = call.server.now();
+    const Json free = itemsOf({.props = {{kCoin, rules()["free"].integer()}}});
+    Json list = Json::list({{{"id", 0}, {"index", 0}, {"name", "每日福利"}, {"price", 0}, {"isFree", 1},
+                             {"status", int(takenToday(record, "free", now))}, {"prop", free}}});
+    for (const Json& pack : rules()["packs"]) {
+        const int id = kFirstPack + int(list.size()) - 1;
+        list.push({{"id", id}, {"index", list.size()}, {"name", pack["name"]}, {"price", pack["price"]}, {"isFree", 0},
+                   {"status", int(takenToday(record, std::to_string(id), now))}, {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
+    }
+    return list;
+}
+
+Json index(Call& call) {
+    const Json& record = wheel.record(call);
+    Json rewards = Json::list();
+    for (const Json& prize : prizes()) {
+        const Prop item = rewardIn(prize["goods"].text()).at(0);
+        rewards.push({{"idx", prize["slot"]}, {"id", item.id}, {"name", prize["name"]}, {"rare", prize["rare"].integer()},
+                      {"coin_cost", prize["coins"]}});
+    }
+    return ok({{"rewards", rewards},
+               {"lotteryNum", record["won"].integer()},
+               {"coinNum", propCount(call.account, kCoin)},
+               {"num_per_ex", rules()["swap"]["coins"]},
+               {"exchange_diamonds", rules()["swap"]["diamonds"]},
+               {"exchange", rules()["swap"]["most"]},
+               {"exchangeTimes", record["swaps"].integer()},
+               {"goods", packs(call)},
+               {"dailyFree", int(takenToday(record, "free", call.server.now()))}});
+}
+
+// Where the player gets more coins: what costs nothing goes first.
+Missing more(Call& call) {
+    const Json& record = wheel.record(call);
+    if (!takenToday(record, "free", call.server.now())) return takePacks;
+    return record["swaps"].integer() < rules()["swap"]["most"].integer() ? swapForCoins : nothingLeft;
+}
+
+Json draw(Call& call) {
+    Json& record = wheel.record(call);
+    const int won = int(record["won"].integer());
+    if (won >= int(prizes().size())) return refused(kRefused, "奖品已经全部抽完");
+    const Json& prize = prizes()[won];
+    if (!charge(call.account, {.props = {{kCoin, prize["coins"].integer()}}}).empty())
+        return ok({{"success", false}, {"status", int(more(call))}});
+    record.set("won", won + 1);
+    Json told = handOut(call, rewardIn(prize["goods"].text()));
+    return ok(told.set("success", true).set("cost", prize["coins"]).set("lotteryNum", won + 1));
+}
+
+Json winners(Call& call) {
+    Json list = Json::list();
+    for (int i = 0; i < kTold; ++i) {
+        const Resident who{int((gameDay(call.server.now()) * 7 + i * 13) % kResidents) + 1};
+        const Json& prize = prizes()[i * 3 % int(prizes().size())];
+        list.push({{"nickname", who.nickname()}, {"id", rewardIn(prize["goods"].text()).at(0).id}});
+    }
+    return ok({{"list", list}});
+}
+
+Json coins(int64_t num) { return {{"id", kCoin}, {"num", num}}; }
+
+Json swap(Call& call) {
+    Json& record = wheel.record(call);
+    const int64_t times = call.params["times"].integer(), done = record["swaps"].integer();
+    if (times < 1 || done + times > rules()["swap"]["most"].integer()) return refused(kRefused, "兑换次数不足");
+    if (std::string why = charge(call.account, {.diamonds = times * rules()["swap"]["diamonds"].integer()}); !why.empty())
+        return refused(kTooFew, why);
+    const int64_t num = times * rules()["swap"]["coins"].integer();
+    record.set("swaps", done + times);
+    reward(call, {.props = {{kCoin, num}}});
+    return ok({{"reward", coins(num)}, {"times", done + times}});
+}
+
+Json free(Call& call) {
+    Json& record = wheel.record(call);
+    if (takenToday(record, "free", call.server.now())) return refused(kRefused, "今天已经领过啦");
+    record.put("taken").set("free", gameDay(call.server.now()));
+    const int64_t num = rules()["free"].integer();
+    reward(call, {.props = {{kCoin, num}}});
+    return ok({{"reward", coins(num)}});
+}
+
+void sellPacks() {
+    int id = kFirstPack;
+    for (const Json& pack : rules()["packs"]) {
+        const std::string key = std::to_string(id);
+        sell({.id = id++,
+              .name = pack["name"].text(),
+              .price = int(pack["price"].integer()),
+              .give =
+                  [&pack, key](Call& call) {
+                      wheel.record(call).put("taken").set(key, gameDay(call.server.now()));
+                      reward(call, goodsIn(pack["goods"].text()));
+                  },
+              .refuse =
+                  [key](Call& call) {
+                      return takenToday(wheel.record(call), key, call.server.now()) ? "今天已经买过啦" : "";
+                  }});
+    }
+}
+
+Feature feature("themedWheel", [](Replies& on) {
+    sellPacks();
+    auto link = [&on](const char* name, Json (*answer)(Call&)) {
+        on.link(name, [answer](Call& call) { return wheel.runs(call) ? answer(call) : CentreEvent::over(); });
+    };
+    link("ni_skin_lottery_index", index);
+    link("ni_skin_lottery_lottery", draw);
+    link("ni_skin_lottery_reward_list", winners);
+    link("ni_skin_lottery_exchange", swap);
+    link("ni_skin_lottery_free_coin", free);
+});
+}  // namespace

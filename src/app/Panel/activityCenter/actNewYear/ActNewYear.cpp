@@ -1,0 +1,182 @@
+#include "src/app/Panel/activityCenter/actNewYear/ActNewYear.h"
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/actNewYear/Texts.h"
+#include "src/app/Panel/activityCenter/niChang/Showcase.h"
+#include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
+
+namespace {
+constexpr int kPage = 1611001, kOne = 1, kTen = 10, kLanterns = 4, kLanternRow = 3;
+enum Tapped { drewOne = 1, drewTen, gifts, market };
+constexpr double kLate = 0.5, kIcon = 0.86;
+
+// How the skin stands on its drum.
+const std::vector<Vec2> kSeat{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214}, {736, 258}, {690, 290}, {648, 322}, {640, 366}, {667, 450}};
+const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
+
+// A firework: the rocket climbs to its place and bursts.
+constexpr double kClimbs = 0.35, kBursts = 0.3, kNext = 0.06, kSeen = 0.75;
+constexpr Vec2 kSky[] = {{667, 640}, {400, 600}, {930, 610}, {520, 690}, {820, 690}, {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {460, 640}};
+}  // namespace
+
+void NewYearState::gain(const Json& props) {
+    for (const Json& prop : props) {
+        if (prop["id"].integer() == gem) {
+            gems += prop["num"].integer();
+            Events::dispatch(TM::UPDATE_GREENGEM);
+        } else if (prop["id"].integer() == clover) {
+            clovers += prop["num"].integer();
+            Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
+        }
+    }
+}
+
+void showLanterns(Node* place, const std::string& ids, const std::string& names, Node* details) {
+    const auto items = AM::splitStrI(ids);
+    const auto called = AM::splitStr(names);
+    for (int i = 0; i < kLanterns; ++i) {
+        const std::string name = "lantern_" + std::to_string(i + 1);
+        const ByName lantern(ByName(place).node(name));
+        const int64_t id = size_t(i) < items.size() ? int64_t(items[size_t(i)].value_or(0)) : 0;
+        const auto icon = AM::getItemIcon(id);
+        lantern.setVisible("icon", icon.has_value());
+        if (icon) AM::showItemIcon(lantern.node<Image>("icon"), *icon, kIcon);
+        lantern.setText("name", size_t(i) < called.size() ? called[size_t(i)] : icon ? AM::plainName(icon->item->itemName) : "");
+        if (icon) ByName(place).onTap(name, [id, details = Weak<Node>(details)] { AM::awardDetails(details.get(), id); });
+        floatOnAir(ByName(place).node(name), kLate * (i % kLanternRow));
+    }
+}
+
+void ActNewYear::onEnter() {
+    load("actCenter/actNewYear/actNewYear.csb");
+    AM::fitBg(node("back"));
+    AM::setPos(node("corner"), {1, 1});
+    setText("corner/diamond/count", PD::user.diamond_str);
+    onTap("corner/btn_rules", [this] { showRules(popups(), LG::newYear::title, LG::newYear::helpTip); });
+    for (const char* way : {"corner/diamond", "corner/diamond/btn_add"}) onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
+    for (const char* way : {"btn_gift", "corner/gem", "corner/gem/btn_add"}) onTap(way, [this] { openGifts(); });
+    onTap("btn_market", [this] {
+        if (!state.known) return;
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(market));
+        popups()->addChild(newYearMarket(this));
+    });
+    onTap("btn_one", [this] { draw(kOne); });
+    onTap("btn_ten", [this] { draw(kTen); });
+    listen(TM::UPDATE_DIAMOND, [this] { setText("corner/diamond/count", PD::user.diamond_str); });
+    listen(TM::UPDATE_GREENGEM, [this] { setText("corner/gem/count", std::to_string(state.gems)); });
+    listen(TM::UPDATE_FOURLEAFCLOVER, [this] { setText("corner/clover/count", std::to_string(state.clovers)); });
+    listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
+    request();
+}
+
+void ActNewYear::request() {
+    ask("newYearInfo", {}, [this](const Json& data) {
+        state = {.known = true,
+                 .gems = data["greenGem"].integer(),
+                 .clovers = data["fourLeafClover"].integer(),
+                 .freeTaken = data["dailyFree"].flag(),
+                 .one = data["actConf"]["actParam"]["cost"].integer(),
+                 .ten = data["actConf"]["actParam"]["cost10"].integer(),
+                 .all = data.apart()};
+        show();
+    });
+}
+
+void ActNewYear::show() {
+    const Json& rules = state.rules();
+    setText("time", state.all["startTime"].text() + "-" + state.all["endTime"].text());
+    const SkinClient* shown = AM::shownSkin(rules["posterCenterId"].integer());
+    const Item* skin = shown ? GD::items[shown->id] : nullptr;
+    SnakeShape shape = kSnake;
+    shape.skinID = shown ? shown->id : 0;
+    seatSnake(node("skin"), shape, kSeat);
+    setText("plate/line/name", skin ? AM::plainName(skin->itemName) : "");
+    setText("plate/line/dress", "+" + state.all["dressNum"].text());
+    showLanterns(node("lanterns"), rules["bubble"].text(), "", popups());
+    setText("btn_one/line/count", std::to_string(state.one));
+    setText("btn_ten/line/count", std::to_string(state.ten));
+    const double tenths = state.one > 0 ? double(state.ten) / double(state.one) : 0;
+    setVisible("btn_ten/tag", tenths > 0 && tenths < kTen);
+    setText("btn_ten/tag/text", AM::fill(LG::newYear::discount, {AM::roundOff(tenths, 1)}));
+    setText("corner/gem/count", std::to_string(state.gems));
+    setText("corner/clover/count", std::to_string(state.clovers));
+    showDot(!state.freeTaken);
+    showDots();
+}
+
+void ActNewYear::showDots() { setVisible("btn_gift/dot", state.known && !state.freeTaken); }
+
+void ActNewYear::freeIsTaken() {
+    state.freeTaken = true;
+    showDot(false);
+}
+
+void ActNewYear::openGifts() {
+    if (!state.known) return;
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(gifts));
+    popups()->addChild(newYearGifts(this));
+}
+
+void ActNewYear::draw(int count) {
+    if (!state.known) return;
+    const int64_t price = count == kOne ? state.one : state.ten;
+    if (state.gems < price) return openGifts();
+    auto prizes = std::make_shared<std::function<bool()>>();
+    auto book = [prizes](const Reply& reply) {
+        if (reply.ok()) *prizes = AM::bookCommonAward(reply.data());
+    };
+    auto show = [this, prizes, price, count](const Reply& reply) {
+        if (!accept(reply)) return reply.unanswered() ? request() : void();
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(count == kOne ? drewOne : drewTen));
+        state.gems -= price;
+        Events::dispatch(TM::UPDATE_GREENGEM);
+        light(count, [this, prizes, won = reply.data()["prop"]] {
+            state.gain(won);
+            (*prizes)();
+        });
+    };
+    Machine::claim(node(count == kOne ? "btn_one" : "btn_ten"), "newYear_lottery", {{"num", count}, {"actId", activityId()}},
+                   {.book = book, .show = show, .others = node("buttons")});
+}
+
+void ActNewYear::light(int count, std::function<void()> seen) {
+    block(true);
+    auto sky = node("fireworks");
+    for (int i = 0; i < count; ++i) {
+        const Vec2 to = kSky[i % int(std::size(kSky))];
+        auto* rocket = sky->add<Image>("newyear/rocket");
+        rocket->setPosition({to.x, 60});
+        rocket->setScale(0.7);
+        auto burst = [sky = Weak<Node>(sky.get()), to] {
+            if (!::there(sky)) return;
+            auto* stars = sky->add<Image>("newyear/burst");
+            stars->setPosition(to);
+            stars->setScale(0.2);
+            stars->run(Act::sequence({Act::ease(Ease::out4, Act::scaleTo(kBursts, 1.3)), Act::fadeOut(kBursts), Act::removeSelf()}));
+        };
+        rocket->run(Act::sequence({Act::wait(i * kNext), Act::ease(Ease::out2, Act::moveTo(kClimbs, to)), Act::call(burst), Act::removeSelf()}));
+    }
+    AM::playSound("sound/manghe/open.mp3");
+    after(kSeen + count * kNext / 2, [this, seen = std::move(seen)] {
+        block(false);
+        seen();
+    });
+}
+
+namespace {
+Panels::Entry entry("actNewYear", [](const Json& para) { return make<ActNewYear>(para); });
+}

@@ -1,0 +1,155 @@
+// Where green gems come from: some for nothing each day, packs, and diamonds.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/actNewYear/ActNewYear.h"
+#include "src/app/Panel/activityCenter/actNewYear/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountStepper.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+enum Tab { daily, exchange };
+constexpr int kPages[] = {1611002, 1611003}, kUnlimited = 1'000'000;
+
+struct Pack {
+    Json row;  // as it is paid for and credited
+    bool free = false;
+    int64_t bought = 0, limit = 1;
+};
+
+class ActNewYearGift : public BaseGame {
+public:
+    explicit ActNewYearGift(ActNewYear* page) : BaseGame(BackKey::asksToExit), page_(page) {}
+
+    void onEnter() override {
+        load("actCenter/actNewYear/gift.csb");
+        AM::nodeAction(node("bg"));
+        onTap("bg/btn_close", [this] {
+            Machine::pageDot(kPages[tab_], GPD::TYPE_CLOSE);
+            close();
+        });
+        for (Tab tab : {daily, exchange}) onTap(nameOf(tab), [this, tab] { choose(tab); });
+        packs_.build({.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
+                     [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
+        const int64_t item = page_->state.all["exchangeId"].integer(NewYearState::gem);
+        AM::showGoods(node("bg/exchange/item"), item, 1, this);
+        count_.build({.less = node("bg/exchange/count/btn_less"), .more = node("bg/exchange/count/btn_more"),
+                      .number = node("bg/exchange/count/field/count"), .changed = [this](int units) { showUnits(units); }});
+        count_.limit(1, kUnlimited);
+        count_.set(1);
+        onTap("bg/exchange/btn_buy", [this] { swap(); });
+        choose(daily);
+    }
+
+private:
+    static std::string nameOf(Tab tab) { return tab == daily ? "bg/btn1" : "bg/btn2"; }
+    ActNewYear* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
+
+    void choose(Tab tab) {
+        tab_ = tab;
+        for (Tab one : {daily, exchange}) {
+            setVisible(one == daily ? "bg/daily" : "bg/exchange", one == tab);
+            setVisible(nameOf(one) + "/on", one == tab);
+        }
+        if (tab == daily) showPacks();
+        Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
+    }
+
+    // --- Packs
+
+    void showPacks() {
+        if (!page()) return close();
+        const NewYearState& state = page()->state;
+        const Json &rules = state.rules(), &all = state.all;
+        std::vector<Pack> packs{{.row = {{"id", rules["freeId"]}, {"name", LG::newYear::dailyName}, {"price", 0},
+                                         {"prop", Json::list({{{"id", rules["freeId"]}, {"num", rules["freeNum"]}}})}},
+                                 .free = true,
+                                 .bought = state.freeTaken}};
+        for (const Json& row : all["shop"])
+            packs.push_back({.row = row, .bought = all["buyNum"][row["id"].text()].integer(), .limit = all["limitNum"].integer(1)});
+        packs_.show(std::move(packs));
+    }
+
+    void showPack(ListCell& cell, const Pack& pack) {
+        cell.setText("name", pack.row["name"].text());
+        AM::showGoods(cell.node("item"), pack.row["prop"][0]["id"].integer(), pack.row["prop"][0]["num"], this);
+        cell.setText("limit", AM::fill(LG::newYear::limit, {pack.bought, pack.limit}));
+        cell.setVisible("btn_free", pack.free);
+        cell.setVisible("btn_buy", !pack.free);
+        cell.setVisible("btn_free/dot", pack.free && pack.bought == 0);
+        cell.setText("btn_buy/text", AM::fill(LG::newYear::buys, {pack.row["price"]}));
+        cell.onTap("btn_free", [this, button = cell.node("btn_free").get()] { takeFree(button); });
+        cell.onTap("btn_buy", [this, pack, place = cell.idx + 1] { buy(pack, place); });
+    }
+
+    void takeFree(Node* button) {
+        if (!page()) return close();
+        Machine::pageDot(kPages[daily], GPD::TYPE_CLICK, "1");
+        auto book = [page = page_](const Reply& reply) {
+            if (!reply.ok()) return;
+            AM::showCommonAward(reply.data());
+            if (!page || !page->there()) return;
+            page->state.gain(reply.data()["prop"]);
+            page->freeIsTaken();
+        };
+        auto show = [this](const Reply& reply) { reply.ok() ? showPacks() : TipMg::showTip(reply.message()); };
+        Machine::claim(button, "newYear_dailyFree", {{"actId", page()->activityId()}}, {.book = book, .show = show, .others = node("bg/daily")});
+    }
+
+    void buy(const Pack& pack, int place) {
+        if (pack.bought >= pack.limit) return TipMg::showTip(LG::newYear::noneLeft);
+        Machine::pageDot(kPages[daily], GPD::TYPE_CLICK, std::to_string(place));
+        PMG::buy(this, Purchase::of(pack.row), [row = pack.row, page = page_](ActNewYearGift* here) {
+            AM::showCommonAward(row, {.hidden = !here});
+            if (page && page->there()) {
+                page->state.gain(row["prop"]);
+                page->state.all.put("buyNum").add(row["id"].text(), 1);
+            }
+            if (!here) return;
+            TipMg::showTip(LG::buySuccess);
+            here->showPacks();
+        });
+    }
+
+    // --- Diamonds for gems
+
+    void showUnits(int units) {
+        if (!page()) return;
+        const Json& rules = page()->state.rules();
+        setText("bg/exchange/num", "x" + std::to_string(units * rules["token"].integer()));
+        setText("bg/exchange/btn_buy/count", std::to_string(units * rules["diamond"].integer()));
+    }
+
+    void swap() {
+        if (!page()) return close();
+        const int64_t units = count_.count(), price = units * page()->state.rules()["diamond"].integer();
+        auto book = [price, page = page_](const Reply& reply) {
+            if (!reply.ok()) return;
+            PD::setDiamond(-double(price), true);
+            AM::showCommonAward(reply.data());
+            if (page && page->there()) page->state.gain(reply.data()["prop"]);
+        };
+        auto show = [](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+        };
+        Machine::claim(node("bg/exchange/btn_buy"), "newYear_exchange", {{"num", units}, {"actId", page()->activityId()}},
+                       {.book = book, .show = show, .others = node("bg/exchange")});
+    }
+
+    Weak<ActNewYear> page_;
+    Tab tab_ = daily;
+    ListOf<Pack> packs_;
+    CountStepper count_;
+};
+}  // namespace
+
+Ref<BaseGame> newYearGifts(ActNewYear* page) { return make<ActNewYearGift>(page); }

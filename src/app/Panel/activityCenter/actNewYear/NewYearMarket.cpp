@@ -1,0 +1,85 @@
+// Four-leaf clovers for goods, each so often a day.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/actNewYear/ActNewYear.h"
+#include "src/app/Panel/activityCenter/actNewYear/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kPage = 1611004;
+
+struct Ware {
+    explicit Ware(const Json& row)
+        : id(row["id"].integer()), num(row["num"].integer()), cost(row["cost"].integer()), done(row["exchangeNum"].integer()),
+          limit(row["limit"].integer()) {}
+    int64_t id, num, cost, done, limit;
+};
+
+class ActNewYearExchange : public BaseGame {
+public:
+    explicit ActNewYearExchange(ActNewYear* page) : BaseGame(BackKey::asksToExit), page_(page) {}
+
+    void onEnter() override {
+        load("actCenter/actNewYear/market.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        wares_.build({.host = node("bg/list"), .layout = "actCenter/actNewYear/ware.csb", .isVertical = false, .gap = {14, 0}},
+                     [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
+        std::vector<Ware> rows;
+        for (const Json& row : page_->state.all["actConf"]["exchangeShopConf"]) rows.emplace_back(row);
+        wares_.show(std::move(rows));
+        listen(TM::UPDATE_FOURLEAFCLOVER, [this] { showClovers(); });
+        showClovers();
+    }
+
+private:
+    ActNewYear* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
+    void showClovers() {
+        if (page()) setText("bg/clovers/count", std::to_string(page()->state.clovers));
+    }
+
+    void showWare(ListCell& cell, const Ware& ware) {
+        const Item* item = GD::items[ware.id];
+        cell.setText("name", item ? AM::plainName(item->itemName) : "");
+        AM::showGoods(cell.node("item"), ware.id, ware.num, this);
+        cell.setText("limit", AM::fill(LG::newYear::limit, {ware.done, ware.limit}));
+        cell.setText("btn_swap/line/count", std::to_string(ware.cost));
+        cell.onTap("btn_swap", [this, ware, button = cell.node("btn_swap").get()] { swap(button, ware); });
+    }
+
+    // The server judges clovers and counts.
+    void swap(Node* button, const Ware& ware) {
+        if (!page()) return close();
+        auto book = [ware, page = page_](const Reply& reply) {
+            if (!reply.ok()) return;
+            AM::showCommonAward(reply.data());
+            if (!page || !page->there()) return;
+            page->state.clovers -= ware.cost;
+            if (Json* row = page->state.all.put("actConf").put("exchangeShopConf").find("id", ware.id)) row->add("exchangeNum", 1);
+            page->state.gain(reply.data()["prop"]);
+            Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
+        };
+        auto show = [this, id = ware.id](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            for (Ware& one : wares_.records())
+                if (one.id == id) ++one.done;
+            wares_.refresh();
+        };
+        Machine::claim(button, "newYear_exchangeReward", {{"id", ware.id}, {"actId", page()->activityId()}},
+                       {.book = book, .show = show, .others = node("bg/list")});
+    }
+
+    Weak<ActNewYear> page_;
+    ListOf<Ware> wares_;
+};
+}  // namespace
+
+Ref<BaseGame> newYearMarket(ActNewYear* page) { return make<ActNewYearExchange>(page); }

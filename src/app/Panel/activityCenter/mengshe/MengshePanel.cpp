@@ -1,0 +1,309 @@
+// The cute snakes' treasure box: boxes and tasks bring sweets, which are swapped for goods. The chest stands beside the two
+// lists, or alone, to be opened.
+
+#include <algorithm>
+#include <array>
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/mengshe/MengsheAward.h"
+#include "src/app/Panel/activityCenter/mengshe/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kPage = 1600410, kGoods = 3, kSweets = 3, kLimitless = 9999;
+constexpr const char *kSwapped = "1", *kClaimed = "3";  // before the row's number
+constexpr double kOpens = 0.6, kGuard = 1;
+constexpr double kTextSize = 26;
+constexpr Color kInk{122, 47, 82}, kMissing{226, 52, 40};
+constexpr const char* kChest = "actCenter/mengshe/chest.csb";
+enum Tab { exchange, task };
+constexpr int kFlag[] = {0, 2};  // of each tab, among the activity's red dots
+
+struct Swap {
+    explicit Swap(const Json& row)
+        : id(row["id"]), prop(row["needPropId"].integer()), need(row["needPropNum"].integer()), owned(row["owned"].integer()),
+          done(row["hadGet"].integer()), limit(row["limit"].integer()), goods(AM::goodsOf(row["reward"])) {}
+    bool open() const { return done < limit && owned >= need; }
+    Json id;
+    int64_t prop, need, owned, done, limit;
+    std::vector<AM::Goods> goods;
+};
+
+struct Task {
+    enum State { unfinished, claimed, claimable };
+    explicit Task(const Json& row)
+        : id(row["id"]), type(row["type"]), content(row["content"].text()), complete(row["complete"].integer()),
+          times(row["times"].integer()), state(State(row["state"].integer())) {
+        for (const Json& one : row["reward"]["prop"])
+            if (!sweet && PD::getActivityPropsData(one["id"].integer())) sweet = one["id"].integer(), num = one["num"];
+    }
+    Json id, type;
+    std::string content;
+    int64_t complete, times;
+    State state;
+    int64_t sweet = 0;
+    Json num;
+};
+
+class MengshePanel : public ActPage {
+public:
+    using ActPage::ActPage;
+    void onEnter() override {
+        load("actCenter/mengshe/mengshe.csb");
+        AM::fitBg(node("back"));
+            setText("time", period("~"));
+        rest();
+        for (int tab : {exchange, task}) {
+            setText(nameOf(tab) + "/text", LG::actCenterTip::boxTabs[tab]);
+            onTap(nameOf(tab), [this, tab] { choose(tab); });
+            onTap(tab == exchange ? "box/btn_exchange" : "box/btn_tasks", [this, tab] { choose(tab); });
+        }
+        onTap("lists/btn_box", [this] { showBox(); });
+        onTap("box/btn_back", [this] { choose(tab_); });
+        onTap("box/btn_one", [this] { open(Sweets::one); }, kGuard);
+        onTap("box/btn_ten", [this] { open(Sweets::ten); }, kGuard);
+        swaps_.build({.host = node("lists/list_0"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}},
+                     [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
+        tasks_.build({.host = node("lists/list_1"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}},
+                     [this](ListCell& cell, const Task& one) { showTask(cell, one); });
+        listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
+        showDots();
+        choose(exchange);
+    }
+
+private:
+    static std::string nameOf(int tab) { return "lists/jar_" + std::to_string(tab + 1); }
+    static void dot(const std::string& what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
+    void rest() { AM::playAction(node("chest"), kChest, {.loop = true}); }
+
+    void choose(int tab) {
+        tab_ = tab;
+        setVisible("lists", true);
+        setVisible("box", false);
+        for (int i : {exchange, task}) {
+            setVisible(nameOf(i) + "/on", i == tab);
+            setVisible(nameOf(i) + "/off", i != tab);
+            setVisible("lists/list_" + std::to_string(i), i == tab);
+        }
+        if (!asked_[size_t(tab)]) tab == exchange ? askSwaps() : askTasks();
+    }
+
+    // --- Sweets for goods
+
+    void askSwaps() {
+        ask("treasure_box_exchange_list", {}, [this](const Json& data) {
+            asked_[exchange] = true;
+            std::vector<Swap> rows;
+            for (const Json& row : data["list"]) rows.emplace_back(row);
+            swaps_.show(std::move(rows));
+        });
+    }
+
+    void showSwap(ListCell& cell, const Swap& swap) {
+        Sweets::setIcon(cell.node<Image>("sweet"), swap.prop);
+        cell.setText("own", std::to_string(swap.owned) + "/" + std::to_string(swap.need));
+        cell.setText("times", LG::actCenterTip::keduihuanCS + ("  " + std::to_string(swap.done)) + "/" + std::to_string(swap.limit));
+        for (int i = 0; i < kGoods; ++i) {
+            const std::string name = "item_" + std::to_string(i + 1);
+            cell.setVisible(name, size_t(i) < swap.goods.size());
+            if (size_t(i) < swap.goods.size()) AM::showGoods(cell.node(name), swap.goods[size_t(i)].id, swap.goods[size_t(i)].num, popups());
+        }
+        cell.setVisible("paper", swap.done < swap.limit);
+        cell.setVisible("paperDone", swap.done >= swap.limit);
+        cell.setVisible("btn_swap", swap.open());
+        cell.setVisible("closed", !swap.open());
+        cell.onTap("btn_swap", [this, swap, button = cell.node("btn_swap").get()] {
+            dot(kSwapped + swap.id.text());
+            claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
+                  {.then =
+                       [this] {
+                           askSwaps();
+                           box_ = {};
+                       },
+                   .booked = [swap] { PD::setActivityPropNum(swap.prop, -swap.need, true); },
+                   .list = node("lists/list_0")});
+        }, 0.5);
+    }
+
+    // --- Tasks
+
+    void askTasks() {
+        ask("treasure_box_task_list", {}, [this](const Json& data) {
+            asked_[task] = true;
+            std::vector<Task> rows;
+            for (const Json& row : data["list"]) rows.emplace_back(row);
+            keepDot(std::ranges::count(rows, Task::claimable, &Task::state) > 0);
+            tasks_.show(std::move(rows));
+        });
+    }
+
+    // How far the player is stands where the text says "%M" to "%D"; red until it is done.
+    static void describe(Node* place, const Task& one) {
+        place->removeChildren();
+        auto text = AM::addRichText(place, {.anchor = {0, 0.5}});
+        text->setPosition({0, place->height() / 2});
+        auto say = [&text](const std::string& words, Color color) {
+            if (!words.empty()) text->push({.color = color, .text = words, .size = kTextSize});
+        };
+        const size_t from = one.content.find("%M"), to = one.content.find("%D");
+        if (from == std::string::npos || to == std::string::npos) return say(one.content, kInk);
+        say(one.content.substr(0, from), kInk);
+        say(std::to_string(one.complete), one.complete < one.times ? kMissing : kInk);
+        say("/" + std::to_string(one.times) + one.content.substr(to + 2), kInk);
+    }
+
+    void showTask(ListCell& cell, const Task& one) {
+        describe(cell.node("name"), one);
+        Sweets::setIcon(cell.node<Image>("sweet"), one.sweet);
+        cell.setText("num", "x" + one.num.text());
+        cell.setVisible("paper", one.state != Task::claimed);
+        cell.setVisible("paperDone", one.state == Task::claimed);
+        cell.setVisible("btn_claim", one.state == Task::claimable);
+        cell.setVisible("btn_go", one.state == Task::unfinished);
+        cell.setVisible("done", one.state == Task::claimed);
+        cell.onTap("btn_go", [this, type = one.type] {
+            AM::jumpPanel(type);
+            leaveCentre();
+        }, 0.5);
+        cell.onTap("btn_claim", [this, id = one.id, button = cell.node("btn_claim").get()] { claimTask(button, id); }, 0.5);
+    }
+
+    void claimTask(Node* button, const Json& id) {
+        dot(kClaimed + id.text());
+        auto show = [this](const Reply& reply) {
+            if (accept(reply)) popups()->add<MengsheAward>(MengsheAwardPara{.props = reply.data()["prop"]});
+            else if (!reply.unanswered()) return;
+            askTasks();
+            asked_[exchange] = false;
+            box_ = {};
+        };
+        Machine::claim(button, "treasure_box_task_get", {{"taskId", id}, {"actId", activityId()}},
+                       {.show = show, .others = node("lists/list_1")});
+    }
+
+    // --- The box
+
+    void showBox() {
+        setVisible("lists", false);
+        setVisible("box", true);
+        box_.exists() ? drawBox() : askBox();
+    }
+
+    void askBox() {
+        ask("treasure_chest_lottery_page", {}, [this](const Json& data) {
+            box_ = data;
+            for (const Json& prop : data["props"]) PD::setActivityPropNum(prop["id"].integer(), prop["num"].integer());
+            asked_[exchange] = false;  // what is held has changed
+            drawBox();
+        });
+    }
+
+    int64_t left() const {
+        const int64_t most = box_["openBoxMaximum"].integer();
+        return most > 0 ? std::max<int64_t>(0, most - box_["lotteryNum"].integer()) : kLimitless;
+    }
+
+    void drawBox() {
+        for (int i = 0; i < kSweets; ++i) {
+            const std::string name = "box/sweet_" + std::to_string(i + 1);
+            setVisible(name, i < int(box_["props"].size()));
+            if (i >= int(box_["props"].size())) continue;
+            Sweets::setIcon(node<Image>(name + "/icon"), box_["props"][i]["id"].integer());
+            setText(name + "/num", "x" + box_["props"][i]["num"].text());
+        }
+        const int64_t cost = box_["cost"].integer(), rest = left(), tens = rest / Sweets::countOf(Sweets::ten);
+        const bool capped = rest != kLimitless;
+        setText("box/btn_one/count", std::to_string(cost));
+        setText("box/btn_ten/count", std::to_string(cost * Sweets::countOf(Sweets::ten)));
+        setVisible("box/btn_ten", !capped || tens > 0);
+        setVisible("box/btn_one/badge", capped);
+        setVisible("box/btn_ten/badge", capped);
+        setText("box/btn_one/badge/text", std::to_string(rest));
+        setText("box/btn_ten/badge/text", std::to_string(tens));
+
+        std::string rare;
+        for (const Json& id : box_["nextSpecial"]["propIds"])
+            if (const ActivityProp* prop = PD::getActivityPropsData(id.integer())) rare += (rare.empty() ? "" : ",") + prop->name;
+        setVisible("box/hint", !box_["nextSpecial"].empty());
+        setText("box/hint/text", AM::fill(LG::actCenterTip::sure, {box_["nextSpecial"]["needLottery"], rare}));
+    }
+
+    void open(Sweets::Opening opening) {
+        if (!box_.exists() || opening == Sweets::none) return;
+        const int count = Sweets::countOf(opening);
+        const double price = box_["cost"].number() * count;
+        dot(opening == Sweets::one ? "2100" : "21000");
+        if (left() < count) return TipMg::showTip(LG::actCenterTip::limitOpenCount);
+        if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, price, this)) return;
+        block(true);
+        AM::playAction(node("chest"), kChest, {.actionName = "open", .autoRemove = false, .func = alive(this, [this] { rest(); })});
+        after(kOpens, [this, opening, price] {
+            AM::playSound("sound/manghe/open.mp3");
+            block(false);
+            draw(opening, price);
+        });
+    }
+
+    void draw(Sweets::Opening opening, double price) {
+        auto book = [price](const Reply& reply) {
+            if (reply.ok() && price > 0) PD::setDiamond(-price, true);
+        };
+        auto show = [this, opening](const Reply& reply) {
+            if (!accept(reply)) return reply.unanswered() ? askBox() : void();
+            dot(opening == Sweets::one ? "2101" : "21001");
+            const int64_t rest = left() == kLimitless ? kLimitless : left() - Sweets::countOf(opening);
+            popups()->add<MengsheAward>(MengsheAwardPara{.props = reply.data()["rewards"],
+                                                         .again = opening,
+                                                         .left = rest,
+                                                         .cost = box_["cost"].integer(),
+                                                         .answered = alive(this, [this](Sweets::Opening next) { open(next); })});
+            askBox();
+        };
+        Machine::claim(node(opening == Sweets::one ? "box/btn_one" : "box/btn_ten"), "treasure_chest_lottery",
+                       {{"type", int(opening)}, {"actId", activityId()}}, {.book = book, .show = show, .others = node("box")});
+    }
+
+    // --- Red dots: three flags of the activity, of which the second one has no place here
+
+    Json& dots() { return PD::activityTips.put("5").put(std::to_string(activityId())); }
+    void keepDot(bool tasks) {
+        Json flags = Json::list();
+        for (int i = 0; i < 3; ++i) flags.push(i == kFlag[task] ? tasks : dots()[i].flag());
+        dots() = flags;
+        bool any = false;
+        for (const Json& one : flags) any |= one.flag();
+        showDot(any);
+    }
+    void showDots() {
+        const Json& flags = PD::activityTips["5"][std::to_string(activityId())];
+        for (int tab : {exchange, task}) {
+            setVisible(nameOf(tab) + "/dot", flags[kFlag[tab]].flag());
+            setVisible(tab == exchange ? "box/btn_exchange/dot" : "box/btn_tasks/dot", flags[kFlag[tab]].flag());
+        }
+    }
+
+    int tab_ = exchange;
+    std::array<bool, 2> asked_{};
+    ListOf<Swap> swaps_;
+    ListOf<Task> tasks_;
+    Json box_;
+};
+
+Panels::Entry entry("MengshePanel", [](const Json& para) { return make<MengshePanel>(para); });
+}  // namespace

@@ -1,0 +1,10 @@
+#pragma once
+// LG: what the cute snakes' treasure box says.
+
+#include "src/app/Tools/Languages.h"
+
+namespace LG::actCenterTip {
+inline constexpr Words keduihuanCS = "可兑换次数", limitOpenCount = "开启次数不足";
+inline constexpr Words boxTabs[] = {"糖果兑换", "攒糖任务"};
+inline constexpr Words sure = "再开%s次必得%s";
+}  // namespace LG::actCenterTip

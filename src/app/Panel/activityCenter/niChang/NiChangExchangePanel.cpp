@@ -1,0 +1,82 @@
+// Diamonds become coins for the wheel, so often and no more.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/niChang/NiChangTurntable.h"
+#include "src/app/Panel/activityCenter/niChang/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/ui_extends/CountStepper.h"
+
+namespace {
+constexpr int kPage = 1602203, kCoin = 50;
+
+class NiChangExchangePanel : public BaseGame {
+public:
+    explicit NiChangExchangePanel(NiChangTurntable* page) : page_(page) {}
+
+    void onEnter() override {
+        load("actCenter/niChang/exchange.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        const Item* coin = GD::items[kCoin];
+        setText("bg/coinName", coin ? coin->itemName : "");
+        count_.build({.less = node("bg/count/btn_less"), .more = node("bg/count/btn_more"), .number = node("bg/count/field/count"),
+                      .changed = [this](int count) { showPrice(count); }});
+        onTap("bg/btn_buy", [this] { buy(); });
+        show();
+    }
+
+private:
+    WheelState* state() const { return page_ && page_->there() ? &page_->state : nullptr; }
+
+    void show() {
+        if (!state()) return close();
+        const int64_t left = std::max<int64_t>(0, state()->mostSwaps - state()->swaps);
+        setText("bg/held", std::to_string(state()->coins));
+        setText("bg/times", std::to_string(state()->swaps) + "/" + std::to_string(state()->mostSwaps));
+        count_.limit(left > 0 ? 1 : 0, int(left));
+        count_.set(left > 0 ? std::max(1, count_.count()) : 0);
+    }
+    void showPrice(int count) {
+        if (!state()) return;
+        setText("bg/btn_buy/count", std::to_string(count * state()->diamondsASwap));
+        setText("bg/num", "x" + std::to_string(count * state()->coinsASwap));
+    }
+
+    void buy() {
+        if (!state()) return close();
+        if (state()->swaps >= state()->mostSwaps) return TipMg::showTip(LG::niChangTurntable::duihuanbuzu);
+        if (PD::user.diamond < double(state()->diamondsASwap)) return TipMg::showTip(LG::diamondbuzu);
+        const int64_t count = count_.count(), price = count * state()->diamondsASwap;
+        auto book = [price, page = page_](const Reply& reply) {
+            if (!reply.ok()) return;
+            PD::setDiamond(-double(price), true);
+            AM::showCommonAward({{"prop", Json::list({reply.data()["reward"]})}});
+            if (!::there(Weak<Node>(page.get()))) return;
+            page->state.swaps = reply.data()["times"].integer();
+            page->state.coins += reply.data()["reward"]["num"].integer();
+            page->setDiamond();
+        };
+        auto show = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            Machine::pageDot(kPage, GPD::TYPE_CLICK);
+            this->show();
+        };
+        Machine::claim(node("bg/btn_buy"), "ni_skin_lottery_exchange", {{"actId", page_->activityId()}, {"times", count}},
+                       {.book = book, .show = show, .others = node("bg")});
+    }
+
+    Weak<NiChangTurntable> page_;
+    CountStepper count_;
+};
+}  // namespace
+
+Ref<BaseGame> wheelSwap(NiChangTurntable* page) { return make<NiChangExchangePanel>(page); }

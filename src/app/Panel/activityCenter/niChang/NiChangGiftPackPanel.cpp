@@ -1,0 +1,111 @@
+// What the wheel's friends find each day: some coins for nothing, and packs.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/niChang/NiChangTurntable.h"
+#include "src/app/Panel/activityCenter/niChang/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/PayManage.h"
+
+namespace {
+constexpr int kPage = 1602202, kCoin = 50, kPacks = 3, kGoods = 3;
+constexpr const char *kFreeTaken = "1", *kBought = "2";  // the last one before its price
+
+int64_t coinsIn(const Json& pack) {
+    int64_t coins = 0;
+    for (const Json& prop : pack["prop"])
+        if (prop["id"].integer() == kCoin) coins = prop["num"].integer();
+    return coins;
+}
+
+class NiChangGiftPackPanel : public BaseGame {
+public:
+    explicit NiChangGiftPackPanel(NiChangTurntable* page) : page_(page) {}
+
+    void onEnter() override {
+        load("actCenter/niChang/giftPack.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        show();
+    }
+
+private:
+    NiChangTurntable* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
+
+    void show() {
+        for (int i = 0; i < kPacks; ++i) {
+            const std::string name = "bg/pack_" + std::to_string(i + 1);
+            const bool there = page() && i < int(page()->state.packs.size());
+            setVisible(name, there);
+            if (there) showPack(ByName(node(name)), page()->state.packs[i], i);
+        }
+    }
+
+    void showPack(const ByName& cell, const Json& pack, int index) {
+        const bool free = pack["isFree"].flag(), taken = pack["status"].flag();
+        cell.setText("name", pack["name"].text());
+        for (int i = 0; i < kGoods; ++i) {
+            const std::string name = "goods/item_" + std::to_string(i + 1);
+            cell.setVisible(name, i < int(pack["prop"].size()));
+            if (i < int(pack["prop"].size()))
+                AM::showGoods(cell.node(name), pack["prop"][i]["id"].integer(), pack["prop"][i]["num"], this);
+        }
+        cell.setText("limit", AM::fill(LG::niChangTurntable::limit, {pack["status"]}));
+        cell.setVisible("done", taken);
+        cell.setVisible("btn_free", free && !taken);
+        cell.setVisible("btn_buy", !free && !taken);
+        cell.setText("btn_buy/text", AM::fill(LG::niChangTurntable::buys, {pack["price"]}));
+        cell.onTap("btn_free", [this] { takeFree(); });
+        cell.onTap("btn_buy", [this, index] { buy(index); });
+    }
+
+    // In the page's own data: the pop-up may have gone.
+    static void taken(const Weak<NiChangTurntable>& page, const Json& id, int64_t coins) {
+        if (!page || !page->there()) return;
+        if (Json* pack = page->state.packs.find("id", id)) pack->set("status", 1);
+        page->state.coins += coins;
+        page->setDiamond();
+    }
+
+    void takeFree() {
+        if (!page()) return close();
+        const Json id = page()->state.packs[0]["id"];
+        auto book = [page = page_, id](const Reply& reply) {
+            if (!reply.ok()) return;
+            AM::showCommonAward({{"prop", Json::list({reply.data()["reward"]})}});
+            taken(page, id, reply.data()["reward"]["num"].integer());
+            if (page && page->there()) page->setRedHide();
+        };
+        auto told = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, kFreeTaken);
+            show();
+        };
+        Machine::claim(node("bg/pack_1/btn_free"), "ni_skin_lottery_free_coin", {{"actId", page()->activityId()}},
+                       {.book = book, .show = told, .others = node("bg")});
+    }
+
+    void buy(int index) {
+        if (!page()) return close();
+        const Json pack = page()->state.packs[index];
+        PMG::buy(this, Purchase::of(pack), [pack, page = page_](NiChangGiftPackPanel* here) {
+            taken(page, pack["id"], coinsIn(pack));
+            AM::showCommonAward(pack, {.hidden = !here});
+            if (!here) return;
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, kBought + pack["price"].text());
+            TipMg::showTip(LG::buySuccess);
+            here->show();
+        });
+    }
+
+    Weak<NiChangTurntable> page_;
+};
+}  // namespace
+
+Ref<BaseGame> wheelPacks(NiChangTurntable* page) { return make<NiChangGiftPackPanel>(page); }

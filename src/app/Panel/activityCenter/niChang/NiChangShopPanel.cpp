@@ -1,0 +1,154 @@
+// Two night markets of one kind, for themed skins and for what time brings: a stall for each good, to be bought for
+// diamonds or for money, most of them only so often.
+
+#include <algorithm>
+
+#include "engine/text/Text.h"
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/niChang/Texts.h"
+#include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/ListOf.h"
+
+namespace {
+constexpr int kPage = 1602400, kMostGoods = 6, kRoomy = 4, kFew = 2;
+constexpr const char *kForDiamonds = "1", *kForMoney = "2";  // the last one before its price
+constexpr double kSmall = 0.72, kLarge = 1.3, kBetween = 12, kAfterLast = 100;
+constexpr Color kFree{255, 255, 255}, kUsedUp{255, 213, 44};
+
+struct Market {
+    LG::Words title;
+    const char *layout, *list, *buy;
+    int page;  // 0: nothing is counted
+};
+constexpr Market kThemed{LG::niChangShop::title, "actCenter/niChang/market.csb", "ni_activity_shop", "ni_activity_shop_buy", kPage};
+constexpr Market kTimed{LG::niChangShop::timeTitle, "actCenter/niChang/timeMarket.csb", "history_black_shop", "history_black_shop_buy", 0};
+
+struct Ware {
+    Ware(const Json& row, std::string title)
+        : row(row), title(std::move(title)), price(row["price"]), before(row["oriPrice"]), forMoney(row["isOc"].flag()),
+          daily(row["limitType"].integer() == 0), limit(row["limit"].integer()), times(row["times"].integer()) {
+        if (row["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, row["diamonds"]});
+        if (row["gold"].number() > 0) goods.push_back({TM::ID_GOLD, row["gold"]});
+        for (const Json& prop : row["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
+    }
+    bool soldOut() const { return limit > 0 && times >= limit; }
+    Json row;
+    std::string title;
+    Json price, before;
+    bool forMoney, daily;
+    int64_t limit, times;
+    std::vector<AM::Goods> goods;
+};
+
+class NightMarket : public ActPage {
+public:
+    NightMarket(const Json& para, const Market& market) : ActPage(para), market_(market) {}
+    void onEnter() override {
+        load(market_.layout);
+        AM::setPos(node("corner"), {1, 1});
+        setText("time", period("-"));
+        onTap("corner/btn_rules", [this] {
+            showRules(popups(), market_.title, AM::fill(LG::niChangShop::rules, {period("-")}));
+        });
+        auto list = node("list");
+        list->setSize({list->width() + AM::getGapSize().width, list->height()});
+        wares_.build({.host = list, .layout = "actCenter/niChang/stall.csb", .isVertical = false, .gap = {kBetween, 0}, .last = kAfterLast},
+                     [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
+        request();
+    }
+
+private:
+    void request() {
+        ask(market_.list, {}, [this](const Json& data) {
+            showId_ = data["showId"];
+            const Activity* event = PD::getActivityData2(activityId());
+            const std::vector<std::string> titles = AM::splitStr(event ? event->data["coinName"].text() : "", "|");
+            std::vector<Ware> wares;
+            for (const Json& row : data["list"])
+                wares.emplace_back(row, wares.size() < titles.size() ? AM::replaceStr(titles[wares.size()], "\\n", "\n") : "");
+            std::ranges::stable_sort(wares, {}, &Ware::soldOut);
+            wares_.show(std::move(wares));
+        });
+    }
+
+    void showWare(ListCell& cell, const Ware& ware) {
+        cell.setText("title", ware.title);
+        cell.setVisible("night", market_.page == 0);
+        for (int i = 0; i < kMostGoods; ++i) {
+            const std::string name = "goods/item_" + std::to_string(i + 1);
+            cell.setVisible(name, i < int(ware.goods.size()));
+            if (i < int(ware.goods.size())) AM::showGoods(cell.node(name), ware.goods[size_t(i)].id, ware.goods[size_t(i)].num, popups());
+        }
+        const int count = int(ware.goods.size());
+        cell.node("goods")->setScale(count > kRoomy ? kSmall : count > kFew ? 1 : kLarge);
+        cell.setVisible("limit", ware.limit > 0);
+        cell.setText("limit/text", ware.daily ? LG::niChangShop::dayTip : LG::niChangShop::allTip);
+        cell.setText("limit/count", std::to_string(ware.times) + "/" + std::to_string(ware.limit));
+        cell.node<Text>("limit/count")->setColor(ware.soldOut() ? kUsedUp : kFree);
+        const bool open = !ware.soldOut();
+        cell.setVisible("btn_diamonds", open && !ware.forMoney);
+        cell.setVisible("btn_money", open && ware.forMoney);
+        cell.setVisible("soldOut", !open);
+        cell.setText("btn_diamonds/count", ware.price.text());
+        cell.setVisible("btn_diamonds/dot", ware.limit > 0 && open);
+        cell.setText("btn_money/line/price", "￥" + ware.price.text());
+        cell.setText("btn_money/line/before", LG::niChangShop::yuanjia + ware.before.text());
+        cell.setVisible("btn_money/line/before", ware.before.number() > ware.price.number());
+        cell.onTap("btn_diamonds", [this, ware, button = cell.node("btn_diamonds").get()] { buy(button, ware); }, 0.5);
+        cell.onTap("btn_money", [this, ware] { pay(ware); }, 0.5);
+    }
+
+    void tell(const std::string& what) const {
+        if (market_.page) Machine::pageDot(market_.page, GPD::TYPE_CLICK, what);
+    }
+
+    void buy(Node* button, const Ware& ware) {
+        if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, ware.price.number(), this)) return;
+        auto booked = [price = ware.price.number(), counts = market_.page != 0] {
+            PD::setDiamond(-price, true);
+            if (counts) Machine::pageDot(kPage, GPD::TYPE_CLICK, kForDiamonds);
+        };
+        claim(button, market_.buy, {{"cloudId", ware.row["cloudId"]}},
+              {.then =
+                   [this, more = ware.times + 1 < ware.limit] {
+                       showDot(more);
+                       request();
+                   },
+               .booked = booked,
+               .list = node("list")});
+    }
+
+    void pay(const Ware& ware) {
+        Purchase goods = Purchase::of(ware.row);
+        if (market_.page == 0) goods.expandData = {{"showId", showId_}};
+        PMG::buy(this, std::move(goods), [ware](NightMarket* here) {
+            AM::showCommonAward(ware.row, {.hidden = !here});
+            if (!here) return;
+            here->tell(kForMoney + ware.price.text());
+            TipMg::showTip(LG::buySuccess);
+            here->request();
+        });
+    }
+
+    const Market& market_;
+    Json showId_;
+    ListOf<Ware> wares_;
+};
+
+Panels::Entry entries[] = {
+    {"NiChangShopPanel", [](const Json& para) { return make<NightMarket>(para, kThemed); }},
+    {"TimeBlackShopPanel", [](const Json& para) { return make<NightMarket>(para, kTimed); }},
+};
+}  // namespace

@@ -1,0 +1,70 @@
+// The themed skins' event: tasks about raising them, each on a scroll.
+
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/niChang/Texts.h"
+#include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/RichText.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr int kPage = 1602500, kTasks = 3;
+constexpr const char* kRulesRead = "4";
+constexpr double kTextWide = 216, kTextSize = 26;
+constexpr Color kInk{122, 52, 38}, kMarked{210, 58, 72};
+enum State { open, claimed, claimable };
+
+class NiChangSkinPanel : public ActPage {
+public:
+    using ActPage::ActPage;
+    void onEnter() override {
+        load("actCenter/niChang/tasks.csb");
+        AM::setPos(node("corner"), {1, 1});
+        setText("time", period("-"));
+        onTap("corner/btn_rules", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, kRulesRead);
+            showRules(popups(), LG::niChangSkin::title, AM::fill(LG::niChangSkin::rules, {period("-")}));
+        });
+        request();
+    }
+
+private:
+    void request() {
+        ask("upgrade_task", {}, [this](const Json& data) {
+            bool waits = false;
+            for (int i = 0; i < kTasks; ++i) {
+                setVisible("item" + std::to_string(i + 1), i < int(data["list"].size()));
+                if (i < int(data["list"].size())) showTask(i, data["list"][i]);
+                waits |= data["list"][i]["state"].integer() == claimable;
+            }
+            showDot(waits);
+        });
+    }
+
+    void showTask(int index, const Json& task) {
+        const ByName cell(node("item" + std::to_string(index + 1)));
+        cell.node("text")->removeChildren();
+        auto text = AM::addRichText(cell.node("text"), {.width = kTextWide, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        text->setPosition({cell.node("text")->width() / 2, cell.node("text")->height() / 2});
+        for (const AM::TextPart& part : AM::getDecodeColorText(task["desc"].text()))
+            if (!part.content.empty()) text->push({.color = part.spColor ? kMarked : kInk, .text = part.content, .size = kTextSize});
+        AM::showGoods(cell.node("prize"), task["prop_id"].integer(), task["prop_num"], popups());
+        const int64_t state = task["state"].integer();
+        cell.setVisible("btn_claim", state == claimable);
+        cell.setVisible("later", state == open);
+        cell.setVisible("done", state == claimed);
+        cell.onTap("btn_claim", [this, index, id = task["id"], button = cell.node("btn_claim").get()] {
+            claim(button, "upgrade_act_reward", {{"taskId", id}}, {.then = [this] { request(); }, .booked = [index] {
+                      Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1));
+                  }});
+        });
+    }
+};
+
+Panels::Entry entry("NiChangSkinPanel", [](const Json& para) { return make<NiChangSkinPanel>(para); });
+}  // namespace

@@ -1,0 +1,123 @@
+// The themed skins' event in the hall: a poster for the wheel, with its best prizes in bubbles, and one for the ladders.
+
+#include "engine/widgets/Widgets.h"
+#include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/niChang/Showcase.h"
+#include "src/app/Panel/activityCenter/niChang/Texts.h"
+#include "src/app/Bag/ItemType.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
+#include "src/ui_extends/SnakeLine.h"
+
+namespace {
+constexpr int kBubbles = 4, kMostCentres = 3;
+constexpr double kBubbleIcons[] = {1.1, 0.85, 0.9, 1.2};
+const std::vector<Vec2> kSeat{{560, 176}, {520, 140}, {552, 108}, {640, 110}, {716, 140}, {742, 196}, {718, 250}, {660, 290}, {640, 340}, {667, 430}};
+const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
+
+class Poster : public BaseGame {
+public:
+    Poster(const char* name, int actType, int page) : actType_(actType), page_(page) { setName(name); }
+
+protected:
+    void show(const char* layout) {
+        load(layout);
+        Machine::pageDot(page_, GPD::TYPE_SHOW);
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::nodeAction(node("bg"));
+        AM::setNodeBubbling(node("bg/btn_go"));
+        onTap("btn_close", [this] {
+            Machine::pageDot(page_, GPD::TYPE_CLOSE);
+            close();
+            AM::showNextPop();
+        });
+        onTap("bg/btn_go", [this] {  // the hall's next window waits until the activity centre is left
+            Machine::pageDot(page_, GPD::TYPE_CLICK);
+            closeAfter([type = actType_] { Panels::open("ActCenterPanel", {{"selType", type}}); });
+        });
+    }
+    ActivityPoster prizes() const {
+        const auto found = PD::actShow_propList.find(actType_);
+        return found == PD::actShow_propList.end() ? ActivityPoster{} : found->second;
+    }
+
+private:
+    int actType_, page_;
+};
+
+class NiChangNoticePanel : public Poster {
+public:
+    NiChangNoticePanel() : Poster("niChangNoticePanel", ActKind::turntable, 1602200) {}
+    void onEnter() override {
+        show("actCenter/niChang/wheelPoster.csb");
+        dress();
+        const ActivityPoster held = prizes();
+        const bool any = !held.centerProps.empty() && !held.props.empty();
+        setVisible("bg/bubbles", any);
+        if (!any) return;
+        showCentre(held.centerProps);
+        for (int i = 0; i < kBubbles; ++i) showBubble(i, size_t(i) < held.props.size() ? held.props[size_t(i)] : 0);
+    }
+
+private:
+    // The server names the pictures: a background, an animation behind and one in front of the prizes.
+    void dress() {
+        enum Part { background = 1, behind, before };
+        const Activity* event = PD::getActivityByTypeData2(ActKind::turntable);
+        for (const std::string& part : AM::splitStr(event ? event->data["popup_poster"].text() : "", ";")) {
+            const std::vector<std::string> words = AM::splitStr(part, ",");
+            if (words.size() != 2) continue;
+            const int64_t key = Json(words[0]).integer();
+            if (key == background) {
+                setPicture("back", words[1]);
+                setVisible("back", true);
+            } else if (key == behind || key == before) {
+                AM::addSpine(node(key == behind ? "behind" : "before"), words[1]);
+            }
+        }
+    }
+
+    // One skin dances itself; other prizes float over a chest.
+    void showCentre(const std::vector<int64_t>& items) {
+        const Item* first = GD::items[items[0]];
+        const bool skin = items.size() == 1 && first && (first->itemTpye == BD::SKIN_FIGHT || first->itemTpye == BD::SKIN_IN);
+        setVisible("bg/chest", !skin);
+        if (!skin) return showPrizes(node("bg/chest/prizes"), {items.begin(), items.begin() + std::min<ptrdiff_t>(kMostCentres, std::ssize(items))}, this);
+        SnakeShape shape = kSnake;
+        shape.skinID = first->id;
+        seatSnake(node("bg/skin"), shape, kSeat);
+    }
+
+    void showBubble(int index, int64_t id) {
+        const std::string name = "bubble_" + std::to_string(index + 1);
+        const ByName bubble(node(name));
+        const auto icon = AM::getItemIcon(id);
+        if (icon) AM::showItemIcon(bubble.node<Image>("icon"), *icon, kBubbleIcons[index]);
+        bubble.setText("name", icon ? AM::plainName(icon->item->itemName) : std::string(LG::niChangTurntable::unknown));
+        onTap(name, [this, id] { AM::awardDetails(this, id); });
+        floatOnAir(node(name), 0.2 * index);
+    }
+};
+
+class NiChangLclxNoticePanel : public Poster {
+public:
+    NiChangLclxNoticePanel() : Poster("niChangLclxNoticePanel", ActKind::lclx, 1602603) {}
+    void onEnter() override {
+        show("actCenter/niChang/laddersPoster.csb");
+        showPrizes(node("bg/prizes"), prizes().centerProps, this);
+    }
+};
+
+Panels::Entry entries[] = {
+    {"NiChangNoticePanel", [](const Json&) { return make<NiChangNoticePanel>(); }},
+    {"NiChangLclxNoticePanel", [](const Json&) { return make<NiChangLclxNoticePanel>(); }},
+};
+}  // namespace

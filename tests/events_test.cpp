@@ -1,0 +1,137 @@
+// Themed events: what the server grants, charges and refuses over their days, and that a prize is booked once whatever
+// becomes of its screen.
+#include "engine/base/Clock.h"
+#include "src/app/Player/Activities.h"
+#include "src/app/Tools/Machine.h"
+#include "tests/logged_in.h"
+
+namespace {
+constexpr int kOver = -4001;
+
+class EventsTest : public LoggedIn {
+protected:
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
+    void set(const std::string& path, const std::string& value) { EXPECT_EQ(play("account " + path + " " + value), ""); }
+    int64_t held(const std::string& path) {
+        int64_t number = 0;
+        house.server([&](LocalServer& server) { number = server.account(PD::user.accid).at(path).integer(); });
+        return number;
+    }
+    Json ask(const std::string& link, const Json& params = Json::object()) {
+        Json got;
+        Machine::requestMsg(link, params, [&](const Reply& reply) { got = reply.json; });
+        driver.wait(1);
+        return got;
+    }
+    int64_t code(const std::string& link, const Json& params = Json::object()) { return ask(link, params)["code"].integer(); }
+};
+}  // namespace
+
+TEST_F(EventsTest, TheFestivalOpensNightAfterNightAndPaysEachTaskOnce) {
+    auto unlocked = [&] {
+        int open = 0;
+        const Json nights = ask("zq_task")["data"]["list"];
+        for (const Json& night : nights) open += int(night["is_lock"].integer());
+        return open;
+    };
+    const Json login{{"stage", "1"}, {"key", "1-1"}}, later{{"stage", "6"}, {"key", "6-1"}}, unknown{{"stage", "1"}, {"key", "9-9"}};
+    EXPECT_EQ(unlocked(), 1);
+    const int64_t pieces = held("bag.1005");
+    EXPECT_EQ(code("zq_task_reward", login), 0);
+    EXPECT_NE(code("zq_task_reward", login), 0);
+    EXPECT_NE(code("zq_task_reward", later), 0);
+    EXPECT_NE(code("zq_task_reward", unknown), 0);
+    EXPECT_EQ(held("bag.1005"), pieces + 4);
+    set("festival.ahead", "7");
+    EXPECT_EQ(unlocked(), 4);
+    set("festival.ahead", "20");
+    EXPECT_EQ(code("zq_task"), kOver);
+    EXPECT_EQ(code("zq_task_reward", later), kOver);
+    set("festival.ahead", "30");  // the next month's begins afresh
+    EXPECT_EQ(code("zq_task_reward", login), 0);
+}
+
+TEST_F(EventsTest, TheWheelBringsItsPrizesInOrderAndWithoutCoinsLeadsToMore) {
+    set("bag.50", "20");
+    const Json first = ask("ni_skin_lottery_lottery")["data"], second = ask("ni_skin_lottery_lottery")["data"],
+               third = ask("ni_skin_lottery_lottery")["data"];
+    EXPECT_EQ(first["cost"].integer(), 5);
+    EXPECT_EQ(second["cost"].integer(), 10);
+    EXPECT_FALSE(third["success"].flag());
+    EXPECT_EQ(third["status"].integer(), 2);  // free coins wait among the packs
+    EXPECT_EQ(held("bag.50"), 5);
+    EXPECT_EQ(code("ni_skin_lottery_free_coin"), 0);
+    EXPECT_NE(code("ni_skin_lottery_free_coin"), 0);
+    EXPECT_EQ(ask("ni_skin_lottery_lottery")["data"]["status"].integer(), 1);
+
+    const int64_t diamonds = held("wallet.diamonds");
+    for (int64_t wrong : {0, -3, 61, 60}) EXPECT_NE(code("ni_skin_lottery_exchange", {{"times", wrong}}), 0) << wrong;
+    EXPECT_EQ(code("ni_skin_lottery_exchange", {{"times", 2}}), 0);
+    EXPECT_EQ(held("wallet.diamonds"), diamonds - 60);
+    EXPECT_EQ(held("bag.50"), 28);
+
+    set("bag.50", "5000");
+    for (int left = 8; left > 0; --left) EXPECT_TRUE(ask("ni_skin_lottery_lottery")["data"]["success"].flag());
+    EXPECT_NE(code("ni_skin_lottery_lottery"), 0);
+    EXPECT_EQ(held("bag.50"), 5000 - 835);
+    EXPECT_TRUE(ask("ni_skin_lottery_index", {{"actId", 7}})["code"] == kOver);  // of another round
+}
+
+TEST_F(EventsTest, APrizeIsBookedAlsoWhenItsPageHasGone) {
+    set("bag.50", "20");
+    set("bag.56", "20");
+    struct {
+        int type;
+        const char* button;
+    } cases[] = {{16, "btn_draw"}, {24, "btn_one"}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.button);
+        Panels::open("ActCenterPanel", {{"selType", one.type}});
+        driver.wait(2);
+        tap(one.button);
+        driver.wait(0.1);
+        if (Node* centre = MainScene::root()->find("closeBtn")) centre->parent()->parent()->parent()->remove();
+        driver.wait(3);
+        EXPECT_EQ(PD::user.coin, double(held("wallet.gold")));
+        EXPECT_EQ(PD::user.diamond, double(held("wallet.diamonds")));
+    }
+}
+
+TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
+    struct {
+        const char* link;
+        Json params;
+    } unmet[] = {{"recharge_reward", {{"amount", 6}}},        {"consume_reward", {{"amount", 100}}}, {"ni_activity_sign_reward", {{"day", 3}}},
+                 {"ni_activity_sign_reward", {{"day", 2}}},   {"upgrade_act_reward", {{"taskId", 1}}}, {"ni_activity_shop_buy", {{"cloudId", 3}}},
+                 {"ni_activity_shop_buy", {{"cloudId", 99}}}, {"treasure_box_task_get", {{"taskId", 4}}}, {"treasure_box_exchange_get", {{"exchangeId", "1"}}},
+                 {"newYear_exchangeReward", {{"id", 2013}}},  {"newYear_exchange", {{"num", 0}}},      {"newYear_lottery", {{"num", 5}}}};
+    for (const auto& one : unmet) EXPECT_NE(code(one.link, one.params), 0) << one.link << one.params.dump();
+
+    const Json daily{{"cloudId", 1}};
+    EXPECT_EQ(code("ni_activity_shop_buy", daily), 0);
+    EXPECT_NE(code("ni_activity_shop_buy", daily), 0);
+    EXPECT_EQ(code("ni_activity_sign_reward", {{"day", 1}}), 0);
+    EXPECT_NE(code("ni_activity_sign_reward", {{"day", 1}}), 0);
+    EXPECT_EQ(code("newYear_dailyFree"), 0);
+    EXPECT_NE(code("newYear_dailyFree"), 0);
+    ASSERT_TRUE(Clock::set("2025-12-24 08:00:00"));
+    EXPECT_EQ(code("ni_activity_shop_buy", daily), 0);
+    EXPECT_EQ(code("newYear_dailyFree"), 0);
+    ASSERT_TRUE(Clock::set("2026-01-04 08:00:00"));  // all of them rest
+    for (const char* link : {"ni_activity_shop", "newYearInfo", "upgrade_task", "recharge_list"}) EXPECT_EQ(code(link), kOver) << link;
+}
+
+TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {
+    set("wallet.diamonds", "5000");
+    for (int i = 0; i < 6; ++i) {
+        int64_t rare = 0;
+        for (int half = 0; half < 2; ++half) {
+            const Json won = ask("treasure_chest_lottery", {{"type", 2}})["data"]["rewards"];
+            for (const Json& sweet : won) rare += sweet["id"].integer() == 103;
+        }
+        EXPECT_GE(rare, 1);
+    }
+    EXPECT_EQ(held("wallet.diamonds"), 5000 - 120 * 10);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(code("treasure_chest_lottery", {{"type", 2}}), 0);
+    EXPECT_NE(code("treasure_chest_lottery", {{"type", 1}}), 0);  // two hundred boxes, and no more
+}
