@@ -7,6 +7,7 @@
 
 namespace {
 constexpr int kOver = -4001;
+constexpr const char* kNewYear = "2026-01-05 10:00:00";  // while it runs, and the chest of sweets
 
 class EventsTest : public LoggedIn {
 protected:
@@ -78,23 +79,27 @@ TEST_F(EventsTest, TheWheelBringsItsPrizesInOrderAndWithoutCoinsLeadsToMore) {
 }
 
 TEST_F(EventsTest, APrizeIsBookedAlsoWhenItsPageHasGone) {
-    set("bag.50", "20");
-    set("bag.56", "20");
-    struct {
-        int type;
-        const char* button;
-    } cases[] = {{16, "btn_draw"}, {24, "btn_one"}};
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.button);
-        Panels::open("ActCenterPanel", {{"selType", one.type}});
+    auto drawAndLeave = [&](int type, const char* button) {
+        SCOPED_TRACE(button);
+        Panels::open("ActCenterPanel", {{"selType", type}});
         driver.wait(2);
-        tap(one.button);
-        driver.wait(0.1);
-        if (Node* centre = MainScene::root()->find("closeBtn")) centre->parent()->parent()->parent()->remove();
+        tap(button);
+        MainScene::root()->find("ActCenterPanel")->remove();
         driver.wait(3);
         EXPECT_EQ(PD::user.coin, double(held("wallet.gold")));
         EXPECT_EQ(PD::user.diamond, double(held("wallet.diamonds")));
-    }
+    };
+    set("bag.50", "5");
+    const double gold = PD::user.coin;
+    drawAndLeave(16, "btn_draw");
+    EXPECT_EQ(PD::user.coin, gold + 800);
+
+    ASSERT_TRUE(Clock::set(kNewYear));
+    driver.wait(2);
+    if (Node* sign = MainScene::root()->find("SignPanel")) sign->remove();
+    set("bag.56", "85");
+    drawAndLeave(24, "btn_ten");
+    EXPECT_LT(held("bag.56"), 85);
 }
 
 TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
@@ -103,25 +108,33 @@ TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
         Json params;
     } unmet[] = {{"recharge_reward", {{"amount", 6}}},        {"consume_reward", {{"amount", 100}}}, {"ni_activity_sign_reward", {{"day", 3}}},
                  {"ni_activity_sign_reward", {{"day", 2}}},   {"upgrade_act_reward", {{"taskId", 1}}}, {"ni_activity_shop_buy", {{"cloudId", 3}}},
-                 {"ni_activity_shop_buy", {{"cloudId", 99}}}, {"treasure_box_task_get", {{"taskId", 4}}}, {"treasure_box_exchange_get", {{"exchangeId", "1"}}},
-                 {"newYear_exchangeReward", {{"id", 2013}}},  {"newYear_exchange", {{"num", 0}}},      {"newYear_lottery", {{"num", 5}}}};
-    for (const auto& one : unmet) EXPECT_NE(code(one.link, one.params), 0) << one.link << one.params.dump();
+                 {"ni_activity_shop_buy", {{"cloudId", 99}}}},
+      wrong[] = {{"treasure_box_task_get", {{"taskId", 4}}}, {"treasure_box_exchange_get", {{"exchangeId", "1"}}}, {"newYear_exchangeReward", {{"id", 2013}}},
+                 {"newYear_exchange", {{"num", 0}}},         {"newYear_lottery", {{"num", 5}}}};
+    auto refuses = [&](const auto& one) {
+        const int64_t said = code(one.link, one.params);
+        EXPECT_TRUE(said != 0 && said != kOver) << one.link << one.params.dump();
+    };
+    for (const auto& one : unmet) refuses(one);
 
     const Json daily{{"cloudId", 1}};
     EXPECT_EQ(code("ni_activity_shop_buy", daily), 0);
     EXPECT_NE(code("ni_activity_shop_buy", daily), 0);
     EXPECT_EQ(code("ni_activity_sign_reward", {{"day", 1}}), 0);
     EXPECT_NE(code("ni_activity_sign_reward", {{"day", 1}}), 0);
-    EXPECT_EQ(code("newYear_dailyFree"), 0);
-    EXPECT_NE(code("newYear_dailyFree"), 0);
+    EXPECT_EQ(code("newYearInfo"), kOver);
     ASSERT_TRUE(Clock::set("2025-12-24 08:00:00"));
     EXPECT_EQ(code("ni_activity_shop_buy", daily), 0);
+
+    ASSERT_TRUE(Clock::set(kNewYear));
+    for (const char* link : {"ni_activity_shop", "ni_skin_lottery_index", "upgrade_task", "recharge_list"}) EXPECT_EQ(code(link), kOver) << link;
+    for (const auto& one : wrong) refuses(one);
     EXPECT_EQ(code("newYear_dailyFree"), 0);
-    ASSERT_TRUE(Clock::set("2026-01-04 08:00:00"));  // all of them rest
-    for (const char* link : {"ni_activity_shop", "newYearInfo", "upgrade_task", "recharge_list"}) EXPECT_EQ(code(link), kOver) << link;
+    EXPECT_NE(code("newYear_dailyFree"), 0);
 }
 
 TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {
+    ASSERT_TRUE(Clock::set(kNewYear));
     set("wallet.diamonds", "5000");
     for (int i = 0; i < 6; ++i) {
         int64_t rare = 0;

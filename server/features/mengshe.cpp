@@ -3,6 +3,7 @@
 
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Economy.h"
 #include "server/Products.h"
@@ -14,10 +15,11 @@ enum State { open, claimed, claimable };
 const Json& rules() { return Economy::at("mengshe"); }
 Json dots(Call& call);
 
-CentreEvent box({.type = 11, .title = "萌蛇宝箱", .place = 25, .rest = 7, .fromDay = 2, .dots = dots, .settle = [](Call& call, const Json& record) {
+CentreEvent box({.type = 11, .title = "萌蛇宝箱", .place = 25, .rest = 14, .shift = 14, .fromDay = 2, .dots = dots, .settle = [](Call& call, const Json& record) {
                      int64_t left = 0;
                      for (const auto& [id, num] : record["props"].members()) left += num.integer();
-                     if (left > 0) reward(call, {.gold = left * rules()["goldForProp"].integer()});
+                     if (left == 0) return;
+                     sendMail(call, "糖果换金币", "萌蛇宝箱已收起，剩下的糖果已换成金币。", {.gold = left * rules()["goldForProp"].integer()});
                  }});
 
 int64_t held(Call& call, int64_t prop) { return box.record(call)["props"][std::to_string(prop)].integer(); }

@@ -2,6 +2,7 @@
 
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Mail.h"
 #include "server/Economy.h"
 #include "server/Products.h"
 
@@ -15,13 +16,15 @@ bool freeTaken(Call& call);
 void settle(Call& call, const Json&) {
     const int64_t gems = propCount(call.account, kGem), clovers = propCount(call.account, kClover);
     if (gems + clovers == 0 || !charge(call.account, {.props = {{kGem, gems}, {kClover, clovers}}}).empty()) return;
-    reward(call, {.gold = gems * rules()["goldForGem"].integer() + clovers * rules()["goldForClover"].integer()});
+    sendMail(call, "宝石换金币", "新春烟花会已结束，剩下的绿宝石和四叶草已换成金币。",
+             {.gold = gems * rules()["goldForGem"].integer() + clovers * rules()["goldForClover"].integer()});
 }
 
 CentreEvent event({.type = 24,
                    .title = "新春烟花会",
                    .place = 24,
-                   .rest = 21,
+                   .rest = 14,
+                   .shift = 14,  // it comes when the themed skins have gone
                    .fromDay = 2,
                    .more = [](Call& call) { return Json{{"popup_num", postersADay(call.account)}}; },
                    .dots = [](Call& call) { return Json::list({!freeTaken(call)}); },

@@ -3,6 +3,7 @@
 
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Mail.h"
 #include "server/Economy.h"
 #include "server/Products.h"
 #include "server/Residents.h"
@@ -30,7 +31,7 @@ Json poster(Call& call) {
 void settle(Call& call, const Json&) {
     const int64_t left = propCount(call.account, kCoin);
     if (left == 0 || !charge(call.account, {.props = {{kCoin, left}}}).empty()) return;
-    reward(call, {.gold = left * rules()["goldForCoin"].integer()});
+    sendMail(call, "龙币换金币", "霓裳转盘已结束，剩下的龙币已换成金币。", {.gold = left * rules()["goldForCoin"].integer()});
 }
 
 CentreEvent wheel({.type = 16,
