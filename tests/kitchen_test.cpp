@@ -112,6 +112,18 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
     EXPECT_EQ(foodValue(), 20'000 - 2 * 250 - 2 * 3000);
 }
 
+TEST_F(FarmWindows, ThePosterInvitesOnceWhoeverMayEnterAndHasNotBeenThere) {
+    const auto asks = [this] { return ask("refresh_hall")["data"]["fineFoodPopup"] == 0; };
+    server.account("100001").put("locks").set("4", 1);
+    EXPECT_FALSE(asks());
+    farm().erase("seen");
+    server.account("100001").put("locks").set("4", 0);
+    EXPECT_FALSE(asks());
+    server.account("100001").put("locks").set("4", 1);
+    EXPECT_TRUE(asks());
+    EXPECT_FALSE(asks());
+}
+
 // --- On the device
 
 namespace {
@@ -192,6 +204,15 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
              "expect text TipPanel 稍后再试"});
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);  // until the server says better
+}
+
+TEST_F(Kitchen, OneWindowTellsOfTheLastAbsence) {
+    playAll({"background 900", "wait 1"});
+    const std::string first = driver.text("PigOfflineGetPanel/count");
+    playAll({"background 1800", "wait 1"});
+    EXPECT_NE(driver.text("PigOfflineGetPanel/count"), first);
+    playAll({"tap PigOfflineGetPanel/btn_close", "wait 0.5"});
+    EXPECT_EQ(driver.node("PigOfflineGetPanel"), nullptr);
 }
 
 TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {

@@ -53,13 +53,13 @@ TEST_F(SoulSnake, EatsOneByOneAndThenAll) {
     tap("btn_feed");
     EXPECT_EQ(held(), "0 0 2 0 ");
     EXPECT_EQ(chosen(), "--x-");  // the next that there is
-    EXPECT_EQ(length(), 160);
+    EXPECT_EQ(length(), 80);
     tap("cell_0");
     tap("btn_feed");
     EXPECT_EQ(driver.text("TipPanel"), "这种吃完了，换一种吧");
     tap("btn_feedAll");
     EXPECT_EQ(held(), booked());
-    EXPECT_EQ(length(), 160 + 800);
+    EXPECT_EQ(length(), 80 + 400);
     EXPECT_EQ(chosen(), "----");
     EXPECT_EQ(sent()["link snake_feed_feed"], 2);
 }
@@ -71,7 +71,7 @@ TEST_F(SoulSnake, TheFirstVisitPointsAtTheFood) {
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActSoulSnake), PD::funcLockStateEnums::End);
     tap("btn_feedAll");
     EXPECT_FALSE(driver.shown("FirstInGuidePanel"));
-    EXPECT_EQ(length(), 80);
+    EXPECT_EQ(length(), 40);
     tap("SoulSnakePanel/btn_close");
     Panels::open("SoulSnakePanel");
     driver.wait(1);
@@ -97,6 +97,17 @@ TEST_F(SoulSnake, ALateMealIsBookedOnce) {
     }
 }
 
+TEST_F(SoulSnake, WhatComesAfreshWhileItIsOpenIsShown) {
+    open({0, 0, 0, 0});
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45020", 3); });
+    EXPECT_TRUE(driver.tap("SoulSnakePanel/btn_close")) << driver.why();  // asks for its record
+    Panels::open("SoulSnakePanel");
+    driver.wait(1);
+    EXPECT_EQ(chosen(), "-x--");
+    tap("btn_feed");
+    EXPECT_EQ(held(), "0 2 0 0 ");
+}
+
 TEST_F(SoulSnake, AnEmptyBowlLeadsToFoodForAdverts) {
     open({0, 0, 0, 0});
     tap("btn_feed");
@@ -119,30 +130,33 @@ TEST_F(SoulSnake, AnEmptyBowlLeadsToFoodForAdverts) {
 }
 
 TEST_F(SoulSnake, EachLevelPaysOnceAsItIsAndOnceForAnAdvert) {
-    open({0, 0, 0, 1}, 3);  // 300 / 8 = 37 of 50; the feast brings 200 more
+    open({0, 0, 0, 1});
     EXPECT_FALSE(driver.shown("btn_award/dot"));
-    tap("btn_feed");
+    tap("btn_feed");  // 200 of experience: 40 + 62 + 84 make three levels
     driver.wait(1);
-    EXPECT_EQ(driver.text("SoulSnakePanel/level"), "LV.3");
+    EXPECT_EQ(driver.text("SoulSnakePanel/level"), "LV.4");
     EXPECT_TRUE(driver.shown("btn_award/dot"));
     tap("btn_award");
-    const double gold = PD::user.coin;
+    const double gold = PD::user.coin, diamonds = PD::user.diamond;
     auto claim = [&](const std::string& button) {
         tap(button);
         driver.waitFor("sureBtn");
         tap("sureBtn");
     };
-    claim("cell_0/btn_claim");  // of level 2, which then stands behind level 3
+    claim("cell_0/btn_claim");  // of level 2, which then stands behind levels 3 and 4
     EXPECT_EQ(PD::user.coin, gold + 200);
     claim("cell_0/btn_ad");
-    EXPECT_EQ(PD::user.coin, gold + 500);
+    EXPECT_EQ(PD::user.diamond, diamonds + 2);
+    EXPECT_EQ(held(), "0 4 0 0 ");
+    claim("cell_0/btn_ad");
+    EXPECT_EQ(PD::user.coin, gold + 600);
     EXPECT_FALSE(driver.shown("cell_0/btn_claim"));
     claim("cell_0/btn_ad");
     EXPECT_TRUE(driver.shown("cell_0/ahead"));
     tap("SoulSnakeLevelAwardPanel/btn_close");
     EXPECT_FALSE(driver.shown("btn_award/dot"));
 
-    const Json asked[] = {{{"type", 0}, {"lv", 2}}, {{"type", 2}, {"lv", 3}}, {{"type", 0}, {"lv", 4}}, {{"type", 0}, {"lv", 1}}};
+    const Json asked[] = {{{"type", 0}, {"lv", 2}}, {{"type", 2}, {"lv", 3}}, {{"type", 0}, {"lv", 5}}, {{"type", 0}, {"lv", 1}}};
     for (const Json& again : asked) Machine::requestMsg("snake_feed_reward", again);
     driver.wait(2);
     house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["wallet"]["gold"].number(), PD::user.coin); });

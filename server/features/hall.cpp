@@ -32,7 +32,6 @@ Json refresh(Call& call) {
               {"firGiftPopup", 1},
               {"lengthAct", lengthEvent(call)},
               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
-              {"fineFoodPopup", 1},
               {"act_popup_show", 0}};
     addHallParts(call, data);
     return ok(data);

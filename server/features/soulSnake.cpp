@@ -1,5 +1,5 @@
 // The pet snake eats what matches, levels and adverts bring, and grows. Each level pays twice: as it is, and once more for an
-// advert. `account soulSnake.metres 246` makes it so long.
+// advert. How fast it grows, and on what, economy.json says. `account soulSnake.metres 246` makes it so long.
 
 #include "server/features/SoulSnake.h"
 
@@ -58,13 +58,15 @@ int64_t videosToday(Call& call) {
     return videos["day"].integer() == gameDay(call.server.now()) ? videos["times"].integer() : 0;
 }
 
+// One of them leads nowhere: its food is had for an advert.
 Json sources(Call& call) {
-    constexpr const char *kVideo = "0", *kEndless = "6";
-    return ok({{"list", Json::list({{{"jumpType", kVideo},
-                                     {"title", "看视频，领一份小点心"},
-                                     {"times", videosToday(call)},
-                                     {"maxNum", kVideosADay}},
-                                    {{"jumpType", kEndless}, {"title", "无尽模式每3局的神秘奖励"}}})}});
+    Json list = Json::list();
+    for (const Json& source : Economy::at("soulSnake.sources")) {
+        Json row{{"jumpType", source["leadsTo"].text("0")}, {"title", source["text"]}};
+        if (!source.has("leadsTo")) row.set("times", videosToday(call)).set("maxNum", kVideosADay);
+        list.push(row);
+    }
+    return ok({{"list", list}});
 }
 
 Json videoFood(Call& call) {

@@ -14,7 +14,7 @@ void reqWithdrawGears(const Json& actId, std::function<void(const Json&)> callba
     });
 }
 
-void reqWithdraw(const Json& data, std::function<void(const Json&)> callback) {
+void reqWithdraw(const Json& data, std::function<void(const Json&)> callback, Node* button) {
     auto answered = [callback = std::move(callback)](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
         TipMg::showTip(LG::withdrawn);
@@ -22,6 +22,6 @@ void reqWithdraw(const Json& data, std::function<void(const Json&)> callback) {
         Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);
         showCommonAward(reply.data());
     };
-    Machine::requestMsg("withdraw", data, answered, {.forceCallBack = true});
+    Machine::claim(button, "withdraw", data, {.book = answered});
 }
 }  // namespace AM

@@ -246,14 +246,15 @@ void ActCenterPanel::showTab(size_t index) {
 }
 
 void ActCenterPanel::addFrame(Tab& tab) {
-    if (tab.page) return tab.page->chosenAgain();
+    if (auto* page = dynamic_cast<ActPage*>(tab.page)) return page->chosenAgain();
+    if (tab.page) return;
     const std::string name = actKind(tab.type)->panel;
     setVisible("empty", name.empty() || !Panels::has(name));
     if (name.empty() || !Panels::has(name)) return;
     const Activity* activity = PD::getActivityData2(tab.id);
     Ref<BaseGame> page = Panels::create(name, {{"actType", tab.type}, {"activityid", tab.id}, {"fromList", activity != nullptr}});
-    tab.page = dynamic_cast<ActPage*>(page.get());
-    if (!tab.page) return;
+    if (!page) return;
+    tab.page = page.get();
     const Size gap = Stage::gap();  // a page is as large as the screen, the centre's layout stands in its middle
     page->setPosition({-gap.width, -gap.height});
     node("nodeMiddle")->addChild(page);

@@ -7,8 +7,6 @@
 
 #include "src/app/PanelTools/BaseGame.h"
 
-class ActPage;
-
 class ActCenterPanel : public BaseGame {
 public:
     explicit ActCenterPanel(const Json& para) : selType_(para["selType"]) {}
@@ -26,7 +24,7 @@ private:
         int64_t id;
         std::string title;
         Node* node = nullptr;
-        ActPage* page = nullptr;  // made when it is first chosen
+        BaseGame* page = nullptr;  // made when it is first chosen
     };
     void findTabs();
     void showLeft();

@@ -12,6 +12,8 @@
 
 namespace {
 constexpr int kOver = -4001;
+// Their pages stay when their event has ended, with what they show.
+constexpr int kStay[] = {ActKind::goldDraw, ActKind::dressValue, ActKind::timeShop, ActKind::timeCabin, ActKind::rankCloud, ActKind::skinBlack};
 
 constexpr ActKind kKinds[] = {
     {ActKind::goldDraw, 2, "EdenParkPanel", 1600403, "apple"},
@@ -114,7 +116,7 @@ void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim
 bool ActPage::accept(const Reply& reply) {
     if (reply.ok()) return true;
     TipMg::showTip(reply.message());
-    if (reply["code"].integer() != kOver) return false;
+    if (reply["code"].integer() != kOver || std::ranges::count(kStay, actType_)) return false;
     over();
     if (centre()) centre()->updateDataList();
     return false;

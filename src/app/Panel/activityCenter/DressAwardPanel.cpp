@@ -23,7 +23,7 @@
 
 namespace {
 constexpr int kPage = 1600402, kMostGoods = 4;
-constexpr double kVipMark = 0.7, kBesideDeluxe = 872, kInItsPlace = 1000;
+constexpr double kVipMark = 0.7, kBesideDeluxe = 856, kInItsPlace = 982;
 
 struct Level {
     explicit Level(const Json& row)

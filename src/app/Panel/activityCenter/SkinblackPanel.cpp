@@ -124,11 +124,12 @@ private:
         setText("btn_buy/name", pack.price + LG::actCenter::buyNow);
         if (pack.isSkin) return void(AM::showSnake({.parent = stage, .skinID = pack.item, .scale = kSnake, .swingStateLoop = true}));
         for (int64_t id : pack.contents) {
-            Ref<Node> goods = Layouts::load("common/goods.csb");
-            if (!goods) return;
-            AM::showGoods(goods, id, {}, popups());
-            ByName(goods).setText("num", "");
-            list->push(goods);
+            Ref<Node> row = Layouts::load("actCenter/skinblack/content.csb");
+            if (!row) return;
+            const ByName view(row);
+            AM::showGoods(view.node("goods"), id, {}, popups());
+            view.setText("num", "");
+            list->push(row);
         }
     }
 

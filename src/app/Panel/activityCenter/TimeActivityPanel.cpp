@@ -26,6 +26,7 @@ namespace {
 enum Tab { exchange, signIn, task, kTabs };
 enum State { ahead, claimed, ready };
 constexpr int kDots = 1600400, kMostGoods = 3;
+constexpr double kBoard = 376;        // the width of a task's words
 constexpr double kOthersAfter = 0.1;  // the lists that nobody looks at yet
 constexpr const char* kLinks[kTabs] = {"activityzx_exchange", "activityzx_sign", "activityzx_task"};
 constexpr const char* kKeys[kTabs] = {"exchangeId", "signDay", "taskId"};
@@ -187,7 +188,7 @@ private:
     void write(ListCell& cell, const Row& row) {
         auto board = cell.node("board/text");
         board->removeChildren();
-        auto text = AM::addRichText(board, {.anchor = {0, 0.5}});
+        auto text = AM::addRichText(board, {.width = kBoard, .anchor = {0, 0.5}});
         const size_t lead = row.content.find("%M"), tail = row.content.find("%D");
         auto add = [&text](Color color, const std::string& words) { text->push({.color = color, .text = words, .size = 22}); };
         if (lead == std::string::npos || tail == std::string::npos) return add(kPlain, row.content);

@@ -90,10 +90,10 @@ private:
             const int64_t price = pack["price"].integer();
             dot(packs, GPD::TYPE_CLICK, std::to_string(1000 + price));
             PMG::buy(this, Purchase::of(pack), [price, prop = pack["prop"][0], bought = bought_](Packs* here) {
-                if (!here) return;  // the page counts them with its next list
+                bought(prop["num"].integer());
+                if (!here) return;
                 dot(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
                 RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})}, {.frame = RewardMg::grid});
-                bought(prop["num"].integer());
             });
         });
     }

@@ -67,6 +67,8 @@ public:
         tellPage(kPage, "Button_back");
         AM::setPos(node("leftTop"), {-1, 1});
         AM::setPos(node("diamond"), {1, 1});
+        AM::setPos(node("leftBottom"), {-1, -1});
+        AM::setPos(node("tipBtn"), {1, -1});
         onTap("tipBtn", [this] { showRules(this, LG::limitedSkinLotteryTip); });
         onTap("diamond", [this] { Panels::open("ShopPanel", {}, this); });
         onTap("Button_chou1", [this] { wish(1); });
@@ -203,6 +205,7 @@ private:
                 bottom = prize.times;
             }
         riseTo(top_ > 0 && wishes_ > bottom ? double(wishes_ - bottom) / (top_ - bottom) : 0);
+        setVisible("next", next.id != 0);
         if (!next.id) return;
 
         RichText* text = AM::addRichText(line, {.anchor = {0.5, 0.5}});

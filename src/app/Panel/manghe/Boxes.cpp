@@ -61,6 +61,10 @@ void bookBlindBox(int64_t id, BlindBox::Way way, int draws, const Json& won) {
     spend("costDiamonds", PD::setDiamond);
     spend("costPropNum", PD::setTicket);
     AM::showCommonAward(won, {.hidden = true});
+    tellUnpaidBoxes();
+}
+
+void tellUnpaidBoxes() {
     Events::dispatch(TM::UPDATE_MANGHE,
                      std::ranges::any_of(blindBoxes(), [](const BlindBox& box) { return box.unpaid() > 0; }));
 }

@@ -118,6 +118,7 @@ private:
         const auto asked = std::ranges::find_if(boxes, [this](const BlindBox& box) { return box.isOf(theme_); });
         if (asked != boxes.end()) tab_ = int(asked - boxes.begin());
         tabs_.show(std::move(boxes), {.jumpTo = tab_});
+        if (PD::mangheData.exists()) tellUnpaidBoxes();
         showChosen();
     }
 

@@ -117,7 +117,7 @@ public:
         AM::addSpine(node("btn_get"), kKey);
         showVip("btn_get/icon");
         setText("count", "+" + PigTool::getRPScoreShow(gold_));
-        setText("time", std::to_string(PigData::OfflineData::maxTime) + LG::pig::hour);
+        setText("time", std::to_string(PigData::OfflineData::maxTime) + LG::hour);
         whenTapped("btn_get", 1, [this] {
             claim(node("btn_get"), {.link = "offlineGoldMulti",
                                     .book =
@@ -145,4 +145,10 @@ void PigPopups::showSpeedUp(Order order) { layer()->addChild(make<PigSpeedUpPane
 void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
     layer()->addChild(make<PigAutoHcPanel>(std::move(granted)));
 }
-void PigPopups::showOfflineGold(double gold) { layer()->addChild(make<PigOfflineGetPanel>(int64_t(gold))); }
+void PigPopups::showOfflineGold(double gold) {
+    static Weak<BaseGame> last;  // who comes and goes sees the latest absence alone: only that can be had once more
+    if (last && last->there()) last->close();
+    Ref<BaseGame> window = make<PigOfflineGetPanel>(int64_t(gold));
+    last = window.get();
+    layer()->addChild(window);
+}

@@ -26,7 +26,6 @@ inline constexpr Words foodGuideTip2 = "做出更好的菜就有美食值，攒�
 // The windows over the table
 inline constexpr Words leftTimes = "剩余时间：";
 inline constexpr Words haveNoSpeedUpTimes = "今日次数已用完";
-inline constexpr Words hour = "小时";
 inline constexpr Words todayLeftTimes = "今日剩余次数：";
 inline constexpr Words cdLeftTimes = "歇一歇，%d秒后再来";
 inline constexpr Words foodValue = "美食值";

@@ -36,6 +36,7 @@ class SoulSnakePanel : public BaseGame {
 public:
     void onEnter() override {
         listen(TM::UPDATE_SOULSNAKE_AWARD_TIMES, [this](const Event& event) { setVisible("btn_award/dot", event.value.flag()); });
+        listen(TM::UPDATE_SOULSNAKE, [this] { showAll(); });
         listen(TM::UPDATE_SOULSNAKE_FOOD_COUNT, [this](const Event& event) { foodCame(event.value.integer()); });
         const bool first = PD::getFuncState(PD::funcEnums::ActSoulSnake) < PD::funcLockStateEnums::End;
         if (first) PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::End);
@@ -54,7 +55,7 @@ public:
         list_.onClick([this](const int& index, int) { choose(index); });
         if (first) after(0, [this] { guide(); });
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
-        else AM::getSoulSnakeData(alive(this, [this] { showAll(); }));
+        else AM::getSoulSnakeData([] {});
         PD::soulSnakeSources = {};
         requestSources();
     }
@@ -107,7 +108,7 @@ private:
         showName(pet);
         showLevel(pet);
         pet_.show(pet, pet.lv);
-        chosen_ = firstHeld();
+        keepChoice();
         showFoods();
         auto update = alive(this, [this] {
             reachRewards(Pet(PD::soulSnakeData["snakeInfo"]).lv);
@@ -151,6 +152,11 @@ private:
         return kNone;
     }
 
+    // What is eaten up gives way to the first that there is.
+    void keepChoice() {
+        if (chosen_ == kNone || heldOf(food(chosen_)) == 0) chosen_ = firstHeld();
+    }
+
     void showFoods() {
         std::vector<int> places;
         while (places.size() < foods().size()) places.push_back(int(places.size()));
@@ -185,7 +191,7 @@ private:
 
     void foodCame(int64_t id) {
         const auto come = std::ranges::find_if(foods(), [id](const Json& one) { return one["id"].integer() == id; });
-        if (come != foods().end() && chosen_ == kNone) chosen_ = firstHeld();
+        if (come != foods().end() && chosen_ == kNone) chosen_ = int(std::distance(foods().begin(), come));
         choose(chosen_);
     }
 
@@ -201,7 +207,7 @@ private:
         auto fed = [this, feeding, place = chosen_](const Reply& reply) {
             if (reply.ok()) return eat(feeding, place, reply.data()["snakeInfo"]);
             TipMg::showTip(reply.message());
-            if (reply.unanswered()) AM::getSoulSnakeData(alive(this, [this] { showAll(); }));  // it may have eaten all the same
+            if (reply.unanswered()) AM::getSoulSnakeData([] {});  // it may have eaten all the same
         };
         Machine::claim(node(feeding == one ? "btn_feed" : "btn_feedAll"), "snake_feed_feed", params,
                        {.show = fed, .others = node("feeding")});
@@ -215,7 +221,7 @@ private:
             PD::soulSnakeData.put("foods").item(i).set("num", feeding == one ? heldOf(food(i)) - 1 : 0);
         }
         PD::soulSnakeData.set("snakeInfo", record);
-        if (chosen_ == kNone || heldOf(food(chosen_)) == 0) chosen_ = firstHeld();
+        keepChoice();
         choose(chosen_);
 
         Node* gain = AM::addAction(node("length"), kGainAt, "soulSnake/shehun_zi.csb");

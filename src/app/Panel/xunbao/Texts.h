@@ -9,7 +9,7 @@ namespace xunbaoData {
 inline constexpr Words leftTip[] = {"剩余", "次"};
 inline constexpr Words chouAgain = "再来一次";
 inline constexpr Words timesNotEnough = "寻宝次数不足，去玩一局吧";
-inline constexpr Words tips[] = {"寻宝值越高，宝箱越多。累计寻宝", "次，", "就能拿到最后一个宝箱。"};
+inline constexpr Words tips[] = {"每次寻宝都有金币，累计满", "次，", "一路都有奖励。"};
 inline constexpr Words leiji[] = {"累计", "次"};
 }  // namespace xunbaoData
 }  // namespace LG

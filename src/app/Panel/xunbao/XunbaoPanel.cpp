@@ -27,7 +27,7 @@ namespace {
 constexpr int kPage = 1600702, kOver = -4001, kChestDots = 1000;
 constexpr int kSlots = 8, kLevels = 4;
 constexpr const char* kLively[kLevels] = {"animation0", "animation1", "animation2", "animation3"};  // chests, by level
-constexpr double kRest = 0.1, kSailing = 0.6, kBreath = 2;
+constexpr double kRest = 0.1, kSailing = 0.6, kAhead = 30, kBreath = 2;
 constexpr double kRulesWide = 321, kRulesGap = 10;
 constexpr Color kMarked{255, 161, 8}, kBrown{200, 118, 40}, kRed{242, 77, 90};
 
@@ -245,10 +245,10 @@ private:
         auto boat = node("boat");
         if (seconds > 0) {
             bar->runTo(x / bar->width() * 100, seconds);
-            boat->run(Act::moveTo(seconds, {x, boat->y()}));
+            boat->run(Act::moveTo(seconds, {x + kAhead, boat->y()}));
         } else {
             bar->setPercent(x / bar->width() * 100);
-            boat->setX(x);
+            boat->setX(x + kAhead);
         }
     }
 

@@ -125,7 +125,12 @@ void getLimitedSkinLotteryData(std::function<void(bool, const Json&)> callback) 
 }
 void getSoulSnakeData(std::function<void()> callback) {
     loadData(
-        "snake_feed_index", {}, [](const Json& data) { PD::soulSnakeData = data; }, std::move(callback));
+        "snake_feed_index", {},
+        [](const Json& data) {
+            PD::soulSnakeData = data;
+            AM::ELDis(TM::UPDATE_SOULSNAKE);
+        },
+        std::move(callback));
 }
 void getSoulSnakeLevelAwardData(std::function<void()> callback) {
     loadData(

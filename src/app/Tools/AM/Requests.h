@@ -11,6 +11,10 @@
 class Node;
 class Reply;
 
+namespace TM {
+inline constexpr const char* UPDATE_SOULSNAKE = "UPDATE_SOULSNAKE";  // the pet's record has come afresh
+}
+
 namespace AM {
 // Tell the server that a match begins, with or without the skin on trial. `callback` only when it may; else the player
 // reads why, and `failed` follows.

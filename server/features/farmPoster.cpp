@@ -1,0 +1,17 @@
+// The hall shows the farm's poster once: when the farm has just opened to a player who has not been there yet.
+
+#include "server/features/Farm.h"
+#include "server/features/UserInfo.h"
+
+namespace {
+constexpr const char* kLock = "4";  // of the functions
+enum Asked { due, notDue };
+
+HallPart poster("fineFoodPopup", [](Call& call) {
+    Json& farm = farmOf(call);
+    const bool opened = call.account["locks"].has(kLock) && call.account["locks"][kLock].integer() > 0;
+    if (!opened || farm.has("seen") || farm["invited"].flag()) return Json(notDue);
+    farm.set("invited", true);
+    return Json(due);
+});
+}  // namespace

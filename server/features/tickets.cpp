@@ -1,0 +1,234 @@
+// The two ticket draws of the activity centre. A film ticket turns the wheel; what it brings besides prizes are tickets, which
+// become diamonds in the draw for matches, and money in the one for friends. What is left at the end of a round becomes gold.
+
+#include <algorithm>
+
+#include "server/Economy.h"
+#include "server/features/Activities.h"
+#include "server/features/Mail.h"
+#include "server/Money.h"
+#include "server/Residents.h"
+#include "server/Tables.h"
+#include "server/World.h"
+
+namespace {
+constexpr int kFilmTicket = 62, kFreeADay = 1, kMostRecords = 100;
+constexpr int kOpen = 7, kShut = 14;  // days: while it runs, each login begins with its poster
+constexpr int64_t kMinute = 60'000, kPaidAfter = 60 * kMinute;
+constexpr size_t kLines = 8;
+
+struct Draw {
+    const char* name;  // in economy.json
+    int ticket;        // 60: for money, 61: for diamonds
+    int task;          // 1: play, 2: follow players
+    const char *taskName, *sourceTask;
+    CentreEvent& event() const;
+    bool cash() const { return ticket == 60; }
+    const Json& at(const std::string& field) const { return Economy::at("tickets." + std::string(name) + "." + field); }
+};
+constexpr Draw kDraws[] = {{"playGame", 61, 1, "完成1局无尽", "endless.played"}, {"follow", 60, 2, "关注1位玩家", ""}};
+
+std::string nameOf(int64_t item) {
+    const std::string name = table("items")[std::to_string(item)]["itemName"].text();
+    return name.substr(0, name.find('('));
+}
+
+// What becomes gold: a hundred for each diamond that it is worth.
+void settle(Call& call, int ticket) {
+    constexpr int64_t kGold = 100;
+    const int64_t left = propCount(call.account, ticket);
+    if (left <= 0) return;
+    charge(call.account, {.props = {{ticket, left}}});
+    addToMail(call, "奖票换金币", "这一期的抽奖结束了，剩下的奖票换成了金币。", {.gold = left * kGold * Economy::amount("worth." + std::to_string(ticket))});
+}
+
+CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .days = kOpen, .rest = kShut, .fromDay = 2,
+                      .more = [](Call&) { return Json{{"type", 0}}; },
+                      .settle = [](Call& call, const Json&) { settle(call, 61); }});
+CentreEvent follow({.type = 27, .title = "交朋友抽奖", .place = 61, .days = kOpen, .rest = kShut, .fromDay = 3,
+                    .more = [](Call&) { return Json{{"type", 1}}; },
+                    .settle = [](Call& call, const Json&) { settle(call, 60); }});
+CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
+
+// --- The day's task, which comes several times
+
+int64_t figure(Call& call, const Draw& draw) {
+    return draw.task == 1 ? call.account.at(draw.sourceTask).integer() : int64_t(call.account["follows"].size());
+}
+
+Json& recordOf(Call& call, const Draw& draw) {
+    Json& mine = draw.event().record(call);
+    const int64_t today = gameDay(call.server.now());
+    if (mine["day"].integer() != today) mine.set("day", today).set("from", figure(call, draw)).set("claimed", 0).set("free", kFreeADay);
+    return mine;
+}
+
+enum TaskState { open, claimable, claimed };
+int taskState(Call& call, const Draw& draw) {
+    const Json& mine = recordOf(call, draw);
+    const int64_t done = mine["claimed"].integer();
+    if (done >= Economy::amount("tickets.tasksADay")) return claimed;
+    return figure(call, draw) - mine["from"].integer() > done ? claimable : open;
+}
+
+Json dots(Call& call, const Draw& draw) { return Json::list({taskState(call, draw) == claimable}); }
+CentreTip playGameDot("26", [](Call& call) { return dots(call, kDraws[0]); });
+CentreTip followDot("27", [](Call& call) { return dots(call, kDraws[1]); });
+
+// --- What came and went
+
+void note(Call& call, const Draw& draw, Json entry) {
+    Json& records = recordOf(call, draw).put("records");
+    records.push(entry.set("afNum", propCount(call.account, draw.ticket)).set("opTime", call.server.now()));
+    while (records.size() > kMostRecords) records.erase(0);
+}
+
+Json history(Call& call, const Draw& draw) {
+    Json rows = Json::list();
+    const Json records = recordOf(call, draw)["records"];
+    for (int i = int(records.size()) - 1; i >= 0; --i) {
+        Json row = records[i];
+        const bool waits = row["isMoney"].flag() && call.server.now() < row["opTime"].integer() + kPaidAfter;
+        rows.push(row.set("statusDesc", waits ? "<font color='#E0700F'>审核中</font>" : "<font color='#0EA319'>已到账</font>"));
+    }
+    return ok({{"ticketRecords", rows}, {"itemId", draw.ticket}});
+}
+
+// --- The wheel
+
+int64_t drawsLeft(Call& call, const Draw& draw) { return recordOf(call, draw)["free"].integer() + propCount(call.account, kFilmTicket); }
+
+Json page(Call& call, const Draw& draw) {
+    const Json& prizes = draw.at("prizes");
+    Json wheel = Json::list();
+    for (int i = 0; i < int(prizes.size()); ++i) wheel.push({{"index", i}, {"id", prizes[i]["id"]}, {"num", prizes[i]["num"]}});
+    const int64_t owned = propCount(call.account, draw.ticket), required = draw.at("gears")[0]["amount"].integer() * draw.at("perUnit").integer();
+    const Goods reward = Economy::goods("tickets.task");
+    return ok({{"ticketInfo",
+                {{"ticketItemId", draw.ticket},
+                 {"withdrawType", int(draw.cash())},
+                 {"owned", owned},
+                 {"withdrawRequired", required},
+                 {"withdrawRemain", std::max<int64_t>(0, required - owned)}}},
+               {"turntableRewards", wheel},
+               {"tasks", Json::list({Json{{"type", draw.task},
+                                          {"missionId", draw.task},
+                                          {"title", draw.taskName},
+                                          {"taskCompletionsLeft", Economy::amount("tickets.tasksADay") - recordOf(call, draw)["claimed"].integer()},
+                                          {"status", taskState(call, draw)},
+                                          {"rewards", Json::list({Json{{"id", reward.props[0].id}, {"num", reward.props[0].num}}})}}})},
+               {"freeRaffleTimes", recordOf(call, draw)["free"]},
+               {"turntableItem", kFilmTicket},
+               {"turntableNum", 1},
+               {"remainRaffleTimes", drawsLeft(call, draw)}});
+}
+
+// Lines that everybody reads: players first, then residents of the last hours.
+void tellAll(Call& call, const Draw& draw, const Json& prize) {
+    Json& lines = call.server.shared("tickets").put(draw.name);
+    lines.push({{"content", "恭喜 " + call.account["user"]["nickname"].text() + " 抽中 " + nameOf(prize["id"].integer()) + "x" + prize["num"].text()}});
+    while (lines.size() > kLines) lines.erase(0);
+}
+Json news(Call& call, const Draw& draw) {
+    Json lines = call.server.shared("tickets")[draw.name];
+    if (!lines.isList()) lines = Json::list();
+    const int64_t hour = call.server.now() / (60 * kMinute);
+    for (int i = 0; lines.size() < kLines; ++i) {
+        const Resident who{int((hour * 7 + i * 31) % kResidents) + 1};
+        const Json& prize = draw.at("prizes")[who.pick("tickets", int(draw.at("prizes").size()))];
+        lines.push({{"content", "恭喜 " + who.nickname() + " 抽中 " + nameOf(prize["id"].integer()) + "x" + prize["num"].text()}});
+    }
+    return ok({{"history", lines}});
+}
+
+Json raffle(Call& call, const Draw& draw) {
+    Json& mine = recordOf(call, draw);
+    if (mine["free"].integer() > 0) mine.add("free", -1);
+    else if (!charge(call.account, {.props = {{kFilmTicket, 1}}}).empty()) return refused(402, "电影票不足");
+    const Json& prizes = draw.at("prizes");
+    int64_t thrown = luck(call, "tickets " + std::string(draw.name), 1000);
+    int index = 0;
+    while (index + 1 < int(prizes.size()) && thrown >= prizes[index]["of1000"].integer()) thrown -= prizes[index++]["of1000"].integer();
+    const Json& prize = prizes[index];
+    const int64_t id = prize["id"].integer(), num = prize["num"].integer();
+    Json won = reward(call, {.props = {{int(id), num}}});
+    if (id == draw.ticket) note(call, draw, {{"ticketSource", "转盘抽中"}, {"opType", 1}, {"opNum", num}, {"itemId", id}});
+    tellAll(call, draw, prize);
+    return ok(won.set("index", index));
+}
+
+Json claimTask(Call& call, const Draw& draw) {
+    if (taskState(call, draw) != claimable) return refused(301, "任务还没有完成");
+    recordOf(call, draw).add("claimed", 1);
+    return ok(reward(call, Economy::goods("tickets.task")));
+}
+
+// --- Diamonds or money for tickets
+
+int64_t timesLeft(Call& call, const Draw& draw, const Json& gear) {
+    return gear["times"].integer() - recordOf(call, draw)["taken"][gear["amount"].text()].integer();
+}
+
+Json gears(Call& call, const Draw& draw) {
+    Json list = Json::list(), recent = Json::list();
+    for (const Json& gear : draw.at("gears")) list.push({{"amount", gear["amount"]}, {"remain", timesLeft(call, draw, gear)}});
+    const int64_t now = call.server.now();
+    for (int i = 0; i < int(kLines); ++i) {  // residents, a few minutes apart
+        const Resident who{int((now / (10 * kMinute) + i * 37) % kResidents) + 1};
+        const Json card = cardOf(call.server, who.accid());
+        recent.push({{"nickname", card["nickname"]},
+                     {"figureurl", card["figure_url"]},
+                     {"amount", draw.at("gears")[who.pick("gear", int(draw.at("gears").size()))]["amount"]},
+                     {"followStatus", call.account["follows"].holds(who.accid()) ? 2 : 1},
+                     {"time", now - i * kMinute - kMinute / 2}});
+    }
+    return ok({{"ticketId", draw.ticket},
+               {"owned", propCount(call.account, draw.ticket)},
+               {"ratio", draw.at("perUnit")},
+               {"accumulative", recordOf(call, draw)["sum"].integer()},
+               {"history", recent},
+               {"gears", list}});
+}
+
+// Of the payee nothing is kept: it is looked at, and that is all.
+bool isPayee(const Json& params) {
+    constexpr size_t kMostBytes = 80;  // 20 characters
+    return std::ranges::all_of(std::initializer_list<const char*>{"name", "account"}, [&](const char* field) {
+        const std::string text = params[field].text();
+        return text.size() <= kMostBytes && std::ranges::any_of(text, [](unsigned char c) { return c > ' '; }) &&
+               std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 127; });
+    });
+}
+
+Json withdraw(Call& call, const Draw& draw) {
+    const Json* gear = nullptr;
+    for (const Json& each : draw.at("gears"))
+        if (each["amount"].integer() == call.params["amount"].integer()) gear = &each;
+    if (!gear || timesLeft(call, draw, *gear) <= 0) return refused(303, "这一档的次数用完啦");
+    if (draw.cash() && !isPayee(call.params)) return refused(101, "请检查姓名和收款账号");
+    const int64_t amount = (*gear)["amount"].integer(), cost = amount * draw.at("perUnit").integer();
+    if (!charge(call.account, {.props = {{draw.ticket, cost}}}).empty()) return refused(402, "奖票不足");
+    recordOf(call, draw).add("sum", amount).put("taken").add((*gear)["amount"].text(), 1);
+    note(call, draw, {{"ticketSource", draw.cash() ? "提现" : "兑换钻石"}, {"opType", 2}, {"opNum", draw.cash() ? amount : cost}, {"isMoney", draw.cash()}, {"itemId", draw.ticket}});
+    return ok(draw.cash() ? Json::object() : reward(call, {.diamonds = amount}));
+}
+
+// By the activity that the call names.
+std::function<Json(Call&)> inDraw(Json (*answer)(Call&, const Draw&)) {
+    return [answer](Call& call) {
+        for (const Draw& draw : kDraws)
+            if (call.params["actId"].given() && draw.event().runs(call)) return answer(call, draw);
+        return CentreEvent::over();
+    };
+}
+
+Feature tickets("tickets", [](Replies& on) {
+    on.link("jlottery", inDraw(page));
+    on.link("jlottery_carousel", inDraw(news));
+    on.link("jlottery_raffle", inDraw(raffle));
+    on.link("jlottery_receiveTaskRewards", inDraw(claimTask));
+    on.link("withdrawGears", inDraw(gears));
+    on.link("withdraw", inDraw(withdraw));
+    on.link("withdrawHistory", inDraw(history));
+});
+}  // namespace

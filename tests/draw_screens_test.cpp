@@ -1,0 +1,120 @@
+// The draws as a player sees them: they stop on what the server has drawn, and nothing is lost with a screen that has gone.
+#include "src/app/Player/Draws.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/LuckLottery.h"
+#include "src/app/Player/Treasure.h"
+#include "src/ui_extends/PrizeWheel.h"
+#include "tests/logged_in.h"
+
+namespace {
+struct DrawScreens : LoggedIn {
+    bool shown(const std::string& name) { return driver.shown(name); }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    int64_t diamonds() { return int64_t(PD::user.diamond); }
+    // What is won, as the server would tell it.
+    static std::string prize(const std::string& more) {
+        return R"({"code":0,"data":{"prop":[{"id":45011,"num":1}],"dressInfo":{})" + more + "}}";
+    }
+};
+}  // namespace
+
+TEST_F(DrawScreens, ADrawCountsAlsoWhenItsScreenHasGone) {
+    for (auto [panel, button, link, price] : {std::tuple{"LuckyXunbaoPanel", "btn_buy_1", "luck_lottery_lottery", 30},
+                                              {"LimitedSkinLotteryPanel", "Button_chou1", "skin_lottery_lottery", 30},
+                                              {"XunbaoPanel", "Button_chou", "treasure_lottery", 0}}) {
+        BaseGame* screen = Panels::open(panel);
+        driver.wait(1.5);
+        const int64_t had = diamonds();
+        EXPECT_EQ(play("delay " + std::string(link) + " 2"), "");
+        tap(button);
+        driver.wait(1);
+        screen->remove();
+        driver.wait(3);
+        EXPECT_GE(diamonds(), had - price);
+        EXPECT_EQ(diamonds() == had, price == 0) << panel;
+        EXPECT_EQ(play("expect sums"), "") << panel;
+        EXPECT_FALSE(shown("rewardPanel3"));
+        EXPECT_EQ(play("clear"), "");
+    }
+}
+
+TEST_F(DrawScreens, TheLightStopsOnTheBuoyAndThenOnTheGreatPrize) {
+    Panels::open("LuckyXunbaoPanel");
+    driver.wait(1);
+    EXPECT_EQ(
+        play(
+            "reply luck_lottery_lottery " +
+            prize(
+                R"(,"rewards":[{"slotIdx":3,"rewardIdx":0,"isReplace":false,"surplus":7},{"slotIdx":6,"rewardIdx":5,"isReplace":false,"surplus":20}])")),
+        "");
+    tap("btn_buy_1");
+    ASSERT_TRUE(driver.waitFor("small_item_3/endState", 12));
+    EXPECT_TRUE(shown("small_item_3/state"));
+    EXPECT_FALSE(shown("big_small_item_5/big_small_mask"));
+    tap("tab2");  // not before the light has stopped
+    EXPECT_FALSE(shown("tab2/on"));
+    ASSERT_TRUE(driver.waitFor("big_small_item_5/big_small_select_mask", 20));
+    ASSERT_TRUE(driver.waitFor("rewardPanel3", 5));
+    EXPECT_TRUE(shown("big_small_item_5/big_small_mask"));
+    EXPECT_EQ(PD::luckLotteryData.list[0].surplus, 20);
+}
+
+TEST_F(DrawScreens, WhenAllGreatPrizesAreWonOthersHangInTheSail) {
+    Panels::open("LuckyXunbaoPanel");
+    driver.wait(1);
+    EXPECT_EQ(play("reply luck_lottery_lottery " +
+                   prize(R"(,"rewards":[{"slotIdx":6,"rewardIdx":1,"isReplace":true,"surplus":20}])")),
+              "");
+    tap("btn_buy_1");
+    ASSERT_TRUE(driver.waitFor("btn_qd", 20));
+    EXPECT_FALSE(shown("rewardPanel3"));
+    tap("btn_qd");
+    driver.wait(0.5);
+    EXPECT_FALSE(shown("big_small_item_5"));  // four of them now
+    EXPECT_TRUE(driver.waitFor("rewardPanel3", 5));
+}
+
+TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
+    Panels::open("XunbaoPanel");
+    driver.wait(1);
+    int64_t value = 0;
+    for (int won : {5, 5, 0, 7}) {
+        ++value;
+        EXPECT_EQ(
+            play("reply treasure_lottery " + prize(",\"idx\":" + std::to_string(won) +
+                                                   ",\"surplus\":3,\"treasureValue\":" + std::to_string(value * 10))),
+            "");
+        tap("Button_chou");
+        ASSERT_TRUE(driver.waitFor("rewardPanel3", 6));
+        EXPECT_EQ(prizeOnTop(Panels::layer()->find("Node_items"), 8), won);
+        EXPECT_EQ(PD::treasureData.data["cumulativeRewards"][0]["status"], 0);  // its first chest is reached
+        driver.wait(1);
+        tap("rewardPanel3/sureBtn");
+        driver.wait(1);
+    }
+}
+
+TEST_F(DrawScreens, AWishThatFailsIsTakenBack) {
+    Panels::open("LimitedSkinLotteryPanel");
+    driver.wait(1);
+    const int64_t had = diamonds();
+    EXPECT_EQ(play(R"(reply skin_lottery_lottery {"code":5,"message":"再等等"})"), "");
+    tap("Button_chou10");
+    driver.wait(2.5);
+    EXPECT_EQ(diamonds(), had);
+    EXPECT_EQ(play("clear"), "");
+    tap("Button_chou1");
+    driver.wait(1.2);
+    EXPECT_EQ(PD::limitedSkinLotteryMainData["num"], 1);
+}
+
+TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
+    PD::setFuncState(PD::funcEnums::ActManghe, PD::funcLockStateEnums::FirstIn);
+    Panels::open("ManghePanel");
+    ASSERT_TRUE(driver.waitFor("FirstInGuidePanel", 2));
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActManghe), PD::funcLockStateEnums::End);
+    driver.wait(1);
+    tap("ImageFreeChou");
+    ASSERT_TRUE(driver.waitFor("MangheAwardPanel", 3));
+    EXPECT_FALSE(shown("FirstInGuidePanel"));
+}

@@ -1,0 +1,138 @@
+// The ticket draws: each draw is paid and booked once, tickets become diamonds or money by the round's rules, and whoever is
+// paid appears in no log.
+#include "engine/base/Log.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Setting.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Panels.h"
+#include "tests/harness.h"
+
+namespace {
+constexpr int kPlayGame = 26, kFollow = 27;
+
+class TicketsTest : public testing::Test, protected PlayedGame {
+protected:
+    TicketsTest() {
+        Clock::set("2026-12-04 10:00:00");  // they run for a week, and then not for two
+        start();
+        EXPECT_TRUE(reach("hall"));
+        driver.wait(1);
+        house.sent();
+    }
+    int draws() {
+        return int(std::ranges::count_if(house.sent(), [](const std::string& line) { return line.starts_with("link jlottery_raffle"); }));
+    }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
+    Json account() {
+        Json held;
+        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
+        return held;
+    }
+    void give(const std::string& item, int count) {
+        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("bag").set(item, count); });
+    }
+    void open(int type) {
+        Panels::open("ActCenterPanel", {{"selType", type}});
+        driver.wait(2);
+    }
+    void script(const std::string& link, Script script) {
+        house.server([&](LocalServer& server) { server.script(link, script); });
+    }
+};
+
+TEST_F(TicketsTest, ADrawIsPaidOnceAndStopsOnItsPrize) {
+    give("62", 1);
+    open(kPlayGame);
+    script("jlottery_raffle", {.what = Script::What::reply, .body = ok({{"index", 3}, {"diamonds", 50}}), .times = 1});
+    const double diamonds = PD::user.diamond;
+    tap("btn_draw");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.diamond, diamonds + 50);  // booked when the answer is there
+    driver.tap("btn_draw");                      // the reel still turns
+    driver.wait(5);
+    EXPECT_EQ(draws(), 1);
+    const Node* wheel = MainScene::root()->find("wheel");
+    EXPECT_NEAR(std::fmod(wheel->rotation(), 360), 135, 0.01);
+    tap("sureBtn");
+    driver.wait(1);
+    for (int left : {1, 0}) {  // a free one, then the ticket
+        tap("btn_draw");
+        driver.wait(7);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        EXPECT_EQ(account()["bag"]["62"].integer(), left);
+    }
+    tap("btn_draw");
+    EXPECT_EQ(play("expect text TipPanel 电影票不足"), "");
+}
+
+TEST_F(TicketsTest, WhatWasWonCountsAlsoWhenThePageHasGone) {
+    open(kPlayGame);
+    script("jlottery_raffle", {.what = Script::What::reply, .body = ok({{"index", 1}, {"gold", 500}}), .times = 1});
+    const double gold = PD::user.coin;
+    tap("btn_draw");
+    MainScene::root()->find("btn_draw")->parent()->parent()->remove();
+    driver.wait(7);
+    EXPECT_EQ(PD::user.coin, gold + 500);
+}
+
+TEST_F(TicketsTest, StepsAreTakenAsOftenAsTheyMayAndOnlyWithEnoughTickets) {
+    give("61", 25);
+    open(kPlayGame);
+    tap("btn_exchange");
+    driver.wait(1);
+    tap("gear_2");  // 30 tickets
+    tap("MoneyExchangeDiamond/btn_confirm");
+    EXPECT_EQ(play("expect text TipPanel 奖票不足*"), "");
+    driver.wait(3);
+    tap("gear_1");
+    const double diamonds = PD::user.diamond;
+    tap("MoneyExchangeDiamond/btn_confirm");
+    driver.wait(3);
+    EXPECT_EQ(PD::user.diamond, diamonds + 10);
+    EXPECT_EQ(account()["wallet"]["diamonds"].number(), PD::user.diamond);
+    EXPECT_EQ(account()["bag"]["61"].integer(), 15);
+    tap("sureBtn");
+    driver.wait(1);
+    EXPECT_EQ(play("expect text gear_1 *剩余4次*"), "");
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("events").put("26").put("taken").set("10", 5); });
+    tap("MoneyExchangeDiamond/btn_confirm");  // the window doesn't know yet
+    EXPECT_EQ(play("expect text TipPanel *次数用完啦"), "");
+    EXPECT_EQ(account()["bag"]["61"].integer(), 15);
+}
+
+TEST_F(TicketsTest, APayeeIsAskedForAndNeverWrittenDown) {
+    give("60", 8);
+    std::string log;
+    Log::setSink([&](std::string_view line) { log += line; });
+    SET::SHOW_LOG = true;
+    open(kFollow);
+    tap("btn_withdraw");
+    driver.wait(1);
+    tap("Button_confirm");
+    driver.wait(1);
+    tap("MoneyExchangeDiamond/btn_confirm");
+    driver.wait(1);
+    playAll({"type TextField_name 王小蛇", "type TextField_account 13812345678"});
+    tap("MoneyWithdrawInput/btn_confirm");
+    driver.wait(1);
+    SET::SHOW_LOG = false;
+    Log::setSink({});
+    EXPECT_FALSE(driver.shown("MoneyWithdrawInput"));
+    EXPECT_EQ(account()["bag"]["60"].integer(), 3);
+    EXPECT_TRUE(House::fits("*<withdraw> send data:*", log));
+    for (const char* secret : {"王小蛇", "13812345678"}) {
+        EXPECT_EQ(log.find(secret), std::string::npos) << secret;
+        EXPECT_EQ(account().dump().find(secret), std::string::npos) << secret;
+    }
+}
+
+// A round has ended while its page was open.
+TEST_F(TicketsTest, AnEventThatIsOverLeavesTheCentre) {
+    open(kPlayGame);
+    script("jlottery_raffle", {.what = Script::What::reply, .body = refused(-4001, "活动已结束")});
+    tap("btn_draw");
+    driver.wait(2);
+    EXPECT_FALSE(driver.shown("title_play"));
+    EXPECT_EQ(play("expect quiet"), "");
+}
+}  // namespace
