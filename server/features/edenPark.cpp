@@ -31,6 +31,7 @@ Json draw(Call& call) {
     else if (std::string why = charge(call.account, {.diamonds = figures(ten ? "ten" : "one").integer()}); !why.empty())
         return refused(kRefused, why);
 
+    park.add("shaken", ten ? kTen : 1);  // for tasks that count it
     Json list = Json::list();
     int64_t total = 0;
     for (int i = 0; i < (ten ? kTen : 1); ++i) {

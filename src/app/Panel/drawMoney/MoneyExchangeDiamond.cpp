@@ -74,7 +74,6 @@ private:
         const int64_t ticket = data_["ticketId"].integer();
         if (auto icon = AM::getItemIcon(ticket))
             for (const char* place : {"ticket_1", "ticket_2"}) AM::showItemIcon(node<Image>(place), *icon, kTicket);
-        setVisible("ticket_2", false);
         const Item* item = GD::items[ticket];
         setText("bg/title", LG::drawMoney::mine + (item ? AM::plainName(item->itemName) : ""));
         setText("owned", data_["owned"].text("0"));

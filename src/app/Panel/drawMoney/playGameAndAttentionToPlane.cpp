@@ -70,9 +70,6 @@ public:
             dot(claims);
             claim(node("btn_claim"), "jlottery_receiveTaskRewards", {{"missionId", task_.id}}, {.then = [this] { request(); }});
         });
-        node("slots")->onTick([wheel = node("wheel").get(), slots = node("slots").get()](double) {  // the prizes stay upright
-            for (const Ref<Node>& prize : slots->children()) prize->setRotation(-wheel->rotation());
-        });
         for (const char* button : {"btn_withdraw", "btn_exchange"}) onTap(button, [this] { swap(); });
         onTap("btn_rule", [this] { showRulesOf(task_.type == Task::playGame); });
         listen(TM::UPDATE_PLAYGAME_ATTENTION, [this] { requestAll(); });
@@ -82,9 +79,9 @@ public:
 private:
     Found<Node> slot(int index) { return node("slot_" + std::to_string(index + 1)); }
     // As the reel turns clockwise, the next ones come from the left.
-    static Vec2 aroundReel(int64_t index) {
+    Vec2 aroundReel(int64_t index) {
         const double angle = double(index % kSlots) * 2 * std::numbers::pi / kSlots;
-        return {-kSlotAway * std::sin(angle), kSlotAway * std::cos(angle)};
+        return Vec2{node("wheel")->width() / 2, node("wheel")->height() / 2} + Vec2{-std::sin(angle), std::cos(angle)} * kSlotAway;
     }
 
     bool cash() const { return info_["withdrawType"].integer() == 1; }
@@ -225,6 +222,7 @@ private:
                           .turns = kTurns,
                           .seconds = kSpins,
                           .ease = Ease::inOutExponential,
+                          .upright = true,
                           .stopped = [this] {
                               if (landed_) std::exchange(landed_, {})();
                           }});

@@ -22,6 +22,7 @@ constexpr int kFrameOrder = -2, kBadgeOrder = -1, kFrontOrder = 1;
 constexpr Size kPlainFrame{130, 123};  // without a frame to be seen
 constexpr const char* kNoPicture = "common/bg_2.png";
 constexpr double kLargeIcons = 0.35;  // of tokens whose pictures are large
+constexpr int64_t kMoneyTicket = 60, kDiamondTicket = 61, kFilmTicket = 62;  // of the ticket draws
 constexpr double kNameSize = 24, kProgressSize = 20, kOutside = 20;
 constexpr Vec2 kMarkInset{10, 10}, kCountInset{15, 10};
 constexpr Color kOutline{47, 49, 112}, kConverted{255, 228, 109};
@@ -43,6 +44,9 @@ double scaleOfProp(int64_t id, double usual) {
         case TM::ID_CHATLABA:
         case TM::ID_HAPPYCOIN:
         case TM::ID_HAPPYSCORE:
+        case kMoneyTicket:
+        case kDiamondTicket:
+        case kFilmTicket:
             return 1;
         case TM::ID_PASSCOIN:
         case TM::ID_PASSSCORE:
