@@ -304,7 +304,9 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
 TEST_F(WelfareTest, TheOfferToRateIsFollowedByOneThanks) {
     open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", {{"expireAt", 90}, {"remain", 5}}}});
     open("EvaluateSaveSurprisesGift");
+    house.sent();
     tap("EvaluateSaveSurprisesGift/Button_cancel");
+    EXPECT_FALSE(house.takeSent("click_but"));  // it is quiet
     EXPECT_TRUE(PD::evaluate_from_code);
     for (bool thanks : {true, false}) {
         driver.background(5);

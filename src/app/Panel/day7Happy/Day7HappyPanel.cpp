@@ -78,7 +78,7 @@ struct Day {
 // Where a band's middle runs.
 double bandAt(int band, double x) {
     const double left = kTop - kBand * (band + 0.5), right = kArcTop - kArcBand * (band + 0.5);
-    const double way = std::min(1.0, (x - kBandsBegin) / (kTogether - kBandsBegin));
+    const double way = std::clamp((x - kBandsBegin) / (kTogether - kBandsBegin), 0.0, 1.0);
     const double past = std::max(0.0, x - kTogether);
     return left + (right - left) * (1 - std::cos(std::numbers::pi * way)) / 2 - kFalls * past * past;
 }
@@ -116,11 +116,17 @@ private:
         if (guide) guide->setName("FirstInGuidePanel");
     }
 
-    // The outer cards keep to the edges of a wider screen.
+    // On a wider screen the cards are wider, too.
     void spreadCards() {
-        const double aside = AM::getGapSize().width * 2 / 3;
-        node("card_1")->setX(node("card_1")->x() - aside);
-        node("card_3")->setX(node("card_3")->x() + aside);
+        const double wider = AM::getGapSize().width * 2 / 3;
+        auto move = [](const Found<Node>& one, double by) { one->setX(one->x() + by); };
+        for (int i = 0; i < kCards; ++i) {
+            const ByName card(node("card_" + std::to_string(i + 1)));
+            move(node("card_" + std::to_string(i + 1)), (i - 1) * wider);
+            card.node("cloud")->setSize({card.node("cloud")->width() + wider, card.node("cloud")->height()});
+            for (const char* left : {"sun", "item", "name"}) move(card.node(left), -wider / 2);
+            for (const char* right : {"progress", "btn_lock", "btn_go", "btn_claim", "btn_done"}) move(card.node(right), wider / 2);
+        }
     }
 
     void leave() {
@@ -231,13 +237,14 @@ private:
         for (int i = 0; i < kDays; ++i) {
             const bool known = i < int(days_.size()) && !days_[size_t(i)].tasks.empty();
             const double share = known ? days_[size_t(i)].claimed() / double(days_[size_t(i)].tasks.size()) : 0;
-            const double from = reached_[i], to = kBandsBegin + (kBandEnds[i] - kBandsBegin) * share;
+            const double begin = kBandsBegin - AM::getGapSize().width;  // the tabs keep to the screen's edge
+            const double from = reached_[i], to = begin + (kBandEnds[i] - begin) * share;
             reached_[i] = to;
-            auto grow = [this, i, way = node("way_" + std::to_string(i + 1)).get()](double x) {
+            auto grow = [this, i, begin, way = node("way_" + std::to_string(i + 1)).get()](double x) {
                 way->setSize({x - way->x(), way->height()});
                 if (i != selected_) return;
                 node("spark")->setPosition({x, bandAt(i, x)});
-                node("spark")->setVisible(x > kBandsBegin && x < kBandEnds[i]);
+                node("spark")->setVisible(x > begin && x < kBandEnds[i]);
             };
             auto way = node("way_" + std::to_string(i + 1));
             way->stopActions();

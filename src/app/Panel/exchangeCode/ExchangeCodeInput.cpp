@@ -10,6 +10,8 @@
 
 namespace {
 constexpr int kPage = 1616002;
+constexpr Color kHint{154, 167, 205};
+constexpr double kHintSize = 26;
 constexpr const char* kEmpty = "兑换码为空";
 
 class ExchangeCodeInput : public BaseGame {
@@ -21,6 +23,7 @@ public:
         onTap("Button_confirm", [this] { confirm(); });
         auto field = node<TextField>("TextField_1");
         if (!field) return;
+        field->setPlaceholder(field->placeholder(), kHint, kHintSize);
         // Each edit begins with an empty box.
         field->onEvent([field = field.get(), hint = field->placeholder()](TextField::Event event) {
             if (event == TextField::Event::began) {
