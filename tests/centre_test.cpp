@@ -18,10 +18,15 @@ protected:
     }
     // These activities run, by kind; those below 0 are listed but off. Their pages stay empty.
     void list(std::vector<int> types) {
-        for (const char* page : {"activityzx_exchange2", "activityzx_sign2", "activityzx_task2", "cumulative_recharge_page"}) answer(page, {{"code", 1}});
+        for (const char* page :
+             {"activityzx_exchange2", "activityzx_sign2", "activityzx_task2", "cumulative_recharge_page"})
+            answer(page, {{"code", 1}});
         Json all = Json::list();
         for (int type : types)
-            all.push({{"activity_id", 100 + std::abs(type)}, {"actType", std::abs(type)}, {"title", "活动" + std::to_string(std::abs(type))}, {"switch", type > 0}});
+            all.push({{"activity_id", 100 + std::abs(type)},
+                      {"actType", std::abs(type)},
+                      {"title", "活动" + std::to_string(std::abs(type))},
+                      {"switch", type > 0}});
         answer("activity_activity_list", {{"code", 0}, {"data", {{"temporaryActivities", all}}}});
     }
     void open(const Json& para = {}) {
@@ -64,8 +69,8 @@ TEST_F(CentreTest, TabsStandAsTheServerListsTheEvents) {
     } kCases[] = {
         {{}, {garden, dress}},
         {{1, 16}, {"活动1", "活动16", garden, dress}},
-        {{13, 8, 15}, {"活动8", shop, garden, dress}},        // one tab, where the last of its shops stands
-        {{12, -8, 21, 99}, {"活动21", garden, dress}},         // packs have no tab; what is off or unknown neither
+        {{13, 8, 15}, {"活动8", shop, garden, dress}},  // one tab, where the last of its shops stands
+        {{12, -8, 21, 99}, {"活动21", garden, dress}},  // packs have no tab; what is off or unknown neither
     };
     for (const auto& one : kCases) {
         list(one.types);
@@ -95,7 +100,8 @@ TEST_F(CentreTest, AnEventThatHasEndedLosesItsTab) {
 
 TEST_F(CentreTest, DotsReachTheTabsAndTheHallAndStayWhenItCloses) {
     list({2, 8});
-    answer("limited_activity_tips", {{"data", {{"carnivalSeasonTips", {{"6", Json::list({true})}, {"5", {{"108", Json::list({true})}}}}}}}});
+    answer("limited_activity_tips",
+           {{"data", {{"carnivalSeasonTips", {{"6", Json::list({true})}, {"5", {{"108", Json::list({true})}}}}}}}});
     bool hall = true;
     Events::listen(MainScene::root(), TM::UPDATE_ACTCENTER, [&](const Event& event) { hall = event.value.flag(); });
     open();
@@ -131,10 +137,12 @@ TEST_F(CentreTest, TheAppleTreePaysWhatTheServerBooks) {
 TEST_F(CentreTest, TheTimeShopSellsPiecesUntilTheyAreEnough) {
     list({13});
     const int64_t id = 113;
-    Json ware{{"gid", 1}, {"id", 2}, {"sellType", 0}, {"debris", 1002}, {"debrisOwn", 7}, {"unlockNeed", 10}, {"type", 1}, {"price", 5}, {"dressNum", 60}};
+    Json ware{{"gid", 1},         {"id", 2},   {"sellType", 0}, {"debris", 1002}, {"debrisOwn", 7},
+              {"unlockNeed", 10}, {"type", 1}, {"price", 5},    {"dressNum", 60}};
     auto shelve = [&] { answer("activity_store_list", {{"code", 0}, {"data", {{"list", Json::list({ware})}}}}); };
     shelve();
-    answer("activity_store_buy", {{"code", 0}, {"data", {{"gold", 0}, {"diamonds", 0}, {"prop", Json::list({{{"id", 1002}, {"num", 3}}})}}}});
+    answer("activity_store_buy",
+           {{"code", 0}, {"data", {{"gold", 0}, {"diamonds", 0}, {"prop", Json::list({{{"id", 1002}, {"num", 3}}})}}}});
     open();
     tap("TimeShopPanel/cell_0/touch");
     driver.wait(1);
@@ -155,14 +163,22 @@ TEST_F(CentreTest, TheTimeShopSellsPiecesUntilTheyAreEnough) {
 }
 
 TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("recharge").put("days").put(std::to_string((server.now() + 8 * 3600'000) / 86400'000)).set("all", 30).set("most", 18); });
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid)
+            .put("recharge")
+            .put("days")
+            .put(std::to_string((server.now() + 8 * 3600'000) / 86400'000))
+            .set("all", 30)
+            .set("most", 18);
+    });
     auto ladder = [&](int type) {
         Json states = Json::list();
         open();
         const Activity* activity = PD::getActivityByTypeData2(type);
         if (!activity) return states;
         Json page;
-        Machine::requestMsg("cumulative_recharge_page", {{"actId", activity->activity_id}}, [&](const Reply& reply) { page = reply.data(); });
+        Machine::requestMsg("cumulative_recharge_page", {{"actId", activity->activity_id}},
+                            [&](const Reply& reply) { page = reply.data(); });
         driver.wait(1);
         for (const Json& row : page["list"]) states.push(row["state"]);
         return states;
@@ -172,7 +188,8 @@ TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
     const int64_t id = PD::getActivityByTypeData2(2)->activity_id;
     int paid = 0;
     for (int i = 0; i < 2; ++i) {
-        Machine::requestMsg("cumulative_recharge_reward", {{"actId", id}, {"amount", 6}}, [&](const Reply& reply) { paid += reply.ok(); });
+        Machine::requestMsg("cumulative_recharge_reward", {{"actId", id}, {"amount", 6}},
+                            [&](const Reply& reply) { paid += reply.ok(); });
         driver.wait(1);
     }
     EXPECT_EQ(paid, 1);

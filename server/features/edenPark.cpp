@@ -46,7 +46,9 @@ Json draw(Call& call) {
     return ok({{"drawList", list}, {"totalGold", total}, {"drawOne", figures("one")}, {"drawTen", figures("ten")}});
 }
 
-const CentreEvent event({.type = -1, .title = "伊甸园", .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); }});
+const CentreEvent event({.type = -1, .title = "伊甸园", .dots = [](Call& call) {
+                             return Json::list({!today(call)["free"].flag()});
+                         }});
 
 Feature feature("edenPark", [](Replies& on) {
     on.link("edenParkMain", page);

@@ -22,14 +22,18 @@ void toGold(Call& call, const Json&) {
     const int64_t left = call.account["wallet"]["coin"].integer();
     if (left <= 0) return;
     call.account.put("wallet").set("coin", 0);
-    sendMail(call, "活动币换金币", "活动已结束，剩下的" + kCoin + "已换成金币。", {.gold = left * Economy::amount("activities.limited.goldForCoin")});
+    sendMail(call, "活动币换金币", "活动已结束，剩下的" + kCoin + "已换成金币。",
+             {.gold = left * Economy::amount("activities.limited.goldForCoin")});
 }
 
 Json dots(Call& call);
 const CentreEvent event({.type = 1,
                          .title = "雪夜集市",
                          .place = 10,
-                         .more = [](Call&) { return Json{{"coinName", kCoin}, {"coinPicture", "{host}/coin/1.png"}}; },
+                         .more =
+                             [](Call&) {
+                                 return Json{{"coinName", kCoin}, {"coinPicture", "{host}/coin/1.png"}};
+                             },
                          .dots = dots,
                          .settle = toGold});
 
@@ -37,7 +41,8 @@ const CentreEvent event({.type = 1,
 Json& today(Call& call) {
     Json& mine = event.record(call);
     const int64_t day = gameDay(call.server.now());
-    if (mine["day"].integer() != day) mine.set("day", day).add("signed", 1).set("tasks", Json::object()).set("done", Json::list());
+    if (mine["day"].integer() != day)
+        mine.set("day", day).add("signed", 1).set("tasks", Json::object()).set("done", Json::list());
     return mine;
 }
 
@@ -102,7 +107,8 @@ Json pay(Call& call, const Json& row) {
 
 Json claimRung(Call& call) {
     const Json& all = figures("sign");
-    const auto rung = std::ranges::find_if(all, [&](const Json& one) { return one["days"].integer() == call.params["signDay"].integer(); });
+    const auto rung = std::ranges::find_if(
+        all, [&](const Json& one) { return one["days"].integer() == call.params["signDay"].integer(); });
     if (rung == all.end() || stateOf(today(call), *rung) != ready) return refused(kRefused, "现在还不能领取");
     note(today(call), "rungs", (*rung)["days"].integer());
     return pay(call, *rung);
@@ -135,7 +141,8 @@ Json tasks(Call& call) {
 Json claimTask(Call& call) {
     const int64_t id = call.params["taskId"].integer();
     const Json& task = figures("tasks")[int(id) - 1];
-    if (id < 1 || !task.exists() || taskState(today(call), id, task) != ready) return refused(kRefused, "现在还不能领取");
+    if (id < 1 || !task.exists() || taskState(today(call), id, task) != ready)
+        return refused(kRefused, "现在还不能领取");
     note(today(call), "done", id);
     return pay(call, task);
 }
@@ -148,17 +155,20 @@ OnMatch played([](Call& call, const MatchCounts& match) {
 Json dots(Call& call) {
     const Json& mine = today(call);
     int64_t id = 0;
-    const bool rung = std::ranges::any_of(figures("sign"), [&](const Json& one) { return stateOf(mine, one) == ready; }),
-               task = std::ranges::any_of(figures("tasks"), [&](const Json& one) { return taskState(mine, ++id, one) == ready; });
+    const bool rung = std::ranges::any_of(figures("sign"), [&](const Json&one) { return stateOf(mine, one) == ready; }),
+               task = std::ranges::any_of(figures("tasks"),
+                                          [&](const Json&one) { return taskState(mine, ++id, one) == ready; });
     return Json::list({false, rung, task});
 }
 
 Feature feature("limitedEvent", [](Replies& on) {
-    const std::pair<const char*, Json (*)(Call&)> links[] = {{"exchange", goods}, {"exchange_get", swap}, {"sign", rungs},
-                                                             {"sign_get", claimRung}, {"task", tasks}, {"task_get", claimTask}};
+    const std::pair<const char*, Json (*)(Call&)> links[] = {{"exchange", goods}, {"exchange_get", swap},
+                                                             {"sign", rungs},     {"sign_get", claimRung},
+                                                             {"task", tasks},     {"task_get", claimTask}};
     // The event stands in the centre's list or in the player's own record; the links of the list's have a 2 at their end.
     for (const auto& [name, answer] : links)
         for (const char* end : {"", "2"})
-            on.link(std::string("activityzx_") + name + end, [answer = answer](Call& call) { return event.runs(call) ? answer(call) : CentreEvent::over(); });
+            on.link(std::string("activityzx_") + name + end,
+                    [answer = answer](Call& call) { return event.runs(call) ? answer(call) : CentreEvent::over(); });
 });
 }  // namespace

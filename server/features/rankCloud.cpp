@@ -22,11 +22,13 @@ void payLast(Call& call, const Json& record) {
     const int64_t place = 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; });
     for (const Json& tier : tiers()) {
         if (place > tier["to"].integer()) continue;
-        return sendMail(call, "充值排行奖励", "上周你排在第" + std::to_string(place) + "名，奖励请查收！", goodsIn(tier["goods"].text()));
+        return sendMail(call, "充值排行奖励", "上周你排在第" + std::to_string(place) + "名，奖励请查收！",
+                        goodsIn(tier["goods"].text()));
     }
 }
 
-const CentreEvent event({.type = 22, .title = "充值排行", .place = 60, .days = 7, .shift = 3, .fromDay = 3, .settle = payLast});
+const CentreEvent event(
+    {.type = 22, .title = "充值排行", .place = 60, .days = 7, .shift = 3, .fromDay = 3, .settle = payLast});
 
 void note(Call& call) {
     event.record(call)
@@ -46,8 +48,9 @@ Json page(Call& call) {
     int64_t first = 1;
     for (const Json& tier : tiers()) {
         const int64_t last = tier["to"].integer();
-        rewards.push({{"rank", first == last ? std::to_string(last) : std::to_string(first) + "-" + std::to_string(last)},
-                      {"props", itemsOf(goodsIn(tier["goods"].text()))}});
+        rewards.push(
+            {{"rank", first == last ? std::to_string(last) : std::to_string(first) + "-" + std::to_string(last)},
+             {"props", itemsOf(goodsIn(tier["goods"].text()))}});
         first = last + 1;
     }
     const int64_t own = placeOf(all, call.accid);

@@ -20,9 +20,12 @@ struct Ladder {
     const char* step;  // of each row
 };
 constexpr Ladder kLadders[] = {
-    {2, "每日累充", 40, 2, true, &Tally::paid, "今日充值"},       {3, "累计充值", 42, 3, false, &Tally::paid, "累计充值"},
-    {4, "每日单充", 44, 4, true, &Tally::largest, "今日单笔充值"},    {5, "单笔充值", 46, 5, false, &Tally::largest, "单笔充值"},
-    {8, "每日消费", 30, 2, true, &Tally::spent, "今日消费"},  {9, "累计消费", 32, 3, false, &Tally::spent, "累计消费"},
+    {2, "每日累充", 40, 2, true, &Tally::paid, "今日充值"},
+    {3, "累计充值", 42, 3, false, &Tally::paid, "累计充值"},
+    {4, "每日单充", 44, 4, true, &Tally::largest, "今日单笔充值"},
+    {5, "单笔充值", 46, 5, false, &Tally::largest, "单笔充值"},
+    {8, "每日消费", 30, 2, true, &Tally::spent, "今日消费"},
+    {9, "累计消费", 32, 3, false, &Tally::spent, "累计消费"},
 };
 
 struct Running {
@@ -68,7 +71,9 @@ Json page(Call& call) {
     Json list = Json::list();
     for (const auto& [need, goods] : steps(*one->ladder).members()) {
         const int64_t amount = std::atoll(need.c_str());
-        list.push({{"need", amount}, {"state", int(stateOf(call, *one, amount))}, {"reward", contentOf(goodsIn(goods.text()))}});
+        list.push({{"need", amount},
+                   {"state", int(stateOf(call, *one, amount))},
+                   {"reward", contentOf(goodsIn(goods.text()))}});
     }
     return ok({{"recharged", counted(call, *one)}, {"title", one->ladder->step}, {"list", list}});
 }
@@ -91,7 +96,8 @@ Feature feature("rewardLadders", [](Replies& on) {
 const bool listed = [] {
     for (const Ladder& ladder : kLadders) {
         auto dots = [type = ladder.type](Call& call) {
-            const Running& one = *std::ranges::find(running(), type, [](const Running& each) { return each.ladder->type; });
+            const Running& one =
+                *std::ranges::find(running(), type, [](const Running& each) { return each.ladder->type; });
             for (const auto& [need, goods] : steps(*one.ladder).members())
                 if (stateOf(call, one, std::atoll(need.c_str())) == ready) return Json::list({true});
             return Json::list({false});

@@ -34,13 +34,14 @@ Json page(Call& call) {
     for (const Json& pack : packs()) {
         const int item = int(pack["item"].integer());
         const Goods goods = goodsIn(pack["goods"].text());
-        shop.push({{"id", id++},
-                   {"name", nameOf(item)},
-                   {"price", pack["price"]},
-                   {"gold", goods.gold},
-                   {"diamonds", goods.diamonds},
-                   {"skin", int(Skins::owns(call, item))},
-                   {"prop", Json::list({{{"id", item}, {"num", 1}, {"dressNum", dressOf(item)}, {"debris", kSkinPieces}}})}});
+        shop.push(
+            {{"id", id++},
+             {"name", nameOf(item)},
+             {"price", pack["price"]},
+             {"gold", goods.gold},
+             {"diamonds", goods.diamonds},
+             {"skin", int(Skins::owns(call, item))},
+             {"prop", Json::list({{{"id", item}, {"num", 1}, {"dressNum", dressOf(item)}, {"debris", kSkinPieces}}})}});
     }
     return ok({{"startTime", entry["startTime"]}, {"endTime", entry["endTime"]}, {"shop", shop}});
 }
@@ -56,7 +57,10 @@ void give(Call& call, const Json& pack) {
 Feature feature("skinBlack", [](Replies& on) {
     int id = kFirst;
     for (const Json& pack : packs())
-        sell({.id = id++, .name = nameOf(int(pack["item"].integer())), .price = int(pack["price"].integer()), .give = [&pack](Call& call) { give(call, pack); }});
+        sell({.id = id++,
+              .name = nameOf(int(pack["item"].integer())),
+              .price = int(pack["price"].integer()),
+              .give = [&pack](Call& call) { give(call, pack); }});
     on.link("Skin_black_getActInfo", page);
 });
 }  // namespace

@@ -35,7 +35,10 @@ Json page(Call& call) {
         for (const Prop& key : costOf(box).props)
             cost += (cost.empty() ? "" : ";") + std::to_string(key.id) + "-" + std::to_string(key.num);
         ++id;
-        rows.push({{"id", id}, {"packageId", box["item"]}, {"param", cost}, {"status", int(event.record(call)["opened"].holds(id))}});
+        rows.push({{"id", id},
+                   {"packageId", box["item"]},
+                   {"param", cost},
+                   {"status", int(event.record(call)["opened"].holds(id))}});
     }
     const Json& key = figures("redKey");
     return ok({{"startTime", entry["startTime"]},
@@ -60,7 +63,8 @@ Json open(Call& call) {
     const int64_t id = call.params["id"].integer();
     const Json& box = figures("boxes")[int(id) - 1];
     if (id < 1 || !box.exists()) return refused(kRefused, "没有找到宝箱");
-    if (call.account["recharge"]["total"].integer() < kQualifies && themedSkins(call) == 0) return refused(kRefused, "暂时不能兑换");
+    if (call.account["recharge"]["total"].integer() < kQualifies && themedSkins(call) == 0)
+        return refused(kRefused, "暂时不能兑换");
     if (event.record(call)["opened"].holds(id)) return refused(kRefused, "已达上限");
     if (!charge(call.account, costOf(box)).empty()) return refused(kRefused, "钥匙不足");
     Json& mine = event.record(call);
@@ -72,13 +76,17 @@ Json open(Call& call) {
 Json buyBlue(Call& call) {
     const int64_t count = call.params["num"].integer();
     if (count < 1 || count > kMostKeys) return refused(kRefused, "数量不正确");
-    if (std::string why = charge(call.account, {.diamonds = count * figures("blueKey").integer()}); !why.empty()) return refused(kRefused, why);
+    if (std::string why = charge(call.account, {.diamonds = count * figures("blueKey").integer()}); !why.empty())
+        return refused(kRefused, why);
     return ok(reward(call, {.props = {{kBlueKey, count}}}));
 }
 
 Feature feature("spaceTimeBox", [](Replies& on) {
     const Json& key = figures("redKey");
-    sell({.id = kProduct, .name = "红钥匙", .price = int(key["price"].integer()), .give = [num = key["num"].integer()](Call& call) {
+    sell({.id = kProduct,
+          .name = "红钥匙",
+          .price = int(key["price"].integer()),
+          .give = [num = key["num"].integer()](Call& call) {
               reward(call, {.props = {{kRedKey, num}}});
           }});
     on.link("space_time_box", page);

@@ -19,7 +19,8 @@ const Json& figures(const char* what) { return Economy::at("activities.timeCabin
 void toGold(Call& call, const Json&) {
     const int64_t left = propCount(call.account, kTimeCoin);
     if (left <= 0 || !charge(call.account, {.props = {{kTimeCoin, left}}}).empty()) return;
-    sendMail(call, "时光币换金币", "活动已结束，剩下的时光币已换成金币。", {.gold = left * figures("goldForCoin").integer()});
+    sendMail(call, "时光币换金币", "活动已结束，剩下的时光币已换成金币。",
+             {.gold = left * figures("goldForCoin").integer()});
 }
 const CentreEvent event({.type = 21, .title = "时光小屋", .place = 55, .fromDay = 2, .settle = toGold});
 
@@ -95,7 +96,8 @@ Json page(Call& call) {
 Json refresh(Call& call) {
     Json& mine = today(call);
     if (mine["refreshed"].integer() >= int64_t(figures("refresh").size())) return refused(kRefused, "今日次数已用完");
-    if (std::string why = charge(call.account, {.diamonds = nextPrice(mine).integer()}); !why.empty()) return refused(kRefused, why);
+    if (std::string why = charge(call.account, {.diamonds = nextPrice(mine).integer()}); !why.empty())
+        return refused(kRefused, why);
     deal(call, today(call).add("refreshed", 1));
     return ok(state(today(call)));
 }
@@ -105,7 +107,9 @@ Json asked(Call& call) {
     const Json& mine = today(call);
     if (call.params["refreshId"].integer() != mine["refreshId"].integer()) return {};
     for (const Json& ware : waresOf(mine))
-        if (ware["slotId"].integer() == call.params["slotId"].integer() && ware["id"].integer() == call.params["id"].integer()) return ware;
+        if (ware["slotId"].integer() == call.params["slotId"].integer() &&
+            ware["id"].integer() == call.params["id"].integer())
+            return ware;
     return {};
 }
 
@@ -125,7 +129,9 @@ Json buy(Call& call) {
     if (ware["status"].integer() == 1) return refused(kRefused, "已达上限");
     const int64_t price = ware["price"].integer();
     const bool forCoins = ware["money_type"].integer() == timeCoins;
-    if (std::string why = charge(call.account, forCoins ? Goods{.props = {{kTimeCoin, price}}} : Goods{.diamonds = price}); !why.empty())
+    if (std::string why =
+            charge(call.account, forCoins ? Goods{.props = {{kTimeCoin, price}}} : Goods{.diamonds = price});
+        !why.empty())
         return refused(kRefused, forCoins ? "时光币不足" : why);
     today(call).put("bought").push(ware["slotId"]);
     return ok(reward(call, {.props = {{int(ware["item_id"].integer()), ware["item_num"].integer()}}}));
@@ -148,7 +154,10 @@ Json packs(Call&) {
 Feature feature("timeCabin", [](Replies& on) {
     int id = kFirstPack;
     for (const Json& pack : figures("packs"))
-        sell({.id = id++, .name = "时光币", .price = int(pack[0].integer()), .give = [coins = pack[1].integer()](Call& call) {
+        sell({.id = id++,
+              .name = "时光币",
+              .price = int(pack[0].integer()),
+              .give = [coins = pack[1].integer()](Call& call) {
                   reward(call, {.props = {{kTimeCoin, coins}}});
               }});
     const std::pair<const char*, Json (*)(Call&)> links[] = {

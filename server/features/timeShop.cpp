@@ -37,7 +37,8 @@ std::vector<Ware> waresOf(const Shop& shop, int64_t round) {
         const int item = items[size_t(round * kMoves + i) % items.size()], quality = qualityOf(item);
         const bool pieces = i % 2 == 1;
         const Currency currency = quality <= kGoldUpTo && i % 3 != 0 ? gold : diamonds;
-        const int64_t whole = worthOf({.props = {{item, 1}}}) * (currency == gold ? Economy::amount("goldPerDiamond") : 1) *
+        const int64_t whole = worthOf({.props = {{item, 1}}}) *
+                              (currency == gold ? Economy::amount("goldPerDiamond") : 1) *
                               Economy::amount("activities.timeShop.percent") / kPercent,
                       parts = pieces ? Economy::ofQuality("price.pieces", quality) : 1;
         wares.push_back({item, pieces, currency, std::max<int64_t>(1, whole / parts)});
@@ -52,7 +53,9 @@ const Shop* asked(Call& call) {
     return shop == std::end(kShops) ? nullptr : shop;
 }
 
-bool has(Call& call, int item) { return Skins::owns(call, item) && !Skins::secondsLeft(call.account, call.server.now(), item); }
+bool has(Call& call, int item) {
+    return Skins::owns(call, item) && !Skins::secondsLeft(call.account, call.server.now(), item);
+}
 
 Json page(Call& call) {
     const Shop* shop = asked(call);
@@ -88,7 +91,8 @@ Json buy(Call& call) {
     const int64_t missing = Economy::ofQuality("price.pieces", qualityOf(ware.item)) - propCount(call.account, piece);
     if (count < 1 || count > (ware.pieces ? missing : 1)) return refused(kRefused, "已达上限");
     const int64_t price = ware.price * count;
-    if (std::string why = charge(call.account, ware.currency == gold ? Goods{.gold = price} : Goods{.diamonds = price}); !why.empty())
+    if (std::string why = charge(call.account, ware.currency == gold ? Goods{.gold = price} : Goods{.diamonds = price});
+        !why.empty())
         return refused(kRefused, why);
     return ok(reward(call, {.props = {ware.pieces ? Prop{piece, count} : Prop{ware.item, 1}}}));
 }

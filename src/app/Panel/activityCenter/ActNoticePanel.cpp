@@ -28,11 +28,14 @@ public:
         AM::addSpine(node("Node_eff1"), "spine/actCenter/fulihaoli_tankuang", {.pos = Vec2{}});
         AM::addSpine(node("Button_goto/glint"), "spine/actCenter/fulihaoli_anniu", {.pos = Vec2{}});
         const std::vector<int64_t> prizes = PD::given::itemIds(PD::actShow_props);
-        fillGrid(node<ScrollView>("Scroll_prop"), node("item")->detach(), int(prizes.size()), {.columns = kColumns, .step = kStep, .left = kFirst},
+        fillGrid(node<ScrollView>("Scroll_prop"), node("item")->detach(), int(prizes.size()),
+                 {.columns = kColumns, .step = kStep, .left = kFirst},
                  [this, &prizes](Node* cell, int index) { show(ByName(cell), prizes[size_t(index)]); });
-        Machine::requestMsg("show_act_popup", {}, [](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-        }, {.withAnimi = false});
+        Machine::requestMsg("show_act_popup", {},
+                            [](const Reply& reply) {
+                                if (!reply.ok()) TipMg::showTip(reply.message());
+                            },
+                            {.withAnimi = false});
         onTap("close", [this] {
             close();
             AM::showNextPop();
@@ -52,7 +55,8 @@ private:
             cell.setPicture("quality", icon->itemBg);
             AM::showItemIcon(cell.node<Image>("icon"), *icon, kIcon);
         }
-        cell.onTap("touch", [this, prize] { AM::awardDetails(this, prize); }, 0.5);
+        cell.onTap(
+            "touch", [this, prize] { AM::awardDetails(this, prize); }, 0.5);
     }
 };
 

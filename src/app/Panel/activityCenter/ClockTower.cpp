@@ -33,7 +33,8 @@ void flip(Node* glass) {
     if (!glass) return;
     glass->stopActions();
     glass->setRotation(0);
-    glass->run(Act::sequence({Act::ease(Ease::inOut2, Act::rotateTo(kFlips, 360)), Act::call([glass] { glass->setRotation(0); })}));
+    glass->run(Act::sequence(
+        {Act::ease(Ease::inOut2, Act::rotateTo(kFlips, 360)), Act::call([glass] { glass->setRotation(0); })}));
 }
 
 void preview(Node* stage, int64_t item, double scale) {
@@ -48,7 +49,11 @@ void preview(Node* stage, int64_t item, double scale) {
     if (kind == BD::SKIN_FIGHT || kind == BD::SKIN_IN) {
         AM::showSnake({.parent = stage, .skinID = item, .pos = head(item), .scale = scale, .stop = true});
     } else if (kind == BD::PENDANT) {
-        AM::showSnake({.parent = stage, .skinID = PD::user.skinID, .pos = head(PD::user.skinID), .scale = scale, .pendantID = item});
+        AM::showSnake({.parent = stage,
+                       .skinID = PD::user.skinID,
+                       .pos = head(PD::user.skinID),
+                       .scale = scale,
+                       .pendantID = item});
     } else if (const auto icon = AM::getItemIcon(item)) {
         auto* picture = stage->add<Image>();
         AM::showItemIcon(picture, *icon, kEffect);

@@ -56,10 +56,13 @@ public:
         AM::fitBg(node("room"));
         AM::setPos(node("corner"), {1, 1});
         setPicture("snake", "skin_head_" + std::to_string(PD::user.skinID) + ".png");
-        AM::addSpine(node("glints"), "spine/actCenter/zhongxin_zhuangbanzhi", {.playName = "animation1", .pos = Vec2{}});
-        onTap("wenhao", [this] { Fashion::showRules(popups()); }, 0.5);
-        levels_.build({.host = toLowerEdge("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .silent = true},
-                      [this](ListCell& cell, const Level& level) { fill(cell, level); });
+        AM::addSpine(node("glints"), "spine/actCenter/zhongxin_zhuangbanzhi",
+                     {.playName = "animation1", .pos = Vec2{}});
+        onTap(
+            "wenhao", [this] { Fashion::showRules(popups()); }, 0.5);
+        levels_.build(
+            {.host = toLowerEdge("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .silent = true},
+            [this](ListCell& cell, const Level& level) { fill(cell, level); });
         setVisible("header", false);
         if (kept().isObject() && !kept().empty()) show(kept());
         else after(0, [this] { request(); });
@@ -69,11 +72,13 @@ public:
 private:
     // Nobody is told when it fails: the page stays as it is.
     void request() {
-        Machine::requestMsg("fashionMain", {{"twice", 1}}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return;
-                                kept() = reply.data();
-                                show(reply.data());
-                            }),
+        Machine::requestMsg("fashionMain", {{"twice", 1}},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (!reply.ok()) return;
+                                      kept() = reply.data();
+                                      show(reply.data());
+                                  }),
                             {.withAnimi = false});
     }
 
@@ -106,8 +111,10 @@ private:
         cell.setVisible("wdc_btn", !level.reached);
         cell.setVisible("ylq_btn", level.reached && !level.pays());
         AM::checkAdState(cell.node("hh_btn/icon"), [](Node* icon) { icon->setScale(kVipMark); });
-        cell.onTap("lq_btn", [this, &cell, level] { take(cell.node("lq_btn"), level, false); }, 0.5);
-        cell.onTap("hh_btn", [this, &cell, level] { take(cell.node("hh_btn"), level, true); }, 0.5);
+        cell.onTap(
+            "lq_btn", [this, &cell, level] { take(cell.node("lq_btn"), level, false); }, 0.5);
+        cell.onTap(
+            "hh_btn", [this, &cell, level] { take(cell.node("hh_btn"), level, true); }, 0.5);
     }
 
     void take(Node* button, const Level& level, bool deluxe) {

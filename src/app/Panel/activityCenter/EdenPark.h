@@ -7,8 +7,7 @@ namespace EdenPark {
 enum Kind { freeDraw, once, tenTimes, forAdvert };
 
 struct Won {
-    explicit Won(const Json& from)
-        : gold(from["gold"].integer()), doubled(from["is_double"].integer() == 1) {}
+    explicit Won(const Json& from) : gold(from["gold"].integer()), doubled(from["is_double"].integer() == 1) {}
     int64_t gold;
     bool doubled;
 };

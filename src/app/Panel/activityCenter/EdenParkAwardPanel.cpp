@@ -69,8 +69,9 @@ void AwardPanel::showApple(size_t index) {
     apple->setName("apple_" + std::to_string(index + 1));
     const int column = int(index) % kColumns, row = int(index) / kColumns;
     auto grid = node("grid");
-    apple->setPosition(kind_ == tenTimes ? Vec2{grid->width() / 2 + (column - 2) * kStep.x, grid->height() - kStep.y * (row + 0.5)}
-                                         : Vec2{grid->width() / 2, grid->height() / 2});
+    apple->setPosition(kind_ == tenTimes
+                           ? Vec2{grid->width() / 2 + (column - 2) * kStep.x, grid->height() - kStep.y * (row + 0.5)}
+                           : Vec2{grid->width() / 2, grid->height() / 2});
     grid->addChild(apple);
     const ByName view(apple);
     view.setText("count", "x" + std::to_string(won.gold));

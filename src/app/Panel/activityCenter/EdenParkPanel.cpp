@@ -29,7 +29,10 @@ enum Tapped { oneDraw = 1, tenDraws, moreDiamonds, advert, watched = 41, spared 
 struct Prices {
     Prices() = default;
     explicit Prices(const Json& data)
-        : known(true), free(data["freeDraw"].flag()), one(data["drawOne"].integer()), ten(data["drawTen"].integer()),
+        : known(true),
+          free(data["freeDraw"].flag()),
+          one(data["drawOne"].integer()),
+          ten(data["drawTen"].integer()),
           adverts(data["advTimes"].integer()) {}
     bool known = false, free = false;
     int64_t one = 0, ten = 0, adverts = 0;
@@ -49,12 +52,16 @@ public:
         onTap("btn_one", [this] { tapped(oneDraw), draw(once); });
         onTap("btn_ten", [this] { tapped(tenDraws), draw(tenTimes); });
         onTap("btn_adv", [this] { tapped(advert), draw(forAdvert); });
-        onTap("btn_rules", [this] { showRules(popups(), LG::actCenter::goldDraw, LG::actCenter::edenRules); }, 0.5);
+        onTap(
+            "btn_rules", [this] { showRules(popups(), LG::actCenter::goldDraw, LG::actCenter::edenRules); }, 0.5);
         for (const char* way : {"diamond", "diamond/btn_add"})
-            onTap(way, [this] {
-                tapped(moreDiamonds);
-                Panels::open("ShopPanel", {}, popups());
-            }, 0.5);
+            onTap(
+                way,
+                [this] {
+                    tapped(moreDiamonds);
+                    Panels::open("ShopPanel", {}, popups());
+                },
+                0.5);
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         showMoney();
@@ -110,7 +117,8 @@ private:
             TipMg::showTip(reply.message());
             if (reply.unanswered()) request();
         };
-        Machine::claim(node(kButtons[kind]), "edenParkSeek", {{"type", kind == tenTimes ? 2 : 1}, {"isVideo", int(kind == forAdvert)}},
+        Machine::claim(node(kButtons[kind]), "edenParkSeek",
+                       {{"type", kind == tenTimes ? 2 : 1}, {"isVideo", int(kind == forAdvert)}},
                        {.book = book,
                         .show = show,
                         .others = node("buttons"),
@@ -122,14 +130,16 @@ private:
         const bool ten = kind == tenTimes;
         block(true);
         AM::playSound("sound/edenPark.mp3");
-        AM::playAction(node("tree"), kTree, {.actionName = ten ? "animation_10ci" : "animation_1ci", .autoRemove = false});
+        AM::playAction(node("tree"), kTree,
+                       {.actionName = ten ? "animation_10ci" : "animation_1ci", .autoRemove = false});
         after(ten ? kTenShakes : kOneShake, [this, kind, result] {
             block(false);
             shaking_ = false;
             showMoney();
             request();
             rest();
-            const bool more = adverts() > (kind == forAdvert ? 1 : 0);  // the page's count is that from before this draw
+            const bool more =
+                adverts() > (kind == forAdvert ? 1 : 0);  // the page's count is that from before this draw
             popups()->add<AwardPanel>(result, kind, more, alive(this, [this](Kind next) { draw(next); }));
         });
     }

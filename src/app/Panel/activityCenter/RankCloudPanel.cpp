@@ -50,18 +50,27 @@ public:
         load("actCenter/actRankCloud/rankCloud.csb");
         AM::fitBg(node("sky"));
         setText("time", LG::actCenter::time + period("-"));
-        onTap("btn_help", [this] {
-            Machine::pageDot(kRules, GPD::TYPE_SHOW);
-            showRules(popups(), LG::actCenter::rankTitle, LG::actCenter::rankRules);
-        }, 0.5);
-        places_.build({.host = node("scroll"), .layout = "actCenter/actRankCloud/rankItem.csb", .gap = {0, 9}, .last = 8, .silent = true, .empty = node("empty")},
+        onTap(
+            "btn_help",
+            [this] {
+                Machine::pageDot(kRules, GPD::TYPE_SHOW);
+                showRules(popups(), LG::actCenter::rankTitle, LG::actCenter::rankRules);
+            },
+            0.5);
+        places_.build({.host = node("scroll"),
+                       .layout = "actCenter/actRankCloud/rankItem.csb",
+                       .gap = {0, 9},
+                       .last = 8,
+                       .silent = true,
+                       .empty = node("empty")},
                       [](ListCell& cell, const Place& place) {
                           AM::showPlayer(cell, place.player);
                           AM::showPlace(cell, place.rank <= kMedals ? place.rank : cell.idx + 1);
                           cell.setText("score", place.score);
                       });
-        tiers_.build({.host = node("scroll_rwd"), .layout = "actCenter/actRankCloud/tier.csb", .last = 8, .silent = true},
-                     [this](ListCell& cell, const Tier& tier) { fill(cell, tier); });
+        tiers_.build(
+            {.host = node("scroll_rwd"), .layout = "actCenter/actRankCloud/tier.csb", .last = 8, .silent = true},
+            [this](ListCell& cell, const Tier& tier) { fill(cell, tier); });
         setVisible("empty", false);
         setVisible("itemMe", false);
         ask("recharge_rank_rank", {}, [this](const Json& data) { show(data); });
@@ -99,7 +108,9 @@ private:
             const ByName view(prize);
             AM::showGoods(view.node("goods"), tier.prizes[i].id, tier.prizes[i].num, popups());
             const auto icon = AM::getItemIcon(tier.prizes[i].id);
-            view.setText("name", cell.idx == 0 ? kBestNames[std::min<size_t>(i, 1)] : icon ? AM::plainName(icon->item->itemName) : "");
+            view.setText("name", cell.idx == 0 ? kBestNames[std::min<size_t>(i, 1)]
+                                 : icon        ? AM::plainName(icon->item->itemName)
+                                               : "");
             row->addChild(prize);
         }
     }

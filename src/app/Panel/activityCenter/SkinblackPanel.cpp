@@ -122,7 +122,8 @@ private:
         const Item* row = GD::items[pack.item];
         setText("skin/name", row ? AM::plainName(row->itemName) : "");
         setText("btn_buy/name", pack.price + LG::actCenter::buyNow);
-        if (pack.isSkin) return void(AM::showSnake({.parent = stage, .skinID = pack.item, .scale = kSnake, .swingStateLoop = true}));
+        if (pack.isSkin)
+            return void(AM::showSnake({.parent = stage, .skinID = pack.item, .scale = kSnake, .swingStateLoop = true}));
         for (int64_t id : pack.contents) {
             Ref<Node> row = Layouts::load("actCenter/skinblack/content.csb");
             if (!row) return;
@@ -146,12 +147,14 @@ private:
 
     void showBought(const Pack& pack) {
         TipMg::showTip(LG::buySuccess);
-        std::vector<RewardRow> rows{Json::list({TM::HEART_DIAMOND, pack.diamonds}), Json::list({TM::HEART_COIN, pack.gold})};
+        std::vector<RewardRow> rows{Json::list({TM::HEART_DIAMOND, pack.diamonds}),
+                                    Json::list({TM::HEART_COIN, pack.gold})};
         if (pack.isSkin) rows.push_back(Json::list({TM::SKIN_TYPE, pack.item, pack.owned ? pack.debris : 0}));
         for (int64_t id : pack.contents) rows.push_back(Json::list({TM::SKIN_TYPE, id, 0}));
         const auto bought = std::ranges::find(packs_, pack.item, &Pack::item);
         if (bought != packs_.end()) bought->owned = true;
-        RewardMg::showReward(std::move(rows), {.frame = RewardMg::grid, .callback = alive(this, [this] { request([] {}); })});
+        RewardMg::showReward(std::move(rows),
+                             {.frame = RewardMg::grid, .callback = alive(this, [this] { request([] {}); })});
     }
 
     std::vector<Pack> packs_;

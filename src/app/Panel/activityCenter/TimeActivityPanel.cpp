@@ -37,8 +37,14 @@ struct Row {
     Row(Tab tab, const Json& from)
         : key(from[tab == signIn ? "need" : "id"]),
           coins(from[tab == exchange ? "needCoin" : "coin"].integer()),
-          done(from[tab == exchange ? "hadGet" : tab == signIn ? "sign" : "complete"].integer()),
-          most(from[tab == exchange ? "limit" : tab == signIn ? "need" : "times"].integer()),
+          done(from[tab == exchange ? "hadGet"
+                    : tab == signIn ? "sign"
+                                    : "complete"]
+                   .integer()),
+          most(from[tab == exchange ? "limit"
+                    : tab == signIn ? "need"
+                                    : "times"]
+                   .integer()),
           state(int(from["state"].integer())),
           content(from["content"].text()),
           jump(from["type"]),
@@ -61,7 +67,9 @@ struct Listing {
 class TimeActivityPanel : public ActPage {
 public:
     explicit TimeActivityPanel(const Json& para)
-        : ActPage(para), listed_(para["fromList"].flag()), tab_(std::clamp(int(para["selIndex"].integer(1)) - 1, 0, kTabs - 1)) {}
+        : ActPage(para),
+          listed_(para["fromList"].flag()),
+          tab_(std::clamp(int(para["selIndex"].integer(1)) - 1, 0, kTabs - 1)) {}
 
     void onEnter() override {
         load("actCenter/timeActivity.csb");
@@ -149,9 +157,12 @@ private:
     // --- The rows: stalls of the market
 
     void fill(ListCell& cell, const Row& row) {
-        const bool swaps = tab_ == exchange, open = row.done < row.most && (!swaps || lists_[exchange]->coin >= row.coins);
+        const bool swaps = tab_ == exchange,
+                   open = row.done < row.most && (!swaps || lists_[exchange]->coin >= row.coins);
         const bool over = swaps ? row.done >= row.most : row.state == claimed;
-        cell.setPicture("stall", over ? "snowmarket/stall-grey" : cell.idx % 2 ? "snowmarket/stall-green" : "snowmarket/stall-red");
+        cell.setPicture("stall", over           ? "snowmarket/stall-grey"
+                                 : cell.idx % 2 ? "snowmarket/stall-green"
+                                                : "snowmarket/stall-red");
         AM::loadImage(cell.node<Image>("coin"), PD::actCoinPicture, cell.node("coin")->size());
         cell.setVisible("own", swaps);
         cell.setText("own", std::to_string(int64_t(PD::user.actCoin)));
@@ -165,7 +176,8 @@ private:
         for (int i = 0; i < kMostGoods; ++i) {
             auto goods = cell.node("goods_" + std::to_string(i + 1));
             goods->setVisible(size_t(i) < row.goods.size());
-            if (size_t(i) < row.goods.size()) AM::showGoods(goods, row.goods[size_t(i)].id, row.goods[size_t(i)].num, popups());
+            if (size_t(i) < row.goods.size())
+                AM::showGoods(goods, row.goods[size_t(i)].id, row.goods[size_t(i)].num, popups());
         }
         cell.setVisible("exchangeBtn", swaps);
         cell.node("exchangeBtn")->setEnabled(open);
@@ -173,15 +185,23 @@ private:
         cell.setVisible("wwcBtn", tab_ == task && row.state == ahead);
         cell.setVisible("notYet", tab_ == signIn && row.state == ahead);
         cell.setVisible("ywcBtn", !swaps && row.state == claimed);
-        cell.onTap("exchangeBtn", [this, &cell, row] {
-            if (PD::user.actCoin < double(row.coins)) return TipMg::showTip(PD::actCoinName + LG::actCenter::tooFew);
-            take(cell, "exchangeBtn", row);
-        }, 0.5);
-        cell.onTap("wcBtn", [this, &cell, row] { take(cell, "wcBtn", row); }, 0.5);
-        cell.onTap("wwcBtn", [this, row] {
-            AM::jumpPanel(row.jump);
-            leaveCentre();
-        }, 0.5);
+        cell.onTap(
+            "exchangeBtn",
+            [this, &cell, row] {
+                if (PD::user.actCoin < double(row.coins))
+                    return TipMg::showTip(PD::actCoinName + LG::actCenter::tooFew);
+                take(cell, "exchangeBtn", row);
+            },
+            0.5);
+        cell.onTap(
+            "wcBtn", [this, &cell, row] { take(cell, "wcBtn", row); }, 0.5);
+        cell.onTap(
+            "wwcBtn",
+            [this, row] {
+                AM::jumpPanel(row.jump);
+                leaveCentre();
+            },
+            0.5);
     }
 
     // "完成%M%D场对局": the progress stands between the two marks.
@@ -190,7 +210,9 @@ private:
         board->removeChildren();
         auto text = AM::addRichText(board, {.width = kBoard, .anchor = {0, 0.5}});
         const size_t lead = row.content.find("%M"), tail = row.content.find("%D");
-        auto add = [&text](Color color, const std::string& words) { text->push({.color = color, .text = words, .size = 22}); };
+        auto add = [&text](Color color, const std::string& words) {
+            text->push({.color = color, .text = words, .size = 22});
+        };
         if (lead == std::string::npos || tail == std::string::npos) return add(kPlain, row.content);
         add(kPlain, row.content.substr(0, lead));
         add(row.done < row.most ? kMissing : kPlain, " " + std::to_string(row.done));
@@ -198,8 +220,11 @@ private:
     }
 
     void take(ListCell& cell, const char* button, const Row& row) {
-        Machine::pageDot(kDots, GPD::TYPE_CLICK, std::to_string(activityId()) + std::to_string(tab_ + 1) + std::to_string(cell.idx + 1));
-        if (tab_ == exchange) AM::addSpine(cell.node("fallen"), "spine/actCenter/xuehua", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+        Machine::pageDot(kDots, GPD::TYPE_CLICK,
+                         std::to_string(activityId()) + std::to_string(tab_ + 1) + std::to_string(cell.idx + 1));
+        if (tab_ == exchange)
+            AM::addSpine(cell.node("fallen"), "spine/actCenter/xuehua",
+                         {.pos = Vec2{}, .loop = false, .autoRemove = true});
         claim(cell.node(button), kLinks[tab_] + std::string(listed_ ? "_get2" : "_get"), {{kKeys[tab_], row.key}},
               {.then = [this, tab = tab_] { request(tab, false); }, .list = node("list")});
     }

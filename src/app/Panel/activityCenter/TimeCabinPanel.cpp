@@ -33,7 +33,9 @@ constexpr int kAlwaysOpen = -1;
 constexpr double kPreview = 1.6, kTextSize = 20;
 constexpr Color kInk{90, 95, 128};
 
-void dot(int page, const std::string& what, const std::string& material = {}) { Machine::pageDot(page, what, material); }
+void dot(int page, const std::string& what, const std::string& material = {}) {
+    Machine::pageDot(page, what, material);
+}
 
 struct Ware {
     explicit Ware(const Json& from)
@@ -67,16 +69,20 @@ void showPrice(const ByName& button, const Ware& ware) {
 // What time coins cost. `bought` hears how many came.
 class Packs : public BaseGame {
 public:
-    explicit Packs(std::function<void(int64_t coins)> bought) : bought_(std::move(bought)) { setName("TimeIconBuyPanel"); }
+    explicit Packs(std::function<void(int64_t coins)> bought) : bought_(std::move(bought)) {
+        setName("TimeIconBuyPanel");
+    }
     void onEnter() override {
         load("actCenter/timeIconBuy.csb");
         AM::nodeAction(node("bg"));
         tellPage(packs);
-        for (int slot = 1; node("bg")->find("item" + std::to_string(slot)); ++slot) setVisible("item" + std::to_string(slot), false);
+        for (int slot = 1; node("bg")->find("item" + std::to_string(slot)); ++slot)
+            setVisible("item" + std::to_string(slot), false);
         Machine::requestMsg("time_coins", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 int slot = 0;
-                                for (const Json& pack : reply.data()["list"]) show("item" + std::to_string(++slot), pack);
+                                for (const Json& pack : reply.data()["list"])
+                                    show("item" + std::to_string(++slot), pack);
                             }));
     }
 
@@ -93,7 +99,8 @@ private:
                 bought(prop["num"].integer());
                 if (!here) return;
                 dot(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
-                RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})}, {.frame = RewardMg::grid});
+                RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})},
+                                     {.frame = RewardMg::grid});
             });
         });
     }
@@ -123,10 +130,12 @@ public:
         setVisible("pieces/progress", false);
         showPrice(ByName(node("btn_buy")), ware_);
         onTap("btn_buy", [this] { buy_(node("btn_buy")); });
-        Machine::requestMsg("time_shop_stock", asked_, alive(this, [this, piece](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                piece ? showPiece(reply.data()) : showWhole(reply.data());
-                            }),
+        Machine::requestMsg("time_shop_stock", asked_,
+                            alive(this,
+                                  [this, piece](const Reply& reply) {
+                                      if (!reply.ok()) return TipMg::showTip(reply.message());
+                                      piece ? showPiece(reply.data()) : showWhole(reply.data());
+                                  }),
                             {.forceCallBack = true});
     }
 
@@ -138,7 +147,8 @@ private:
         setText("pieces/count", "x" + std::to_string(ware_.num));
         auto text = node<ScrollView>("pieces/about");
         text->removeChildren();
-        RichText* about = AM::addRichTextWithXml(text, item->itemDes, {.size = kTextSize, .color = kInk}, {}, {.width = text->width()});
+        RichText* about = AM::addRichTextWithXml(text, item->itemDes, {.size = kTextSize, .color = kInk}, {},
+                                                 {.width = text->width()});
         if (about) {
             text->setInnerSize({text->width(), std::max(text->height(), about->height())});
             about->setPosition({0, text->innerSize().height});
@@ -168,7 +178,8 @@ public:
         load("actCenter/timeCabin.csb");
         AM::fitBg(node("back"));
         AM::setPos(node("corner"), {1, 1});
-        wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"), [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
+        wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"),
+                     [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
         for (const char* way : {"corner/coin", "corner/coin/btn_add"})
             onTap(way, [this] {
                 dot(coinCounter, GPD::TYPE_CLICK);
@@ -193,16 +204,19 @@ private:
     Json numbers(Json more = Json::object()) const { return more.set("actId", activityId()); }
 
     void request() {
-        Machine::requestMsg("time_shop_index", numbers(), alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                const Json& data = reply.data();
-                                coins_ = data["timeCoins"].integer();
-                                const int64_t days = data["surplusDays"].integer(kAlwaysOpen);
-                                setVisible("timePanel", days != kAlwaysOpen);
-                                setText("timePanel/text", "还剩" + std::to_string(days) + "天");
-                                show(data);
-                                if (data["autoRefreshed"].integer(1) == 0) waitForNext(data["autoRefreshSurplys"].number());
-                            }),
+        Machine::requestMsg("time_shop_index", numbers(),
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (!reply.ok()) return TipMg::showTip(reply.message());
+                                      const Json& data = reply.data();
+                                      coins_ = data["timeCoins"].integer();
+                                      const int64_t days = data["surplusDays"].integer(kAlwaysOpen);
+                                      setVisible("timePanel", days != kAlwaysOpen);
+                                      setText("timePanel/text", "还剩" + std::to_string(days) + "天");
+                                      show(data);
+                                      if (data["autoRefreshed"].integer(1) == 0)
+                                          waitForNext(data["autoRefreshSurplys"].number());
+                                  }),
                             {.forceCallBack = true});
     }
 
@@ -267,12 +281,14 @@ private:
 
     void open(const Ware& ware) {
         const Json asked = numbers({{"id", ware.id}, {"slotId", ware.slot}, {"refreshId", refreshId_}});
-        detail_ = popups()->add<Detail>(ware, asked, alive(this, [this, ware, asked](Node* button) { buy(ware, asked, button); }));
+        detail_ = popups()->add<Detail>(ware, asked,
+                                        alive(this, [this, ware, asked](Node* button) { buy(ware, asked, button); }));
     }
 
     void buy(const Ware& ware, const Json& asked, Node* button) {
         if (ware.money == timeCoins && ware.price > coins_) return openPacks();
-        if (ware.money == diamonds && double(ware.price) > PD::user.diamond) return void(Panels::open("ShopPanel", {}, popups()));
+        if (ware.money == diamonds && double(ware.price) > PD::user.diamond)
+            return void(Panels::open("ShopPanel", {}, popups()));
         auto booked = [ware, page = Weak<TimeCabinPanel>(this)] {
             dot(detail, GPD::TYPE_CLICK, std::to_string(200000 + ware.id.integer()));
             if (ware.money == diamonds) PD::setDiamond(-double(ware.price), true);

@@ -85,9 +85,10 @@ public:
         if (icon) AM::showItemIcon(node<Image>("pieces/icon"), *icon);
         setText("pieces/own", std::to_string(ware.own) + "/" + std::to_string(ware.need));
         setVisible("count", ware.pieces);
-        count_.build({.less = node("count/less"), .more = node("count/more"), .number = node("count/number"), .changed = [this](int count) {
-                          showPrice(ByName(node("btn_buy")), para_.ware, count);
-                      }});
+        count_.build({.less = node("count/less"),
+                      .more = node("count/more"),
+                      .number = node("count/number"),
+                      .changed = [this](int count) { showPrice(ByName(node("btn_buy")), para_.ware, count); }});
         count_.limit(1, ware.pieces ? int(std::max<int64_t>(1, ware.need - ware.own)) : 1);
         count_.set(1);
         onTap("btn_buy", [this] { para_.buy(node("btn_buy"), count_.count()); });
@@ -116,9 +117,11 @@ public:
             node(tab)->setY(top - double(i) * kGear);
             onTap(tab, [this, i] { changeTab(i, true, false); });
         }
-        wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"), [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
+        wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"),
+                     [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
         for (const char* way : {"corner/coin", "corner/coin/btn_add"}) onTap(way, [this] { toGoldDraw(); });
-        for (const char* way : {"corner/diamond", "corner/diamond/btn_add"}) onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
+        for (const char* way : {"corner/diamond", "corner/diamond/btn_add"})
+            onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         showMoney();
@@ -164,7 +167,8 @@ private:
             if (tells) Machine::pageDot(dots(), GPD::TYPE_SHOW);
             showAgain();
         };
-        Machine::requestMsg("activity_store_list", {{"actId", shops_[tab_].activity_id}}, alive(this, answered), {.forceCallBack = true});
+        Machine::requestMsg("activity_store_list", {{"actId", shops_[tab_].activity_id}}, alive(this, answered),
+                            {.forceCallBack = true});
     }
 
     // The open detail goes on with what is left to buy.
@@ -190,9 +194,9 @@ private:
     }
 
     void open(const Ware& ware, bool again) {
-        detail_ = popups()->add<Detail>(Detail::Para{ware, int(kind()), again, alive(this, [this, ware](Node* button, int64_t count) {
-                                                         buy(ware, button, count);
-                                                     })});
+        detail_ = popups()->add<Detail>(
+            Detail::Para{ware, int(kind()), again,
+                         alive(this, [this, ware](Node* button, int64_t count) { buy(ware, button, count); })});
     }
 
     void buy(const Ware& ware, Node* button, int64_t count) {
@@ -206,7 +210,8 @@ private:
                 Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE);
             }));
         }
-        if (ware.currency == diamonds && AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, price, detail_.get())) return;
+        if (ware.currency == diamonds && AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, price, detail_.get()))
+            return;
         if (ware.currency != gold && ware.currency != diamonds) return;
         auto booked = [ware, price] {
             Machine::pageDot(kDetailDots, GPD::TYPE_CLICK, std::to_string(200000 + ware.id));
@@ -216,7 +221,8 @@ private:
             if (!ware.pieces && looks()) detail_->remove();
             request(false);
         };
-        claim(button, "activity_store_buy", {{"actId", shops_[tab_].activity_id}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},
+        claim(button, "activity_store_buy",
+              {{"actId", shops_[tab_].activity_id}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},
               {.booked = booked, .seen = seen});
     }
 

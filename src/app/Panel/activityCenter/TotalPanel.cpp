@@ -59,7 +59,11 @@ public:
         setText("time", LG::actCenter::time + period());
         setPicture("hero/gems", variant_->hero);
         AM::addSpine(node("glints"), "spine/actCenter/zhongxin_leijichongzhi", {.pos = Vec2{}});
-        rungs_.build({.host = toLowerEdge("list"), .layout = "actCenter/totalRow.csb", .gap = {0, 10}, .last = kGap, .silent = true},
+        rungs_.build({.host = toLowerEdge("list"),
+                      .layout = "actCenter/totalRow.csb",
+                      .gap = {0, 10},
+                      .last = kGap,
+                      .silent = true},
                      [this](ListCell& cell, const Rung& rung) { fill(cell, rung); });
         if (kept().isObject() && !kept().empty()) show(kept());
         else after(0, [this] { request(); });
@@ -103,15 +107,21 @@ private:
         cell.setVisible("lingqu_btn", rung.state == ready);
         cell.setVisible("pay_btn", rung.state == ahead);
         cell.setVisible("ylq_btn", rung.state == claimed);
-        cell.onTap("lingqu_btn", [this, &cell, rung] {
-            tapped(rung, "2");
-            claim(cell.node("lingqu_btn"), "cumulative_recharge_reward", {{"amount", Json(rung.need).integer()}},
-                  {.then = [this] { request(); }, .list = node("list")});
-        }, 0.5);
-        cell.onTap("pay_btn", [this, rung] {
-            tapped(rung, "1");
-            spends() ? toDraw() : toShop();
-        }, 0.5);
+        cell.onTap(
+            "lingqu_btn",
+            [this, &cell, rung] {
+                tapped(rung, "2");
+                claim(cell.node("lingqu_btn"), "cumulative_recharge_reward", {{"amount", Json(rung.need).integer()}},
+                      {.then = [this] { request(); }, .list = node("list")});
+            },
+            0.5);
+        cell.onTap(
+            "pay_btn",
+            [this, rung] {
+                tapped(rung, "1");
+                spends() ? toDraw() : toShop();
+            },
+            0.5);
     }
 
     void toShop() {

@@ -57,7 +57,10 @@ void CurrencyExchangePanel::onEnter() {
     showItem(*this, offer_);
     onTap("btn_close", [this] { closeAfter(offer_.closed); });
     onTap("buyBtn", [this] { exchange(); });
-    count_.build({.less = node("leftBtn"), .more = node("rightBtn"), .number = node("showText"), .changed = [this](int count) { showCost(count); }});
+    count_.build(
+        {.less = node("leftBtn"), .more = node("rightBtn"), .number = node("showText"), .changed = [this](int count) {
+             showCost(count);
+         }});
     count_.limit(1, kMostKeys);
     count_.set(1);
 }

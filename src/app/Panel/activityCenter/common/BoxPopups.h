@@ -37,7 +37,9 @@ struct KeyOffer {
 
 class CurrencyExchangePanel : public BaseGame {
 public:
-    explicit CurrencyExchangePanel(KeyOffer offer) : offer_(std::move(offer)) { setName("commonCurrencyExchangePanel"); }
+    explicit CurrencyExchangePanel(KeyOffer offer) : offer_(std::move(offer)) {
+        setName("commonCurrencyExchangePanel");
+    }
     void onEnter() override;
 
 private:
@@ -49,7 +51,9 @@ private:
 
 class PayPanel : public BaseGame {
 public:
-    PayPanel(KeyOffer offer, std::function<void()> buyFun) : offer_(std::move(offer)), buyFun_(std::move(buyFun)) { setName("commonPay"); }
+    PayPanel(KeyOffer offer, std::function<void()> buyFun) : offer_(std::move(offer)), buyFun_(std::move(buyFun)) {
+        setName("commonPay");
+    }
     void onEnter() override;
 
 private:

@@ -27,15 +27,20 @@ namespace {
 constexpr int64_t kRedKey = 55, kBlueKey = 54, kQualifies = 598;
 enum Dots { page = 1607001, contents, unqualified, redShort, blueShort, confirm, blueKeys, redKeys, opened };
 
-void dot(int page, const std::string& what, const std::string& material = {}) { Machine::pageDot(page, what, material); }
+void dot(int page, const std::string& what, const std::string& material = {}) {
+    Machine::pageDot(page, what, material);
+}
 std::function<void()> telling(int page, const std::string& what) {
     return [page, what] { dot(page, what); };
 }
 
-std::string nameOf(const Item& item) { return AM::plainName(item.itemName.substr(0, item.itemName.find("(霓裳宝箱)"))); }
+std::string nameOf(const Item& item) {
+    return AM::plainName(item.itemName.substr(0, item.itemName.find("(霓裳宝箱)")));
+}
 
 struct Box {
-    explicit Box(const Json& from) : id(from["id"]), item(from["packageId"].integer()), status(int(from["status"].integer(-1))) {
+    explicit Box(const Json& from)
+        : id(from["id"]), item(from["packageId"].integer()), status(int(from["status"].integer(-1))) {
         for (const std::string& entry : AM::splitStr(from["param"].text(), ";")) {
             const auto cost = AM::splitStr(entry, "-");
             if (cost.size() < 2) continue;
@@ -88,7 +93,11 @@ public:
         AM::setPos(node("corner"), {1, 1});
         for (const char* way : {"corner/red", "corner/red/btn_add"}) onTap(way, [this] { buyRedKey(); });
         for (const char* way : {"corner/blue", "corner/blue/btn_add"}) onTap(way, [this] { buyBlueKey(); });
-        boxes_.build({.host = toLowerEdge("listItem"), .layout = "actCenter/spaceTimeBox/box.csb", .columns = 3, .last = 10, .silent = true},
+        boxes_.build({.host = toLowerEdge("listItem"),
+                      .layout = "actCenter/spaceTimeBox/box.csb",
+                      .columns = 3,
+                      .last = 10,
+                      .silent = true},
                      [this](ListCell& cell, const Box& box) { fill(cell, box); });
         listen(TM::UPDATE_BLUE_KEY, [this](const Event& event) {
             blue_ += event.value.integer();
@@ -145,7 +154,8 @@ private:
         const Item* item = GD::items[box.item];
         std::vector<RewardRow> rows;
         if (item)
-            for (const AM::ItemCount& one : contentsOf(*item)) rows.push_back(Json::list({TM::COMMON_TYPE, one.id, one.num}));
+            for (const AM::ItemCount& one : contentsOf(*item))
+                rows.push_back(Json::list({TM::COMMON_TYPE, one.id, one.num}));
         popups()->add<BoxItemPanel>(BoxItemPanel::Para{std::move(rows),
                                                        alive(this,
                                                              [this, box] {
@@ -165,10 +175,13 @@ private:
     // Red keys first: when both are missing, only those are asked for.
     void tryExchange(const Box& box) {
         if (!mayExchange()) return;
-        if (red_ < box.red) return question({true, box.red - red_, 0, "", redShort, alive(this, [this] { buyRedKey(); })});
-        if (blue_ < box.blue) return question({true, 0, box.blue - blue_, "", blueShort, alive(this, [this] { buyBlueKey(); })});
+        if (red_ < box.red)
+            return question({true, box.red - red_, 0, "", redShort, alive(this, [this] { buyRedKey(); })});
+        if (blue_ < box.blue)
+            return question({true, 0, box.blue - blue_, "", blueShort, alive(this, [this] { buyBlueKey(); })});
         const Item* item = GD::items[box.item];
-        question({false, box.red, box.blue, item ? AM::plainName(item->itemName) : "", confirm, alive(this, [this, box] { exchange(box); })});
+        question({false, box.red, box.blue, item ? AM::plainName(item->itemName) : "", confirm,
+                  alive(this, [this, box] { exchange(box); })});
     }
     void question(Tips::Para para) { popups()->add<Tips>(std::move(para)); }
 
@@ -183,7 +196,8 @@ private:
             if (!reply.ok()) TipMg::showTip(reply.message());
             if (reply.ok() || reply.unanswered()) request();
         };
-        Machine::claim(nullptr, "space_time_box_receive_reward", {{"id", box.id}}, {.book = book, .show = show, .others = node("listItem")});
+        Machine::claim(nullptr, "space_time_box_receive_reward", {{"id", box.id}},
+                       {.book = book, .show = show, .others = node("listItem")});
     }
 
     void buyRedKey() {
