@@ -195,4 +195,23 @@ TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
     EXPECT_EQ(paid, 1);
     EXPECT_EQ(ladder(2), Json::list({1, 2, 0, 0}));
 }
+
+TEST_F(CentreTest, WhatIsLeftOfARoundIsPaidWhenTheNextBegins) {
+    const size_t letters = account()["mails"].size();
+    house.server([](LocalServer& server) {
+        Json& mine = server.account(PD::user.accid);
+        mine.put("wallet").set("coin", 20);
+        mine.put("bag").set("51", 30);
+        mine.put("events").set("1", {{"id", 1}, {"signed", 9}}).set("21", {{"id", 1}});
+        mine.put("events").set("22", {{"id", 1}, {"score", 99999}, {"until", server.now() - 86400'000}});
+    });
+    for (int i = 0; i < 2; ++i) {
+        Machine::requestMsg("userInfo", {});
+        driver.wait(1);
+        EXPECT_EQ(account()["wallet"]["coin"].integer(), 0);
+        EXPECT_EQ(account()["bag"]["51"].integer(), 0);
+        EXPECT_EQ(account()["mails"].size(), letters + 3);  // both coins as gold, and the first place of the ranking
+    }
+    EXPECT_NE(account()["events"]["1"]["signed"].integer(), 9);
+}
 }  // namespace
