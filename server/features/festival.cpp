@@ -4,13 +4,14 @@
 #include <cmath>
 
 #include "server/Economy.h"
+#include "server/features/Doings.h"
 #include "server/features/History.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
-constexpr int kOver = -4001, kNotDue = 301, kLogins = 5;  // the kind of task that today counts for already
+constexpr int kOver = -4001, kNotDue = 301;
 constexpr double kMonth = 29.530588;
 constexpr int64_t kNewMoon = 20707;                    // one of them, counted as all days are
 constexpr int kOpens[] = {3, 6, 9, 11, 13, 15}, kLastDay = 18;  // days of the month
@@ -29,32 +30,25 @@ bool runs(Call& call) {
 
 const Json& nights() { return Economy::at("festival"); }
 
-// The player's own part in this month's festival. A task counts from when its night is first seen open.
+// The player's own part in this month's festival.
 Json& recordOf(Call& call) {
     const int64_t month = monthOf(todayOf(call));
     Json& record = call.account.put("festival");
     if (record["month"].integer(-1) != month)
         record = {{"month", month}, {"ahead", record["ahead"].integer()}, {"from", Json::object()}, {"claimed", Json::list()}};
-    for (int night = 0; night < int(std::size(kOpens)); ++night) {
-        const std::string key = std::to_string(night + 1);
-        if (dayOfMonth(todayOf(call)) < kOpens[night] || record["from"].has(key)) continue;
-        Json from = Json::list();
-        for (const Json& task : nights()[night]["tasks"])
-            from.push(call.account.at(task["counts"].text()).integer() - (task["type"].integer() == kLogins ? 1 : 0));
-        record.put("from").set(key, from);
-    }
     return record;
 }
+bool isOpen(Call& call, int night) { return dayOfMonth(todayOf(call)) >= kOpens[night]; }
 
 enum State { open, claimed, claimable };
 struct Task {
-    Task(Call& call, const std::string& night, int index)
-        : row(nights()[std::stoi(night) - 1]["tasks"][index]), key(night + "-" + std::to_string(index + 1)) {
-        const Json& record = call.account["festival"];
-        const bool seen = record["from"].has(night);
-        const int64_t since = seen ? call.account.at(row["counts"].text()).integer() - record["from"][night][index].integer() : 0;
-        done = std::clamp<int64_t>(since, 0, row["need"].integer());
-        state = record["claimed"].holds(key) ? claimed : seen && done >= row["need"].integer() ? claimable : open;
+    Task(Call& call, Json& record, int night, int index)
+        : row(nights()[night]["tasks"][index]), key(std::to_string(night + 1) + "-" + std::to_string(index + 1)) {
+        if (!isOpen(call, night)) return;  // it counts from when its night is first seen open
+        const std::string counts = row["counts"].text();
+        const int64_t need = row["need"].integer(), since = doneSince(call.account, record.put("from").put(std::to_string(night + 1)), counts, alreadyOf(counts));
+        done = std::clamp<int64_t>(since, 0, need);
+        state = record["claimed"].holds(key) ? claimed : done >= need ? claimable : open;
     }
     const Json& row;
     std::string key;
@@ -62,12 +56,12 @@ struct Task {
     State state = open;
 };
 
-Json nightOf(Call& call, const Json& record, int index) {
+Json nightOf(Call& call, Json& record, int index) {
     const std::string night = std::to_string(index + 1);
     const int skin = int(nights()[index]["skin"].integer());
     Json tasks = Json::list();
     for (int i = 0; i < int(nights()[index]["tasks"].size()); ++i) {
-        const Task task(call, night, i);
+        const Task task(call, record, index, i);
         tasks.push({{"id", (index + 1) * 10 + i + 1},
                     {"key", task.key},
                     {"name", task.row["text"]},
@@ -79,7 +73,7 @@ Json nightOf(Call& call, const Json& record, int index) {
                     {"prop", itemsOf(goodsIn(task.row["goods"].text()))}});
     }
     return {{"stage", night},
-            {"is_lock", int(record["from"].has(night))},
+            {"is_lock", int(isOpen(call, index))},
             {"task", tasks},
             {"skinId", skin},
             {"skinOwned", int(Skins::owns(call, skin))},
@@ -88,14 +82,14 @@ Json nightOf(Call& call, const Json& record, int index) {
 }
 
 Json allNights(Call& call) {
-    const Json& record = recordOf(call);
+    Json& record = recordOf(call);
     Json list = Json::list();
     for (int i = 0; i < int(nights().size()); ++i) list.push(nightOf(call, record, i));
     return list;
 }
 
 Json claim(Call& call) {
-    const Json& record = recordOf(call);
+    Json& record = recordOf(call);
     for (int i = 0; i < int(nights().size()); ++i) {
         Json night = nightOf(call, record, i);
         const Json* told = night["stage"] == call.params["stage"] ? night.put("task").find("key", call.params["key"]) : nullptr;

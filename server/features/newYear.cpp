@@ -114,26 +114,12 @@ Json swap(Call& call) {
     return refused(kRefused, "商品不存在");
 }
 
-void sellPacks() {
-    int id = kFirstPack;
-    for (const Json& pack : rules()["packs"]) {
-        const std::string key = std::to_string(id);
-        sell({.id = id++,
-              .name = pack["name"].text(),
-              .price = int(pack["price"].integer()),
-              .give =
-                  [&pack, key](Call& call) {
-                      count(call, key);
-                      reward(call.account, call.server.now(), goodsIn(pack["goods"].text()));
-                  },
-              .refuse = [key](Call& call) {
-                  return times(call, key) >= rules()["packsADay"].integer() ? "今日次数已用完" : "";
-              }});
-    }
+std::string refusePack(Call& call, const std::string& pack) {
+    return times(call, pack) >= rules()["packsADay"].integer() ? "今日次数已用完" : "";
 }
 
 Feature feature("newYear", [](Replies& on) {
-    sellPacks();
+    sellPacks(rules()["packs"], kFirstPack, count, refusePack);
     auto link = [&on](const char* name, Json (*answer)(Call&)) {
         on.link(name, [answer](Call& call) { return event.runs(call) ? answer(call) : CentreEvent::over(); });
     };

@@ -130,27 +130,13 @@ Json free(Call& call) {
     return ok({{"reward", coins(num)}});
 }
 
-void sellPacks() {
-    int id = kFirstPack;
-    for (const Json& pack : rules()["packs"]) {
-        const std::string key = std::to_string(id);
-        sell({.id = id++,
-              .name = pack["name"].text(),
-              .price = int(pack["price"].integer()),
-              .give =
-                  [&pack, key](Call& call) {
-                      wheel.record(call).put("taken").set(key, gameDay(call.server.now()));
-                      reward(call, goodsIn(pack["goods"].text()));
-                  },
-              .refuse =
-                  [key](Call& call) {
-                      return takenToday(wheel.record(call), key, call.server.now()) ? "今天已经买过啦" : "";
-                  }});
-    }
+void countPack(Call& call, const std::string& pack) { wheel.record(call).put("taken").set(pack, gameDay(call.server.now())); }
+std::string refusePack(Call& call, const std::string& pack) {
+    return takenToday(wheel.record(call), pack, call.server.now()) ? "今天已经买过啦" : "";
 }
 
 Feature feature("themedWheel", [](Replies& on) {
-    sellPacks();
+    sellPacks(rules()["packs"], kFirstPack, countPack, refusePack);
     auto link = [&on](const char* name, Json (*answer)(Call&)) {
         on.link(name, [answer](Call& call) { return wheel.runs(call) ? answer(call) : CentreEvent::over(); });
     };

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/draw/Pictures.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
@@ -161,6 +162,10 @@ public:
                      [this](ListCell& cell, const Task& task) { showTask(cell, task); });
         request();
         if (first) AM::createGuide({.parent = this, .showFade = true, .noTargetTipStr = LG::moonData::tip});
+    }
+
+    void onExit() override {
+        for (const char* large : {"festival/night", "festival/hills"}) Pictures::drop(large);
     }
 
 private:

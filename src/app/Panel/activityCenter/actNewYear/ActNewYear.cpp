@@ -1,5 +1,6 @@
 #include "src/app/Panel/activityCenter/actNewYear/ActNewYear.h"
 
+#include "engine/draw/Pictures.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/actNewYear/Texts.h"
@@ -82,6 +83,8 @@ void ActNewYear::onEnter() {
     listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
     request();
 }
+
+void ActNewYear::onExit() { Pictures::drop("podium/night"); }
 
 void ActNewYear::request() {
     ask("newYearInfo", {}, [this](const Json& data) {

@@ -21,6 +21,7 @@ class ActNewYear : public ActPage {
 public:
     explicit ActNewYear(const Json& para) : ActPage(para, BackKey::asksToExit) {}
     void onEnter() override;
+    void onExit() override;
 
     NewYearState state;
     void freeIsTaken();

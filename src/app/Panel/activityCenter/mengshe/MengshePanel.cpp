@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/draw/Pictures.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
@@ -86,6 +87,8 @@ public:
         showDots();
         choose(exchange);
     }
+
+    void onExit() override { Pictures::drop("themes/sky-2"); }
 
 private:
     static std::string nameOf(int tab) { return "lists/jar_" + std::to_string(tab + 1); }

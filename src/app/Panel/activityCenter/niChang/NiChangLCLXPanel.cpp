@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/draw/Pictures.h"
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/niChang/Showcase.h"
@@ -69,6 +70,7 @@ public:
         choose(0);
     }
 
+    void onExit() override { Pictures::drop("wheel/back"); }
 private:
     static std::string tab(int index) { return "ladder_" + std::to_string(index + 1); }
     static std::vector<int64_t> idsOf(const std::string& text) {

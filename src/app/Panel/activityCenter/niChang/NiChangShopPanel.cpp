@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/draw/Pictures.h"
 #include "engine/text/Text.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
@@ -69,6 +70,7 @@ public:
         request();
     }
 
+    void onExit() override { Pictures::drop("wheel/back"); }
 private:
     void request() {
         ask(market_.list, {}, [this](const Json& data) {

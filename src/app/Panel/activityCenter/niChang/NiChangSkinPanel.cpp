@@ -1,5 +1,6 @@
 // The themed skins' event: tasks about raising them, each on a scroll.
 
+#include "engine/draw/Pictures.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
 #include "src/app/PanelTools/RulesPanel.h"
@@ -33,6 +34,7 @@ public:
         request();
     }
 
+    void onExit() override { Pictures::drop("wheel/back"); }
 private:
     void request() {
         ask("upgrade_task", {}, [this](const Json& data) {

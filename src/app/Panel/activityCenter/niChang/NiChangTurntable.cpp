@@ -70,6 +70,8 @@ void NiChangTurntable::onEnter() {
     ask("ni_skin_lottery_reward_list", {}, [this](const Json& data) { tellWinners(data["list"], 0); });
 }
 
+void NiChangTurntable::onExit() { Pictures::drop("wheel/back"); }
+
 void NiChangTurntable::request() {
     if (turning_) return;
     ask("ni_skin_lottery_index", {}, [this](const Json& data) {

@@ -35,6 +35,7 @@ class NiChangTurntable : public ActPage {
 public:
     using ActPage::ActPage;
     void onEnter() override;
+    void onExit() override;
     void chosenAgain() override { request(); }
 
     WheelState state;

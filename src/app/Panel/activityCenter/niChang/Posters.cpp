@@ -2,18 +2,15 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/EventPoster.h"
 #include "src/app/Panel/activityCenter/niChang/Showcase.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Player/Activities.h"
-#include "src/app/Player/FuncLocks.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
-#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
-#include "src/app/Tools/GamePointData.h"
-#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/SnakeLine.h"
 
@@ -23,43 +20,18 @@ constexpr double kBubbleIcons[] = {1.1, 0.85, 0.9, 1.2};
 const std::vector<Vec2> kSeat{{560, 176}, {520, 140}, {552, 108}, {640, 110}, {716, 140}, {742, 196}, {718, 250}, {660, 290}, {640, 340}, {667, 430}};
 const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
 
-class Poster : public BaseGame {
+ActivityPoster prizesOf(int actType) {
+    const auto found = PD::actShow_propList.find(actType);
+    return found == PD::actShow_propList.end() ? ActivityPoster{} : found->second;
+}
+
+class NiChangNoticePanel : public EventPoster {
 public:
-    Poster(const char* name, int actType, int page) : actType_(actType), page_(page) { setName(name); }
-
-protected:
-    void show(const char* layout) {
-        load(layout);
-        Machine::pageDot(page_, GPD::TYPE_SHOW);
-        AM::setPos(node("btn_close"), {1, 1});
-        AM::nodeAction(node("bg"));
-        AM::setNodeBubbling(node("bg/btn_go"));
-        onTap("btn_close", [this] {
-            Machine::pageDot(page_, GPD::TYPE_CLOSE);
-            close();
-            AM::showNextPop();
-        });
-        onTap("bg/btn_go", [this] {  // the hall's next window waits until the activity centre is left
-            Machine::pageDot(page_, GPD::TYPE_CLICK);
-            closeAfter([type = actType_] { Panels::open("ActCenterPanel", {{"selType", type}}); });
-        });
-    }
-    ActivityPoster prizes() const {
-        const auto found = PD::actShow_propList.find(actType_);
-        return found == PD::actShow_propList.end() ? ActivityPoster{} : found->second;
-    }
-
-private:
-    int actType_, page_;
-};
-
-class NiChangNoticePanel : public Poster {
-public:
-    NiChangNoticePanel() : Poster("niChangNoticePanel", ActKind::turntable, 1602200) {}
+    NiChangNoticePanel() : EventPoster("niChangNoticePanel", 1602200) {}
     void onEnter() override {
-        show("actCenter/niChang/wheelPoster.csb");
+        show("actCenter/niChang/wheelPoster.csb", toPage(ActKind::turntable));
         dress();
-        const ActivityPoster held = prizes();
+        const ActivityPoster held = prizesOf(ActKind::turntable);
         const bool any = !held.centerProps.empty() && !held.props.empty();
         setVisible("bg/bubbles", any);
         if (!any) return;
@@ -107,12 +79,12 @@ private:
     }
 };
 
-class NiChangLclxNoticePanel : public Poster {
+class NiChangLclxNoticePanel : public EventPoster {
 public:
-    NiChangLclxNoticePanel() : Poster("niChangLclxNoticePanel", ActKind::lclx, 1602603) {}
+    NiChangLclxNoticePanel() : EventPoster("niChangLclxNoticePanel", 1602603) {}
     void onEnter() override {
-        show("actCenter/niChang/laddersPoster.csb");
-        showPrizes(node("bg/prizes"), prizes().centerProps, this);
+        show("actCenter/niChang/laddersPoster.csb", toPage(ActKind::lclx));
+        showPrizes(node("bg/prizes"), prizesOf(ActKind::lclx).centerProps, this);
     }
 };
 
