@@ -12,7 +12,9 @@ constexpr const char* kNewYear = "2026-01-05 10:00:00";  // while it runs, and t
 class EventsTest : public LoggedIn {
 protected:
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
-    void set(const std::string& path, const std::string& value) { EXPECT_EQ(play("account " + path + " " + value), ""); }
+    void set(const std::string& path, const std::string& value) {
+        EXPECT_EQ(play("account " + path + " " + value), "");
+    }
     int64_t held(const std::string& path) {
         int64_t number = 0;
         house.server([&](LocalServer& server) { number = server.account(PD::user.accid).at(path).integer(); });
@@ -24,7 +26,9 @@ protected:
         driver.wait(1);
         return got;
     }
-    int64_t code(const std::string& link, const Json& params = Json::object()) { return ask(link, params)["code"].integer(); }
+    int64_t code(const std::string& link, const Json& params = Json::object()) {
+        return ask(link, params)["code"].integer();
+    }
 };
 }  // namespace
 
@@ -35,7 +39,8 @@ TEST_F(EventsTest, TheFestivalOpensNightAfterNightAndPaysEachTaskOnce) {
         for (const Json& night : nights) open += int(night["is_lock"].integer());
         return open;
     };
-    const Json login{{"stage", "1"}, {"key", "1-1"}}, later{{"stage", "6"}, {"key", "6-1"}}, unknown{{"stage", "1"}, {"key", "9-9"}};
+    const Json login{{"stage", "1"}, {"key", "1-1"}}, later{{"stage", "6"}, {"key", "6-1"}},
+        unknown{{"stage", "1"}, {"key", "9-9"}};
     EXPECT_EQ(unlocked(), 1);
     const int64_t pieces = held("bag.1005");
     EXPECT_EQ(code("zq_task_reward", login), 0);
@@ -106,11 +111,15 @@ TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
     struct {
         const char* link;
         Json params;
-    } unmet[] = {{"recharge_reward", {{"amount", 6}}},        {"consume_reward", {{"amount", 100}}}, {"ni_activity_sign_reward", {{"day", 3}}},
-                 {"ni_activity_sign_reward", {{"day", 2}}},   {"upgrade_act_reward", {{"taskId", 1}}}, {"ni_activity_shop_buy", {{"cloudId", 3}}},
+    } unmet[] = {{"recharge_reward", {{"amount", 6}}},       {"consume_reward", {{"amount", 100}}},
+                 {"ni_activity_sign_reward", {{"day", 3}}},  {"ni_activity_sign_reward", {{"day", 2}}},
+                 {"upgrade_act_reward", {{"taskId", 1}}},    {"ni_activity_shop_buy", {{"cloudId", 3}}},
                  {"ni_activity_shop_buy", {{"cloudId", 99}}}},
-      wrong[] = {{"treasure_box_task_get", {{"taskId", 4}}}, {"treasure_box_exchange_get", {{"exchangeId", "1"}}}, {"newYear_exchangeReward", {{"id", 2013}}},
-                 {"newYear_exchange", {{"num", 0}}},         {"newYear_lottery", {{"num", 5}}}};
+      wrong[] = {{"treasure_box_task_get", {{"taskId", 4}}},
+                 {"treasure_box_exchange_get", {{"exchangeId", "1"}}},
+                 {"newYear_exchangeReward", {{"id", 2013}}},
+                 {"newYear_exchange", {{"num", 0}}},
+                 {"newYear_lottery", {{"num", 5}}}};
     auto refuses = [&](const auto& one) {
         const int64_t said = code(one.link, one.params);
         EXPECT_TRUE(said != 0 && said != kOver) << one.link << one.params.dump();
@@ -127,7 +136,8 @@ TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
     EXPECT_EQ(code("ni_activity_shop_buy", daily), 0);
 
     ASSERT_TRUE(Clock::set(kNewYear));
-    for (const char* link : {"ni_activity_shop", "ni_skin_lottery_index", "upgrade_task", "recharge_list"}) EXPECT_EQ(code(link), kOver) << link;
+    for (const char* link : {"ni_activity_shop", "ni_skin_lottery_index", "upgrade_task", "recharge_list"})
+        EXPECT_EQ(code(link), kOver) << link;
     for (const auto& one : wrong) refuses(one);
     EXPECT_EQ(code("newYear_dailyFree"), 0);
     EXPECT_NE(code("newYear_dailyFree"), 0);

@@ -1,9 +1,9 @@
 // Two markets that come for some days: the one for themed skins and the time market. Goods for diamonds and for money, most
 // of them so often a day, or so often in all.
 
+#include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
-#include "server/Economy.h"
 #include "server/Products.h"
 
 namespace {
@@ -42,7 +42,8 @@ bool soldOut(Call& call, const Market& market, int index) {
 }
 void countOne(Call& call, const Market& market, int index) {
     const int64_t times = bought(call, market, index) + 1;
-    market.event.record(call).put("bought").set(std::to_string(index), {{"day", gameDay(call.server.now())}, {"times", times}});
+    market.event.record(call).put("bought").set(std::to_string(index),
+                                                {{"day", gameDay(call.server.now())}, {"times", times}});
 }
 
 Json listed(Call& call, const Market& market) {
@@ -67,7 +68,8 @@ Json listed(Call& call, const Market& market) {
 Json buy(Call& call, const Market& market) {
     const int index = int(call.params["cloudId"].integer()) - 1;
     const Json& goods = goodsOf(market.name);
-    if (index < 0 || index >= int(goods.size()) || !goods[index]["diamonds"].exists()) return refused(kRefused, "商品不存在");
+    if (index < 0 || index >= int(goods.size()) || !goods[index]["diamonds"].exists())
+        return refused(kRefused, "商品不存在");
     if (soldOut(call, market, index)) return refused(kRefused, "已经售罄");
     if (std::string why = charge(call.account, {.diamonds = goods[index]["diamonds"].integer()}); !why.empty())
         return refused(kTooFew, why);
@@ -95,8 +97,10 @@ void sellGoods(const Market& market) {
 Feature feature("blackMarkets", [](Replies& on) {
     auto open = [&on](const Market& market, const char* list, const char* purchase) {
         sellGoods(market);
-        on.link(list, [&market](Call& call) { return market.event.runs(call) ? listed(call, market) : CentreEvent::over(); });
-        on.link(purchase, [&market](Call& call) { return market.event.runs(call) ? buy(call, market) : CentreEvent::over(); });
+        on.link(list,
+                [&market](Call& call) { return market.event.runs(call) ? listed(call, market) : CentreEvent::over(); });
+        on.link(purchase,
+                [&market](Call& call) { return market.event.runs(call) ? buy(call, market) : CentreEvent::over(); });
     };
     open(themed, "ni_activity_shop", "ni_activity_shop_buy");
     open(timed, "history_black_shop", "history_black_shop_buy");

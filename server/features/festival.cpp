@@ -13,7 +13,7 @@
 namespace {
 constexpr int kOver = -4001, kNotDue = 301;
 constexpr double kMonth = 29.530588;
-constexpr int64_t kNewMoon = 20707;                    // one of them, counted as all days are
+constexpr int64_t kNewMoon = 20707;                             // one of them, counted as all days are
 constexpr int kOpens[] = {3, 6, 9, 11, 13, 15}, kLastDay = 18;  // days of the month
 
 int64_t todayOf(Call& call) { return gameDay(call.server.now()) + call.account["festival"]["ahead"].integer(); }
@@ -35,7 +35,10 @@ Json& recordOf(Call& call) {
     const int64_t month = monthOf(todayOf(call));
     Json& record = call.account.put("festival");
     if (record["month"].integer(-1) != month)
-        record = {{"month", month}, {"ahead", record["ahead"].integer()}, {"from", Json::object()}, {"claimed", Json::list()}};
+        record = {{"month", month},
+                  {"ahead", record["ahead"].integer()},
+                  {"from", Json::object()},
+                  {"claimed", Json::list()}};
     return record;
 }
 bool isOpen(Call& call, int night) { return dayOfMonth(todayOf(call)) >= kOpens[night]; }
@@ -46,7 +49,9 @@ struct Task {
         : row(nights()[night]["tasks"][index]), key(std::to_string(night + 1) + "-" + std::to_string(index + 1)) {
         if (!isOpen(call, night)) return;  // it counts from when its night is first seen open
         const std::string counts = row["counts"].text();
-        const int64_t need = row["need"].integer(), since = doneSince(call.account, record.put("from").put(std::to_string(night + 1)), counts, alreadyOf(counts));
+        const int64_t need = row["need"].integer(),
+                      since = doneSince(call.account, record.put("from").put(std::to_string(night + 1)), counts,
+                                        alreadyOf(counts));
         done = std::clamp<int64_t>(since, 0, need);
         state = record["claimed"].holds(key) ? claimed : done >= need ? claimable : open;
     }
@@ -92,13 +97,15 @@ Json claim(Call& call) {
     Json& record = recordOf(call);
     for (int i = 0; i < int(nights().size()); ++i) {
         Json night = nightOf(call, record, i);
-        const Json* told = night["stage"] == call.params["stage"] ? night.put("task").find("key", call.params["key"]) : nullptr;
+        const Json* told =
+            night["stage"] == call.params["stage"] ? night.put("task").find("key", call.params["key"]) : nullptr;
         if (!told) continue;
         if ((*told)["state"] != int(claimable))
             return refused(kNotDue, (*told)["state"] == int(claimed) ? "奖励已领取" : "任务还没完成");
         call.account.put("festival").put("claimed").push((*told)["key"]);
         Goods goods;
-        for (const Json& prop : (*told)["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+        for (const Json& prop : (*told)["prop"])
+            goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
         Json won = reward(call, goods);
         const int pieces = Skins::piecesOf(int(night["skinId"].integer()));
         if (Json* row = won.put("prop").find("id", pieces))

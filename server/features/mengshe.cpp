@@ -1,11 +1,11 @@
 // The cute snakes' treasure box: boxes and tasks bring the event's own props, which are swapped for goods. Each so many
 // boxes there is one of the rarest for sure.
 
+#include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
-#include "server/Economy.h"
 #include "server/Products.h"
 
 namespace {
@@ -15,11 +15,19 @@ enum State { open, claimed, claimable };
 const Json& rules() { return Economy::at("mengshe"); }
 Json dots(Call& call);
 
-CentreEvent box({.type = 11, .title = "萌蛇宝箱", .place = 25, .rest = 14, .shift = 14, .fromDay = 2, .dots = dots, .settle = [](Call& call, const Json& record) {
+CentreEvent box({.type = 11,
+                 .title = "萌蛇宝箱",
+                 .place = 25,
+                 .rest = 14,
+                 .shift = 14,
+                 .fromDay = 2,
+                 .dots = dots,
+                 .settle = [](Call& call, const Json& record) {
                      int64_t left = 0;
                      for (const auto& [id, num] : record["props"].members()) left += num.integer();
                      if (left == 0) return;
-                     sendMail(call, "糖果换金币", "萌蛇宝箱已收起，剩下的糖果已换成金币。", {.gold = left * rules()["goldForProp"].integer()});
+                     sendMail(call, "糖果换金币", "萌蛇宝箱已收起，剩下的糖果已换成金币。",
+                              {.gold = left * rules()["goldForProp"].integer()});
                  }});
 
 int64_t held(Call& call, int64_t prop) { return box.record(call)["props"][std::to_string(prop)].integer(); }
@@ -55,13 +63,12 @@ Json swap(Call& call) {
 
 // --- The box
 
-int64_t untilRare(Call& call) {
-    return rules()["box"]["sure"].integer() - box.record(call)["sinceRare"].integer();
-}
+int64_t untilRare(Call& call) { return rules()["box"]["sure"].integer() - box.record(call)["sinceRare"].integer(); }
 
 Json page(Call& call) {
     Json props = Json::list();
-    for (const Json& prop : rules()["props"]) props.push({{"id", prop["id"]}, {"num", held(call, prop["id"].integer())}});
+    for (const Json& prop : rules()["props"])
+        props.push({{"id", prop["id"]}, {"num", held(call, prop["id"].integer())}});
     return ok({{"props", props},
                {"openBoxMaximum", rules()["box"]["most"]},
                {"lotteryNum", box.record(call)["opened"].integer()},
@@ -71,7 +78,8 @@ Json page(Call& call) {
 
 Json openBoxes(Call& call) {
     const int64_t times = call.params["type"].integer() == kOnce ? kOne : kTen;
-    if (box.record(call)["opened"].integer() + times > rules()["box"]["most"].integer()) return refused(kRefused, "已达上限");
+    if (box.record(call)["opened"].integer() + times > rules()["box"]["most"].integer())
+        return refused(kRefused, "已达上限");
     if (std::string why = charge(call.account, {.diamonds = times * rules()["box"]["cost"].integer()}); !why.empty())
         return refused(kTooFew, why);
     const std::vector<Prize> inside = prizesIn(rules()["box"]["inside"].text());
@@ -102,7 +110,9 @@ Json taskRows(Call& call) {
                    {"content", task["text"]},
                    {"complete", done},
                    {"times", need},
-                   {"state", int(record["claimed"].holds(id) ? claimed : done >= need ? claimable : open)},
+                   {"state", int(record["claimed"].holds(id) ? claimed
+                                 : done >= need              ? claimable
+                                                             : open)},
                    {"reward", {{"prop", Json::list({{{"id", task["prop"]}, {"num", task["num"]}}})}}}});
     }
     return list;
@@ -121,7 +131,8 @@ Json claim(Call& call) {
 Json dots(Call& call) {
     bool swaps = false;
     for (const Json& row : exchangeRows(call))
-        swaps |= row["hadGet"].integer() < row["limit"].integer() && row["owned"].integer() >= row["needPropNum"].integer();
+        swaps |=
+            row["hadGet"].integer() < row["limit"].integer() && row["owned"].integer() >= row["needPropNum"].integer();
     Json tasks = taskRows(call);
     return Json::list({swaps, false, tasks.find("state", int(claimable)) != nullptr});
 }
@@ -129,7 +140,10 @@ Json dots(Call& call) {
 UserInfoPart props("activityProps", [](Call&) {
     Json list = Json::list();
     for (const Json& prop : rules()["props"])
-        list.push({{"id", prop["id"]}, {"name", prop["name"]}, {"quality", prop["quality"]}, {"icon", "{host}/sweet/" + prop["picture"].text() + ".png"}});
+        list.push({{"id", prop["id"]},
+                   {"name", prop["name"]},
+                   {"quality", prop["quality"]},
+                   {"icon", "{host}/sweet/" + prop["picture"].text() + ".png"}});
     return list;
 });
 

@@ -1,9 +1,9 @@
 // The new-year event: green gems pay for the draws, which bring goods and four-leaf clovers, which its shop takes.
 
+#include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
 #include "server/features/Mail.h"
-#include "server/Economy.h"
 #include "server/Products.h"
 
 namespace {
@@ -26,15 +26,22 @@ CentreEvent event({.type = 24,
                    .rest = 14,
                    .shift = 14,  // it comes when the themed skins have gone
                    .fromDay = 2,
-                   .more = [](Call& call) { return Json{{"popup_num", postersADay(call.account)}}; },
+                   .more =
+                       [](Call& call) {
+                           return Json{{"popup_num", postersADay(call.account)}};
+                       },
                    .dots = [](Call& call) { return Json::list({!freeTaken(call)}); },
                    .settle = settle});
 
-bool today(Call& call, const std::string& what) { return event.record(call)["day"][what].integer() == gameDay(call.server.now()); }
+bool today(Call& call, const std::string& what) {
+    return event.record(call)["day"][what].integer() == gameDay(call.server.now());
+}
 bool freeTaken(Call& call) { return today(call, "free"); }
 
 // Of today: how often a pack was bought, a row was swapped.
-int64_t times(Call& call, const std::string& what) { return today(call, what) ? event.record(call)["times"][what].integer() : 0; }
+int64_t times(Call& call, const std::string& what) {
+    return today(call, what) ? event.record(call)["times"][what].integer() : 0;
+}
 void count(Call& call, const std::string& what) {
     const int64_t done = times(call, what);
     event.record(call).put("day").set(what, gameDay(call.server.now()));
@@ -45,11 +52,17 @@ Json info(Call& call) {
     Json shop = Json::list(), bought = Json::object(), rows = Json::list();
     for (const Json& pack : rules()["packs"]) {
         const int id = kFirstPack + int(shop.size());
-        shop.push({{"id", id}, {"name", pack["name"]}, {"price", pack["price"]}, {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
+        shop.push({{"id", id},
+                   {"name", pack["name"]},
+                   {"price", pack["price"]},
+                   {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
         bought.set(std::to_string(id), times(call, std::to_string(id)));
     }
     for (const Json& row : rules()["shop"])
-        rows.push({{"id", row["item"]}, {"num", row["num"]}, {"cost", row["clovers"]}, {"limit", row["limit"]},
+        rows.push({{"id", row["item"]},
+                   {"num", row["num"]},
+                   {"cost", row["clovers"]},
+                   {"limit", row["limit"]},
                    {"exchangeNum", times(call, "swap" + row["item"].text())}});
     const Json entry = event.entry(call), &show = rules()["showcase"];
     return ok({{"startTime", entry["startTime"]},
@@ -107,7 +120,8 @@ Json swap(Call& call) {
         if (row["item"].integer() != call.params["id"].integer()) continue;
         const std::string key = "swap" + row["item"].text();
         if (times(call, key) >= row["limit"].integer()) return refused(kRefused, "今日次数已用完");
-        if (!charge(call.account, {.props = {{kClover, row["clovers"].integer()}}}).empty()) return refused(kTooFew, "四叶草不足");
+        if (!charge(call.account, {.props = {{kClover, row["clovers"].integer()}}}).empty())
+            return refused(kTooFew, "四叶草不足");
         count(call, key);
         return ok(handOut(call, {{int(row["item"].integer()), row["num"].integer()}}));
     }

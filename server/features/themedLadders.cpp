@@ -1,9 +1,9 @@
 // The themed skins' event: three ladders of rewards, for what is paid, for diamonds that are spent, and for days of login.
 // And its tasks, which are about raising themed skins.
 
+#include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
-#include "server/Economy.h"
 #include "server/Products.h"
 
 namespace {
@@ -20,17 +20,17 @@ constexpr Ladder kLadders[] = {{"paid", "recharge.total", "recharge_list", "rech
 const Json& rules() { return Economy::at("themedLadders"); }
 Json dots(Call& call);
 
-CentreEvent ladders({.type = 17,
-                     .title = "霓裳盛典",
-                     .place = 21,
-                     .rest = 14,
-                     .fromDay = 2,
-                     .more =
-                         [](Call& call) {
-                             return Json{{"popup_num", postersADay(call.account)},
-                                         {"popup_prop_center", rules()["poster"]}};
-                         },
-                     .dots = dots});
+CentreEvent ladders(
+    {.type = 17,
+     .title = "霓裳盛典",
+     .place = 21,
+     .rest = 14,
+     .fromDay = 2,
+     .more =
+         [](Call& call) {
+             return Json{{"popup_num", postersADay(call.account)}, {"popup_prop_center", rules()["poster"]}};
+         },
+     .dots = dots});
 
 int64_t done(Call& call, const std::string& counts) {
     return doneSince(call.account, ladders.record(call).put("from"), counts, alreadyOf(counts));
@@ -91,7 +91,9 @@ Json taskRows(Call& call) {
                    {"desc", task["text"]},
                    {"prop_id", prize.id},
                    {"prop_num", prize.num},
-                   {"state", int(record["claimed"].holds(id) ? claimed : met ? claimable : unmet)}});
+                   {"state", int(record["claimed"].holds(id) ? claimed
+                                 : met                       ? claimable
+                                                             : unmet)}});
     }
     return list;
 }
@@ -114,9 +116,8 @@ Feature feature("themedLadders", [](Replies& on) {
         on.link(ladder.list, [&ladder](Call& call) {
             return ladders.runs(call) ? ok({{"list", rowsOf(call, ladder)}}) : CentreEvent::over();
         });
-        on.link(ladder.claim, [&ladder](Call& call) {
-            return ladders.runs(call) ? claim(call, ladder) : CentreEvent::over();
-        });
+        on.link(ladder.claim,
+                [&ladder](Call& call) { return ladders.runs(call) ? claim(call, ladder) : CentreEvent::over(); });
     }
     on.link("upgrade_task", [](Call& call) {
         return tasks.runs(call) ? ok({{"list", taskRows(call)}}) : CentreEvent::over();

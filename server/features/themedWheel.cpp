@@ -1,10 +1,10 @@
 // The themed skins' event: the wheel, whose prizes are won in a fixed order and cost event coins, and where the coins come
 // from: for diamonds, once a day for nothing, and in packs.
 
+#include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
 #include "server/features/Mail.h"
-#include "server/Economy.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
@@ -31,30 +31,40 @@ Json poster(Call& call) {
 void settle(Call& call, const Json&) {
     const int64_t left = propCount(call.account, kCoin);
     if (left == 0 || !charge(call.account, {.props = {{kCoin, left}}}).empty()) return;
-    sendMail(call, "龙币换金币", "霓裳转盘已结束，剩下的龙币已换成金币。", {.gold = left * rules()["goldForCoin"].integer()});
+    sendMail(call, "龙币换金币", "霓裳转盘已结束，剩下的龙币已换成金币。",
+             {.gold = left * rules()["goldForCoin"].integer()});
 }
 
-CentreEvent wheel({.type = 16,
-                   .title = "霓裳转盘",
-                   .place = 20,
-                   .rest = 14,
-                   .fromDay = 2,
-                   .more = poster,
-                   .dots = [](Call& call) {
-                       return Json::list({!takenToday(wheel.record(call), "free", call.server.now())});
-                   },
-                   .settle = settle});
+CentreEvent wheel(
+    {.type = 16,
+     .title = "霓裳转盘",
+     .place = 20,
+     .rest = 14,
+     .fromDay = 2,
+     .more = poster,
+     .dots = [](Call& call) { return Json::list({!takenToday(wheel.record(call), "free", call.server.now())}); },
+     .settle = settle});
 
 Json packs(Call& call) {
     const Json& record = wheel.record(call);
     const int64_t now = call.server.now();
     const Json free = itemsOf({.props = {{kCoin, rules()["free"].integer()}}});
-    Json list = Json::list({{{"id", 0}, {"index", 0}, {"name", "每日福利"}, {"price", 0}, {"isFree", 1},
-                             {"status", int(takenToday(record, "free", now))}, {"prop", free}}});
+    Json list = Json::list({{{"id", 0},
+                             {"index", 0},
+                             {"name", "每日福利"},
+                             {"price", 0},
+                             {"isFree", 1},
+                             {"status", int(takenToday(record, "free", now))},
+                             {"prop", free}}});
     for (const Json& pack : rules()["packs"]) {
         const int id = kFirstPack + int(list.size()) - 1;
-        list.push({{"id", id}, {"index", list.size()}, {"name", pack["name"]}, {"price", pack["price"]}, {"isFree", 0},
-                   {"status", int(takenToday(record, std::to_string(id), now))}, {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
+        list.push({{"id", id},
+                   {"index", list.size()},
+                   {"name", pack["name"]},
+                   {"price", pack["price"]},
+                   {"isFree", 0},
+                   {"status", int(takenToday(record, std::to_string(id), now))},
+                   {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
     }
     return list;
 }
@@ -64,7 +74,10 @@ Json index(Call& call) {
     Json rewards = Json::list();
     for (const Json& prize : prizes()) {
         const Prop item = rewardIn(prize["goods"].text()).at(0);
-        rewards.push({{"idx", prize["slot"]}, {"id", item.id}, {"name", prize["name"]}, {"rare", prize["rare"].integer()},
+        rewards.push({{"idx", prize["slot"]},
+                      {"id", item.id},
+                      {"name", prize["name"]},
+                      {"rare", prize["rare"].integer()},
                       {"coin_cost", prize["coins"]}});
     }
     return ok({{"rewards", rewards},
@@ -113,7 +126,8 @@ Json swap(Call& call) {
     Json& record = wheel.record(call);
     const int64_t times = call.params["times"].integer(), done = record["swaps"].integer();
     if (times < 1 || done + times > rules()["swap"]["most"].integer()) return refused(kRefused, "兑换次数不足");
-    if (std::string why = charge(call.account, {.diamonds = times * rules()["swap"]["diamonds"].integer()}); !why.empty())
+    if (std::string why = charge(call.account, {.diamonds = times * rules()["swap"]["diamonds"].integer()});
+        !why.empty())
         return refused(kTooFew, why);
     const int64_t num = times * rules()["swap"]["coins"].integer();
     record.set("swaps", done + times);
@@ -130,7 +144,9 @@ Json free(Call& call) {
     return ok({{"reward", coins(num)}});
 }
 
-void countPack(Call& call, const std::string& pack) { wheel.record(call).put("taken").set(pack, gameDay(call.server.now())); }
+void countPack(Call& call, const std::string& pack) {
+    wheel.record(call).put("taken").set(pack, gameDay(call.server.now()));
+}
 std::string refusePack(Call& call, const std::string& pack) {
     return takenToday(wheel.record(call), pack, call.server.now()) ? "今天已经买过啦" : "";
 }

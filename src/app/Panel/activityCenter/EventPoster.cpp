@@ -7,7 +7,9 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
-EventPoster::EventPoster(const char* name, int page, BackKey backKey) : BaseGame(backKey), page_(page) { setName(name); }
+EventPoster::EventPoster(const char* name, int page, BackKey backKey) : BaseGame(backKey), page_(page) {
+    setName(name);
+}
 
 void EventPoster::show(const char* layout, std::function<void()> go, bool counted) {
     Machine::pageDot(page_, GPD::TYPE_SHOW);

@@ -39,7 +39,8 @@ enum Tapped { went = 1000, claims = 2000, sawAdvert = 2001, sparedAdvert = 2002 
 constexpr int kBlindBoxTheme = 1008, kGoldDraw = -1;
 
 // How the skin sits before the moon, from its tail to its head.
-const std::vector<Vec2> kSeat{{452, 296}, {442, 262}, {398, 234}, {349, 229}, {296, 231}, {244, 245}, {212, 286}, {230, 333}, {277, 361}, {303, 404}, {300, 494}};
+const std::vector<Vec2> kSeat{{452, 296}, {442, 262}, {398, 234}, {349, 229}, {296, 231}, {244, 245},
+                              {212, 286}, {230, 333}, {277, 361}, {303, 404}, {300, 494}};
 const SnakeShape kSnake{.radius = 40, .headRadius = 80, .slimFor = 200};
 constexpr double kChosen = 1.18, kPops = 0.2, kLights = 0.6, kRises = 9, kLanternDrift = 60;
 constexpr Color kPale{132, 152, 236};  // the great moon without any pieces
@@ -91,9 +92,7 @@ struct Night {
         for (const Json& task : row["task"]) tasks.emplace_back(task);
     }
     bool mayMake() const { return unlocked && !owned && pieces >= needed; }
-    bool waits() const {
-        return mayMake() || (unlocked && std::ranges::count(tasks, claimable, &Task::state) > 0);
-    }
+    bool waits() const { return mayMake() || (unlocked && std::ranges::count(tasks, claimable, &Task::state) > 0); }
     bool done() const {
         return unlocked && owned && std::ranges::all_of(tasks, [](const Task& task) { return task.state == claimed; });
     }
@@ -265,7 +264,8 @@ private:
         const Item* skin = GD::items[here->skin];
         setText("skinName", skin ? AM::plainName(skin->itemName) : "");
         setVisible("piece", piecesOf(here->skin) != 0);
-        if (const auto icon = AM::getItemIcon(piecesOf(here->skin))) AM::showItemIcon(node<Image>("piece/icon"), *icon, 0.6);
+        if (const auto icon = AM::getItemIcon(piecesOf(here->skin)))
+            AM::showItemIcon(node<Image>("piece/icon"), *icon, 0.6);
         showProgress();
     }
 

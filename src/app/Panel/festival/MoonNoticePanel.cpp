@@ -16,8 +16,9 @@ public:
     void onEnter() override {
         AM::saveLocalData("moonActPopup_" + PD::user.accid, "1");
         show("moonActivity/moonNoticePanel.csb", [] { Panels::open("MoonActivityPanel"); });
-        node("bg/rabbit")->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, kBob})),
-                                                           Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, -kBob}))})));
+        node("bg/rabbit")
+            ->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, kBob})),
+                                              Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, -kBob}))})));
     }
 };
 

@@ -26,12 +26,14 @@ enum Tapped { drewOne = 1, drewTen, gifts, market };
 constexpr double kLate = 0.5, kIcon = 0.86;
 
 // How the skin stands on its drum.
-const std::vector<Vec2> kSeat{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214}, {736, 258}, {690, 290}, {648, 322}, {640, 366}, {667, 450}};
+const std::vector<Vec2> kSeat{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214},
+                              {736, 258}, {690, 290}, {648, 322}, {640, 366}, {667, 450}};
 const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
 
 // A firework: the rocket climbs to its place and bursts.
 constexpr double kClimbs = 0.35, kBursts = 0.3, kNext = 0.06, kSeen = 0.75;
-constexpr Vec2 kSky[] = {{667, 640}, {400, 600}, {930, 610}, {520, 690}, {820, 690}, {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {460, 640}};
+constexpr Vec2 kSky[] = {{667, 640}, {400, 600},  {930, 610}, {520, 690}, {820, 690},
+                         {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {460, 640}};
 }  // namespace
 
 void NewYearState::gain(const Json& props) {
@@ -56,8 +58,11 @@ void showLanterns(Node* place, const std::string& ids, const std::string& names,
         const auto icon = AM::getItemIcon(id);
         lantern.setVisible("icon", icon.has_value());
         if (icon) AM::showItemIcon(lantern.node<Image>("icon"), *icon, kIcon);
-        lantern.setText("name", size_t(i) < called.size() ? called[size_t(i)] : icon ? AM::plainName(icon->item->itemName) : "");
-        if (icon) ByName(place).onTap(name, [id, details = Weak<Node>(details)] { AM::awardDetails(details.get(), id); });
+        lantern.setText("name", size_t(i) < called.size() ? called[size_t(i)]
+                                : icon                    ? AM::plainName(icon->item->itemName)
+                                                          : "");
+        if (icon)
+            ByName(place).onTap(name, [id, details = Weak<Node>(details)] { AM::awardDetails(details.get(), id); });
         floatOnAir(ByName(place).node(name), kLate * (i % kLanternRow));
     }
 }
@@ -68,7 +73,8 @@ void ActNewYear::onEnter() {
     AM::setPos(node("corner"), {1, 1});
     setText("corner/diamond/count", PD::user.diamond_str);
     onTap("corner/btn_rules", [this] { showRules(popups(), LG::newYear::title, LG::newYear::helpTip); });
-    for (const char* way : {"corner/diamond", "corner/diamond/btn_add"}) onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
+    for (const char* way : {"corner/diamond", "corner/diamond/btn_add"})
+        onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
     for (const char* way : {"btn_gift", "corner/gem", "corner/gem/btn_add"}) onTap(way, [this] { openGifts(); });
     onTap("btn_market", [this] {
         if (!state.known) return;
@@ -152,8 +158,8 @@ void ActNewYear::draw(int count) {
             (*prizes)();
         });
     };
-    Machine::claim(node(count == kOne ? "btn_one" : "btn_ten"), "newYear_lottery", {{"num", count}, {"actId", activityId()}},
-                   {.book = book, .show = show, .others = node("buttons")});
+    Machine::claim(node(count == kOne ? "btn_one" : "btn_ten"), "newYear_lottery",
+                   {{"num", count}, {"actId", activityId()}}, {.book = book, .show = show, .others = node("buttons")});
 }
 
 void ActNewYear::light(int count, std::function<void()> seen) {
@@ -169,9 +175,11 @@ void ActNewYear::light(int count, std::function<void()> seen) {
             auto* stars = sky->add<Image>("newyear/burst");
             stars->setPosition(to);
             stars->setScale(0.2);
-            stars->run(Act::sequence({Act::ease(Ease::out4, Act::scaleTo(kBursts, 1.3)), Act::fadeOut(kBursts), Act::removeSelf()}));
+            stars->run(Act::sequence(
+                {Act::ease(Ease::out4, Act::scaleTo(kBursts, 1.3)), Act::fadeOut(kBursts), Act::removeSelf()}));
         };
-        rocket->run(Act::sequence({Act::wait(i * kNext), Act::ease(Ease::out2, Act::moveTo(kClimbs, to)), Act::call(burst), Act::removeSelf()}));
+        rocket->run(Act::sequence({Act::wait(i * kNext), Act::ease(Ease::out2, Act::moveTo(kClimbs, to)),
+                                   Act::call(burst), Act::removeSelf()}));
     }
     AM::playSound("sound/manghe/open.mp3");
     after(kSeen + count * kNext / 2, [this, seen = std::move(seen)] {

@@ -38,12 +38,15 @@ public:
             close();
         });
         for (Tab tab : {daily, exchange}) onTap(nameOf(tab), [this, tab] { choose(tab); });
-        packs_.build({.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
-                     [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
+        packs_.build(
+            {.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
+            [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
         const int64_t item = page_->state.all["exchangeId"].integer(NewYearState::gem);
         AM::showGoods(node("bg/exchange/item"), item, 1, this);
-        count_.build({.less = node("bg/exchange/count/btn_less"), .more = node("bg/exchange/count/btn_more"),
-                      .number = node("bg/exchange/count/field/count"), .changed = [this](int units) { showUnits(units); }});
+        count_.build({.less = node("bg/exchange/count/btn_less"),
+                      .more = node("bg/exchange/count/btn_more"),
+                      .number = node("bg/exchange/count/field/count"),
+                      .changed = [this](int units) { showUnits(units); }});
         count_.limit(1, kUnlimited);
         count_.set(1);
         onTap("bg/exchange/btn_buy", [this] { swap(); });
@@ -70,12 +73,15 @@ private:
         if (!page()) return close();
         const NewYearState& state = page()->state;
         const Json &rules = state.rules(), &all = state.all;
-        std::vector<Pack> packs{{.row = {{"id", rules["freeId"]}, {"name", LG::newYear::dailyName}, {"price", 0},
+        std::vector<Pack> packs{{.row = {{"id", rules["freeId"]},
+                                         {"name", LG::newYear::dailyName},
+                                         {"price", 0},
                                          {"prop", Json::list({{{"id", rules["freeId"]}, {"num", rules["freeNum"]}}})}},
                                  .free = true,
                                  .bought = state.freeTaken}};
         for (const Json& row : all["shop"])
-            packs.push_back({.row = row, .bought = all["buyNum"][row["id"].text()].integer(), .limit = all["limitNum"].integer(1)});
+            packs.push_back(
+                {.row = row, .bought = all["buyNum"][row["id"].text()].integer(), .limit = all["limitNum"].integer(1)});
         packs_.show(std::move(packs));
     }
 
@@ -102,7 +108,8 @@ private:
             page->freeIsTaken();
         };
         auto show = [this](const Reply& reply) { reply.ok() ? showPacks() : TipMg::showTip(reply.message()); };
-        Machine::claim(button, "newYear_dailyFree", {{"actId", page()->activityId()}}, {.book = book, .show = show, .others = node("bg/daily")});
+        Machine::claim(button, "newYear_dailyFree", {{"actId", page()->activityId()}},
+                       {.book = book, .show = show, .others = node("bg/daily")});
     }
 
     void buy(const Pack& pack, int place) {
@@ -141,7 +148,8 @@ private:
         auto show = [](const Reply& reply) {
             if (!reply.ok()) TipMg::showTip(reply.message());
         };
-        Machine::claim(node("bg/exchange/btn_buy"), "newYear_exchange", {{"num", units}, {"actId", page()->activityId()}},
+        Machine::claim(node("bg/exchange/btn_buy"), "newYear_exchange",
+                       {{"num", units}, {"actId", page()->activityId()}},
                        {.book = book, .show = show, .others = node("bg/exchange")});
     }
 

@@ -18,7 +18,10 @@ constexpr int kPage = 1611004;
 
 struct Ware {
     explicit Ware(const Json& row)
-        : id(row["id"].integer()), num(row["num"].integer()), cost(row["cost"].integer()), done(row["exchangeNum"].integer()),
+        : id(row["id"].integer()),
+          num(row["num"].integer()),
+          cost(row["cost"].integer()),
+          done(row["exchangeNum"].integer()),
           limit(row["limit"].integer()) {}
     int64_t id, num, cost, done, limit;
 };
@@ -31,8 +34,9 @@ public:
         load("actCenter/actNewYear/market.csb");
         AM::nodeAction(node("bg"));
         tellPage(kPage);
-        wares_.build({.host = node("bg/list"), .layout = "actCenter/actNewYear/ware.csb", .isVertical = false, .gap = {14, 0}},
-                     [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
+        wares_.build(
+            {.host = node("bg/list"), .layout = "actCenter/actNewYear/ware.csb", .isVertical = false, .gap = {14, 0}},
+            [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
         std::vector<Ware> rows;
         for (const Json& row : page_->state.all["actConf"]["exchangeShopConf"]) rows.emplace_back(row);
         wares_.show(std::move(rows));
@@ -63,7 +67,8 @@ private:
             AM::showCommonAward(reply.data());
             if (!page || !page->there()) return;
             page->state.clovers -= ware.cost;
-            if (Json* row = page->state.all.put("actConf").put("exchangeShopConf").find("id", ware.id)) row->add("exchangeNum", 1);
+            if (Json* row = page->state.all.put("actConf").put("exchangeShopConf").find("id", ware.id))
+                row->add("exchangeNum", 1);
             page->state.gain(reply.data()["prop"]);
             Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
         };

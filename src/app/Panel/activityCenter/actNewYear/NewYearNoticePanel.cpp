@@ -17,7 +17,9 @@ public:
         Machine::requestMsg("newYearInfo", {}, alive(this, [this](const Reply& reply) {
                                 const Json& rules = reply.data()["actConf"]["actParam"];
                                 setVisible("bg/lanterns", reply.ok());
-                                if (reply.ok()) showLanterns(node("bg/lanterns"), rules["poster"].text(), rules["posterName"].text(), this);
+                                if (reply.ok())
+                                    showLanterns(node("bg/lanterns"), rules["poster"].text(),
+                                                 rules["posterName"].text(), this);
                             }));
     }
 };

@@ -9,7 +9,8 @@
 namespace Sweets {
 enum Opening { none, one, ten };
 int countOf(Opening opening);
-void show(const ByName& cell, int64_t prop, const Json& num);  // icon, frame, name and count of one of the event's props
+void show(const ByName& cell, int64_t prop,
+          const Json& num);  // icon, frame, name and count of one of the event's props
 void setIcon(Image* image, int64_t prop);
 }  // namespace Sweets
 

@@ -38,8 +38,13 @@ constexpr int kFlag[] = {0, 2};  // of each tab, among the activity's red dots
 
 struct Swap {
     explicit Swap(const Json& row)
-        : id(row["id"]), prop(row["needPropId"].integer()), need(row["needPropNum"].integer()), owned(row["owned"].integer()),
-          done(row["hadGet"].integer()), limit(row["limit"].integer()), goods(AM::goodsOf(row["reward"])) {}
+        : id(row["id"]),
+          prop(row["needPropId"].integer()),
+          need(row["needPropNum"].integer()),
+          owned(row["owned"].integer()),
+          done(row["hadGet"].integer()),
+          limit(row["limit"].integer()),
+          goods(AM::goodsOf(row["reward"])) {}
     bool open() const { return done < limit && owned >= need; }
     Json id;
     int64_t prop, need, owned, done, limit;
@@ -49,8 +54,12 @@ struct Swap {
 struct Task {
     enum State { unfinished, claimed, claimable };
     explicit Task(const Json& row)
-        : id(row["id"]), type(row["type"]), content(row["content"].text()), complete(row["complete"].integer()),
-          times(row["times"].integer()), state(State(row["state"].integer())) {
+        : id(row["id"]),
+          type(row["type"]),
+          content(row["content"].text()),
+          complete(row["complete"].integer()),
+          times(row["times"].integer()),
+          state(State(row["state"].integer())) {
         for (const Json& one : row["reward"]["prop"])
             if (!sweet && PD::getActivityPropsData(one["id"].integer())) sweet = one["id"].integer(), num = one["num"];
     }
@@ -68,7 +77,7 @@ public:
     void onEnter() override {
         load("actCenter/mengshe/mengshe.csb");
         AM::fitBg(node("back"));
-            setText("time", period("~"));
+        setText("time", period("~"));
         rest();
         for (int tab : {exchange, task}) {
             setText(nameOf(tab) + "/text", LG::actCenterTip::boxTabs[tab]);
@@ -77,8 +86,10 @@ public:
         }
         onTap("lists/btn_box", [this] { showBox(); });
         onTap("box/btn_back", [this] { choose(tab_); });
-        onTap("box/btn_one", [this] { open(Sweets::one); }, kGuard);
-        onTap("box/btn_ten", [this] { open(Sweets::ten); }, kGuard);
+        onTap(
+            "box/btn_one", [this] { open(Sweets::one); }, kGuard);
+        onTap(
+            "box/btn_ten", [this] { open(Sweets::ten); }, kGuard);
         swaps_.build({.host = node("lists/list_0"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}},
                      [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
         tasks_.build({.host = node("lists/list_1"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}},
@@ -121,27 +132,32 @@ private:
     void showSwap(ListCell& cell, const Swap& swap) {
         Sweets::setIcon(cell.node<Image>("sweet"), swap.prop);
         cell.setText("own", std::to_string(swap.owned) + "/" + std::to_string(swap.need));
-        cell.setText("times", LG::actCenterTip::keduihuanCS + ("  " + std::to_string(swap.done)) + "/" + std::to_string(swap.limit));
+        cell.setText("times", LG::actCenterTip::keduihuanCS + ("  " + std::to_string(swap.done)) + "/" +
+                                  std::to_string(swap.limit));
         for (int i = 0; i < kGoods; ++i) {
             const std::string name = "item_" + std::to_string(i + 1);
             cell.setVisible(name, size_t(i) < swap.goods.size());
-            if (size_t(i) < swap.goods.size()) AM::showGoods(cell.node(name), swap.goods[size_t(i)].id, swap.goods[size_t(i)].num, popups());
+            if (size_t(i) < swap.goods.size())
+                AM::showGoods(cell.node(name), swap.goods[size_t(i)].id, swap.goods[size_t(i)].num, popups());
         }
         cell.setVisible("paper", swap.done < swap.limit);
         cell.setVisible("paperDone", swap.done >= swap.limit);
         cell.setVisible("btn_swap", swap.open());
         cell.setVisible("closed", !swap.open());
-        cell.onTap("btn_swap", [this, swap, button = cell.node("btn_swap").get()] {
-            dot(kSwapped + swap.id.text());
-            claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
-                  {.then =
-                       [this] {
-                           askSwaps();
-                           box_ = {};
-                       },
-                   .booked = [swap] { PD::setActivityPropNum(swap.prop, -swap.need, true); },
-                   .list = node("lists/list_0")});
-        }, 0.5);
+        cell.onTap(
+            "btn_swap",
+            [this, swap, button = cell.node("btn_swap").get()] {
+                dot(kSwapped + swap.id.text());
+                claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
+                      {.then =
+                           [this] {
+                               askSwaps();
+                               box_ = {};
+                           },
+                       .booked = [swap] { PD::setActivityPropNum(swap.prop, -swap.need, true); },
+                       .list = node("lists/list_0")});
+            },
+            0.5);
     }
 
     // --- Tasks
@@ -180,11 +196,15 @@ private:
         cell.setVisible("btn_claim", one.state == Task::claimable);
         cell.setVisible("btn_go", one.state == Task::unfinished);
         cell.setVisible("done", one.state == Task::claimed);
-        cell.onTap("btn_go", [this, type = one.type] {
-            AM::jumpPanel(type);
-            leaveCentre();
-        }, 0.5);
-        cell.onTap("btn_claim", [this, id = one.id, button = cell.node("btn_claim").get()] { claimTask(button, id); }, 0.5);
+        cell.onTap(
+            "btn_go",
+            [this, type = one.type] {
+                AM::jumpPanel(type);
+                leaveCentre();
+            },
+            0.5);
+        cell.onTap(
+            "btn_claim", [this, id = one.id, button = cell.node("btn_claim").get()] { claimTask(button, id); }, 0.5);
     }
 
     void claimTask(Node* button, const Json& id) {
@@ -242,7 +262,8 @@ private:
 
         std::string rare;
         for (const Json& id : box_["nextSpecial"]["propIds"])
-            if (const ActivityProp* prop = PD::getActivityPropsData(id.integer())) rare += (rare.empty() ? "" : ",") + prop->name;
+            if (const ActivityProp* prop = PD::getActivityPropsData(id.integer()))
+                rare += (rare.empty() ? "" : ",") + prop->name;
         setVisible("box/hint", !box_["nextSpecial"].empty());
         setText("box/hint/text", AM::fill(LG::actCenterTip::sure, {box_["nextSpecial"]["needLottery"], rare}));
     }
@@ -255,7 +276,8 @@ private:
         if (left() < count) return TipMg::showTip(LG::actCenterTip::limitOpenCount);
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, price, this)) return;
         block(true);
-        AM::playAction(node("chest"), kChest, {.actionName = "open", .autoRemove = false, .func = alive(this, [this] { rest(); })});
+        AM::playAction(node("chest"), kChest,
+                       {.actionName = "open", .autoRemove = false, .func = alive(this, [this] { rest(); })});
         after(kOpens, [this, opening, price] {
             AM::playSound("sound/manghe/open.mp3");
             block(false);
@@ -271,15 +293,17 @@ private:
             if (!accept(reply)) return reply.unanswered() ? askBox() : void();
             dot(opening == Sweets::one ? "2101" : "21001");
             const int64_t rest = left() == kLimitless ? kLimitless : left() - Sweets::countOf(opening);
-            popups()->add<MengsheAward>(MengsheAwardPara{.props = reply.data()["rewards"],
-                                                         .again = opening,
-                                                         .left = rest,
-                                                         .cost = box_["cost"].integer(),
-                                                         .answered = alive(this, [this](Sweets::Opening next) { open(next); })});
+            popups()->add<MengsheAward>(
+                MengsheAwardPara{.props = reply.data()["rewards"],
+                                 .again = opening,
+                                 .left = rest,
+                                 .cost = box_["cost"].integer(),
+                                 .answered = alive(this, [this](Sweets::Opening next) { open(next); })});
             askBox();
         };
         Machine::claim(node(opening == Sweets::one ? "box/btn_one" : "box/btn_ten"), "treasure_chest_lottery",
-                       {{"type", int(opening)}, {"actId", activityId()}}, {.book = book, .show = show, .others = node("box")});
+                       {{"type", int(opening)}, {"actId", activityId()}},
+                       {.book = book, .show = show, .others = node("box")});
     }
 
     // --- Red dots: three flags of the activity, of which the second one has no place here

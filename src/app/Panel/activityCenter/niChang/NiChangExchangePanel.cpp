@@ -28,7 +28,9 @@ public:
         tellPage(kPage);
         const Item* coin = GD::items[kCoin];
         setText("bg/coinName", coin ? coin->itemName : "");
-        count_.build({.less = node("bg/count/btn_less"), .more = node("bg/count/btn_more"), .number = node("bg/count/field/count"),
+        count_.build({.less = node("bg/count/btn_less"),
+                      .more = node("bg/count/btn_more"),
+                      .number = node("bg/count/field/count"),
                       .changed = [this](int count) { showPrice(count); }});
         onTap("bg/btn_buy", [this] { buy(); });
         show();
@@ -70,7 +72,8 @@ private:
             Machine::pageDot(kPage, GPD::TYPE_CLICK);
             this->show();
         };
-        Machine::claim(node("bg/btn_buy"), "ni_skin_lottery_exchange", {{"actId", page_->activityId()}, {"times", count}},
+        Machine::claim(node("bg/btn_buy"), "ni_skin_lottery_exchange",
+                       {{"actId", page_->activityId()}, {"times", count}},
                        {.book = book, .show = show, .others = node("bg")});
     }
 

@@ -29,8 +29,7 @@ constexpr double kGoodsStep = 100, kGoodsRest = 4;
 
 struct Step {
     enum State { unmet, claimed, claimable };
-    explicit Step(const Json& row)
-        : need(row["need"]), had(row["had"]), state(State(row["state"].integer())) {
+    explicit Step(const Json& row) : need(row["need"]), had(row["had"]), state(State(row["state"].integer())) {
         for (const Json& one : row["reward"]) goods.push_back({one["id"].integer(), one["num"]});
     }
     int place() const { return state == claimable ? 0 : state == unmet ? 1 : 2; }
@@ -46,9 +45,8 @@ public:
         load("actCenter/niChang/ladders.csb");
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
-        onTap("corner/btn_rules", [this] {
-            showRules(popups(), LG::niChangLCLX::title, AM::fill(LG::niChangLCLX::rules, {period("-")}));
-        });
+        onTap("corner/btn_rules",
+              [this] { showRules(popups(), LG::niChangLCLX::title, AM::fill(LG::niChangLCLX::rules, {period("-")})); });
         for (int i = 0; i < kLadders; ++i) {
             setText(tab(i) + "/text", LG::niChangLCLX::tabs[i]);
             onTap(tab(i), [this, i] {
@@ -71,6 +69,7 @@ public:
     }
 
     void onExit() override { Pictures::drop("wheel/back"); }
+
 private:
     static std::string tab(int index) { return "ladder_" + std::to_string(index + 1); }
     static std::vector<int64_t> idsOf(const std::string& text) {
@@ -118,7 +117,8 @@ private:
         auto strip = cell.node<ScrollView>("goods");
         auto sample = cell.node("sample");
         strip->removeChildren();
-        strip->setInnerSize({std::max(strip->width(), kGoodsStep * double(step.goods.size()) + kGoodsRest), strip->height()});
+        strip->setInnerSize(
+            {std::max(strip->width(), kGoodsStep * double(step.goods.size()) + kGoodsRest), strip->height()});
         for (size_t i = 0; i < step.goods.size(); ++i) {
             Ref<Node> item = sample->clone();
             item->setName("item_" + std::to_string(i + 1));
@@ -127,7 +127,9 @@ private:
             strip->addChild(item);
             AM::showGoods(item.get(), step.goods[i].id, step.goods[i].num, popups());
         }
-        cell.onTap("btn_claim", [this, need = step.need, button = cell.node("btn_claim").get()] { claimStep(button, need); }, 0.5);
+        cell.onTap(
+            "btn_claim", [this, need = step.need, button = cell.node("btn_claim").get()] { claimStep(button, need); },
+            0.5);
     }
 
     void claimStep(Node* button, const Json& need) {

@@ -33,13 +33,21 @@ struct Market {
     const char *layout, *list, *buy;
     int page;  // 0: nothing is counted
 };
-constexpr Market kThemed{LG::niChangShop::title, "actCenter/niChang/market.csb", "ni_activity_shop", "ni_activity_shop_buy", kPage};
-constexpr Market kTimed{LG::niChangShop::timeTitle, "actCenter/niChang/timeMarket.csb", "history_black_shop", "history_black_shop_buy", 0};
+constexpr Market kThemed{LG::niChangShop::title, "actCenter/niChang/market.csb", "ni_activity_shop",
+                         "ni_activity_shop_buy", kPage};
+constexpr Market kTimed{LG::niChangShop::timeTitle, "actCenter/niChang/timeMarket.csb", "history_black_shop",
+                        "history_black_shop_buy", 0};
 
 struct Ware {
     Ware(const Json& row, std::string title)
-        : row(row), title(std::move(title)), price(row["price"]), before(row["oriPrice"]), forMoney(row["isOc"].flag()),
-          daily(row["limitType"].integer() == 0), limit(row["limit"].integer()), times(row["times"].integer()) {
+        : row(row),
+          title(std::move(title)),
+          price(row["price"]),
+          before(row["oriPrice"]),
+          forMoney(row["isOc"].flag()),
+          daily(row["limitType"].integer() == 0),
+          limit(row["limit"].integer()),
+          times(row["times"].integer()) {
         if (row["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, row["diamonds"]});
         if (row["gold"].number() > 0) goods.push_back({TM::ID_GOLD, row["gold"]});
         for (const Json& prop : row["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
@@ -60,17 +68,21 @@ public:
         load(market_.layout);
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
-        onTap("corner/btn_rules", [this] {
-            showRules(popups(), market_.title, AM::fill(LG::niChangShop::rules, {period("-")}));
-        });
+        onTap("corner/btn_rules",
+              [this] { showRules(popups(), market_.title, AM::fill(LG::niChangShop::rules, {period("-")})); });
         auto list = node("list");
         list->setSize({list->width() + AM::getGapSize().width, list->height()});
-        wares_.build({.host = list, .layout = "actCenter/niChang/stall.csb", .isVertical = false, .gap = {kBetween, 0}, .last = kAfterLast},
+        wares_.build({.host = list,
+                      .layout = "actCenter/niChang/stall.csb",
+                      .isVertical = false,
+                      .gap = {kBetween, 0},
+                      .last = kAfterLast},
                      [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
         request();
     }
 
     void onExit() override { Pictures::drop("wheel/back"); }
+
 private:
     void request() {
         ask(market_.list, {}, [this](const Json& data) {
@@ -79,7 +91,8 @@ private:
             const std::vector<std::string> titles = AM::splitStr(event ? event->data["coinName"].text() : "", "|");
             std::vector<Ware> wares;
             for (const Json& row : data["list"])
-                wares.emplace_back(row, wares.size() < titles.size() ? AM::replaceStr(titles[wares.size()], "\\n", "\n") : "");
+                wares.emplace_back(
+                    row, wares.size() < titles.size() ? AM::replaceStr(titles[wares.size()], "\\n", "\n") : "");
             std::ranges::stable_sort(wares, {}, &Ware::soldOut);
             wares_.show(std::move(wares));
         });
@@ -91,7 +104,8 @@ private:
         for (int i = 0; i < kMostGoods; ++i) {
             const std::string name = "goods/item_" + std::to_string(i + 1);
             cell.setVisible(name, i < int(ware.goods.size()));
-            if (i < int(ware.goods.size())) AM::showGoods(cell.node(name), ware.goods[size_t(i)].id, ware.goods[size_t(i)].num, popups());
+            if (i < int(ware.goods.size()))
+                AM::showGoods(cell.node(name), ware.goods[size_t(i)].id, ware.goods[size_t(i)].num, popups());
         }
         const int count = int(ware.goods.size());
         cell.node("goods")->setScale(count > kRoomy ? kSmall : count > kFew ? 1 : kLarge);
@@ -108,8 +122,10 @@ private:
         cell.setText("btn_money/line/price", "￥" + ware.price.text());
         cell.setText("btn_money/line/before", LG::niChangShop::yuanjia + ware.before.text());
         cell.setVisible("btn_money/line/before", ware.before.number() > ware.price.number());
-        cell.onTap("btn_diamonds", [this, ware, button = cell.node("btn_diamonds").get()] { buy(button, ware); }, 0.5);
-        cell.onTap("btn_money", [this, ware] { pay(ware); }, 0.5);
+        cell.onTap(
+            "btn_diamonds", [this, ware, button = cell.node("btn_diamonds").get()] { buy(button, ware); }, 0.5);
+        cell.onTap(
+            "btn_money", [this, ware] { pay(ware); }, 0.5);
     }
 
     void tell(const std::string& what) const {

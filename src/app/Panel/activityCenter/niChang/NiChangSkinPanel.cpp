@@ -35,6 +35,7 @@ public:
     }
 
     void onExit() override { Pictures::drop("wheel/back"); }
+
 private:
     void request() {
         ask("upgrade_task", {}, [this](const Json& data) {
@@ -51,19 +52,21 @@ private:
     void showTask(int index, const Json& task) {
         const ByName cell(node("item" + std::to_string(index + 1)));
         cell.node("text")->removeChildren();
-        auto text = AM::addRichText(cell.node("text"), {.width = kTextWide, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        auto text = AM::addRichText(cell.node("text"),
+                                    {.width = kTextWide, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
         text->setPosition({cell.node("text")->width() / 2, cell.node("text")->height() / 2});
         for (const AM::TextPart& part : AM::getDecodeColorText(task["desc"].text()))
-            if (!part.content.empty()) text->push({.color = part.spColor ? kMarked : kInk, .text = part.content, .size = kTextSize});
+            if (!part.content.empty())
+                text->push({.color = part.spColor ? kMarked : kInk, .text = part.content, .size = kTextSize});
         AM::showGoods(cell.node("prize"), task["prop_id"].integer(), task["prop_num"], popups());
         const int64_t state = task["state"].integer();
         cell.setVisible("btn_claim", state == claimable);
         cell.setVisible("later", state == open);
         cell.setVisible("done", state == claimed);
         cell.onTap("btn_claim", [this, index, id = task["id"], button = cell.node("btn_claim").get()] {
-            claim(button, "upgrade_act_reward", {{"taskId", id}}, {.then = [this] { request(); }, .booked = [index] {
-                      Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1));
-                  }});
+            claim(button, "upgrade_act_reward", {{"taskId", id}},
+                  {.then = [this] { request(); },
+                   .booked = [index] { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); }});
         });
     }
 };

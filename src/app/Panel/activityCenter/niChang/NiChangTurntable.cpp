@@ -39,8 +39,9 @@ constexpr double kIcon = 0.76, kTextSpeed = 100;
 constexpr Color kWinner{255, 224, 122}, kPrize{255, 179, 160};
 
 // How the skin rises from the lotus.
-const std::vector<Vec2> kSeat{{924, 178}, {898, 140}, {922, 108}, {958, 103}, {1022, 122}, {1081, 148}, {1122, 186}, {1129, 220},
-                              {1118, 252}, {1077, 284}, {1034, 321}, {1020, 348}, {1024, 376}, {1046, 420}, {1064, 500}};
+const std::vector<Vec2> kSeat{{924, 178},  {898, 140},  {922, 108},  {958, 103},  {1022, 122},
+                              {1081, 148}, {1122, 186}, {1129, 220}, {1118, 252}, {1077, 284},
+                              {1034, 321}, {1020, 348}, {1024, 376}, {1046, 420}, {1064, 500}};
 const SnakeShape kSnake{.radius = 44, .headRadius = 82, .slimFor = 260};
 
 // "2026-01-09" needs too much room.
@@ -51,17 +52,26 @@ void NiChangTurntable::onEnter() {
     load("actCenter/niChang/turntable.csb");
     AM::setPos(node("corner"), {1, 1});
     onTap("btn_draw", [this] { draw(); });
-    onTap("corner/btn_rules", [this] {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(rulesRead));
-        showRules(popups(), LG::niChangTurntable::title, rules());
-    }, 0.5);
-    onTap("btn_deal", [this] { openPacks(); }, 0.5);
-    for (const char* way : {"corner/coin", "corner/coin/btn_add"}) onTap(way, [this] { openSwap(); }, 0.5);
+    onTap(
+        "corner/btn_rules",
+        [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(rulesRead));
+            showRules(popups(), LG::niChangTurntable::title, rules());
+        },
+        0.5);
+    onTap(
+        "btn_deal", [this] { openPacks(); }, 0.5);
+    for (const char* way : {"corner/coin", "corner/coin/btn_add"})
+        onTap(
+            way, [this] { openSwap(); }, 0.5);
     for (const char* way : {"corner/diamond", "corner/diamond/btn_add"})
-        onTap(way, [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(diamonds));
-            Panels::open("ShopPanel", {}, popups());
-        }, 0.5);
+        onTap(
+            way,
+            [this] {
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(diamonds));
+                Panels::open("ShopPanel", {}, popups());
+            },
+            0.5);
     listen(TM::UPDATE_DIAMOND, [this] { setDiamond(); });
     setText("time", withoutYears(period("-")));
     setDiamond();
@@ -106,7 +116,8 @@ void NiChangTurntable::setRedHide() {
 void NiChangTurntable::showWheel() {
     const bool allWon = state.allWon();
     setVisible("left", !allWon);
-    setText("left/line/count", std::to_string(int(state.prizes.size()) - state.won) + std::string(LG::niChangTurntable::times));
+    setText("left/line/count",
+            std::to_string(int(state.prizes.size()) - state.won) + std::string(LG::niChangTurntable::times));
     setText("btn_draw/line/price", std::to_string(allWon ? kNoPrice : state.prizes[size_t(state.won)].coins));
     setVisible("lit", false);
 
@@ -170,13 +181,15 @@ void NiChangTurntable::draw() {
             (*prize)();
         });
     };
-    Machine::claim(node("btn_draw"), "ni_skin_lottery_lottery", {{"actId", activityId()}}, {.book = book, .show = show});
+    Machine::claim(node("btn_draw"), "ni_skin_lottery_lottery", {{"actId", activityId()}},
+                   {.book = book, .show = show});
 }
 
 // The light runs from panel to panel and stops on this place.
 void NiChangTurntable::turn(int place, std::function<void()> stopped) {
     const int places = int(state.prizes.size());
-    const int target = 1 + int(std::ranges::count_if(state.prizes, [place](const WheelPrize& one) { return one.place < place; }));
+    const int target =
+        1 + int(std::ranges::count_if(state.prizes, [place](const WheelPrize& one) { return one.place < place; }));
     const int last = kSteps + places - kSteps % places + target;
     turning_ = true;
     block(true);
@@ -193,7 +206,9 @@ void NiChangTurntable::turn(int place, std::function<void()> stopped) {
             stopped();
         });
     };
-    runLight(this, {.last = last, .paces = {{5, 0.1}, {8, 0.03}, {47, 0.02}, {last + 1, 0.2}}, .light = light, .stopped = rest});
+    runLight(
+        this,
+        {.last = last, .paces = {{5, 0.1}, {8, 0.03}, {47, 0.02}, {last + 1, 0.2}}, .light = light, .stopped = rest});
 }
 
 // --- Around it
@@ -206,7 +221,9 @@ void NiChangTurntable::tellWinners(const Json& list, int index) {
     auto strip = node("winners/strip");
     strip->removeChildren();
     auto line = AM::addRichText(strip, {.anchor = {0, 0.5}});
-    auto say = [&line](const std::string& text, Color color) { line->push({.color = color, .text = text, .size = 22}); };
+    auto say = [&line](const std::string& text, Color color) {
+        line->push({.color = color, .text = text, .size = 22});
+    };
     say(LG::niChangTurntable::congratulations + (" " + row["nickname"].text()) + " ", kWinner);
     say(LG::niChangTurntable::choudao, {});
     say(" " + (item ? AM::plainName(item->itemName) : std::string(LG::niChangTurntable::unknown)), kPrize);

@@ -1,11 +1,11 @@
 // The themed skins' event in the hall: a poster for the wheel, with its best prizes in bubbles, and one for the ladders.
 
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/EventPoster.h"
 #include "src/app/Panel/activityCenter/niChang/Showcase.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
-#include "src/app/Bag/ItemType.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
@@ -17,7 +17,8 @@
 namespace {
 constexpr int kBubbles = 4, kMostCentres = 3;
 constexpr double kBubbleIcons[] = {1.1, 0.85, 0.9, 1.2};
-const std::vector<Vec2> kSeat{{560, 176}, {520, 140}, {552, 108}, {640, 110}, {716, 140}, {742, 196}, {718, 250}, {660, 290}, {640, 340}, {667, 430}};
+const std::vector<Vec2> kSeat{{560, 176}, {520, 140}, {552, 108}, {640, 110}, {716, 140},
+                              {742, 196}, {718, 250}, {660, 290}, {640, 340}, {667, 430}};
 const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
 
 ActivityPoster prizesOf(int actType) {
@@ -60,9 +61,13 @@ private:
     // One skin dances itself; other prizes float over a chest.
     void showCentre(const std::vector<int64_t>& items) {
         const Item* first = GD::items[items[0]];
-        const bool skin = items.size() == 1 && first && (first->itemTpye == BD::SKIN_FIGHT || first->itemTpye == BD::SKIN_IN);
+        const bool skin =
+            items.size() == 1 && first && (first->itemTpye == BD::SKIN_FIGHT || first->itemTpye == BD::SKIN_IN);
         setVisible("bg/chest", !skin);
-        if (!skin) return showPrizes(node("bg/chest/prizes"), {items.begin(), items.begin() + std::min<ptrdiff_t>(kMostCentres, std::ssize(items))}, this);
+        if (!skin)
+            return showPrizes(node("bg/chest/prizes"),
+                              {items.begin(), items.begin() + std::min<ptrdiff_t>(kMostCentres, std::ssize(items))},
+                              this);
         SnakeShape shape = kSnake;
         shape.skinID = first->id;
         seatSnake(node("bg/skin"), shape, kSeat);

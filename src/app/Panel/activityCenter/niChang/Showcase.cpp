@@ -19,12 +19,18 @@ const std::vector<Place> kPlaces[kMost] = {
     {{{-0.6, 0.5}, 1.8}, {{0.6, 0.5}, 1.8}, {{0, -0.6}, 1.5}},
     {{{-0.6, 0.5}, 1.6}, {{0.6, 0.5}, 1.6}, {{-0.6, -0.6}, 1.4}, {{0.6, -0.6}, 1.4}},
     {{{-1, 0.5}, 1.5}, {{0, 0.7}, 1.5}, {{1, 0.5}, 1.5}, {{-0.5, -0.6}, 1.2}, {{0.5, -0.6}, 1.2}},
-    {{{-1, 0.8}, 1.5, -45}, {{0, 1}, 1.5}, {{1, 0.8}, 1.5, 45}, {{-0.9, -0.2}, 1.2}, {{0.9, -0.2}, 1.2}, {{0, -0.6}, 1}}};
+    {{{-1, 0.8}, 1.5, -45},
+     {{0, 1}, 1.5},
+     {{1, 0.8}, 1.5, 45},
+     {{-0.9, -0.2}, 1.2},
+     {{0.9, -0.2}, 1.2},
+     {{0, -0.6}, 1}}};
 }  // namespace
 
 void floatOnAir(Node* node, double delay) {
     node->stopActions();
-    const auto bob = Act::sequence({Act::moveBy(kRises, {0, kRise}), Act::moveBy(2 * kRises, {0, -2 * kRise}), Act::moveBy(kRises, {0, kRise})});
+    const auto bob = Act::sequence(
+        {Act::moveBy(kRises, {0, kRise}), Act::moveBy(2 * kRises, {0, -2 * kRise}), Act::moveBy(kRises, {0, kRise})});
     node->run(Act::sequence({Act::wait(delay), Act::call([node, bob] { node->run(Act::forever(bob)); })}));
 }
 

@@ -6,5 +6,6 @@
 
 class Node;
 
-void showPrizes(Node* place, const std::vector<int64_t>& items, Node* screen);  // a tap tells what it is, over the screen
-void floatOnAir(Node* node, double delay = 0);                                  // up and down, for ever
+void showPrizes(Node* place, const std::vector<int64_t>& items,
+                Node* screen);                  // a tap tells what it is, over the screen
+void floatOnAir(Node* node, double delay = 0);  // up and down, for ever
