@@ -192,7 +192,7 @@ void enterFoodActivity() {
     if (!hall()) return;
     if (PD::pigOpenState.status == PD::PigOpenState::notStarted) return TipMg::showTip(LG::activeNotStart);
     if (PD::pigOpenState.status == PD::PigOpenState::ended) return TipMg::showTip(LG::activeAlreadyEnd);
-    if (!isButtonLock(Func::ActFood)) Panels::open("PigSkipPanel");
+    if (!isButtonLock(Func::ActFood) && !opened("PigSkipPanel") && !opened("PigPanel")) Panels::open("PigSkipPanel");
 }
 
 void openSignPanel() {

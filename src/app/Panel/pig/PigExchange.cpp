@@ -66,7 +66,7 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
 
 void fill(const Json& data) {
     pigInfoData = data;
-    maxCurGrade = std::max(1, int(data["level"].integer()));
+    maxCurGrade = std::clamp(int(data["level"].integer()), 1, std::max(1, maxGrade));
     money = data["gold"].integer();
     foodMoney = data["food_value"].integer();
     dataSyncMaxTime = int(data["sync_second"].integer(dataSyncMaxTime));

@@ -27,7 +27,7 @@ constexpr double kAside = 80, kMove = 0.2;      // of a merge
 constexpr double kPop = 1.4, kPulse = 1.2, kLit = 1.1, kBeat = 0.1, kHop = 10;
 constexpr int kLight = 153;
 constexpr double kFalls = 0.3, kBoxScale = 0.9, kBoxRests = 2;
-constexpr double kRise = 100, kRises = 1, kMelts = 0.4, kFloatAt = 50;
+constexpr double kRise = 100, kRises = 1, kMelts = 0.5, kFloatAt = 25;
 constexpr int kEachFloat = 3;  // seconds, and their worth
 
 std::string pictureOf(int grade) { return "pig_" + std::to_string(grade) + ".png"; }
