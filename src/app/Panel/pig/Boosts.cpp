@@ -145,10 +145,10 @@ void PigPopups::showSpeedUp(Order order) { layer()->addChild(make<PigSpeedUpPane
 void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
     layer()->addChild(make<PigAutoHcPanel>(std::move(granted)));
 }
-void PigPopups::showOfflineGold(double gold) {
+void PigPopups::showOfflineGold(int64_t gold) {
     static Weak<BaseGame> last;  // who comes and goes sees the latest absence alone: only that can be had once more
     if (last && last->there()) last->close();
-    Ref<BaseGame> window = make<PigOfflineGetPanel>(int64_t(gold));
+    Ref<BaseGame> window = make<PigOfflineGetPanel>(gold);
     last = window.get();
     layer()->addChild(window);
 }

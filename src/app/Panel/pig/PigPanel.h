@@ -79,7 +79,6 @@ private:
     std::unique_ptr<PigTable> table_;
     std::unique_ptr<PigBoxes> boxes_;
     Skeleton* speedUpAnimi_ = nullptr;
-    Weak<Node> offline_;  // the window that tells what an absence has earned
     int syncDataIndex_ = 0, syncDataMaxTime_ = 0;
     int hcTimer_ = 0, speedTimer_ = 0, freeTimer_ = 0;
     bool isActiveCloseShow_ = false, guideCheckOver_ = false;

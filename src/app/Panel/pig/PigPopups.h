@@ -27,7 +27,7 @@ void showFeatureUnlock(int feature, Then closed);
 // --- Boosts
 void showSpeedUp(Order order);
 void showAutoMerge(std::function<void(int64_t seconds)> granted);
-void showOfflineGold(double gold);  // the pop-up credits its bonus only
+void showOfflineGold(int64_t gold);  // the pop-up credits its bonus only
 
 // --- Boxes
 enum class HighBox : int { plain = 1, juniorBoxes = 2 };
