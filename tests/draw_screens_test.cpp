@@ -1,8 +1,12 @@
 // The draws as a player sees them: they stop on what the server has drawn, and nothing is lost with a screen that has gone.
+#include "src/app/Panel/hall/PopQueue.h"
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/Draws.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/LuckLottery.h"
+#include "src/app/Player/PopUps.h"
 #include "src/app/Player/Treasure.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/ui_extends/PrizeWheel.h"
 #include "tests/logged_in.h"
 
@@ -117,4 +121,40 @@ TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
     tap("ImageFreeChou");
     ASSERT_TRUE(driver.waitFor("MangheAwardPanel", 3));
     EXPECT_FALSE(shown("FirstInGuidePanel"));
+}
+
+// What is written on it is what the next tap takes, also when the last tickets have just gone.
+TEST_F(DrawScreens, DrawingAgainTellsItsPrice) {
+    EXPECT_EQ(play("account wallet.diamonds 5000"), "");
+    for (auto [tickets, price] : {std::pair{10, "280"}, {25, "10"}}) {
+        EXPECT_EQ(play("account bag.45002 " + std::to_string(tickets)), "");
+        PD::setTicket(tickets, false);
+        BaseGame* boxes = Panels::open("ManghePanel");
+        driver.wait(1);
+        EXPECT_EQ(play(R"(reply manghe_choujiang {"code":0,"data":{"costPropNum":10,"prop":[{"id":6,"num":500}]}})"),
+                  "");
+        tap("ButtonBuy10");
+        ASSERT_TRUE(driver.waitFor("Button_confirm", 8));
+        EXPECT_EQ(driver.text("Button_chou10/line/Text_count"), price);
+        boxes->remove();
+        driver.wait(0.5);
+    }
+}
+
+TEST_F(DrawScreens, TheHallsQueueWaitsForThePosterAndItsDraw) {
+    PD::setLuckLotteryConfig(
+        {{"status", 1}, {"popupStatus", 1}, {"info", {{"id", 2}, {"prop", "229,6"}, {"center_prop", ""}}}});
+    HallPanel::current()->pops.addPopQueueLayer(Pop::LuckyXunbao);
+    HallPanel::current()->pops.addPopQueueLayer(Pop::LuckHouse);
+    AM::showNextPop();
+    ASSERT_TRUE(driver.waitFor("luckyXunbaoNoticePanel", 3));
+    EXPECT_TRUE(shown("Image_icon_big_2/Image_icon"));
+    EXPECT_FALSE(shown("Image_icon_big_3/Image_icon"));
+    driver.wait(1);
+    tap("gotoBtn");
+    driver.wait(1.5);
+    EXPECT_TRUE(shown("tab2/on"));
+    EXPECT_FALSE(shown("LHPopPanel"));
+    tap("Button_close");
+    EXPECT_TRUE(driver.waitFor("LHPopPanel", 3));
 }

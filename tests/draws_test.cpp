@@ -13,10 +13,11 @@ constexpr int64_t kDay = 24 * 3600'000;
 struct ServerDraws : testing::Test {
     int64_t now = 1'766'400'000'000;
     LocalServer server{{.veterans = true, .nowMillis = [this] { return now; }}};
-    Json& me() { return server.account("100001"); }
+    std::string who = "100001";
+    Json& me() { return server.account(who); }
 
     Json ask(const std::string& link, Json params = Json::object()) {
-        params.set("publicParams", {{"ttaccid", "100001"}, {"login_token", "100001"}});
+        params.set("publicParams", {{"ttaccid", who}, {"login_token", who}});
         Json reply;
         server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
         return reply;
@@ -159,7 +160,8 @@ TEST_F(ServerDraws, TheHelmTurnsForMatches) {
         ask("fight_start");
         ask("settleWJ", {{"len", 900}, {"addedLen", 900}, {"kill", 1}, {"rank", 2}});
     }
-    EXPECT_EQ(ask("treasure_index", {{"actId", act}})["data"]["treasureSurplus"], 5);
+    EXPECT_EQ(ask("treasure_index", {{"actId", act}})["data"]["treasureSurplus"],
+              Economy::at("treasureHunt.triesADay"));
 
     const Json chest = details["cumulativeRewards"][0]["treasureValue"];
     auto open = [&] { return ask("treasure_cumulative", {{"actId", act}, {"num", chest}})["code"].integer(); };
@@ -180,7 +182,8 @@ TEST_F(ServerDraws, EachMilestoneOfTheWishPoolIsPaidOnce) {
     int wishes = 0;
     std::map<int64_t, int> won;
     Json next = pool["special_reward_setting"][0];
-    for (bool ten : {false, true, true, false, true, true, true, true}) {
+    for (int i = 0; i < 14; ++i) {
+        const bool ten = i % 5 > 0;
         const int64_t before = have("diamonds");
         const Json reply = ask("skin_lottery_lottery", {{"type", ten ? 2 : 1}})["data"];
         wishes += ten ? 10 : 1;
@@ -198,4 +201,37 @@ TEST_F(ServerDraws, EachMilestoneOfTheWishPoolIsPaidOnce) {
     EXPECT_TRUE(next.empty());
     me().put("wallet").set("diamonds", 29);
     EXPECT_NE(ask("skin_lottery_lottery", {{"type", 1}})["code"], 0);
+}
+
+// Drawing is as good as buying in a sale, not better: else nobody would buy, or draw.
+TEST_F(ServerDraws, ADrawBringsAboutWhatItCosts) {
+    struct Draws {
+        const char* link;
+        Json params;
+        int tens;
+    };
+    std::vector<Draws> kinds{{"skin_lottery_lottery", {{"type", 2}}, 11}};
+    for (int pool : {1, 2}) kinds.push_back({"luck_lottery_lottery", {{"id", pool}, {"type", 2}}, 6});
+    for (int theme = 1; theme <= 10; ++theme)
+        kinds.push_back({"manghe_choujiang", {{"themeId", 1000 + theme}, {"type", 2}}, 8});
+    for (const Draws& draws : kinds) {
+        int64_t cost = 0, worth = 0;
+        for (int player = 0; player < 25; ++player) {
+            who = std::to_string(300'000 + player);
+            rich();
+            for (int i = 0; i < draws.tens; ++i) {
+                me().put("bag").set("45002", 0);
+                const Json won = ask(draws.link, draws.params)["data"];
+                cost += draws.link == std::string("skin_lottery_lottery") ? 300 : 280;
+                Goods goods;
+                for (const Json& prize : won["prop"]) {
+                    const bool changed = prize["changeId"].integer() > 0;
+                    goods.props.push_back({int(prize[changed ? "changeId" : "id"].integer()),
+                                           prize[changed ? "changeNum" : "num"].integer()});
+                }
+                worth += worthOf(goods);
+            }
+        }
+        EXPECT_NEAR(double(worth) / double(cost), 1.45, 0.45) << draws.link << " " << draws.params.dump();
+    }
 }

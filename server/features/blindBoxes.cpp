@@ -2,6 +2,7 @@
 // rare, and the longest bad luck ends with a whole skin. Each day another box opens once for nothing.
 
 #include <algorithm>
+#include <ranges>
 
 #include "server/Economy.h"
 #include "server/features/Prizes.h"
@@ -10,7 +11,7 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kFirstBox = 1000, kThemes = 10, kEpic = 4, kLegend = 5, kUpToRare = 3;
+constexpr int kFirstBox = 1000, kThemes = 10, kEpic = 4, kLegend = 5;
 constexpr int kWrong = 1, kUsedUp = 2, kTooFew = 402;
 enum Tier { mystical, rare, normal, kTiers };
 constexpr const char* kTierNames[] = {"mystical", "rare", "normal"};
@@ -25,9 +26,9 @@ struct Box {
 Box boxOf(int theme) {
     // Two of them take gold: who has few diamonds draws there.
     Box box{.id = kFirstBox + theme, .forGold = theme == 4 || theme == 8};
-    const int64_t count = Economy::amount("blindBox.pieces.count");
-    auto addPieces = [&](Tier tier, int item, const char* weight) {
-        box.tiers[tier].push_back({{Skins::piecesOf(item), count}, Economy::amount(weight)});
+    auto addPieces = [&](Tier tier, int item) {
+        const Json& pieces = Economy::at(tier == mystical ? "blindBox.pieces.best" : "blindBox.pieces.others");
+        box.tiers[tier].push_back({{Skins::piecesOf(item), pieces["count"].integer()}, pieces["weight"].integer()});
     };
     for (int skin : Skins::all(Skins::snake)) {
         if (table("items")[std::to_string(skin)]["theme"].integer() != theme) continue;
@@ -35,14 +36,14 @@ Box boxOf(int theme) {
         if (int64_t weight = Economy::ofQuality("blindBox.skins", qualityOf(skin)))
             box.tiers[mystical].push_back({{skin, 1}, weight});
     }
+    const int best = std::ranges::max(box.skins | std::views::transform(qualityOf));  // not every theme has a legend
     for (int skin : box.skins) {
         const int quality = qualityOf(skin);
-        if (quality == kLegend) addPieces(mystical, skin, "blindBox.pieces.best");
-        else addPieces(quality == kEpic ? rare : normal, skin, "blindBox.pieces.others");
+        addPieces(quality == best ? mystical : quality == kEpic ? rare : normal, skin);
     }
     for (Skins::Kind kind : {Skins::killEffect, Skins::pendant})
         for (int item : Skins::all(kind))
-            if (Skins::boxOf(item) == theme && qualityOf(item) >= kEpic) addPieces(rare, item, "blindBox.pieces.others");
+            if (Skins::boxOf(item) == theme && qualityOf(item) >= kEpic) addPieces(rare, item);
     for (Tier tier : {rare, normal})
         for (const Prize& prize : prizesIn(Economy::at(tier == rare ? "blindBox.rare" : "blindBox.normal").text()))
             box.tiers[tier].push_back(prize);
@@ -111,12 +112,15 @@ int sureSkin(Call& call, const Box& box, int quality) {
     return missing != fit.end() ? *missing : fit.empty() ? 0 : fit.front();
 }
 
-Prop drawOne(Call& call, const Box& box, bool sureRare) {
+// Only paid draws count towards a sure skin.
+Prop drawOne(Call& call, const Box& box, bool paid, bool sureRare) {
     Json& record = today(call);
-    record.add("sinceEpic", 1).add("sinceLegend", 1);
+    record.add("sinceEpic", int(paid)).add("sinceLegend", int(paid));
     Prop won;
-    if (record["sinceLegend"].integer() >= Economy::amount("draw.sureLegendAt")) won = {sureSkin(call, box, kLegend), 1};
-    else if (record["sinceEpic"].integer() >= Economy::amount("draw.sureEpicAt")) won = {sureSkin(call, box, kEpic), 1};
+    if (paid && record["sinceLegend"].integer() >= Economy::amount("draw.sureLegendAt"))
+        won = {sureSkin(call, box, kLegend), 1};
+    if (!won.id && paid && record["sinceEpic"].integer() >= Economy::amount("draw.sureEpicAt"))
+        won = {sureSkin(call, box, kEpic), 1};
     if (!won.id) {
         const Json& chances = Economy::at("blindBox.chances");
         const int64_t all = 100 - (sureRare ? chances[normal].integer() : 0);
@@ -157,7 +161,8 @@ Json draw(Call& call) {
 
     const int64_t cycle = Economy::amount("blindBox.sureRareAt"), left = untilRare(record, box->id);
     std::vector<Prop> won;
-    for (int64_t i = 1; i <= draws; ++i) won.push_back(drawOne(call, *box, i % cycle == left % cycle));
+    for (int64_t i = 1; i <= draws; ++i)
+        won.push_back(drawOne(call, *box, !advert && !free, i % cycle == left % cycle));
     record.put("untilRare").set(std::to_string(box->id), (left - draws % cycle + cycle - 1) % cycle + 1);
     record.add("drawn", draws).add("tens", draws / 10);  // for tasks that count them
 
@@ -168,7 +173,8 @@ Json draw(Call& call) {
 
 Json goldForAdvert(Call& call) {
     Json& record = today(call);
-    if (record["gold"].integer() >= Economy::amount("blindBox.goldAdvertsADay")) return refused(kUsedUp, "今日次数已用完");
+    if (record["gold"].integer() >= Economy::amount("blindBox.goldAdvertsADay"))
+        return refused(kUsedUp, "今日次数已用完");
     record.add("gold", 1);
     return ok(reward(call, {.gold = Economy::amount("blindBox.goldPerAdvert")}));
 }

@@ -64,12 +64,15 @@ Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
     Json& state = stateOf(call, pool["id"].integer());
     const std::vector<Prize> great = prizesIn(pool["great"].text()), slots = prizesIn(pool["slots"].text());
     const int64_t since = state["since"].integer() + 1, sureAt = pool["sureAt"].integer();
-    if (since < sureAt && luck(call) * 100 >= Economy::at("luckyTreasure.chance").number()) {
+    if (since < sureAt && luck(call) * 100 >= pool["chance"].number()) {
         state.set("since", since);
         const Prop prize = drawn(call, slots);
         const auto place = std::ranges::find(slots, prize.id, [](const Prize& slot) { return slot.item.id; });
         won.push_back(prize);
-        return {{"slotIdx", place - slots.begin() + 1}, {"rewardIdx", 0}, {"isReplace", false}, {"surplus", sureAt - since}};
+        return {{"slotIdx", place - slots.begin() + 1},
+                {"rewardIdx", 0},
+                {"isReplace", false},
+                {"surplus", sureAt - since}};
     }
     state.set("since", 0);
     const bool replaced = allWon(state, great);

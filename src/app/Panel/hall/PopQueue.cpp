@@ -29,7 +29,8 @@ namespace {
 using Func = PD::funcEnums;
 enum ActivityPage { themedTurntable = 16, themedRecharge = 17, newYear = 24 };
 
-// Windows that must be left before the next one opens: guides, posters, the rooms of the modes, and the farm.
+// Windows that must be left before the next one opens: guides, posters, the rooms of the modes, the farm, and the blind
+// boxes, since each of their results refreshes the hall.
 const std::set<std::string> kBlocking{"ReadNamePanel",
                                       "EndlessGuidePanel",
                                       "TeamGuidePanel",
@@ -42,6 +43,7 @@ const std::set<std::string> kBlocking{"ReadNamePanel",
                                       "PigNoticePanel",
                                       "PigSkipPanel",
                                       "PigPanel",
+                                      "ManghePanel",
                                       "MoonNoticePanel",
                                       "ActNoticePanel",
                                       "LimitedSkinLotteryPopPanel",

@@ -145,7 +145,12 @@ private:
         RichText* line = AM::addRichText(host, {.anchor = {0.5, 0.5}});
         using LG::limitedSkinLotteryData::tips;
         auto add = [&](const std::string& text, bool marked) {
-            line->push({.color = marked ? kYellow : Color{}, .text = text, .size = 22});
+            line->push({.color = marked ? kYellow : Color{},
+                        .text = text,
+                        .size = 22,
+                        .flags = marked ? RichText::outline : 0,
+                        .outlineColor = kYellow,
+                        .outlineWidth = 0.5});
         };
         add(texts[0] + tips[0], false);
         add(texts[1], true);

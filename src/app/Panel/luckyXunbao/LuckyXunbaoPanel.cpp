@@ -34,7 +34,7 @@ namespace {
 constexpr const char* kSkip = "LUCKY_XUNBAO_SKIP";
 constexpr int kOver = -70001;
 constexpr int kBuoys = 6, kLargest = 3, kMostPrizes = 6;  // up to three great prizes stand in a row, more in a ring
-constexpr double kPause = 1, kFade = 0.2, kFlick = 0.02, kTurn = 0.06;
+constexpr double kPause = 1, kFade = 0.2, kFlick = 0.02, kShakes = 0.62, kTurn = 0.06;
 constexpr Color kOrange{210, 108, 1}, kRed{228, 25, 21};
 constexpr Vec2 kLamp{112, 600};     // where the beam begins
 constexpr Size kSnakeBox{120, 86};  // so that a skin stands in its cell
@@ -117,6 +117,8 @@ private:
         listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
         showDiamonds();
         for (int i = 1; i <= kBuoys; ++i) buoyAt_[i - 1] = node(numbered("small_item_", i))->position();
+        for (int i = 1; i < kBuoys; ++i)
+            AM::addSpine(node(numbered("small_item_", i) + "/small_spine"), "spine/luckyXunbao/tankuang_qiu_saoguang");
     }
 
     void showDiamonds() {
@@ -132,7 +134,7 @@ private:
         if (pools().empty()) return;
         showTime();
         const bool two = pools().size() == 2;
-        tab_ = two && asked_ != -1 && pools()[1].id == asked_ ? 1 : 0;
+        choose(two && asked_ != -1 && pools()[1].id == asked_ ? 1 : 0);
         setVisible("tabNode", true);
         setVisible("tab2", two);
         node("tab1")->setX(pools().size() == 1 ? 300 : 130);
@@ -155,12 +157,15 @@ private:
     void tapTab(int tab) {
         if (tab == tab_) return;
         if (drawing_) return TipMg::showTip(LG::luckyXunbao::tipStr);
-        tab_ = tab;
+        choose(tab);
         showPool(true);
+    }
+    void choose(int tab) {
+        tab_ = tab;
+        pool_ = pools()[size_t(tab)];
     }
 
     void showPool(bool fades) {
-        pool_ = pools()[size_t(tab_)];
         ringAt_ = kBuoys;
         for (int i : {0, 1}) {
             const std::string tab = numbered("tab", i + 1);
@@ -279,6 +284,7 @@ private:
     }
 
     void clearRing() {
+        cancel(ringMark_);
         for (int i = 1; i <= kBuoys; ++i) {
             auto buoy = node(numbered("small_item_", i));
             buoy->stopActions();
@@ -321,15 +327,16 @@ private:
         const Result& result = results_.front();
         const std::string buoy = numbered("small_item_", result.buoy);
         shake(node(buoy + "/Image_icon"));
-        setVisible(buoy + "/endState", true);
+        ringMark_ = after(kShakes, [this, buoy] { setVisible(buoy + "/endState", true); });
         if (result.great > 0 && greatCount() > 0) sweepSail();
         else after(kPause, [this] { next(); });
     }
 
     void clearGreat() {
+        cancel(greatMark_);
         for (int place = 1; place <= greatCount(); ++place) {
             const std::string cell = greatCell(place);
-            const bool won = !allWon_ && pool_.reward[place - 1]["get"].flag();
+            const bool won = (allWon_ ? great_ : pool_.reward)[place - 1]["get"].flag();
             setVisible(cell + "/big_small_select", false);
             setVisible(cell + "/big_small_select_mask", false);
             setVisible(cell + "/big_small_mask", won);
@@ -357,7 +364,9 @@ private:
                         .stopped =
                             [this, won] {
                                 shake(node(greatCell(won) + "/Image_icon"));
-                                setVisible(greatCell(won) + "/big_small_select_mask", true);
+                                greatMark_ = after(kShakes, [this, cell = greatCell(won)] {
+                                    setVisible(cell + "/big_small_select_mask", true);
+                                });
                                 stopOnGreat();
                             }});
     }
@@ -426,6 +435,7 @@ private:
     Json great_;            // the prizes in the sail
     bool allWon_ = false, inRow_ = false;
     int ringAt_ = kBuoys;
+    int ringMark_ = 0, greatMark_ = 0;  // stars that appear once their place has shaken
     Vec2 buoyAt_[kBuoys];
     std::vector<Result> results_;
     std::function<bool()> show_;  // the popup of what was won

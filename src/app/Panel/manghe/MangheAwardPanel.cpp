@@ -66,8 +66,8 @@ void MangheAwardPanel::showStage() {
     orderPrizes();
     after(kTitleAfter, [this] {
         AM::addSpine(node("title"), "spine/manghe/qlv_jiesuan_diban", {.loop = false, .thenLoop = "animation_xunhuan"});
-        every(kDealEvery, [this](double) { dealNext(); });
     });
+    every(kDealEvery, [this](double) { dealNext(); });
 }
 
 // A skin that came last would give itself away: it goes somewhere before the last two.
@@ -108,13 +108,21 @@ void MangheAwardPanel::addCard(const Json& prize) {
                                                 : quality == kGolden ? "animation_huang"
                                                                      : ""});
     if (light) light->setOrder(kBehind);
-    if (!item || !AM::getItemIcon(id)) {
-        auto* number = place->add<Text>(std::to_string(id), 24, Color{});
-        return number->setPosition({0, 0});
-    }
+    if (!item) return void(place->add<Text>(std::to_string(id), 24, Color{}));
+    if (AM::getItemIcon(id)) showPrize(place, *item, prize);
+    if (item->itemTpye != BD::SKIN_FIGHT) return;
+    waits_ = true;
+    AM::showSkinThemeInfo(this, id,
+                          {.callback = alive(this, [this] { waits_ = false; }),
+                           .changeId = prize["changeId"].integer(),
+                           .changeNum = prize["changeNum"].integer(),
+                           .isEvaluate = false});
+}
+
+void MangheAwardPanel::showPrize(Node* place, const Item& item, const Json& prize) {
     auto* icon = place->add<Image>();
     AM::setItemIcon({.imageView = icon,
-                     .itemId = id,
+                     .itemId = item.id,
                      .showBg = true,
                      .showName = true,
                      .count = prize["num"],
@@ -129,15 +137,8 @@ void MangheAwardPanel::addCard(const Json& prize) {
         progress_.push_back(bar);
     }
     land(icon);
-    const bool skin = item->itemTpye == BD::SKIN_FIGHT;
-    hasSkinGoods_ |= skin || item->itemTpye == BD::SKIN_FIGHT_DEBRIS || item->itemTpye == BD::SKIN_KILL_DEBRIS;
-    if (!skin) return;
-    waits_ = true;
-    AM::showSkinThemeInfo(this, id,
-                          {.callback = alive(this, [this] { waits_ = false; }),
-                           .changeId = prize["changeId"].integer(),
-                           .changeNum = prize["changeNum"].integer(),
-                           .isEvaluate = false});
+    hasSkinGoods_ |= item.itemTpye == BD::SKIN_FIGHT || item.itemTpye == BD::SKIN_FIGHT_DEBRIS ||
+                     item.itemTpye == BD::SKIN_KILL_DEBRIS;
 }
 
 void MangheAwardPanel::end() {

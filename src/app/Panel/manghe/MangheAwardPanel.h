@@ -23,6 +23,7 @@ private:
     void orderPrizes();
     void dealNext();
     void addCard(const Json& prize);
+    void showPrize(Node* place, const Item& item, const Json& prize);
     void end();
     Vec2 placeOf(int card) const;
 

@@ -29,8 +29,10 @@
 namespace {
 constexpr int kLights = 10;
 constexpr double kFlight = 0.5, kGap = 0.5, kCostSize = 60;
+constexpr double kShopAfter = 0.5, kGoldAfter = 1;  // once the player has read what is short
 constexpr double kShadowEvery = 3.2, kFade = 0.25;
 constexpr double kTicketWide = 182, kChosenWide = 202, kListEnds = 25, kTwoMoneysApart = 203;
+constexpr double kInset = 40;  // of the safe area, that the tickets may use
 constexpr Color kPlum{74, 18, 64};
 constexpr const char* kGuide = "FirstInGuidePanel";
 
@@ -74,7 +76,7 @@ private:
         auto column = node("ScrollView_1");  // as high as the screen
         const double longer = Stage::gap().height;
         column->setSize({column->width(), column->height() + 2 * longer});
-        column->setX(column->x() - Stage::gap().width + std::max(0.0, Stage::safeArea().x));
+        column->setX(column->x() - Stage::gap().width + std::max(0.0, Stage::safeArea().x - kInset));
         tabs_.build(
             {.host = column, .layout = "manghe/ticket.csb", .first = kListEnds, .last = kListEnds, .silent = true},
             [this](ListCell& cell, const BlindBox& box) { showTab(cell, box); });
@@ -138,6 +140,7 @@ private:
         cell.node("Image_new")->setX(ticket->x() + ticket->width() - 3);
         cell.setVisible("Image_new", box.unpaid() > 0);
         cell.onTap("ButtonBase", [this, id = box.id] {
+            if (drawing_) return;  // what comes belongs to this box
             theme_ = id;
             const auto& boxes = tabs_.records();
             tab_ = int(std::ranges::find(boxes, id, &BlindBox::id) - boxes.begin());
@@ -284,10 +287,13 @@ private:
         }
         tapped(draws == 1 ? "1" : "2");
         const BlindBox::Price price = box->price(draws);
-        if (price.pay != BlindBox::tickets &&
-            AM::moneyNoEnoughTip(this, price.pay == BlindBox::gold ? AM::Money::gold : AM::Money::diamonds,
-                                 price.amount)) {
-            after(kGap, [this] { drawing_ = false; });
+        const bool gold = price.pay == BlindBox::gold;
+        if (price.pay != BlindBox::tickets && price.amount > (gold ? PD::user.coin : PD::user.diamond)) {
+            TipMg::showTip(gold ? LG::coinbuzu : LG::diamondbuzu);
+            after(gold ? kGoldAfter : kShopAfter, [this] {
+                openShop();
+                drawing_ = false;
+            });
             return;
         }
         payInto(draws == 1 ? "ButtonBuy1" : "ButtonBuy10", price);
