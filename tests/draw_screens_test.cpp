@@ -158,3 +158,16 @@ TEST_F(DrawScreens, TheHallsQueueWaitsForThePosterAndItsDraw) {
     tap("Button_close");
     EXPECT_TRUE(driver.waitFor("LHPopPanel", 3));
 }
+
+TEST_F(DrawScreens, APendantThatThePlayerHasComesAsItsPieces) {
+    Panels::open("LimitedSkinLotteryPanel");
+    driver.wait(1);
+    EXPECT_EQ(
+        play(
+            R"(reply skin_lottery_lottery {"code":0,"data":{"prop":[{"id":3005,"num":1,"changeId":3505,"changeNum":30}]}})"),
+        "");
+    tap("Button_chou1");
+    ASSERT_TRUE(driver.waitFor("rewardPanel3", 5));
+    driver.wait(2);
+    EXPECT_NE(driver.text("rewardPanel3").find("小蝴蝶碎片"), std::string::npos) << driver.text("rewardPanel3");
+}

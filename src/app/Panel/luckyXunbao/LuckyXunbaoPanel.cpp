@@ -284,7 +284,6 @@ private:
     }
 
     void clearRing() {
-        cancel(ringMark_);
         for (int i = 1; i <= kBuoys; ++i) {
             auto buoy = node(numbered("small_item_", i));
             buoy->stopActions();
@@ -327,13 +326,14 @@ private:
         const Result& result = results_.front();
         const std::string buoy = numbered("small_item_", result.buoy);
         shake(node(buoy + "/Image_icon"));
-        ringMark_ = after(kShakes, [this, buoy] { setVisible(buoy + "/endState", true); });
-        if (result.great > 0 && greatCount() > 0) sweepSail();
-        else after(kPause, [this] { next(); });
+        after(kShakes, [this, buoy, great = result.great > 0 && greatCount() > 0] {
+            setVisible(buoy + "/endState", true);
+            if (great) sweepSail();
+            else after(kPause, [this] { next(); });
+        });
     }
 
     void clearGreat() {
-        cancel(greatMark_);
         for (int place = 1; place <= greatCount(); ++place) {
             const std::string cell = greatCell(place);
             const bool won = (allWon_ ? great_ : pool_.reward)[place - 1]["get"].flag();
@@ -364,10 +364,10 @@ private:
                         .stopped =
                             [this, won] {
                                 shake(node(greatCell(won) + "/Image_icon"));
-                                greatMark_ = after(kShakes, [this, cell = greatCell(won)] {
+                                after(kShakes, [this, cell = greatCell(won)] {
                                     setVisible(cell + "/big_small_select_mask", true);
+                                    stopOnGreat();
                                 });
-                                stopOnGreat();
                             }});
     }
 
@@ -435,7 +435,6 @@ private:
     Json great_;            // the prizes in the sail
     bool allWon_ = false, inRow_ = false;
     int ringAt_ = kBuoys;
-    int ringMark_ = 0, greatMark_ = 0;  // stars that appear once their place has shaken
     Vec2 buoyAt_[kBuoys];
     std::vector<Result> results_;
     std::function<bool()> show_;  // the popup of what was won

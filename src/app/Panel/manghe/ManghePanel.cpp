@@ -99,15 +99,15 @@ private:
         if (fromPops_) AM::showNextPop();
     }
 
-    void dot(const std::string& action, const std::string& what = {}) const {
+    void dot(const std::string& action, const std::string& what = {}) {
         if (const BlindBox* box = chosen()) Machine::pageDot(int((*box->look)["pointid"].integer()), action, what);
     }
-    void tapped(const char* what) const { dot(GPD::TYPE_CLICK, what); }
+    void tapped(const char* what) { dot(GPD::TYPE_CLICK, what); }
 
     // --- The tickets
 
-    const BlindBox* chosen() const {
-        const auto& boxes = const_cast<ManghePanel*>(this)->tabs_.records();
+    const BlindBox* chosen() {
+        const auto& boxes = tabs_.records();
         return size_t(tab_) < boxes.size() ? &boxes[size_t(tab_)] : nullptr;
     }
 
@@ -166,7 +166,7 @@ private:
 
     // --- Who might be inside: the box's best skins, as shadows
 
-    std::vector<int64_t> skins() const {
+    std::vector<int64_t> skins() {
         std::vector<int64_t> found;
         if (const BlindBox* box = chosen())
             for (const auto& tier : box->tiers)

@@ -85,7 +85,9 @@ RewardRow plainRow(const Item& item, const Json& grant) {
                 {TM::DEBRIS_TYPE, item.id, num, grant["ownSkin"], grant["afterNum"], grant["comDebrisNeed"]});
         case BD::OTHER:
             return Json::list({TM::PROP_TYPE, item.id, num});
-        default:
+        default:  // an ornament that the player has already comes as its pieces
+            if (converted(grant).number() > 0)
+                return Json::list({TM::COMMON_TYPE, grant["changeId"].integer(), converted(grant)});
             return Json::list({TM::COMMON_TYPE, item.id, num});
     }
 }
