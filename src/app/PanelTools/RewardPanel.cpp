@@ -32,7 +32,7 @@ constexpr double kPitch = 220, kFirstCell = 150, kCellLift = 60, kFamilyDrop = 5
 constexpr double kDash = 0.9;  // seconds in which the snake swallows the money
 constexpr double kButtonsWait = 1, kButtonsFade = 0.5, kBesideButton = 200;
 constexpr int kContent = 2, kBehind = -1;
-constexpr Color kButtonInk{158, 73, 4};
+constexpr Color kButtonInk{158, 73, 4}, kGreenEdge{32, 128, 63};
 constexpr int64_t kFamilyText = 10041;
 
 // `closed` runs when the player leaves the screen, or at once when none has opened.
@@ -301,7 +301,10 @@ private:
         second->setX(sure->x() + kBesideButton);
         sure->setX(sure->x() - kBesideButton);
         dynamic_cast<Button*>(second.get())->setPicture("reward/btn_add.png");
-        second->find<Text>("Text_1")->setText(para_.addBtnData->text);
+        auto label = second->find<Text>("Text_1");
+        label->setText(para_.addBtnData->text);
+        label->setColor({255, 255, 255});
+        label->setOutline(kGreenEdge, 2.5);
         sure->parent()->addChild(second);
         second->onClick([this] {
             AM::playSound(TM::CLICK_BUT);
