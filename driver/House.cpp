@@ -187,6 +187,7 @@ bool House::script(const std::string& name, const Script& script) {
     static const std::map<Script::What, PhoneScript::What> kSame{{Script::What::reply, PhoneScript::What::reply},
                                                                  {Script::What::delay, PhoneScript::What::delay},
                                                                  {Script::What::fail, PhoneScript::What::refuse},
+                                                                 {Script::What::lose, PhoneScript::What::refuse},
                                                                  {Script::What::drop, PhoneScript::What::never}};
     phone().script(name, {kSame.at(script.what), script.body, script.seconds, script.times});
     return true;

@@ -290,6 +290,8 @@ const Entry kVerbs[] = {
     {"delay", 2, "delay LINK SECONDS",
      [](Play& play, Words& words) { return onAnswer(play, words, Script::What::delay); }},
     {"fail", 1, "fail LINK", [](Play& play, Words& words) { return onAnswer(play, words, Script::What::fail); }},
+    {"lose", 1, "lose LINK                  the server does what it is asked, but nobody hears its answer",
+     [](Play& play, Words& words) { return onAnswer(play, words, Script::What::lose); }},
     {"clear", 0, "clear                      the server and the phone answer as usual again",
      [](Play& play, Words&) -> std::string { return play.house.clearScripts(), ""; }},
     {"push", 2, "push ID JSON               a message from the server, or a notice of the phone by its name",

@@ -143,6 +143,7 @@ struct LocalServer::Body {
         else if (!link) answer = files.get(path);
         else if (!isLinkName(name)) answer = {404, "", "text/plain"};
         else answer.body = outgoing(linkReply(name, query, body));
+        if (scripted && script.what == Script::What::lose) answer = {kBroken, "", "text/plain"};
         later(scripted ? script.seconds : 0, [done = std::move(done), answer = std::move(answer)] { done(answer); });
     }
 

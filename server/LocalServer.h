@@ -75,9 +75,10 @@ public:
 //   reply  `body` answers, the feature is not asked
 //   delay  the answer leaves `seconds` later (`body` in its place, when given)
 //   fail   a broken answer, the feature is not asked
+//   lose   the feature does what it is asked, and its answer gets lost (links alone)
 //   drop   the request is lost on its way, and no answer ever comes
 struct Script {
-    enum class What { reply, delay, fail, drop } what = What::reply;
+    enum class What { reply, delay, fail, lose, drop } what = What::reply;
     Json body;
     double seconds = 0;
     int times = -1;  // how often; -1: until cleared

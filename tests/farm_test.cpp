@@ -1,6 +1,7 @@
 // The food farm: its rules on the device, and what the server takes over, grants and refuses.
 #include <gtest/gtest.h>
 
+#include "driver/Finder.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "src/app/Panel/HallPanel.h"
@@ -444,7 +445,24 @@ TEST_F(FarmBoard, LevelsReachedWhileNobodyAnswersPayOnceEach) {
         driver.wait(0.7);
     }
     EXPECT_EQ(PigData::foodMoney, 180 + 200);
-    house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), 380); });
+    house.server(
+        [&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), 380); });
+}
+
+TEST_F(FarmBoard, WhatWasPaidForComesAlsoWhenItsAnswerIsLost) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})},
+           {"foodValue", 100},
+           {"boxes", Json::list({Json::list({4, 1})})}});
+    for (const char* line : {"lose superBox", "lose speedTime", "fail pig_getInfo", "tap Button_superBox", "wait 1",
+                             "tap btn_food", "wait 1", "tap PigOpenSuperLevelPanel/btn_close", "tap btn_speedUp",
+                             "wait 1", "tap btn_food", "wait 3", "tap PigSpeedUpPanel/btn_close"})
+        play(line);
+    EXPECT_EQ(PigData::foodMoney, 100);
+    play("clear");
+    driver.wait(3);
+    EXPECT_EQ(PigData::foodMoney, 40);
+    EXPECT_EQ(PigData::homeBuyData.handDropBoxData, (std::map<int, int>{{4, 1}, {5, 3}}));
+    EXPECT_GT(PigData::speedUpData.leftTime, 50);
 }
 
 TEST_F(FarmBoard, AnAdvertThatIsLeftDoublesNothingAndTheTableGoesOn) {
@@ -555,4 +573,55 @@ TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {
     driver.wait(1);
     EXPECT_EQ(PigData::homePanel, nullptr);
     EXPECT_EQ(asked("setInfo"), 0);
+}
+
+// Taps, drags and lost answers by chance. In the end no plate is held for ever, and the food value is the server's.
+TEST_F(FarmBoard, WhateverIsTappedAndLostTheAccountsAgree) {
+    const char* const kLost[] = {"upgrade",           "superBox",      "speedTime",     "autoMerge",
+                                 "fine_food_turn",    "foodValueDrop", "storeVideoBuy", "foodValueDropReward",
+                                 "storeFoodValueBuy", "setInfo"};
+    const auto any = [](const auto& of) { return of[size_t(Random::between(0, int(std::size(of)) - 1))]; };
+    const auto tapAny = [&](bool (*wanted)(const std::string& path)) {
+        std::vector<Node*> nodes = Finder::touchables();
+        std::erase_if(nodes, [&](const Node* node) {
+            const std::string path = Finder::path(*node);
+            return !Finder::spot(*node) || path == "PigPanel/btn_close" || !wanted(path);
+        });
+        if (!nodes.empty()) driver.tapAt(*Finder::spot(*any(nodes)));
+    };
+    for (int round = 0; round < 20; ++round) {
+        const int level = any(std::array{3, 8, 15, 23, 39});
+        Json site = Json::list({level});
+        while (site.size() < 12)
+            site.push(any(std::array{level, level - 1, level - 2, 0, int(PigData::boxFood), int(PigData::boxHigh)}));
+        enter({{"site", site},
+               {"level", level},
+               {"foodValue", 700},
+               {"gold", 1LL << (10 + level)},
+               {"jars", 9},
+               {"today", Json::object()}});
+        for (int i = 0; i < 60; ++i) {
+            const int what = Random::between(0, 9);
+            if (what < 5) tapAny([](const std::string& path) { return path.find("btn_go") == std::string::npos; });
+            else if (what < 8) drag(Random::between(1, 12), plate(Random::between(1, 12)));
+            else if (what < 9) play(std::string("lose ") + any(kLost));
+            else driver.wait(Random::unit() * 3);
+        }
+        play("clear");
+        PigData::setAutoHc(false);
+        for (int i = 0; i < 20 || PigData::leaveHome; ++i) {
+            ASSERT_LT(i, 60) << round << driver.tree();
+            tapAny([](const std::string& path) {
+                return path.ends_with("btn_close") || path.ends_with("btn_get") || path.ends_with("sureBtn");
+            });
+            driver.wait(1);
+        }
+        for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree) << round;
+        house.server([&](LocalServer& server) {
+            EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), PigData::foodMoney) << round;
+        });
+        driver.tap("PigPanel/btn_close");
+        driver.wait(1);
+        Panels::layer()->removeChildren();
+    }
 }

@@ -160,9 +160,12 @@ std::string takeOver(Call& call) {
     for (int i = 0; i < dishes; ++i) bought.push(std::max(farm["buyTimes"][i].integer(), times[i].integer()));
     for (const Json& box : Json::parse(told["junior_box"].text())) {
         const int64_t grade = box[0].integer(), count = std::min(box[1].integer(), kMostBoxes);
-        if (grade > 0 && grade <= dish["mediumBoxOpenFood"].integer() && count > 0) boxes.push(Json::list({grade, count}));
+        if (grade > 0 && grade <= dish["TrigerLvUpFinalLV"].integer() && count > 0)
+            boxes.push(Json::list({grade, count}));
     }
-    const auto atMost = [&](const char* field, int64_t most) { return std::clamp<int64_t>(told[field].integer(), 0, most); };
+    const auto atMost = [&](const char* field, int64_t most) {
+        return std::clamp<int64_t>(told[field].integer(), 0, most);
+    };
     farm.set("gold", atMost("gold", gold))
         .set("site", site)
         .set("buyTimes", bought)
@@ -208,7 +211,9 @@ Json grantAgain(Call& call, const char* last) {
     return ok({{"food_value", value}});
 }
 
-// --- The shop
+// --- The shop. What is bought waits on the buy button, in case that the answer gets lost: the game's next account tells where it is.
+
+void keep(Json& farm, int64_t grade, int64_t count) { farm.put("boxes").push(Json::list({grade, count})); }
 
 Json buyByAd(Call& call) {
     Json& farm = farmOf(call);
@@ -218,6 +223,7 @@ Json buyByAd(Call& call) {
     if (pause(call, farm, "adDish") > 0) return refused(notDue, "还要等一会儿");
     count(farm, "adDishes");
     farm.set("adDishAt", seconds(call) + amount("adDishPause"));
+    keep(farm, call.params["lv"].integer(), 1);
     return ok({{"surplus_num", left - 1}, {"cd", rule("adDishPause")}});
 }
 
@@ -231,6 +237,7 @@ Json buyByFoodValue(Call& call) {
     if (left <= 0) return refused(notDue, "今日次数已用完");
     if (!payFoodValue(call, prices[place])) return refused(tooLittle, "美食值不足");
     count(farm, "dishes");
+    keep(farm, sold[place], 1);
     return ok({{"cost", prices[place]}, {"surplus_times", left - 1}});
 }
 
@@ -250,8 +257,8 @@ Json superBox(Call& call) {
     const int64_t price = amount("superBox.price"), boxes = amount("superBox.boxes");
     if (std::string why = payOne(call, "superBox", "superBoxes", "adSuperBoxes", price); !why.empty())
         return refused(tooLittle, why);
-    const Json& grade = levelRow(farm)["mediumBoxOpenFood"];
-    farm.put("boxes").push(Json::list({grade, boxes}));  // until the game's next account
+    const int64_t grade = levelRow(farm)["mediumBoxOpenFood"].integer();
+    keep(farm, grade, boxes);
     return ok({{"cost", call.params["type"].integer() == byAd ? 0 : price},
                {"boxs", Json::list({Json::list({grade, boxes})})}});
 }

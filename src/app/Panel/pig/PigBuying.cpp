@@ -18,6 +18,9 @@ void payFoodValue(const Json& cost) {
     if (cost.integer() > 0) PigData::setFoodMoney(-cost.integer(), true);
 }
 
+// They wait at the server until its next account, in case that its answer gets lost.
+void heard(int grade, int boxes) { PigData::account.boxes[grade] += boxes; }
+
 void tell(const std::function<void()>& done) {
     if (done) done();
 }
@@ -66,6 +69,7 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
     auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        heard(grade, 1);
         PigData::updateItemData(cell, grade, true);
         auto& shop = PigData::allBuyData;
         shop.buyByAdLeftTimes = int(reply.data()["surplus_num"].integer());
@@ -89,6 +93,7 @@ void PigPanel::buyFoodWithFoodMoney(int grade, Done done, int64_t cost) {
     auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        heard(grade, 1);
         PigData::updateItemData(cell, grade, true);
         payFoodValue(reply.data()["cost"]);
         PigData::allBuyData.buyByFoodMoneyLeftTimes = int(reply.data()["surplus_times"].integer());
@@ -114,8 +119,10 @@ void PigPanel::openSuperBox() {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
             payFoodValue(reply.data()["cost"]);
             AM::playSound("sound/hc/openBox.mp3");
-            for (const Json& boxes : reply.data()["boxs"])
+            for (const Json& boxes : reply.data()["boxs"]) {
+                heard(int(boxes[0].integer()), int(boxes[1].integer()));
                 PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
+            }
             updateBuyBtnShow();
             tell(close);
         };

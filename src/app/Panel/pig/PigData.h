@@ -157,6 +157,12 @@ struct Feature {
 inline std::map<int, Feature> featureUnlockData;
 
 inline Json pigInfoData;  // the farm as the server last told it
+// What stands there of all that is granted, as far as the game has heard.
+struct Account {
+    int64_t speedUp = 0, autoHc = 0;  // seconds
+    std::map<int, int> boxes;         // for the buy button: grade to count
+};
+inline Account account;
 
 // --- The board
 inline PigPanel* homePanel = nullptr;
@@ -197,9 +203,12 @@ double getExpProgress();
 bool getHandBookRedPoint();
 
 // --- The exchange with the server (PigExchange.cpp)
-void fill(const Json& data);  // from "pig_getInfo"; but for the guide's step, which the loader resumes
-int savedGrade(int index);    // what the server keeps of a cell: a junior box is already its dish
-Json getCommonData();         // what "setInfo" and "upgrade" send; absent for a damaged board
+void fill(const Json& data);    // from "pig_getInfo"; but for the guide's step, which the loader resumes
+int savedGrade(int index);      // what the server keeps of a cell: a junior box is already its dish
+Json getCommonData();           // what "setInfo" and "upgrade" send; absent for a damaged board
+void taken(const Json& state);  // by the server
+// After a request that nobody has answered: it may have charged and granted all the same.
+void askAfresh();
 // Reports a new level. `result` gets its reward in food value; 0 without a panel when it failed.
 void upGradeToServer(Node* panel, std::function<void(int64_t foodValue)> result);
 }  // namespace PigData

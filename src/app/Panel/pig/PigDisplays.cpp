@@ -67,7 +67,8 @@ void PigPanel::updateBuyBtnShow() {
 }
 
 void PigPanel::updateFreeMark() {
-    const bool free = !table_->dragging() && PigData::allBuyData.buyByAdEnable && PigData::allBuyData.buyByAdLeftTimes > 0;
+    const bool free =
+        !table_->dragging() && PigData::allBuyData.buyByAdEnable && PigData::allBuyData.buyByAdLeftTimes > 0;
     auto place = node("btn_shop/free");
     auto mark = place->child("mianfei");
     if (free == (mark != nullptr)) return;

@@ -1,10 +1,12 @@
 // What the farm tells the server, and what the server tells of it.
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/scene/Events.h"
 #include "engine/scene/Node.h"
 #include "src/app/Panel/pig/PigData.h"
+#include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Machine.h"
@@ -39,6 +41,31 @@ void fillCounters(const Json& data) {
     boxData.superBoxOpenCost = int(super["foodvalue_cost"].integer());
 }
 
+std::map<int, int> counts(const Json& boxes) {
+    std::map<int, int> all;
+    for (const Json& box : boxes) all[int(box[0].integer())] += int(box[1].integer());
+    return all;
+}
+Account accountIn(const Json& data) {
+    return {data["speed_time"]["surplus"].integer(), data["auto_merge"]["surplus"].integer(),
+            counts(data["junior_box"])};
+}
+
+// What stands at the server and the game has not heard of.
+void takeLost(const Json& data) {
+    const Account before = std::exchange(account, accountIn(data));
+    for (auto [grade, count] : account.boxes) {
+        const auto known = before.boxes.find(grade);
+        if (known != before.boxes.end()) count -= known->second;
+        if (count > 0) addDropBox(grade, count);
+    }
+    fillCounters(data);
+    setFoodMoney(data["food_value"].integer());
+    Events::dispatch(TM::UPDATE_PIG_BUY_BTN_STATE);
+    if (const int64_t lost = account.speedUp - before.speedUp; lost > 0) setSpeedUp(true, lost, true);
+    if (const int64_t lost = account.autoHc - before.autoHc; lost > 0) setAutoHc(true, lost, true);
+}
+
 // Until it is taken, a further level may have been reached: that has a report of its own.
 void report(int level, const Weak<Node>& panel, bool withPanel, const std::function<void(int64_t)>& result) {
     auto failed = [=] {
@@ -50,6 +77,7 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
     Machine::requestMsg("upgrade", payload, [=](const Reply& reply) {
         const bool open = there(panel);
         if (reply.ok()) {
+            taken(payload);
             fillCounters(reply.data());
             pigInfoData.set("handbook", reply.data()["handbook"]);
             Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
@@ -66,6 +94,7 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
 
 void fill(const Json& data) {
     pigInfoData = data;
+    account = accountIn(data);
     maxCurGrade = std::clamp(int(data["level"].integer()), 1, std::max(1, maxGrade));
     money = data["gold"].integer();
     foodMoney = data["food_value"].integer();
@@ -80,7 +109,7 @@ void fill(const Json& data) {
     hcData.curFreeLevelUpTimes = int(free["merge_daily"].integer());
     homeBuyData.curInRangeBuyTimes = int(free["buy"].integer());
     homeBuyData.handDropBoxData.clear();
-    for (const Json& box : data["junior_box"]) addDropBox(int(box[0].integer()), int(box[1].integer()));
+    for (const auto& [grade, count] : account.boxes) addDropBox(grade, count);
     allBuyData.buyTimes.assign(size_t(maxGrade) + 1, 0);
     for (int grade = 1; grade <= maxGrade; ++grade)
         allBuyData.buyTimes[size_t(grade)] = data["buy_times"][grade - 1].integer();
@@ -131,6 +160,20 @@ Json getCommonData() {
             {"junior_box", written(boxes)},
             {"free_upgrade_buy", homeBuyData.curInRangeBuyTimes},
             {"free_upgrade_merge", hcData.curInRangeHcTimes}};
+}
+
+void taken(const Json& state) {
+    account = {state["speed_time_surplus"].integer(), state["auto_merge_surplus"].integer(),
+               counts(Json::parse(state["junior_box"].text()))};
+}
+
+void askAfresh() {
+    if (!homePanel) return;
+    const auto answered = [](const Reply& reply) {
+        if (reply.ok()) takeLost(reply.data());
+        else if (reply.unanswered()) homePanel->after(kTryAgainAfter, askAfresh);
+    };
+    Machine::requestMsg("pig_getInfo", {}, alive(homePanel, answered), {.withAnimi = false});
 }
 
 void upGradeToServer(Node* panel, std::function<void(int64_t)> result) {

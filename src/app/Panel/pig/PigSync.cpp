@@ -38,8 +38,9 @@ void PigPanel::syncDataToServer(bool force) {
     syncDataIndex_ = 0;
     const Json state = PigData::getCommonData();
     if (!state.exists()) return;
-    auto answered = [](const Reply& reply) {
+    auto answered = [state](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
+        PigData::taken(state);
         if (PigData::pigInfoData.exists()) PigData::pigInfoData.set("daily_task_tips", reply.data()["daily_task_tips"]);
         Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
     };

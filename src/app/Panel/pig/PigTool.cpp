@@ -83,8 +83,9 @@ void PigTool::playFoodMoneyAnimi() {
 }
 
 void PigTool::checkActiveOver(const Reply& reply) {
-    if (reply["code"].integer() == kActiveOver) PD::updatePigOpenState(PD::PigOpenState::ended);
-    else TipMg::showTip(reply.message());
+    if (reply["code"].integer() == kActiveOver) return PD::updatePigOpenState(PD::PigOpenState::ended);
+    TipMg::showTip(reply.message());
+    if (reply.unanswered()) PigData::askAfresh();
 }
 
 // --- The log
