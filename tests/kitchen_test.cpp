@@ -1,5 +1,6 @@
 // What comes up over the food farm's table, and what the server grants for it.
 
+#include "server/features/Farm.h"
 #include "server/Money.h"
 #include "src/app/Panel/pig/PigBoxes.h"
 #include "src/app/Panel/pig/PigData.h"
@@ -48,7 +49,7 @@ TEST_F(FarmWindows, AnOrderPaysOnceAndOnceMoreForAnAdvertEachDay) {
     ask("fine_food_turn", {{"type", 2}});
     ask("speedTime", {{"type", 1}});
     ask("autoMerge");
-    for (int i = 0; i < 2; ++i) ask("set_daily_task", {{"id", 8}, {"num", 1}});
+    EXPECT_EQ(order(8)["state"].integer(), 2);  // all of these were for adverts
     EXPECT_EQ(order(1)["complete"].integer(), 5);
     EXPECT_EQ(order(1)["state"].integer(), 2);
     now += 24 * 3600'000;
@@ -91,10 +92,34 @@ TEST_F(FarmWindows, TheWheelTurnsOnceFreeThenForAdvertsAndFoodValue) {
     EXPECT_GT(farm()["gold"].integer(), gold);  // some hours' worth: the game may report as much
 }
 
+TEST_F(FarmWindows, HoursOfGoldAreWorthWhatStandsOnTheTableNow) {
+    const auto come = [this] {
+        now += 6 * 3600'000;
+        ask("pig_getInfo");
+    };
+    farm().set("site", Json::list({1}));
+    while (ask("fine_food_turn", {{"type", 2}})["data"]["rewardId"] != 5) come();
+    const int64_t gold = farm()["gold"].integer() + 12 * 86'400 * dishRow(8)["getCoinSpeed"].integer();
+    const Json told{{"site", "[8,8,8,8,8,8,8,8,8,8,8,8]"}, {"gold", gold}};
+    ask("setInfo", told);
+    EXPECT_EQ(farm()["gold"].integer(), gold);
+    farm().set("gold", 0);
+    ask("setInfo", told);  // once
+    EXPECT_LT(farm()["gold"].integer(), gold);
+}
+
+TEST_F(FarmWindows, OnlyAnEndlessMatchCountsForItsOrder) {
+    ask("settleSC", {{"len", 1500}});
+    EXPECT_EQ(order(9)["complete"].integer(), 0);
+    ask("settleWJ", {{"len", 800}});
+    ask("settleWJ", {{"len", 600}});
+    EXPECT_EQ(order(9)["complete"].integer(), 800);
+}
+
 TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
-    farm().set("foodValue", 20'000);
+    farm().set("foodValue", 80'000);
     const int64_t diamonds = server.account("100001")["wallet"]["diamonds"].integer();
-    EXPECT_EQ(ask("pig_exchange", {{"id", 1}})["data"]["costFoodValue"].integer(), 250);
+    EXPECT_EQ(ask("pig_exchange", {{"id", 1}})["data"]["costFoodValue"].integer(), 1000);
     EXPECT_TRUE(refused("pig_exchange", {{"id", 1}}));
     EXPECT_EQ(server.account("100001")["wallet"]["diamonds"].integer(), diamonds + 5);
 
@@ -109,7 +134,7 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
     now += 24 * 3600'000;
     EXPECT_FALSE(refused("pig_exchange", {{"id", 1}}));
     EXPECT_TRUE(refused("pig_exchange", {{"id", 201}}));
-    EXPECT_EQ(foodValue(), 20'000 - 2 * 250 - 2 * 3000);
+    EXPECT_EQ(foodValue(), 80'000 - 2 * 1000 - 2 * 12'000);
 }
 
 TEST_F(FarmWindows, ThePosterInvitesOnceWhoeverMayEnterAndHasNotBeenThere) {
@@ -184,14 +209,28 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     playAll({"tap foodItem_2/btn_get", "wait 1", "tap btn_double", "wait 5"});
     EXPECT_EQ(PigData::foodMoney, before + 30 + 100);
     playAll({kNoAdvert, "tap foodItem_3/btn_get", "wait 1", "tap btn_double", "expect text TipPanel 广告未看完"});
-    EXPECT_EQ(PigData::foodMoney, before + 130);
+    EXPECT_EQ(PigData::foodMoney, before + 130 + 80);  // granted all the same
     EXPECT_TRUE(driver.shown("foodItem_3/done"));
 
     playAll({"clear", "delay pig_handbook_receive 2", "tap foodItem_4/btn_get"});
     EXPECT_FALSE(driver.tap("foodItem_4/btn_get"));
     MainScene::root()->find<BaseGame>("PigHandbookPanel")->close();
     driver.wait(3);
-    EXPECT_EQ(PigData::foodMoney, before + 130 + 120);  // granted after it had closed
+    EXPECT_EQ(PigData::foodMoney, before + 210 + 120);  // granted after it had closed
+    house.server([&](LocalServer& server) {
+        EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), PigData::foodMoney);
+    });
+}
+
+TEST_F(Kitchen, AnOrderThatLeadsToAMatchLeavesNothingBehind) {
+    lay({8, 7, 6, 5, 4, 3, 2, 1, 0, 0, 0, 0});
+    play(R"(reply pig_task {"code":0,"data":{"taskList":[{"id":9,"key":"pig_endless_len","need":1000}]}})");
+    open("PigTaskPanel");
+    play("tap task_1/btn_go");
+    driver.wait(0.5);
+    house.server([&](LocalServer& server) {
+        EXPECT_EQ(server.account(PD::user.accid)["farm"]["site"].dump(), "[8,7,6,5,4,3,2,1,0,0,0,0]");
+    });
 }
 
 TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {

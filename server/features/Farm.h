@@ -12,7 +12,8 @@ int64_t farmGold(const Json& farm, int64_t seconds);  // what its dishes earn in
 void addFoodValue(Call& call, int64_t more);
 bool payFoodValue(Call& call, int64_t price);  // false: there is too little, and nothing is taken
 
-// The day's tasks by their number: those that the farm counts itself, and those that the game reports.
+// The day's tasks by their number: those that the farm counts itself, and those that the game reports. Of adverts it reports those
+// for which nothing is granted here.
 enum FarmTask : int {
     finishTasks = 1,
     enterFarm,

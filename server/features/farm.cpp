@@ -45,6 +45,7 @@ HallPart inHall("food", event);
 
 int64_t today(const Json& farm, const char* what) { return farm["today"][what].integer(); }
 int64_t count(Json& farm, const char* what) { return farm.put("today").add(what, 1)[what].integer(); }
+void sawAdvert(Call& call) { countFarmTask(call, watchAds); }  // for what has just been granted
 // What is left of "adDishPause" or "freeValuePause", also when the clock was put back.
 int64_t pause(Call& call, const Json& farm, const std::string& of) {
     return std::clamp<int64_t>(farm[of + "At"].integer() - seconds(call), 0, amount(of + "Pause"));
@@ -155,7 +156,11 @@ std::string takeOver(Call& call) {
         return "这桌菜对不上，请重新进入";
     const Json& dish = dishRow(best);
     const int64_t earned = Whole::product(kPlates * kSpeedUp * dish["getCoinSpeed"].integer(), since + kSlack);
-    const int64_t gold = Whole::sum(farm["gold"].integer(), Whole::sum(earned, kPlates * dish["salePrice"].integer()));
+    int64_t gold = Whole::sum(farm["gold"].integer(), Whole::sum(earned, kPlates * dish["salePrice"].integer()));
+    if (told["gold"].integer() > gold) {  // the wheel may have brought some hours' worth of this very table
+        gold = Whole::sum(gold, farmGold({{"site", site}}, farm["wonSeconds"].integer()));
+        farm.set("wonSeconds", 0);
+    }
     Json bought = Json::list(), boxes = Json::list();
     for (int i = 0; i < dishes; ++i) bought.push(std::max(farm["buyTimes"][i].integer(), times[i].integer()));
     for (const Json& box : Json::parse(told["junior_box"].text())) {
@@ -207,6 +212,7 @@ Json grantAgain(Call& call, const char* last) {
     const int64_t value = farmOf(call)[last].integer();
     if (value <= 0) return refused(notDue, "这份奖励已经翻倍过了");
     farmOf(call).set(last, 0);
+    sawAdvert(call);
     addFoodValue(call, value);
     return ok({{"food_value", value}});
 }
@@ -221,6 +227,7 @@ Json buyByAd(Call& call) {
     if (left <= 0 || call.params["lv"] != levelRow(farm)["storeCanGetFoodByWatchVideo"])
         return refused(notDue, "今日次数已用完");
     if (pause(call, farm, "adDish") > 0) return refused(notDue, "还要等一会儿");
+    sawAdvert(call);
     count(farm, "adDishes");
     farm.set("adDishAt", seconds(call) + amount("adDishPause"));
     keep(farm, call.params["lv"].integer(), 1);
@@ -248,6 +255,7 @@ std::string payOne(Call& call, const std::string& what, const char* counted, con
     const char* name = ad ? byAdCounted : counted;
     if (today(farm, name) >= amount(what + (ad ? ".adsADay" : ".aDay"))) return "今日次数已用完";
     if (!ad && !payFoodValue(call, price)) return "美食值不足";
+    if (ad) sawAdvert(call);
     count(farm, name);
     return "";
 }
@@ -280,6 +288,7 @@ Json autoMerge(Call& call) {
     if (today(farm, "autoMerges") >= amount("autoMergesADay")) return refused(notDue, "今日次数已用完");
     count(farm, "autoMerges");
     countFarmTask(call, mergeAll);
+    sawAdvert(call);
     const int64_t time = table("speedAndMatch")["autoComplexTimes"].integer();
     farm.add("mergeLeft", time);
     return ok({{"merge_time", time}});
@@ -292,6 +301,7 @@ Json freeValue(Call& call) {
     if (left <= 0) return refused(notDue, "今日次数已用完");
     if (pause(call, farm, "freeValue") > 0) return refused(notDue, "还要等一会儿");
     count(farm, "freeValue");
+    sawAdvert(call);
     farm.set("freeValueAt", seconds(call) + amount("freeValuePause"));
     addFoodValue(call, value);
     return ok({{"food_value", value}, {"cd", rule("freeValuePause")}, {"surplus_num", left - 1}});
@@ -328,6 +338,7 @@ Json awayGoldAgain(Call& call) {
     const int64_t gold = farm["awayGold"].integer();
     if (gold <= 0) return refused(notDue, "这份收益已经领过了");
     farm.add("gold", gold).set("awayGold", 0);
+    sawAdvert(call);
     return ok({{"golds", gold}});
 }
 

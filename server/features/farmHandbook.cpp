@@ -57,6 +57,7 @@ Json claim(Call& call) {
     if (again ? before != 1 : statusOf(call, stage, name) != claimable)
         return refused(kNotDue, before ? "奖励已领取" : "还有菜没做出来");
     farmOf(call).put("handbook").set(name, before + 1);
+    if (again) countFarmTask(call, watchAds);
     addFoodValue(call, stage.value);
     return ok({{"food_value", stage.value}});
 }

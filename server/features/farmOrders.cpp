@@ -9,6 +9,7 @@
 namespace {
 enum State { open, claimed, finished };
 constexpr int kNotDue = 2;
+constexpr const char* kEndless = "settleWJ";  // settles such a match
 
 int64_t doneOf(Call& call, const Json& order);
 
@@ -54,6 +55,7 @@ Json claim(Call& call) {
     if (again ? before != 1 : stateOf(call, *order) != finished)
         return refused(kNotDue, before ? "奖励已领取" : "这张订单还没做完");
     farmOf(call).put("today").put("paid").set(id, before + 1);
+    if (again) countFarmTask(call, watchAds);
     addFoodValue(call, (*order)["value"].integer());
     return ok({{"foodValue", (*order)["value"]}});
 }
@@ -64,7 +66,8 @@ Json anyToClaim(Call& call) {
 }
 
 FarmPart inReplies("daily_task_tips", anyToClaim);
-OnMatch played([](Call& call, const MatchCounts& match) {  // the longest of the day
+OnMatch played([](Call& call, const MatchCounts& match) {  // the longest endless one of the day
+    if (call.link != kEndless) return;
     const int64_t best = farmTaskDone(call, endlessLength);
     if (match.length > best) countFarmTask(call, endlessLength, match.length - best);
 });

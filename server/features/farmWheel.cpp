@@ -4,12 +4,12 @@
 
 #include "server/Economy.h"
 #include "server/features/Farm.h"
+#include "server/features/Prizes.h"
 
 namespace {
 enum Slot { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
 enum Way { forFood = 1, forAdvert };
 constexpr int kNotDue = 2;
-constexpr int64_t kStep = 37, kWhole = 100;  // draws that look like chance and are the same each time
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 
 int64_t amount(std::string_view path) { return Economy::amount("farm.wheel." + std::string(path)); }
@@ -24,11 +24,11 @@ Json offer(Call& call) {
 }
 
 int draw(Call& call) {
-    int64_t luck = farmOf(call).add("turns", 1)["turns"].integer() * kStep % kWhole;
+    double left = 100 * luck(call);
     int slot = 0;
     for (const Json& chance : Economy::at("farm.wheel.chances")) {
         ++slot;
-        if ((luck -= chance.integer()) < 0) break;
+        if ((left -= chance.number()) < 0) break;
     }
     return slot;
 }
@@ -42,14 +42,15 @@ Json turn(Call& call) {
     if (food && !payFoodValue(call, amount("price"))) return refused(kNotDue, "美食值不足");
     farmOf(call).put("today").add(counted, 1);
     countFarmTask(call, turnWheel);
+    if (counted == std::string("adTurns")) countFarmTask(call, watchAds);
     const int slot = draw(call);
     const int64_t value = slot == someFood ? amount("someFood") : slot == muchFood ? amount("muchFood") : 0;
     const int64_t time = slot == speed ? amount("speed") : 0;
     addFoodValue(call, value);
     farmOf(call).add("speedLeft", time);
-    // The game reckons the gold and tells it with its next report, which may not be higher than what stands here.
+    // The game reckons the gold by the dishes that stand there now, and tells it with one of its next reports.
     const int64_t seconds = slot == hourOfGold ? kHour : slot == dayOfGold ? kDay : 0;
-    farmOf(call).add("gold", farmGold(farmOf(call), seconds));
+    farmOf(call).add("gold", farmGold(farmOf(call), seconds)).add("wonSeconds", seconds);
     return ok({{"rewardId", slot}, {"foodValue", value}, {"spendTime", time}});
 }
 

@@ -7,13 +7,17 @@
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Panel/pig/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
 namespace {
 constexpr int kFreePage = 1520009;
+constexpr int kAdvert = 21, kVip = 22;  // told once the reward's advert was seen
 constexpr double kGuideWaits = 0.3, kBesideText = 30;
 constexpr const char* kKey = "spine/pig/heceng_anniu";
 
@@ -150,4 +154,30 @@ Panels::Entry award("PigGetAwardPanel", [](const Json& para) { return make<PigGe
 void PigPopups::showFreeFoodValue(Then granted) { layer()->addChild(make<PigFreeFoodValuePanel>(std::move(granted))); }
 void PigPopups::showFoodValue(int64_t amount, std::function<void(Take)> then, int page, Node* into) {
     (into ? into : layer())->addChild(make<PigGetFoodValuePanel>(amount, std::move(then), page));
+}
+
+void PigPopups::payOut(Node* board, int64_t value, int page, const char* again,
+                       std::function<void(int64_t, bool)> paid) {
+    const auto credit = [paid = std::move(paid)](int64_t all, bool doubled) {
+        PigData::setFoodMoney(all, true);
+        TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));
+        if (paid) paid(all, doubled);
+    };
+    const auto answered = [value, credit](const Reply& reply) {
+        if (reply.ok()) return credit(value + reply.data()["food_value"].integer(), true);
+        PigTool::checkActiveOver(reply);
+        credit(value, false);
+    };
+    const auto twice = [=](bool seen) {
+        if (!seen) return credit(value, false);
+        Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
+        Machine::requestMsg(again, {}, alive(board, answered), {.books = true});
+    };
+    showFoodValue(value,
+                  alive(board,
+                        [=](Take take) {
+                            if (take == Take::once) credit(value, false);
+                            else Machine::watchAd(board, TM::AD_VIDVIDMSDB, twice);
+                        }),
+                  page);
 }

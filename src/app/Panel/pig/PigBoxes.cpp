@@ -5,23 +5,18 @@
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
 #include "engine/widgets/Skeleton.h"
-#include "src/app/Panel/pig/Adverts.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
-#include "src/app/Panel/pig/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
-#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Text.h"
-#include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 
 using PigData::boxData;
 
 namespace {
-constexpr int kPage = 1520018, kAdvert = 21, kVip = 22, kEmptyJar = -10010;
+constexpr int kPage = 1520018, kEmptyJar = -10010;
 constexpr double kShownWaits = 1;                                 // seconds
 constexpr double kSwells = 0.2, kLarge = 1.3, kFlashLeads = 0.1;  // as a box opens
 
@@ -168,33 +163,11 @@ void PigBoxes::claimFood(int index) {
         plate(index).status = PigData::isFree;
         const bool empty = reply["code"].integer() == kEmptyJar;
         if (reply.ok() || empty) PigData::updateItemData(index, 0);
-        if (reply.ok()) offerTwice(reply.data()["food_value"].integer());
+        if (reply.ok())
+            PigPopups::payOut(board_.node, reply.data()["food_value"].integer(), kPage, "foodValueDropMultiple");
         else if (empty) TipMg::showTip(reply.message());
         else PigTool::checkActiveOver(reply);
         board_.sync();
     };
     Machine::requestMsg("foodValueDropReward", {}, alive(board_.node, answered), {.books = true});
-}
-
-void PigBoxes::offerTwice(int64_t value) {
-    const auto credit = [](int64_t all) {
-        PigData::setFoodMoney(all, true);
-        TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));
-    };
-    const auto again = [value, credit](const Reply& reply) {
-        if (reply.ok()) credit(value + reply.data()["food_value"].integer());
-        else PigTool::checkActiveOver(reply);
-    };
-    PigPopups::showFoodValue(value,
-                             alive(board_.node,
-                                   [this, value, credit, again](PigPopups::Take take) {
-                                       if (take == PigPopups::Take::once) return credit(value);
-                                       Machine::watchAd(board_.node, TM::AD_VIDVIDMSDB, [again](bool seen) {
-                                           if (!seen) return;
-                                           Machine::pageDot(kPage, GPD::TYPE_CLICK,
-                                                            std::to_string(PD::user.isVip ? kVip : kAdvert));
-                                           Machine::requestMsg("foodValueDropMultiple", {}, again, {.books = true});
-                                       });
-                                   }),
-                             kPage);
 }

@@ -36,7 +36,6 @@ private:
     void landFood(int index);
     void askHow(int index);
     void claimFood(int index);
-    void offerTwice(int64_t value);
 
     Board board_;
     std::array<int, PigData::maxCount + 1> opening_{};  // what waits to open a box, by plate

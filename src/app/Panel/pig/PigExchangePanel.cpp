@@ -43,7 +43,8 @@ struct Goods {
           price(row["price"].integer()),
           soldOut(row["buyNum"].integer() > 0 && row["bought"].integer() >= row["buyNum"].integer()) {}
     bool isSkin() const { return item->itemTpye == kSkin; }
-    std::string name() const { return isSkin() ? AM::plainName(item->itemName) : std::string(LG::pig::diamond); }
+    bool isDiamonds() const { return item->itemTpye == kDiamonds; }
+    std::string name() const { return isDiamonds() ? std::string(LG::pig::diamond) : AM::plainName(item->itemName); }
 
     Json id;  // the server's own
     const Item* item;
@@ -85,22 +86,29 @@ private:
     void request() {
         Machine::requestMsg("pig_exchange_page", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                                const Json& list = reply.data()["list"];
                                 goods_.clear();
-                                for (const Json& row : reply.data()["list"]) goods_.emplace_back(row);
-                                showGoods();
+                                for (const Json& row : list) {
+                                    const Goods goods(row);
+                                    if (!goods.item) break;  // what this version does not know hides the rest, too
+                                    goods_.push_back(goods);
+                                }
+                                showGoods(goods_.size() == list.size());
                             }));
     }
 
-    void showGoods() {
+    void showGoods(bool all) {
         auto list = node<ScrollView>("list");
         const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
         list->setInnerSize({list->width(), std::max(list->height(), rows * kStep.y)});
+        if (chosen_ >= goods_.size())
+            for (Node* gone : {frame_.get(), node("detail").get()}) gone->setVisible(false);
         cancel(building_);
-        building_ = every(kEach, [this, next = size_t(0)](double) mutable {
-            if (next < goods_.size() && goods_[next].item) return showCell(next++);
+        building_ = every(kEach, [this, all, next = size_t(0)](double) mutable {
+            if (next < goods_.size()) return showCell(next++);
             cancel(building_);
-            hideFrom(next);  // what this version does not know hides the rest, too
-            if (next == goods_.size()) guide();
+            hideFrom(next);
+            if (all) guide();
         });
     }
 
@@ -141,7 +149,7 @@ private:
 
     static void showThing(const ByName& view, const Goods& goods, double snake, bool still) {
         view.setText("name", goods.name());
-        view.setVisible("icon", !goods.isSkin());
+        view.setVisible("icon", goods.isDiamonds());
         view.setVisible("skin", goods.isSkin());
         if (!goods.isSkin()) return;
         auto skin = view.node("skin");

@@ -11,6 +11,7 @@
 namespace {
 constexpr int kPage = 1520011;
 constexpr Vec2 kStep{440, 144};
+constexpr double kWholeSlip = 370;  // for the text where there is no button
 
 struct Way {
     LG::Words text;
@@ -49,7 +50,9 @@ private:
         node("list")->addChild(slip);
         const ByName view(slip);
         view.setText("text", std::string(way.text));
-        view.setVisible("btn_go", *way.panel && (!way.feature || PigData::featureUnlockData[way.feature].state));
+        const bool leads = *way.panel && (!way.feature || PigData::featureUnlockData[way.feature].state);
+        view.setVisible("btn_go", leads);
+        if (!leads) view.node("text")->setSize({kWholeSlip, view.node("text")->height()});
         view.node("btn_go")->onClick([this, &way] {
             if (way.feature == PigData::GetFoodMoney) PigPopups::showFreeFoodValue(granted_);
             else Panels::open(way.panel, {}, PigPopups::layer());

@@ -72,14 +72,15 @@ void PigPopup::claim(Node* button, Claim claim) {
 
 void PigPopup::claimTwice(Node* button, Twice reward) {
     auto credit = [](int64_t value) { PigData::setFoodMoney(value, true); };
-    auto twice = [=, this] {
+    auto twice = [=, this](int64_t value) {
+        credit(value);  // which is the player's, whatever comes of the advert
         tell(GPD::TYPE_CLICK, reward.doubled);
         tapped_ = reward.tellsWatched ? reward.doubled : 0;
         claim(button, {.link = reward.link,
                        .params = reward.again,
                        .book =
                            [=](const Json& data) {
-                               credit(2 * data[reward.value].integer());
+                               credit(2 * data[reward.value].integer() - value);
                                TipMg::showTip(LG::pig::doubleAwardTip);
                            },
                        .shown = reward.shown,
@@ -91,7 +92,7 @@ void PigPopup::claimTwice(Node* button, Twice reward) {
         const int64_t value = data[reward.value].integer();
         if (!::there(here)) return credit(value);
         PigPopups::showFoodValue(
-            value, [=](PigPopups::Take take) { take == PigPopups::Take::once ? credit(value) : twice(); }, 0,
+            value, [=](PigPopups::Take take) { take == PigPopups::Take::once ? credit(value) : twice(value); }, 0,
             here.get());
     };
     claim(button, {.link = reward.link,

@@ -31,9 +31,7 @@ public:
         build("pig/pigShop.csb", kPage);
         listen(TM::UPDATE_PIG_MONEY, [this] { showMoney(); });
         listen(TM::UPDATE_PIG_FOOD_MONEY, [this] { showMoney(); });
-        listen(TM::UPDATE_PIG_LEVEL_UP, [this] {
-            for (int grade = 1; grade <= PigData::maxGrade; ++grade) updateItemShow(grade);
-        });
+        listen(TM::UPDATE_PIG_LEVEL_UP, [this] { showAll(); });
         listen(TM::UPDATE_PIG_AD_BUY_ENABLE,
                [this] { updateItemShow(PigData::levelRules().storeCanGetFoodByWatchVideo); });
         showMoney();
@@ -76,6 +74,9 @@ private:
         return {ad ? BuyWith::advert : BuyWith::gold, 0};
     }
 
+    void showAll() {
+        for (int grade = 1; grade <= PigData::maxGrade; ++grade) updateItemShow(grade);
+    }
     void updateItemShow(int grade) {
         const FoodSundry* dish = GD::foodSundry[grade];
         auto found = node("list")->find("item_" + std::to_string(grade));
@@ -113,8 +114,8 @@ private:
         card.onTap("btn_buy", [this, grade, sale] { buy(grade, sale); });
     }
 
-    void bought(int grade) {
-        updateItemShow(grade);
+    void bought() {
+        showAll();  // a better dish may have come in its place, and be dearer now
         cheer();
     }
 
@@ -127,7 +128,7 @@ private:
         }
         buy_(
             sale.with, grade,
-            [grade, here = alive(this, [this, grade] { bought(grade); })]() mutable {
+            [here = alive(this, [this] { bought(); })]() mutable {
                 TipMg::showTip(LG::buySuccess);
                 here();
             },

@@ -2,20 +2,15 @@
 // day's tasks are counted, and gold comes for an absence.
 
 #include "engine/scene/Action.h"
-#include "src/app/Panel/pig/Adverts.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
-#include "src/app/Panel/pig/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Text.h"
-#include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 
 namespace {
-constexpr int kLevelPage = 1520017, kAdvert = 21, kVip = 22;
+constexpr int kLevelPage = 1520017;
 enum Task { merge = 3, purchase = 4, watchedAd = 8 };
 constexpr double kFlies = 0.5;  // a new button, from the middle of the screen to its place
 
@@ -86,31 +81,11 @@ void PigPanel::levelUp() {
     updateBuyBtnShow();
 }
 
-// Whoever wants it twice and leaves the advert gets nothing now.
 void PigPanel::takeLevelReward(int64_t value, Done then) {
-    auto credit = [then](int64_t all, bool doubled) {
-        PigData::setFoodMoney(all, true);
-        TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));
+    PigPopups::payOut(this, value, kLevelPage, "upgradeMultiple", [then = std::move(then)](int64_t all, bool doubled) {
         PigLog::sendPigLog(all, doubled);
         then();
-    };
-    auto twice = [value, credit, then](const Reply& reply) {
-        if (reply.ok()) return credit(value + reply.data()["food_value"].integer(), true);
-        PigTool::checkActiveOver(reply);
-        then();
-    };
-    PigPopups::showFoodValue(
-        value,
-        alive(this,
-              [=, this](PigPopups::Take take) {
-                  if (take == PigPopups::Take::once) return credit(value, false);
-                  Machine::watchAd(this, TM::AD_VIDVIDMSDB, [=, this](bool seen) {
-                      if (!seen) return then();
-                      Machine::pageDot(kLevelPage, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
-                      Machine::requestMsg("upgradeMultiple", {}, alive(this, twice), {.books = true});
-                  });
-              }),
-        kLevelPage);
+    });
 }
 
 void PigPanel::unlock(int feature, const std::vector<int>& silent) {
