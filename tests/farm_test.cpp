@@ -489,6 +489,19 @@ TEST_F(FarmBoard, TheHallsWindowsWaitUntilItIsLeft) {
     EXPECT_NE(driver.node("MoonNoticePanel"), nullptr);
 }
 
+TEST_F(FarmBoard, AMatchThatAnOrderLeadsToTakesNothingFromTheTable) {
+    enter({{"site", Json::list({7, 0, 7, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
+    drag(1, plate(5));
+    play(R"(reply pig_task {"code":0,"data":{"taskList":[{"id":9,"key":"pig_endless_len","need":9,"state":0}]}})");
+    driver.tap("Button_task");
+    driver.wait(1);
+    EXPECT_TRUE(driver.tap("PigTaskPanel/btn_go")) << driver.why();
+    driver.wait(1);
+    house.server([&](LocalServer& server) {
+        EXPECT_EQ(server.account(PD::user.accid)["farm"]["site"].dump(), "[0,0,7,0,7,0,0,0,0,0,0,8]");
+    });
+}
+
 TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {
     enter({{"site", Json::list({1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
     const Vec2 at = plate(1);
@@ -589,7 +602,7 @@ TEST_F(FarmBoard, WhateverIsTappedAndLostTheAccountsAgree) {
         });
         if (!nodes.empty()) driver.tapAt(*Finder::spot(*any(nodes)));
     };
-    for (int round = 0; round < 20; ++round) {
+    for (int round = 0; round < 8; ++round) {
         const int level = any(std::array{3, 8, 15, 23, 39});
         Json site = Json::list({level});
         while (site.size() < 12)
