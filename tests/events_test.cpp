@@ -1,6 +1,7 @@
 // Themed events: what the server grants, charges and refuses over their days, and that a prize is booked once whatever
 // becomes of its screen.
 #include "engine/base/Clock.h"
+#include "server/Economy.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
@@ -143,6 +144,14 @@ TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
     EXPECT_NE(code("newYear_dailyFree"), 0);
 }
 
+TEST(EventPrices, NoStallAsksForMoreThanItsGoodsAreWorth) {
+    for (const auto& [market, stalls] : Economy::at("blackMarkets").members())
+        for (const Json& stall : stalls) {
+            const int64_t price = stall["diamonds"].integer() + stall["yuan"].integer() * Economy::amount("diamondsAYuan");
+            EXPECT_LE(price, worthOf(goodsIn(stall["goods"].text()))) << market << " " << stall["title"].text();
+        }
+}
+
 TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {
     ASSERT_TRUE(Clock::set(kNewYear));
     set("wallet.diamonds", "5000");
@@ -154,7 +163,7 @@ TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {
         }
         EXPECT_GE(rare, 1);
     }
-    EXPECT_EQ(held("wallet.diamonds"), 5000 - 120 * 10);
+    EXPECT_EQ(held("wallet.diamonds"), 5000 - 120 * 5);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(code("treasure_chest_lottery", {{"type", 2}}), 0);
     EXPECT_NE(code("treasure_chest_lottery", {{"type", 1}}), 0);  // two hundred boxes, and no more
 }

@@ -142,7 +142,7 @@ Entry entryOf(Call& call) {
 bool posterDue(Call& call) {
     Json& record = call.account.put("festival");
     const int64_t today = todayOf(call);
-    if (call.account["veteran"].flag() || daysOf(call.account) < 2 || record["poster"].integer() == today) return false;
+    if (postersADay(call.account) == 0 || daysOf(call.account) < 2 || record["poster"].integer() == today) return false;
     record.set("poster", today);
     return true;
 }

@@ -10,11 +10,17 @@ constexpr double kTitle = 28, kText = 26, kOutline = 2, kBeside = 20, kBelow = 8
 
 class RulesPanel : public BaseGame {
 public:
-    explicit RulesPanel(std::vector<RulesPart> parts) : parts_(std::move(parts)) { setName("RulesPanel"); }
+    RulesPanel(std::vector<RulesPart> parts, std::function<void()> closed)
+        : parts_(std::move(parts)), closed_(std::move(closed)) {
+        setName("RulesPanel");
+    }
 
     void onEnter() override {
         load("luckyXunbao/luckyXunbaoRule.csb");
-        onTap("btn_close", [this] { close(); });
+        onTap("btn_close", [this] {
+            if (closed_) closed_();
+            close();
+        });
         auto page = node<ScrollView>("scroll");
         if (!page) return;
         RichText* rules = AM::addRichText(page, {.width = page->width() - kBeside, .lineSpace = kBetween});
@@ -33,8 +39,11 @@ public:
 
 private:
     std::vector<RulesPart> parts_;
+    std::function<void()> closed_;
 };
 }  // namespace
 
-void showRules(Node* screen, std::vector<RulesPart> parts) { screen->addChild(make<RulesPanel>(std::move(parts))); }
+void showRules(Node* screen, std::vector<RulesPart> parts, std::function<void()> closed) {
+    screen->addChild(make<RulesPanel>(std::move(parts), std::move(closed)));
+}
 void showRules(Node* screen, const std::string& title, const std::string& text) { showRules(screen, {{title, text}}); }

@@ -1,6 +1,7 @@
 #pragma once
 // The rules of a feature, over its screen: headings and texts that scroll.
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -9,5 +10,5 @@ class Node;
 struct RulesPart {
     std::string title, text;
 };
-void showRules(Node* screen, std::vector<RulesPart> parts);
+void showRules(Node* screen, std::vector<RulesPart> parts, std::function<void()> closed = {});
 void showRules(Node* screen, const std::string& title, const std::string& text);

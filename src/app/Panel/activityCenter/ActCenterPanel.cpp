@@ -129,6 +129,7 @@ void ActCenterPanel::setTouchShow(bool show) { setVisible("touchBtn", show); }
 // --- The tabs
 
 void ActCenterPanel::updateDataList() {
+    setTouchShow(false);  // a page that goes can't lift what it laid over everything
     takeTips();
     findTabs();
     if (selType_.given()) {

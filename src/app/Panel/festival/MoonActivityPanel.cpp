@@ -149,7 +149,8 @@ public:
         });
         onTap("btn_rules", [this] {
             Machine::pageDot(kRulesPage, GPD::TYPE_SHOW);
-            showRules(this, LG::moonactivityTip::rules[0], LG::moonactivityTip::rules[1]);
+            showRules(this, {{LG::moonactivityTip::rules[0], LG::moonactivityTip::rules[1]}},
+                      [] { Machine::pageDot(kRulesPage, GPD::TYPE_CLICK); });
         });
         onTap("btn_make", [this] { make(); });
         for (int i = 0; i < kNights; ++i) {
@@ -278,7 +279,7 @@ private:
         setText("count", std::to_string(shown) + "/" + std::to_string(here.needed));
         const bool ready = here.unlocked && !here.owned && shown >= here.needed;
         setVisible("owned", here.unlocked && here.owned);
-        setVisible("btn_make", ready);
+        for (const char* part : {"btn_make", "ready"}) setVisible(part, ready);
         setVisible("makeLater", !ready && !(here.unlocked && here.owned));
         for (const char* part : {"track", "progress", "count", "piece"}) setVisible(part, !here.owned);
         const double light = here.owned ? 1 : percent / 100;
@@ -347,8 +348,9 @@ private:
 
     // New pieces come from their task to the skin.
     void fly(Vec2 from) {
-        const auto icon = hidden_ > 0 && night() ? AM::getItemIcon(piecesOf(night()->skin)) : std::nullopt;
-        if (!icon) return;
+        const bool awaited = hidden_ > 0 && night() && !night()->owned;
+        const auto icon = awaited ? AM::getItemIcon(piecesOf(night()->skin)) : std::nullopt;
+        if (!icon) return void(hidden_ = 0);
         auto head = node("piece");
         auto piece = ::make<Image>();
         AM::showItemIcon(piece.get(), *icon);

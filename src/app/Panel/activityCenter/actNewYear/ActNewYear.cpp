@@ -68,6 +68,7 @@ void showLanterns(Node* place, const std::string& ids, const std::string& names,
 }
 
 void ActNewYear::onEnter() {
+    Machine::pageDot(kPage, GPD::TYPE_SHOW);
     load("actCenter/actNewYear/actNewYear.csb");
     AM::fitBg(node("back"));
     AM::setPos(node("corner"), {1, 1});

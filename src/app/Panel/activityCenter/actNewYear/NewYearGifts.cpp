@@ -37,12 +37,16 @@ public:
             Machine::pageDot(kPages[tab_], GPD::TYPE_CLOSE);
             close();
         });
-        for (Tab tab : {daily, exchange}) onTap(nameOf(tab), [this, tab] { choose(tab); });
+        for (Tab tab : {daily, exchange})
+            onTap(nameOf(tab), [this, tab] {
+                if (tab != tab_) choose(tab);
+            });
         packs_.build(
             {.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
             [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
         const int64_t item = page_->state.all["exchangeId"].integer(NewYearState::gem);
         AM::showGoods(node("bg/exchange/item"), item, 1, this);
+        setVisible("bg/exchange/item/num", false);  // the units below say how many
         count_.build({.less = node("bg/exchange/count/btn_less"),
                       .more = node("bg/exchange/count/btn_more"),
                       .number = node("bg/exchange/count/field/count"),

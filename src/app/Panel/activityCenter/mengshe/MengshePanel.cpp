@@ -90,9 +90,9 @@ public:
             "box/btn_one", [this] { open(Sweets::one); }, kGuard);
         onTap(
             "box/btn_ten", [this] { open(Sweets::ten); }, kGuard);
-        swaps_.build({.host = node("lists/list_0"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}},
+        swaps_.build({.host = toLowerEdge("lists/list_0"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}, .last = 14},
                      [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
-        tasks_.build({.host = node("lists/list_1"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}},
+        tasks_.build({.host = toLowerEdge("lists/list_1"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}, .last = 14},
                      [this](ListCell& cell, const Task& one) { showTask(cell, one); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
         showDots();
@@ -183,8 +183,8 @@ private:
         const size_t from = one.content.find("%M"), to = one.content.find("%D");
         if (from == std::string::npos || to == std::string::npos) return say(one.content, kInk);
         say(one.content.substr(0, from), kInk);
-        say(std::to_string(one.complete), one.complete < one.times ? kMissing : kInk);
-        say("/" + std::to_string(one.times) + one.content.substr(to + 2), kInk);
+        say(" " + std::to_string(one.complete), one.complete < one.times ? kMissing : kInk);
+        say("/" + std::to_string(one.times) + " " + one.content.substr(to + 2), kInk);
     }
 
     void showTask(ListCell& cell, const Task& one) {

@@ -61,7 +61,7 @@ private:
         cell.setVisible("btn_free", free && !taken);
         cell.setVisible("btn_buy", !free && !taken);
         cell.setText("btn_buy/text", AM::fill(LG::niChangTurntable::buys, {pack["price"]}));
-        cell.onTap("btn_free", [this] { takeFree(); });
+        cell.onTap("btn_free", [this, index, button = cell.node("btn_free").get()] { takeFree(button, index); });
         cell.onTap("btn_buy", [this, index] { buy(index); });
     }
 
@@ -73,9 +73,9 @@ private:
         page->setDiamond();
     }
 
-    void takeFree() {
+    void takeFree(Node* button, int index) {
         if (!page()) return close();
-        const Json id = page()->state.packs[0]["id"];
+        const Json id = page()->state.packs[index]["id"];
         auto book = [page = page_, id](const Reply& reply) {
             if (!reply.ok()) return;
             AM::showCommonAward({{"prop", Json::list({reply.data()["reward"]})}});
@@ -87,7 +87,7 @@ private:
             Machine::pageDot(kPage, GPD::TYPE_CLICK, kFreeTaken);
             show();
         };
-        Machine::claim(node("bg/pack_1/btn_free"), "ni_skin_lottery_free_coin", {{"actId", page()->activityId()}},
+        Machine::claim(button, "ni_skin_lottery_free_coin", {{"actId", page()->activityId()}},
                        {.book = book, .show = told, .others = node("bg")});
     }
 

@@ -57,7 +57,7 @@ public:
             showPrizes(node("prizes"), poster->second.centerProps, popups());
         else if (const Activity* event = PD::getActivityData2(activityId()))
             showPrizes(node("prizes"), idsOf(event->data["popup_prop_center"].text()), popups());
-        steps_.build({.host = node("list"), .layout = "actCenter/niChang/ladderRow.csb", .gap = {0, 10}},
+        steps_.build({.host = toLowerEdge("list"), .layout = "actCenter/niChang/ladderRow.csb", .gap = {0, 10}},
                      [this](ListCell& cell, const Step& step) { showStep(cell, step); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
         showDots();

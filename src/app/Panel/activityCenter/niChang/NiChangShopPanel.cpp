@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "engine/draw/Pictures.h"
+#include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
@@ -71,7 +72,9 @@ public:
         onTap("corner/btn_rules",
               [this] { showRules(popups(), market_.title, AM::fill(LG::niChangShop::rules, {period("-")})); });
         auto list = node("list");
-        list->setSize({list->width() + AM::getGapSize().width, list->height()});
+        const double beside = Stage::gap().width, left = std::max(0.0, beside - Stage::safeArea().x);
+        list->setX(list->x() - left);
+        list->setSize({list->width() + left + beside, list->height()});
         wares_.build({.host = list,
                       .layout = "actCenter/niChang/stall.csb",
                       .isVertical = false,

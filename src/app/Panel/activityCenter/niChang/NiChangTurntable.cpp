@@ -85,6 +85,7 @@ void NiChangTurntable::onExit() { Pictures::drop("wheel/back"); }
 void NiChangTurntable::request() {
     if (turning_) return;
     ask("ni_skin_lottery_index", {}, [this](const Json& data) {
+        if (turning_) return;  // a draw was faster
         state = {.known = true,
                  .won = int(data["lotteryNum"].integer()),
                  .coins = data["coinNum"].integer(),
@@ -174,7 +175,8 @@ void NiChangTurntable::draw() {
         }
         state.coins -= data["cost"].integer();
         setDiamond();
-        turn(state.prizes[size_t(state.won)].place, [this, prize, won = int(data["lotteryNum"].integer())] {
+        const int won = std::clamp(int(data["lotteryNum"].integer()), 1, int(state.prizes.size()));
+        turn(state.prizes[size_t(won) - 1].place, [this, prize, won] {
             state.won = won;
             showWheel();
             if (state.allWon()) Events::dispatch(TM::UPDATE_NICHANGLIST, "");
