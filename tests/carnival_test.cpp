@@ -110,6 +110,44 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     EXPECT_EQ(listed(1)[0]["status"].integer(), 5);
 }
 
+// The list shows where a parcel truly goes: also when the form was gone before the answer, or the parcel before the change.
+TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
+    house.server([&](LocalServer& server) {
+        server.account(PD::user.accid).put("carnival").put("orders").push({{"id", 7}, {"tradeName", "小熊玩偶"}, {"time", server.now() / 1000},
+                                                                           {"real_name", "小蛇"}, {"mobile", "13800000000"}, {"address", "荷塘区柳树街1号"}});
+    });
+    open(6);
+    EXPECT_EQ(play("delay carnival_editInfo 1"), "");
+    tap("btn_edit");
+    driver.wait(1);
+    fillIn("13800000000");
+    driver.wait(0.2);
+    MainScene::root()->find("snakeCarnivalModifyAddr")->remove();
+    driver.wait(2);
+    EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *审核中*月亮路8号*"), "");
+
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("carnival").put("orders").item(0).add("time", -3 * kHour / 1000); });
+    tap("btn_edit");
+    driver.wait(1);
+    fillIn("13900000000");
+    EXPECT_EQ(play("expect text TipPanel 这个订单不能再修改了"), "");
+    driver.wait(2);
+    tap("snakeCarnivalModifyAddr/btn_close");
+    EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *发货中*13800000000*"), "");
+    EXPECT_FALSE(driver.shown("btn_edit"));
+}
+
+TEST_F(CarnivalTest, CoinsAreCountedAfreshWhenNobodyKnowsWhetherTheyWerePaid) {
+    give(200);
+    open(3);
+    house.server([](LocalServer& server) { server.script("carnival_orderExchange", {.what = Script::What::fail, .times = 1}); });
+    give(130);  // the request has arrived, its answer is lost
+    tap("item_8");
+    tap("Button_confirm");
+    driver.wait(1);
+    EXPECT_EQ(play("expect text Text_myHpGold 130"), "");
+}
+
 TEST_F(CarnivalTest, AddressesStayOutOfTheLogAndWithTheirOwner) {
     give(6000);
     std::string log;

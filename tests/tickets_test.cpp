@@ -65,6 +65,19 @@ TEST_F(TicketsTest, ADrawIsPaidOnceAndStopsOnItsPrize) {
     EXPECT_EQ(play("expect text TipPanel 电影票不足"), "");
 }
 
+TEST_F(TicketsTest, TicketsAreCountedAfreshWhenADrawWasNotAnswered) {
+    give("62", 3);
+    open(kPlayGame);
+    EXPECT_EQ(play("expect text left_num 4"), "");
+    script("jlottery_raffle", {.what = Script::What::fail, .times = 1});
+    give("62", 2);  // the request has arrived, its answer is lost
+    tap("btn_draw");
+    EXPECT_EQ(play("expect text left_num 3"), "");
+    tap("btn_draw");
+    driver.wait(1);
+    EXPECT_EQ(draws(), 2);
+}
+
 TEST_F(TicketsTest, WhatWasWonCountsAlsoWhenThePageHasGone) {
     open(kPlayGame);
     script("jlottery_raffle", {.what = Script::What::reply, .body = ok({{"index", 1}, {"gold", 500}}), .times = 1});
@@ -118,7 +131,7 @@ TEST_F(TicketsTest, APayeeIsAskedForAndNeverWrittenDown) {
     SET::SHOW_LOG = false;
     Log::setSink({});
     EXPECT_FALSE(driver.shown("MoneyWithdrawInput"));
-    EXPECT_EQ(account()["bag"]["60"].integer(), 3);
+    EXPECT_EQ(account()["bag"]["60"].integer(), 7);
     EXPECT_TRUE(House::fits("*<withdraw> send data:*", log));
     for (const char* secret : {"王小蛇", "13812345678"}) {
         EXPECT_EQ(log.find(secret), std::string::npos) << secret;

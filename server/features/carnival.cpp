@@ -446,8 +446,9 @@ Json index(Call& call) {
 }
 
 UserInfoPart state("carnival", [](Call& call) {
+    const Json won = payRanking(call);  // before a point of the new month takes the old one's place
     carnivalOf(call);
-    return Json{{"state", phaseOf(call)}, {"frontCover", pictureOf("cover")}, {"reward", payRanking(call)}};
+    return Json{{"state", phaseOf(call)}, {"frontCover", pictureOf("cover")}, {"reward", won}};
 });
 
 HallPart tips("carnivalTips", [](Call& call) {

@@ -16,7 +16,11 @@ void reqWithdrawGears(const Json& actId, std::function<void(const Json&)> callba
 
 void reqWithdraw(const Json& data, std::function<void(const Json&)> callback, Node* button) {
     auto answered = [callback = std::move(callback)](const Reply& reply) {
-        if (!reply.ok()) return TipMg::showTip(reply.message());
+        if (!reply.ok()) {
+            TipMg::showTip(reply.message());
+            if (reply.unanswered()) Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);  // it may have been paid all the same
+            return;
+        }
         TipMg::showTip(LG::withdrawn);
         if (callback) callback(reply.data());
         Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);

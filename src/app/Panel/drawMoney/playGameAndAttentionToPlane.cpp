@@ -11,6 +11,7 @@
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Activities.h"
 #include "src/app/Player/User.h"
 #include "src/app/Player/Withdraw.h"
 #include "src/app/Tools/AM/Award.h"
@@ -31,6 +32,7 @@ namespace {
 constexpr int kSlots = 8, kTurns = 10;
 constexpr double kSlotAway = 133, kSpins = 5, kPrizeIcon = 0.62, kCostIcon = 0.35, kSmallIcon = 0.55;
 constexpr int64_t kDrawGap = 8000;  // milliseconds
+constexpr size_t kYear = 5;         // "2026-"
 constexpr double kNewsSize = 24, kNewsFrom = 330, kNewsSpeed = 100;
 constexpr Color kDone{82, 82, 82}, kOpen{13, 189, 21};
 enum Material { consented = 1, refused, draws = 100, drawn, goes = 200, claims, swaps = 300 };
@@ -104,7 +106,7 @@ private:
     void show(const Json& data) {
         info_ = data["ticketInfo"];
         loaded_ = true;
-        setText("time", shortDates());
+        showDates();
         showPrizes(data["turntableRewards"]);
         if (data["tasks"].size() > 0) {
             task_ = Task(data["tasks"][0]);
@@ -132,9 +134,11 @@ private:
     }
 
     // Without the year.
-    std::string shortDates() const {
-        const std::string dates = period("~");
-        return dates.size() > 5 && dates[4] == '-' ? AM::replaceStr(dates.substr(5), "~" + dates.substr(0, 5), "-") : dates;
+    void showDates() {
+        const Activity* activity = PD::getActivityData2(activityId());
+        if (!activity) return;
+        auto brief = [](const std::string& date) { return date.size() > kYear && date[kYear - 1] == '-' ? date.substr(kYear) : date; };
+        setText("time", brief(activity->startTime) + "-" + brief(activity->endTime));
     }
 
     void showPrizes(const Json& rewards) {
@@ -200,6 +204,7 @@ private:
             asking_ = false;
             if (!accept(reply)) {
                 drawnAt_ = 0;
+                if (reply.unanswered()) request();  // the ticket may be spent all the same
                 return;
             }
             dot(drawn);

@@ -75,7 +75,6 @@ void SnakeCarnival::onEnter() {
                      {.playName = clip, .pos = clip == std::string_view("deng") ? middle - Vec2{75, 0} : middle});
     }
     setVisible("noticeBar", false);
-    setVisible("Node_activeTipBg", false);
     if (!PD::carnival.frontCover.empty()) AM::loadImage(node<Image>("Image_center"), PD::carnival.frontCover);
     after(0, [this] { request(); });
     changeTab(home);
@@ -107,6 +106,13 @@ void SnakeCarnival::request() {
     fill("carnival_taskList", task, carnivalTasks());
 }
 
+void SnakeCarnival::countCoins() {
+    Machine::requestMsg("carnival_index", Json::object(), alive(this, [](const Reply& reply) {
+                            if (reply.ok()) Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", reply.data()["carnivalCoin"].number()}});
+                        }),
+                        {.withAnimi = false});
+}
+
 // The page appears there with its data, or stands there already.
 void SnakeCarnival::fill(const char* link, int tab, Ref<CarnivalPage> page) {
     Machine::requestMsg(link, Json::object(), alive(this, [this, link, tab, page](const Reply& reply) {
@@ -126,7 +132,6 @@ void SnakeCarnival::showIndex(const Json& data) {
     setText("Text_activeTime", LG::carnival::scActiveTime[0] + data["cycle"].text() + LG::carnival::scActiveTime[1] +
                                    AM::getDate(data["beginTime"].integer()) + "-" +
                                    AM::getDate(data["exchangeTime"].integer()) + ")");
-    setVisible("Node_activeTipBg", true);
     if (PD::carnival.state == Carnival::exchanging) changeTab(shop);
 }
 

@@ -23,6 +23,7 @@ public:
     void onEnter() override;
     void changeTab(int tab);
     double happyCoin() const { return happyCoin_; }
+    void countCoins();  // afresh, when nobody knows whether something was paid
     Node* popPanel() const { return popPanel_; }
 
 private:

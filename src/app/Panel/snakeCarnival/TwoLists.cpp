@@ -27,11 +27,16 @@ void TwoLists::reload() {
     for (int tab : {0, 1}) load(tab, 1);
 }
 
+void TwoLists::show() {
+    for (int tab : {0, 1}) show(tab);
+}
+void TwoLists::show(int tab) { lists_[size_t(tab)].show(sources_[size_t(tab)].list->data); }
+
 void TwoLists::load(int tab, int page) {
     const Source& source = sources_[size_t(tab)];
     if (page > 1 && source.list->loadOver) return;
     auto host = in_.node(numbered("page_", tab));
-    source.load(page, alive(host.get(), [this, tab](int) { lists_[size_t(tab)].show(sources_[size_t(tab)].list->data); }));
+    source.load(page, alive(host.get(), [this, tab](int) { show(tab); }));
 }
 
 void TwoLists::choose(int chosen) {

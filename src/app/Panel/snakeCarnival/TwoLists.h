@@ -19,10 +19,11 @@ public:
 
     void build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill);
     void reload();  // both, from their first pages
-    void refresh() { for (auto& list : lists_) list.refresh(); }
+    void show();    // both, after a change of what is there
 
 private:
     void load(int tab, int page);
+    void show(int tab);
     void choose(int tab);
 
     ByName in_{nullptr};

@@ -32,15 +32,19 @@ struct Order {
     DeliveryAddress address;
 };
 
-// Why something could not be done, by the code of the answer.
+enum Code { badAddress = 101, noOrder = 202, tooLate = 203 };
+
+// Why something could not be done, by the code of the answer. Where the list shows an order as it no longer is, it comes afresh.
 struct Refusal {
     int64_t code;
     const char* text;
 };
 void tell(const Reply& reply, std::initializer_list<Refusal> known, const char* other) {
+    const int64_t code = reply["code"].integer();
     for (const Refusal& one : known)
-        if (reply["code"].integer() == one.code) other = one.text;
+        if (code == one.code) other = one.text;
     TipMg::showTip(other);
+    if (reply.unanswered() || code == noOrder || code == tooLate) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
 }
 
 class Orders : public BaseGame {
@@ -91,17 +95,18 @@ private:
         auto confirmed = [this, order, done](const DeliveryAddress& address, BaseGame& form) {
             Json params = address.fields();
             params.set("order_id", order.id);
-            auto answered = [this, done, id = order.id, address, form = &form](const Reply& reply) {
+            // The form may have been closed meanwhile.
+            auto answered = [this, done, id = order.id, address, form = Weak<BaseGame>(&form)](const Reply& reply) {
                 if (!reply.ok())
                     return tell(reply,
-                                {{101, LG::ordertip::canshuCW}, {202, LG::ordertip::jlbcx}, {203, LG::ordertip::jlbxxxg}},
+                                {{badAddress, LG::ordertip::canshuCW}, {noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::jlbxxxg}},
                                 LG::ordertip::xiugaiSB);
                 TipMg::showTip(LG::ordertip::xiugaiCG);
                 if (done) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
                 else keep(id, address);
-                form->close();
+                if (form && form->there()) form->close();
             };
-            Machine::claim(form.find("btn_confirm"), "carnival_editInfo", params, {.show = alive(this, answered), .withAnimi = !done});
+            Machine::claim(form.find("btn_confirm"), "carnival_editInfo", params, {.book = alive(this, answered), .withAnimi = !done});
         };
         SnakeCarnival::of(this)->popPanel()->addChild(addressForm(order.address, alive(this, confirmed)));
     }
@@ -113,12 +118,12 @@ private:
             const Json fields = address.fields();
             for (const auto& [field, value] : fields.members()) row.set(field, value);
         }
-        lists_.refresh();
+        lists_.show();
     }
 
     void confirm(Node* button, const Json& id) {
         auto show = [](const Reply& reply) {
-            if (!reply.ok()) return tell(reply, {{202, LG::ordertip::jlbcx}, {203, LG::ordertip::noSureSH}}, LG::ordertip::sureSB);
+            if (!reply.ok()) return tell(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}}, LG::ordertip::sureSB);
             TipMg::showTip(LG::ordertip::sureCG);
             Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };

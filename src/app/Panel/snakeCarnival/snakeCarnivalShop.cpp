@@ -43,11 +43,12 @@ struct Good {
     const char* icon() const {
         return buyType == diamonds ? "hall/money_2.png" : buyType == gold ? "hall/money_1.png" : buyType == coins ? "carnival/coin" : nullptr;
     }
-    // What the server has charged, also when the shop has gone by now.
-    void charge(double cost) const {
+    // What the server has charged, also when the shop has gone by now. Carnival coins are the window's own, and another one
+    // has counted them afresh.
+    void charge(double cost, bool windowStays) const {
         if (buyType == diamonds) PD::setDiamond(-cost, true);
         if (buyType == gold) PD::setCoin(-cost, true);
-        if (buyType == coins) Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", -cost}, {"add", true}});
+        if (buyType == coins && windowStays) Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", -cost}, {"add", true}});
     }
 
     Json id;
@@ -165,15 +166,18 @@ private:
         const bool sent = good.propType == Good::physical;
         Json params = sent ? address.fields() : Json::object();
         params.set("propId", good.id);
-        auto book = [good, sent](const Reply& reply) {
+        auto book = [good, sent, shop = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
-            good.charge(reply.data()["costCoin"].number());
+            good.charge(reply.data()["costCoin"].number(), ::there(shop));
             if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
             else AM::showCommonAward({{"prop", Json::list({Json{{"id", good.id}, {"num", 1}}})}});
         };
-        auto show = [sent](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            else if (sent) TipMg::showTip(LG::carnival::changeItemSuccessTip);
+        auto show = [this, sent](const Reply& reply) {
+            if (reply.ok()) return sent ? TipMg::showTip(LG::carnival::changeItemSuccessTip) : void();
+            TipMg::showTip(reply.message());
+            if (!reply.unanswered()) return;  // else it may have been exchanged all the same
+            SnakeCarnival::of(this)->countCoins();
+            if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
         Machine::claim(nullptr, "carnival_orderExchange", params, {.book = book, .show = show, .others = node("ScrollView_1")});
     }
