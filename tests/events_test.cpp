@@ -147,9 +147,24 @@ TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
 TEST(EventPrices, NoStallAsksForMoreThanItsGoodsAreWorth) {
     for (const auto& [market, stalls] : Economy::at("blackMarkets").members())
         for (const Json& stall : stalls) {
-            const int64_t price = stall["diamonds"].integer() + stall["yuan"].integer() * Economy::amount("diamondsAYuan");
+            const int64_t price =
+                stall["diamonds"].integer() + stall["yuan"].integer() * Economy::amount("diamondsAYuan");
             EXPECT_LE(price, worthOf(goodsIn(stall["goods"].text()))) << market << " " << stall["title"].text();
         }
+}
+
+// Ten at once, as in the other draws: better than buying the same, but not so much that nobody would buy.
+TEST(EventPrices, FireworksBringAboutWhatTheyCost) {
+    const Json& rules = Economy::at("newYear");
+    const std::vector<int64_t> inside = numbersIn(rules["inside"].text());  // item, number, weight
+    double worth = 0, weight = 0;
+    for (size_t i = 0; i + 2 < inside.size(); i += 3) {
+        worth += double(worthOf({.props = {{int(inside[i]), inside[i + 1]}}}) * inside[i + 2]);
+        weight += double(inside[i + 2]);
+    }
+    const double diamonds =
+        rules["ten"].number() / 10 * rules["gem"]["diamonds"].number() / rules["gem"]["num"].number();
+    EXPECT_NEAR(worth / weight / diamonds, 1.45, 0.45);
 }
 
 TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {

@@ -90,10 +90,12 @@ public:
             "box/btn_one", [this] { open(Sweets::one); }, kGuard);
         onTap(
             "box/btn_ten", [this] { open(Sweets::ten); }, kGuard);
-        swaps_.build({.host = toLowerEdge("lists/list_0"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}, .last = 14},
-                     [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
-        tasks_.build({.host = toLowerEdge("lists/list_1"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}, .last = 14},
-                     [this](ListCell& cell, const Task& one) { showTask(cell, one); });
+        swaps_.build(
+            {.host = toLowerEdge("lists/list_0"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}, .last = 14},
+            [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
+        tasks_.build(
+            {.host = toLowerEdge("lists/list_1"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}, .last = 14},
+            [this](ListCell& cell, const Task& one) { showTask(cell, one); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
         showDots();
         choose(exchange);

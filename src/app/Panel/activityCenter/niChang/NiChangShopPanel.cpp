@@ -32,7 +32,8 @@ constexpr Color kFree{255, 255, 255}, kUsedUp{255, 213, 44};
 struct Market {
     LG::Words title;
     const char *layout, *list, *buy;
-    int page;  // 0: nothing is counted
+    int page;  // in GPD; of the time market nothing is counted
+    bool ofTime() const { return page == 0; }
 };
 constexpr Market kThemed{LG::niChangShop::title, "actCenter/niChang/market.csb", "ni_activity_shop",
                          "ni_activity_shop_buy", kPage};
@@ -103,7 +104,7 @@ private:
 
     void showWare(ListCell& cell, const Ware& ware) {
         cell.setText("title", ware.title);
-        cell.setVisible("night", market_.page == 0);
+        cell.setVisible("night", market_.ofTime());
         for (int i = 0; i < kMostGoods; ++i) {
             const std::string name = "goods/item_" + std::to_string(i + 1);
             cell.setVisible(name, i < int(ware.goods.size()));
@@ -132,12 +133,12 @@ private:
     }
 
     void tell(const std::string& what) const {
-        if (market_.page) Machine::pageDot(market_.page, GPD::TYPE_CLICK, what);
+        if (!market_.ofTime()) Machine::pageDot(market_.page, GPD::TYPE_CLICK, what);
     }
 
     void buy(Node* button, const Ware& ware) {
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, ware.price.number(), this)) return;
-        auto booked = [price = ware.price.number(), counts = market_.page != 0] {
+        auto booked = [price = ware.price.number(), counts = !market_.ofTime()] {
             PD::setDiamond(-price, true);
             if (counts) Machine::pageDot(kPage, GPD::TYPE_CLICK, kForDiamonds);
         };
@@ -153,7 +154,7 @@ private:
 
     void pay(const Ware& ware) {
         Purchase goods = Purchase::of(ware.row);
-        if (market_.page == 0) goods.expandData = {{"showId", showId_}};
+        if (market_.ofTime()) goods.expandData = {{"showId", showId_}};
         PMG::buy(this, std::move(goods), [ware](NightMarket* here) {
             AM::showCommonAward(ware.row, {.hidden = !here});
             if (!here) return;

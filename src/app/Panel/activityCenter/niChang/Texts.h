@@ -6,7 +6,7 @@
 namespace LG {
 namespace niChangTurntable {
 inline constexpr Words choujiangTip = "奖品已经全部抽完啦";
-inline constexpr Words choudao = "抽到了", jiangli = "！";
+inline constexpr Words choudao = "抽到了", jiangli = " 奖励！";
 inline constexpr Words congratulations = "恭喜";
 inline constexpr Words duihuanbuzu = "兑换次数不足";
 inline constexpr Words times = "次", unknown = "神秘奖品";
