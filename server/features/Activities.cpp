@@ -140,6 +140,9 @@ Json CentreEvent::entry(Call& call) const {
     return entry;
 }
 
+void CentreEvent::link(const Replies& on, const std::string& name, std::function<Json(Call&)> answer) const {
+    on.link(name, [this, answer = std::move(answer)](Call& call) { return runs(call) ? answer(call) : over(); });
+}
 Json CentreEvent::over() { return refused(kOver, "活动已结束"); }
 
 CentreTip::CentreTip(const char* key, std::function<Json(Call&)> flags) { tips()[key] = std::move(flags); }

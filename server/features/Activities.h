@@ -4,8 +4,7 @@
 //
 //     CentreEvent wheel({.type = 16, .title = "霓裳转盘", .place = 20, .dots = [](Call& call) { return Json::list({free(call)}); }});
 //
-//     on.link("wheel_draw", [](Call& call) {
-//         if (!wheel.runs(call)) return CentreEvent::over();
+//     wheel.link(on, "wheel_draw", [](Call& call) {
 //         Json& mine = wheel.record(call);  // of this player in this round
 //
 // An event comes round again and again: each round has an id of its own, and everybody begins it with an empty record.
@@ -38,6 +37,8 @@ public:
     bool runs(Call& call) const;  // and the call doesn't speak of another round (`actId`)
     Json& record(Call& call) const;
     Json entry(Call& call) const;
+    // A link of the event's: once it is over, all its links say so.
+    void link(const Replies& on, const std::string& name, std::function<Json(Call&)> answer) const;
     static Json over();
     const CentreEventPara& para() const { return para_; }
 

@@ -1,7 +1,33 @@
 #include "server/features/Doings.h"
 
+#include <algorithm>
+
 #include "server/Economy.h"
 #include "server/Products.h"
+#include "server/features/Mail.h"
+#include "server/Tables.h"
+
+Json& todayIn(Json& record, int64_t now) {
+    Json& today = record.put("today");
+    if (const int64_t day = gameDay(now); today["day"].integer() != day) today = {{"day", day}};
+    return today;
+}
+
+void coinsToGold(Call& call, const std::vector<OldCoin>& coins, const std::string& title, const std::string& content) {
+    Goods left;
+    int64_t gold = 0;
+    for (const OldCoin& coin : coins) {
+        const int64_t num = propCount(call.account, coin.item);
+        if (num > 0) left.props.push_back({coin.item, num});
+        gold += num * coin.gold;
+    }
+    if (!left.props.empty() && charge(call.account, left).empty()) addToMail(call, title, content, {.gold = gold});
+}
+
+std::string itemName(int64_t item) {
+    const std::string name = table("items")[std::to_string(item)]["itemName"].text();
+    return name.substr(0, name.find('('));
+}
 
 std::vector<Prop> rewardIn(std::string_view text) {
     std::vector<Prop> all;
@@ -23,4 +49,10 @@ void sellPacks(const Json& packs, int firstProduct, void (*count)(Call&, const s
                   },
               .refuse = [refuse, product](Call& call) { return refuse(call, product); }});
     }
+}
+
+bool isLine(const Json& text, size_t most) {
+    const std::string line = text.text();
+    return line.size() <= most && std::ranges::any_of(line, [](unsigned char c) { return c > ' '; }) &&
+           std::ranges::none_of(line, [](unsigned char c) { return c < ' ' || c == 127; });
 }

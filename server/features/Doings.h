@@ -1,5 +1,5 @@
 #pragma once
-// What events share: how they count what a player does, and how they pay and sell.
+// What events share: how they count what a player does, how they pay and sell, and how they read what is typed.
 
 #include <functional>
 #include <string>
@@ -17,14 +17,33 @@ inline int64_t doneSince(const Json& account, Json& begun, const std::string& co
 }
 inline int64_t alreadyOf(const std::string& counts) { return counts == "history.days" ? 1 : 0; }
 
+// What a record counts anew each day: its member `today`, which is empty when a day begins.
+Json& todayIn(Json& record, int64_t now);
+
 // How often a day an event's poster comes up in the hall by itself. Who has been here for a while, as in tests, meets none,
 // unless `account posters true` says so.
 inline int postersADay(const Json& account) { return account["veteran"].flag() && !account["posters"].flag() ? 0 : 1; }
 
+// Where a reward stands, as most lists of the game number it.
+enum ClaimState { unmet, claimed, claimable };
+inline ClaimState claimState(bool isClaimed, bool isMet) { return isClaimed ? claimed : isMet ? claimable : unmet; }
+
+// What is left of coins whose time is over becomes gold, which comes by mail.
+struct OldCoin {
+    int item;
+    int64_t gold;  // for each
+};
+void coinsToGold(Call& call, const std::vector<OldCoin>& coins, const std::string& title, const std::string& content);
+
 // A reward as one list, with gold and diamonds among it: "6,200;45001,1".
 std::vector<Prop> rewardIn(std::string_view text);
+
+std::string itemName(int64_t item);  // without its kind, which stands behind it in brackets
 
 // An event's packs, as economy.json lists them ("name", "price", "goods"), are sold for money from this product on. `count`
 // and `refuse` get its number as text.
 void sellPacks(const Json& packs, int firstProduct, void (*count)(Call& call, const std::string& product),
                std::string (*refuse)(Call& call, const std::string& product));
+
+// Typed by a player, to be read in one line: of so many bytes at most, neither empty nor with signs that control.
+bool isLine(const Json& text, size_t most);

@@ -30,20 +30,20 @@ struct Market {
 Market themed("themed", 544, {.type = 19, .title = "霓裳夜市", .place = 23, .rest = 14, .fromDay = 2});
 Market timed("time", 548, {.type = 20, .title = "时光夜市", .place = 31, .days = 7, .rest = 7, .fromDay = 3});
 
-// How often this one was bought, today or since the market came.
+// How often each was bought, today or since the market came.
+Json& countsOf(Call& call, const Market& market, int index) {
+    Json& mine = market.event.record(call);
+    return (goodsOf(market.name)[index]["daily"].flag() ? todayIn(mine, call.server.now()) : mine).put("bought");
+}
 int64_t bought(Call& call, const Market& market, int index) {
-    const Json& mine = market.event.record(call)["bought"][std::to_string(index)];
-    const bool daily = goodsOf(market.name)[index]["daily"].flag();
-    return daily && mine["day"].integer() != gameDay(call.server.now()) ? 0 : mine["times"].integer();
+    return countsOf(call, market, index)[std::to_string(index)].integer();
 }
 bool soldOut(Call& call, const Market& market, int index) {
     const int64_t limit = goodsOf(market.name)[index]["limit"].integer();
     return limit > 0 && bought(call, market, index) >= limit;
 }
 void countOne(Call& call, const Market& market, int index) {
-    const int64_t times = bought(call, market, index) + 1;
-    market.event.record(call).put("bought").set(std::to_string(index),
-                                                {{"day", gameDay(call.server.now())}, {"times", times}});
+    countsOf(call, market, index).add(std::to_string(index), 1);
 }
 
 Json listed(Call& call, const Market& market) {
@@ -97,10 +97,8 @@ void sellGoods(const Market& market) {
 Feature feature("blackMarkets", [](Replies& on) {
     auto open = [&on](const Market& market, const char* list, const char* purchase) {
         sellGoods(market);
-        on.link(list,
-                [&market](Call& call) { return market.event.runs(call) ? listed(call, market) : CentreEvent::over(); });
-        on.link(purchase,
-                [&market](Call& call) { return market.event.runs(call) ? buy(call, market) : CentreEvent::over(); });
+        market.event.link(on, list, [&market](Call& call) { return listed(call, market); });
+        market.event.link(on, purchase, [&market](Call& call) { return buy(call, market); });
     };
     open(themed, "ni_activity_shop", "ni_activity_shop_buy");
     open(timed, "history_black_shop", "history_black_shop_buy");

@@ -7,6 +7,7 @@
 #include <chrono>
 
 #include "server/Economy.h"
+#include "server/features/Doings.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Tables.h"
@@ -121,7 +122,6 @@ Json& carnivalOf(Call& call) {
     return carnival;
 }
 
-enum TaskState { open, claimed, claimable };
 Json shown(Call& call, const Task& task) {
     const Json& carnival = call.account["carnival"];
     const int64_t from = carnival["from"][std::to_string(task.id)].integer();
@@ -133,7 +133,7 @@ Json shown(Call& call, const Task& task) {
             {"integral", Economy::at("carnival.tasks")[task.id - 1]},
             {"complete", done},
             {"times", task.times},
-            {"state", carnival["claimed"].holds(task.id) ? claimed : done >= task.times ? claimable : open}};
+            {"state", claimState(carnival["claimed"].holds(task.id), done >= task.times)}};
 }
 
 Json tasks(Call& call) {
@@ -177,13 +177,12 @@ Json ranking(Call& call) {
         first = step["to"].integer() + 1;
     }
     const int64_t place = placeOf(all, call.accid);
-    const std::string prize = table("items")[std::to_string(Economy::amount("carnival.grandPrize"))]["itemName"].text();
     return ok({{"totalNum", kListed},
                {"rankList", players},
                {"rewardList", rewards},
                {"curRank", place > 0 && place <= kListed ? place : -1},
                {"selfScore", scoreOf(call.server, call.accid, "carnival", Period::month)},
-               {"grandPrize", {{"name", prize.substr(0, prize.find('('))}, {"picUrl", pictureOf("unicorn")}}}});
+               {"grandPrize", {{"name", itemName(Economy::amount("carnival.grandPrize"))}, {"picUrl", pictureOf("unicorn")}}}});
 }
 
 // Once for each month whose points have ended, with the first login after that.
@@ -210,8 +209,7 @@ struct Good {
     explicit Good(const Json& row) : id(int(row["id"].integer())), sent(row.has("name")), row(row) {
         for (auto [field, type] : {std::pair{"diamonds", diamonds}, {"gold", gold}, {"coins", coins}})
             if (row.has(field)) buyType = type, price = row[field].integer();
-        const std::string item = table("items")[std::to_string(id)]["itemName"].text();
-        name = sent ? row["name"].text() : item.substr(0, item.find('('));
+        name = sent ? row["name"].text() : itemName(id);
     }
     std::string picture() const { return pictureOf(row["picture"].text()); }
     Goods cost() const {
@@ -263,12 +261,6 @@ Json notices(Call& call) {
 
 // --- Parcels
 
-// Addresses come from outside: a line of text, not too long.
-bool isLine(const Json& text, size_t most) {
-    const std::string line = text.text();
-    return line.size() <= most && std::ranges::any_of(line, [](unsigned char c) { return c > ' '; }) &&
-           std::ranges::none_of(line, [](unsigned char c) { return c < ' ' || c == 127; });
-}
 bool takeAddress(Json& order, const Json& params) {
     constexpr std::pair<const char*, size_t> kFields[] = {{"real_name", 80}, {"mobile", 20}, {"address", 300}};  // in bytes
     for (auto [field, most] : kFields)

@@ -7,8 +7,8 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Doings.h"
 #include "server/features/History.h"
-#include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
@@ -18,18 +18,11 @@ constexpr int kNone = 1, kOver = 2;
 constexpr int kCoin = 45005, kFirstMedal = 45006, kMoon = 45007, kSun = 45008, kMedals = 3;
 constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
 constexpr int kRankedTeams = 1;
-enum Status { unfinished, claimed, ready };
 
 const Json& rules(const char* what) { return Economy::at("divination").at(what); }
 int64_t amount(const char* what) { return rules(what).integer(); }
 
-// What is counted anew each day.
-Json& todayOf(Call& call) {
-    Json& today = call.account.put("divination").put("today");
-    const int64_t day = gameDay(call.server.now());
-    if (today["day"].integer() != day) today = {{"day", day}, {"runs", 0}, {"adverts", 0}, {"claimed", Json::list()}};
-    return today;
-}
+Json& todayOf(Call& call) { return todayIn(call.account.put("divination"), call.server.now()); }
 int64_t runsLeft(Call& call) { return std::max<int64_t>(0, amount("runsADay") - todayOf(call)["runs"].integer()); }
 int64_t advertsLeft(Call& call) { return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer()); }
 
@@ -39,11 +32,9 @@ void endMonth(Call& call) {
     Json& house = call.account.put("divination");
     const int64_t month = periodAt(Period::month, call.server.now()), last = house["month"].integer(month);
     house.set("month", month);
-    const int64_t moons = propCount(call.account, kMoon), suns = propCount(call.account, kSun);
-    if (month == last || moons + suns == 0) return;
-    charge(call.account, {.props = {{kMoon, moons}, {kSun, suns}}});
-    sendMail(call, "占卜屋换期啦", "上一期剩下的月亮币和太阳币都换成了金币，请收好。新的一期，祝你好运！",
-             {.gold = (moons + suns) * amount("goldForMedal")});
+    if (month == last) return;
+    coinsToGold(call, {{kMoon, amount("goldForMedal")}, {kSun, amount("goldForMedal")}}, "占卜屋换期啦",
+                "上一期剩下的月亮币和太阳币都换成了金币，请收好。新的一期，祝你好运！");
 }
 
 int medalOf(int exchange) { return kFirstMedal + (exchange <= 2 ? 0 : exchange <= 5 ? 2 : 1); }
@@ -155,10 +146,9 @@ Json collect(Call& call) {
 
 // --- Its tasks, anew each day, and what the medals buy
 
-Status statusOf(Call& call, const Json& task) {
+ClaimState statusOf(Call& call, const Json& task) {
     const Json& today = todayOf(call);
-    if (today["claimed"].holds(task["id"])) return claimed;
-    return today[task["counts"].text()].integer() >= task["need"].integer() ? ready : unfinished;
+    return claimState(today["claimed"].holds(task["id"]), today[task["counts"].text()].integer() >= task["need"].integer());
 }
 
 Json tasks(Call& call) {
@@ -176,8 +166,8 @@ Json tasks(Call& call) {
 Json claimTask(Call& call) {
     for (const Json& task : rules("tasks")) {
         if (task["id"].integer() != call.params["taskId"].integer()) continue;
-        const Status status = statusOf(call, task);
-        if (status != ready) return refused(kNone, status == claimed ? "奖励已领取" : "任务还没完成");
+        const ClaimState status = statusOf(call, task);
+        if (status != claimable) return refused(kNone, status == claimed ? "奖励已领取" : "任务还没完成");
         todayOf(call).put("claimed").push(task["id"]);
         reward(call, {.props = {{kCoin, task["coins"].integer()}}});
         return ok({{"divinationCoin", task["coins"]}});
@@ -217,7 +207,7 @@ HallPart hall("divinationAct", [](Call& call) {
     const bool due = !call.account["veteran"].flag() && house["poster"].integer() != month;
     if (due) house.set("poster", month);
     bool tips = propCount(call.account, kCoin) >= amount("coins") || advertsLeft(call) > 0;
-    for (const Json& task : rules("tasks")) tips |= statusOf(call, task) == ready;
+    for (const Json& task : rules("tasks")) tips |= statusOf(call, task) == claimable;
     return Json{{"stage", month % 12 + 1}, {"tips", tips}, {"popup", due ? 0 : 1}};
 });
 

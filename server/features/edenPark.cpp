@@ -2,17 +2,13 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Doings.h"
 
 namespace {
 constexpr int kRefused = 1, kTen = 10;
 const Json& figures(const char* what) { return Economy::at("activities.edenPark")[what]; }
 
-Json& today(Call& call) {
-    Json& park = call.account.put("edenPark");
-    const int64_t day = gameDay(call.server.now());
-    if (park["day"].integer() != day) park.set("day", day).set("free", false).set("adverts", 0);
-    return park;
-}
+Json& today(Call& call) { return todayIn(call.account.put("edenPark"), call.server.now()); }
 int64_t advertsLeft(Call& call) { return figures("advertsADay").integer() - today(call)["adverts"].integer(); }
 
 Json page(Call& call) {
@@ -24,10 +20,10 @@ Json page(Call& call) {
 
 Json draw(Call& call) {
     const bool ten = call.params["type"].integer() == 2, advert = call.params["isVideo"].integer() == 1;
-    Json& park = today(call);
+    Json& park = call.account.put("edenPark");
     if (advert && (ten || advertsLeft(call) <= 0)) return refused(kRefused, "今日次数已用完");
-    if (advert) park.add("adverts", 1);
-    else if (!ten && !park["free"].flag()) park.set("free", true);
+    if (advert) today(call).add("adverts", 1);
+    else if (!ten && !today(call)["free"].flag()) today(call).set("free", true);
     else if (std::string why = charge(call.account, {.diamonds = figures(ten ? "ten" : "one").integer()}); !why.empty())
         return refused(kRefused, why);
 

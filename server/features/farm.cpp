@@ -8,6 +8,7 @@
 
 #include "engine/base/Whole.h"
 #include "server/Economy.h"
+#include "server/features/Doings.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 #include "server/Tables.h"
@@ -393,8 +394,7 @@ Feature farm("farm", [](Replies& on) {
 
 Json& farmOf(Call& call) {
     Json& farm = call.account.put("farm");
-    const int64_t day = gameDay(call.server.now());
-    if (farm["today"]["day"].integer() != day) farm.set("today", {{"day", day}});
+    todayIn(farm, call.server.now());
     return farm;
 }
 

@@ -3,25 +3,25 @@
 #include <algorithm>
 
 #include "server/Economy.h"
+#include "server/features/Doings.h"
 #include "server/features/Farm.h"
 #include "server/features/History.h"
 
 namespace {
-enum State { open, claimed, finished };
 constexpr int kNotDue = 2;
 constexpr const char* kEndless = "settleWJ";  // settles such a match
 
 int64_t doneOf(Call& call, const Json& order);
 
-State stateOf(Call& call, const Json& order) {
-    if (farmOf(call)["today"]["paid"][order["id"].text()].integer() > 0) return claimed;
-    return doneOf(call, order) >= order["need"].integer() ? finished : open;
+ClaimState stateOf(Call& call, const Json& order) {
+    const bool paid = farmOf(call)["today"]["paid"][order["id"].text()].integer() > 0;
+    return claimState(paid, doneOf(call, order) >= order["need"].integer());
 }
 
 int64_t doneOf(Call& call, const Json& order) {
     if (order["id"] != finishTasks) return farmTaskDone(call, int(order["id"].integer()));
     return std::ranges::count_if(Economy::at("farm.orders"), [&](const Json& other) {
-        return other["id"] != finishTasks && stateOf(call, other) != open;
+        return other["id"] != finishTasks && stateOf(call, other) != unmet;
     });
 }
 
@@ -30,8 +30,8 @@ Json list(Call& call) {
     const Json& orders = Economy::at("farm.orders");
     std::vector<Json> sorted(orders.begin(), orders.end());
     std::ranges::stable_sort(sorted, {}, [&](const Json& order) {
-        const State state = stateOf(call, order);
-        return order["id"] == finishTasks ? -1 : state == finished ? 0 : state == open ? 1 : 2;
+        const ClaimState state = stateOf(call, order);
+        return order["id"] == finishTasks ? -1 : state == claimable ? 0 : state == unmet ? 1 : 2;
     });
     Json rows = Json::list();
     for (const Json& order : sorted)
@@ -52,7 +52,7 @@ Json claim(Call& call) {
     const std::string id = (*order)["id"].text();
     const int64_t before = farmOf(call)["today"]["paid"][id].integer();  // how often it has paid
     const bool again = call.params["type"].integer() == 2;
-    if (again ? before != 1 : stateOf(call, *order) != finished)
+    if (again ? before != 1 : stateOf(call, *order) != claimable)
         return refused(kNotDue, before ? "奖励已领取" : "这张订单还没做完");
     farmOf(call).put("today").put("paid").set(id, before + 1);
     if (again) countFarmTask(call, watchAds);
@@ -62,7 +62,7 @@ Json claim(Call& call) {
 
 Json anyToClaim(Call& call) {
     return std::ranges::any_of(Economy::at("farm.orders"),
-                               [&](const Json& order) { return stateOf(call, order) == finished; });
+                               [&](const Json& order) { return stateOf(call, order) == claimable; });
 }
 
 FarmPart inReplies("daily_task_tips", anyToClaim);

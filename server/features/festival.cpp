@@ -43,7 +43,6 @@ Json& recordOf(Call& call) {
 }
 bool isOpen(Call& call, int night) { return dayOfMonth(todayOf(call)) >= kOpens[night]; }
 
-enum State { open, claimed, claimable };
 struct Task {
     Task(Call& call, Json& record, int night, int index)
         : row(nights()[night]["tasks"][index]), key(std::to_string(night + 1) + "-" + std::to_string(index + 1)) {
@@ -53,12 +52,12 @@ struct Task {
                       since = doneSince(call.account, record.put("from").put(std::to_string(night + 1)), counts,
                                         alreadyOf(counts));
         done = std::clamp<int64_t>(since, 0, need);
-        state = record["claimed"].holds(key) ? claimed : done >= need ? claimable : open;
+        state = claimState(record["claimed"].holds(key), done >= need);
     }
     const Json& row;
     std::string key;
     int64_t done = 0;
-    State state = open;
+    ClaimState state = unmet;
 };
 
 Json nightOf(Call& call, Json& record, int index) {

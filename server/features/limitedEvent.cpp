@@ -5,6 +5,7 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Doings.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
 #include "server/Products.h"
@@ -12,7 +13,6 @@
 namespace {
 constexpr int kRefused = 1;
 const std::string kCoin = "雪花币";
-enum State { open, claimed, ready };
 
 const Json& figures(const char* what) { return Economy::at("activities.limited")[what]; }
 
@@ -77,9 +77,9 @@ Json swap(Call& call) {
 
 // --- Signing in
 
-State stateOf(const Json& mine, const Json& rung) {
-    if (mine["rungs"].holds(rung["days"].integer())) return claimed;
-    return mine["signed"].integer() >= rung["days"].integer() ? ready : open;
+ClaimState stateOf(const Json& mine, const Json& rung) {
+    const int64_t days = rung["days"].integer();
+    return claimState(mine["rungs"].holds(days), mine["signed"].integer() >= days);
 }
 
 Json rungs(Call& call) {
@@ -94,11 +94,6 @@ Json rungs(Call& call) {
     return ok({{"title", "每天来一次，登录天数越多，礼物越大！"}, {"list", list}});
 }
 
-void note(Json& mine, const char* list, int64_t number) {
-    if (!mine[list].isList()) mine.set(list, Json::list());
-    mine.put(list).push(number);
-}
-
 Json pay(Call& call, const Json& row) {
     Goods won = goodsIn(row["goods"].text());
     won.coin = row["coins"].integer();
@@ -109,16 +104,15 @@ Json claimRung(Call& call) {
     const Json& all = figures("sign");
     const auto rung = std::ranges::find_if(
         all, [&](const Json& one) { return one["days"].integer() == call.params["signDay"].integer(); });
-    if (rung == all.end() || stateOf(today(call), *rung) != ready) return refused(kRefused, "现在还不能领取");
-    note(today(call), "rungs", (*rung)["days"].integer());
+    if (rung == all.end() || stateOf(today(call), *rung) != claimable) return refused(kRefused, "现在还不能领取");
+    today(call).put("rungs").push((*rung)["days"].integer());
     return pay(call, *rung);
 }
 
 // --- Tasks
 
-State taskState(const Json& mine, int64_t id, const Json& task) {
-    if (mine["done"].holds(id)) return claimed;
-    return mine["tasks"][task["counts"].text()].integer() >= task["times"].integer() ? ready : open;
+ClaimState taskState(const Json& mine, int64_t id, const Json& task) {
+    return claimState(mine["done"].holds(id), mine["tasks"][task["counts"].text()].integer() >= task["times"].integer());
 }
 
 Json tasks(Call& call) {
@@ -141,9 +135,9 @@ Json tasks(Call& call) {
 Json claimTask(Call& call) {
     const int64_t id = call.params["taskId"].integer();
     const Json& task = figures("tasks")[int(id) - 1];
-    if (id < 1 || !task.exists() || taskState(today(call), id, task) != ready)
+    if (id < 1 || !task.exists() || taskState(today(call), id, task) != claimable)
         return refused(kRefused, "现在还不能领取");
-    note(today(call), "done", id);
+    today(call).put("done").push(id);
     return pay(call, task);
 }
 
@@ -155,9 +149,9 @@ OnMatch played([](Call& call, const MatchCounts& match) {
 Json dots(Call& call) {
     const Json& mine = today(call);
     int64_t id = 0;
-    const bool rung = std::ranges::any_of(figures("sign"), [&](const Json&one) { return stateOf(mine, one) == ready; }),
+    const bool rung = std::ranges::any_of(figures("sign"), [&](const Json&one) { return stateOf(mine, one) == claimable; }),
                task = std::ranges::any_of(figures("tasks"),
-                                          [&](const Json&one) { return taskState(mine, ++id, one) == ready; });
+                                          [&](const Json&one) { return taskState(mine, ++id, one) == claimable; });
     return Json::list({false, rung, task});
 }
 
@@ -168,7 +162,6 @@ Feature feature("limitedEvent", [](Replies& on) {
     // The event stands in the centre's list or in the player's own record; the links of the list's have a 2 at their end.
     for (const auto& [name, answer] : links)
         for (const char* end : {"", "2"})
-            on.link(std::string("activityzx_") + name + end,
-                    [answer = answer](Call& call) { return event.runs(call) ? answer(call) : CentreEvent::over(); });
+            event.link(on, std::string("activityzx_") + name + end, answer);
 });
 }  // namespace

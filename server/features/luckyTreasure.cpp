@@ -55,8 +55,8 @@ Json index(Call& call) {
                     {"reward", listed(great, state["great"])},
                     {"rewardReplace", listed(prizesIn(pool["later"].text()), Json::list())}});
     }
-    const int64_t end = (roundOf(call.server.now()) + 1) * kDays * 24 * 3600 - 8 * 3600;  // midnight in China
-    return ok({{"surplusTime", end - call.server.now() / 1000}, {"name", "幸运夺宝"}, {"list", pools}});
+    const int64_t end = dayStart((roundOf(call.server.now()) + 1) * kDays);
+    return ok({{"surplusTime", (end - call.server.now()) / 1000}, {"name", "幸运夺宝"}, {"list", pools}});
 }
 
 // One result, and what it brings.

@@ -10,7 +10,6 @@
 
 namespace {
 constexpr int kRefused = 301, kTooFew = 402, kOnce = 1, kOne = 1, kTen = 10;
-enum State { open, claimed, claimable };
 
 const Json& rules() { return Economy::at("mengshe"); }
 Json dots(Call& call);
@@ -110,9 +109,7 @@ Json taskRows(Call& call) {
                    {"content", task["text"]},
                    {"complete", done},
                    {"times", need},
-                   {"state", int(record["claimed"].holds(id) ? claimed
-                                 : done >= need              ? claimable
-                                                             : open)},
+                   {"state", int(claimState(record["claimed"].holds(id), done >= need))},
                    {"reward", {{"prop", Json::list({{{"id", task["prop"]}, {"num", task["num"]}}})}}}});
     }
     return list;
@@ -148,14 +145,11 @@ UserInfoPart props("activityProps", [](Call&) {
 });
 
 Feature feature("mengshe", [](Replies& on) {
-    auto link = [&on](const char* name, Json (*answer)(Call&)) {
-        on.link(name, [answer](Call& call) { return box.runs(call) ? answer(call) : CentreEvent::over(); });
-    };
-    link("treasure_box_exchange_list", [](Call& call) { return ok({{"list", exchangeRows(call)}}); });
-    link("treasure_box_exchange_get", swap);
-    link("treasure_chest_lottery_page", page);
-    link("treasure_chest_lottery", openBoxes);
-    link("treasure_box_task_list", [](Call& call) { return ok({{"list", taskRows(call)}}); });
-    link("treasure_box_task_get", claim);
+    box.link(on, "treasure_box_exchange_list", [](Call& call) { return ok({{"list", exchangeRows(call)}}); });
+    box.link(on, "treasure_box_exchange_get", swap);
+    box.link(on, "treasure_chest_lottery_page", page);
+    box.link(on, "treasure_chest_lottery", openBoxes);
+    box.link(on, "treasure_box_task_list", [](Call& call) { return ok({{"list", taskRows(call)}}); });
+    box.link(on, "treasure_box_task_get", claim);
 });
 }  // namespace

@@ -3,21 +3,17 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
-#include "server/features/Mail.h"
 #include "server/Products.h"
 
 namespace {
 constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 554, kGem = 56, kClover = 57, kOne = 1, kTen = 10;
 
 const Json& rules() { return Economy::at("newYear"); }
-bool freeTaken(Call& call);
+Json& today(Call& call);  // how often a pack was bought, a row swapped, and "free"
 
-// What is left of both becomes gold.
 void settle(Call& call, const Json&) {
-    const int64_t gems = propCount(call.account, kGem), clovers = propCount(call.account, kClover);
-    if (gems + clovers == 0 || !charge(call.account, {.props = {{kGem, gems}, {kClover, clovers}}}).empty()) return;
-    sendMail(call, "宝石换金币", "新春烟花会已结束，剩下的绿宝石和四叶草已换成金币。",
-             {.gold = gems * rules()["goldForGem"].integer() + clovers * rules()["goldForClover"].integer()});
+    coinsToGold(call, {{kGem, rules()["goldForGem"].integer()}, {kClover, rules()["goldForClover"].integer()}},
+                "宝石换金币", "新春烟花会已结束，剩下的绿宝石和四叶草已换成金币。");
 }
 
 CentreEvent event({.type = 24,
@@ -30,23 +26,12 @@ CentreEvent event({.type = 24,
                        [](Call& call) {
                            return Json{{"popup_num", postersADay(call.account)}};
                        },
-                   .dots = [](Call& call) { return Json::list({!freeTaken(call)}); },
+                   .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },
                    .settle = settle});
 
-bool today(Call& call, const std::string& what) {
-    return event.record(call)["day"][what].integer() == gameDay(call.server.now());
-}
-bool freeTaken(Call& call) { return today(call, "free"); }
-
-// Of today: how often a pack was bought, a row was swapped.
-int64_t times(Call& call, const std::string& what) {
-    return today(call, what) ? event.record(call)["times"][what].integer() : 0;
-}
-void count(Call& call, const std::string& what) {
-    const int64_t done = times(call, what);
-    event.record(call).put("day").set(what, gameDay(call.server.now()));
-    event.record(call).put("times").set(what, done + 1);
-}
+Json& today(Call& call) { return todayIn(event.record(call), call.server.now()); }
+int64_t times(Call& call, const std::string& what) { return today(call)[what].integer(); }
+void count(Call& call, const std::string& what) { today(call).add(what, 1); }
 
 Json info(Call& call) {
     Json shop = Json::list(), bought = Json::object(), rows = Json::list();
@@ -67,7 +52,7 @@ Json info(Call& call) {
     const Json entry = event.entry(call), &show = rules()["showcase"];
     return ok({{"startTime", entry["startTime"]},
                {"endTime", entry["endTime"]},
-               {"dailyFree", int(freeTaken(call))},
+               {"dailyFree", int(today(call)["free"].flag())},
                {"greenGem", propCount(call.account, kGem)},
                {"fourLeafClover", propCount(call.account, kClover)},
                {"dressNum", dressOf(int(show["skin"].integer()))},
@@ -102,7 +87,7 @@ Json draw(Call& call) {
 }
 
 Json free(Call& call) {
-    if (freeTaken(call)) return refused(kRefused, "今天已经领过啦");
+    if (times(call, "free")) return refused(kRefused, "今天已经领过啦");
     count(call, "free");
     return ok(handOut(call, {{kGem, rules()["free"].integer()}}));
 }
@@ -134,13 +119,10 @@ std::string refusePack(Call& call, const std::string& pack) {
 
 Feature feature("newYear", [](Replies& on) {
     sellPacks(rules()["packs"], kFirstPack, count, refusePack);
-    auto link = [&on](const char* name, Json (*answer)(Call&)) {
-        on.link(name, [answer](Call& call) { return event.runs(call) ? answer(call) : CentreEvent::over(); });
-    };
-    link("newYearInfo", info);
-    link("newYear_lottery", draw);
-    link("newYear_dailyFree", free);
-    link("newYear_exchange", buyGems);
-    link("newYear_exchangeReward", swap);
+    event.link(on, "newYearInfo", info);
+    event.link(on, "newYear_lottery", draw);
+    event.link(on, "newYear_dailyFree", free);
+    event.link(on, "newYear_exchange", buyGems);
+    event.link(on, "newYear_exchangeReward", swap);
 });
 }  // namespace

@@ -38,7 +38,6 @@ void note(Call& call) {
 OnPaid paid(note);
 
 Json page(Call& call) {
-    if (!event.runs(call)) return CentreEvent::over();
     note(call);
     const std::vector<Standing> all = standings(call.server, kBoard, Period::week);
     Json list = Json::list();
@@ -60,5 +59,5 @@ Json page(Call& call) {
                {"score", scoreOf(call.server, call.accid, kBoard, Period::week)}});
 }
 
-Feature feature("rankCloud", [](Replies& on) { on.link("recharge_rank_rank", page); });
+Feature feature("rankCloud", [](Replies& on) { event.link(on, "recharge_rank_rank", page); });
 }  // namespace

@@ -5,11 +5,11 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Doings.h"
 #include "server/Products.h"
 
 namespace {
 constexpr int kRefused = 1;
-enum State { ahead, claimed, ready };
 
 struct Ladder {
     int type;
@@ -53,9 +53,8 @@ Json& taken(Call& call, const Running& one) {
     return mine.put("taken");
 }
 
-State stateOf(Call& call, const Running& one, int64_t need) {
-    if (taken(call, one).holds(need)) return claimed;
-    return counted(call, one) >= need ? ready : ahead;
+ClaimState stateOf(Call& call, const Running& one, int64_t need) {
+    return claimState(taken(call, one).holds(need), counted(call, one) >= need);
 }
 
 const Running* asked(Call& call) {
@@ -83,7 +82,7 @@ Json claim(Call& call) {
     if (!one) return CentreEvent::over();
     const int64_t need = call.params["amount"].integer();
     const Json& goods = steps(*one->ladder)[std::to_string(need)];
-    if (!goods.exists() || stateOf(call, *one, need) != ready) return refused(kRefused, "现在还不能领取");
+    if (!goods.exists() || stateOf(call, *one, need) != claimable) return refused(kRefused, "现在还不能领取");
     taken(call, *one).push(need);
     return ok(reward(call, goodsIn(goods.text())));
 }
@@ -99,7 +98,7 @@ const bool listed = [] {
             const Running& one =
                 *std::ranges::find(running(), type, [](const Running& each) { return each.ladder->type; });
             for (const auto& [need, goods] : steps(*one.ladder).members())
-                if (stateOf(call, one, std::atoll(need.c_str())) == ready) return Json::list({true});
+                if (stateOf(call, one, std::atoll(need.c_str())) == claimable) return Json::list({true});
             return Json::list({false});
         };
         running().emplace_back(ladder, CentreEventPara{.type = ladder.type,

@@ -2,6 +2,7 @@
 // box. Two of the boxes hold one of six skins. What was begun can be finished in the week after.
 
 #include "server/Economy.h"
+#include "server/features/Doings.h"
 #include "server/features/History.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -10,7 +11,6 @@
 namespace {
 constexpr int kOver = 1, kNotYet = 2;
 constexpr int kActivity = 1, kPosters = 3;  // as the game numbers them
-enum Status { unfinished, claimed, ready };
 
 const Json& stages() { return Economy::at("sevenDays.stages"); }
 
@@ -34,14 +34,13 @@ bool isOpen(const Json& account, int stage) { return stage >= 0 && stage < std::
 const Json& claimsOf(const Json& account, int stage) { return account["sevenDays"]["stages"][std::to_string(stage)]; }
 Json& claimsOf(Call& call, int stage) { return call.account.put("sevenDays").put("stages").put(std::to_string(stage)); }
 
-Status statusOf(const Json& account, int stage, const Json& task) {
-    if (claimsOf(account, stage)["tasks"].holds(task["counts"])) return claimed;
-    return reached(account, task["counts"].text()) >= task["need"].integer() ? ready : unfinished;
+ClaimState statusOf(const Json& account, int stage, const Json& task) {
+    return claimState(claimsOf(account, stage)["tasks"].holds(task["counts"]),
+                      reached(account, task["counts"].text()) >= task["need"].integer());
 }
-Status boxOf(const Json& account, int stage) {
+ClaimState boxOf(const Json& account, int stage) {
     const Json& claims = claimsOf(account, stage);
-    if (claims["box"].exists()) return claimed;
-    return claims["tasks"].size() == stages()[stage]["tasks"].size() ? ready : unfinished;
+    return claimState(claims["box"].exists(), claims["tasks"].size() == stages()[stage]["tasks"].size());
 }
 
 bool runs(const Json& account) {
@@ -52,9 +51,9 @@ bool runs(const Json& account) {
 }
 bool anyReady(const Json& account) {
     for (int stage = 0; isOpen(account, stage); ++stage) {
-        if (boxOf(account, stage) == ready) return true;
+        if (boxOf(account, stage) == claimable) return true;
         for (const Json& task : stages()[stage]["tasks"])
-            if (statusOf(account, stage, task) == ready) return true;
+            if (statusOf(account, stage, task) == claimable) return true;
     }
     return false;
 }
@@ -92,8 +91,8 @@ Json claimTask(Call& call) {
     if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
     for (const Json& task : stages()[stage]["tasks"]) {
         if (task["counts"] != call.params["key"]) continue;
-        const Status status = statusOf(call.account, stage, task);
-        if (status != ready) return refused(kNotYet, status == claimed ? "奖励已领取" : "任务还没完成");
+        const ClaimState status = statusOf(call.account, stage, task);
+        if (status != claimable) return refused(kNotYet, status == claimed ? "奖励已领取" : "任务还没完成");
         claimsOf(call, stage).put("tasks").push(task["counts"]);
         call.account.put("sevenDays").add("rewards", 1);
         return ok(reward(call, goodsIn(task["goods"].text())));
@@ -116,8 +115,8 @@ Json claimBox(Call& call) {
     const int stage = int(call.params["stage"].integer(-1));
     if (!runs(call.account)) return refused(kOver, "活动已结束");
     if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
-    const Status status = boxOf(call.account, stage);
-    if (status != ready) return refused(kNotYet, status == claimed ? "奖励已领取" : "先领完今天的任务奖励吧");
+    const ClaimState status = boxOf(call.account, stage);
+    if (status != claimable) return refused(kNotYet, status == claimed ? "奖励已领取" : "先领完今天的任务奖励吧");
 
     Goods goods = goodsIn(stages()[stage]["box"].text());
     Json content = contentOf(goods), won = Json::list();

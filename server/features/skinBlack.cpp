@@ -3,6 +3,7 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Doings.h"
 #include "server/features/Skins.h"
 #include "server/Products.h"
 #include "server/Tables.h"
@@ -21,13 +22,7 @@ std::vector<int> contentsOf(int item) {
     return all;
 }
 
-std::string nameOf(int item) {
-    const std::string name = table("items")[std::to_string(item)]["itemName"].text();
-    return name.substr(0, name.find('('));
-}
-
 Json page(Call& call) {
-    if (!event.runs(call)) return CentreEvent::over();
     const Json entry = event.entry(call);
     Json shop = Json::list();
     int id = kFirst;
@@ -36,7 +31,7 @@ Json page(Call& call) {
         const Goods goods = goodsIn(pack["goods"].text());
         shop.push(
             {{"id", id++},
-             {"name", nameOf(item)},
+             {"name", itemName(item)},
              {"price", pack["price"]},
              {"gold", goods.gold},
              {"diamonds", goods.diamonds},
@@ -58,9 +53,9 @@ Feature feature("skinBlack", [](Replies& on) {
     int id = kFirst;
     for (const Json& pack : packs())
         sell({.id = id++,
-              .name = nameOf(int(pack["item"].integer())),
+              .name = itemName(int(pack["item"].integer())),
               .price = int(pack["price"].integer()),
               .give = [&pack](Call& call) { give(call, pack); }});
-    on.link("Skin_black_getActInfo", page);
+    event.link(on, "Skin_black_getActInfo", page);
 });
 }  // namespace

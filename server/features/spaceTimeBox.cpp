@@ -26,7 +26,6 @@ Goods costOf(const Json& box) {
 }
 
 Json page(Call& call) {
-    if (!event.runs(call)) return CentreEvent::over();
     const Json entry = event.entry(call);
     Json rows = Json::list();
     int64_t id = 0;
@@ -59,7 +58,6 @@ Json page(Call& call) {
 }
 
 Json open(Call& call) {
-    if (!event.runs(call)) return CentreEvent::over();
     const int64_t id = call.params["id"].integer();
     const Json& box = figures("boxes")[int(id) - 1];
     if (id < 1 || !box.exists()) return refused(kRefused, "没有找到宝箱");
@@ -67,9 +65,7 @@ Json open(Call& call) {
         return refused(kRefused, "暂时不能兑换");
     if (event.record(call)["opened"].holds(id)) return refused(kRefused, "已达上限");
     if (!charge(call.account, costOf(box)).empty()) return refused(kRefused, "钥匙不足");
-    Json& mine = event.record(call);
-    if (!mine["opened"].isList()) mine.set("opened", Json::list());
-    mine.put("opened").push(id);
+    event.record(call).put("opened").push(id);
     return ok(reward(call, {.props = {{int(box["item"].integer()), 1}}}));
 }
 
@@ -89,8 +85,8 @@ Feature feature("spaceTimeBox", [](Replies& on) {
           .give = [num = key["num"].integer()](Call& call) {
               reward(call, {.props = {{kRedKey, num}}});
           }});
-    on.link("space_time_box", page);
-    on.link("space_time_box_receive_reward", open);
-    on.link("space_time_box_exchange", buyBlue);
+    event.link(on, "space_time_box", page);
+    event.link(on, "space_time_box_receive_reward", open);
+    event.link(on, "space_time_box_exchange", buyBlue);
 });
 }  // namespace

@@ -8,7 +8,6 @@
 
 namespace {
 constexpr int kNotDue = 301;
-enum State { unmet, claimed, claimable };
 
 struct Ladder {
     const char *name, *counts, *list, *claim, *step;  // step: the field that tells which one is claimed
@@ -36,9 +35,8 @@ int64_t done(Call& call, const std::string& counts) {
     return doneSince(call.account, ladders.record(call).put("from"), counts, alreadyOf(counts));
 }
 
-State stateOf(Call& call, const Ladder& ladder, int64_t need) {
-    if (ladders.record(call)["claimed"][ladder.name].holds(need)) return claimed;
-    return done(call, ladder.counts) >= need ? claimable : unmet;
+ClaimState stateOf(Call& call, const Ladder& ladder, int64_t need) {
+    return claimState(ladders.record(call)["claimed"][ladder.name].holds(need), done(call, ladder.counts) >= need);
 }
 
 Json rowsOf(Call& call, const Ladder& ladder) {
@@ -67,7 +65,7 @@ Json claim(Call& call, const Ladder& ladder) {
     for (const Json& row : rows) {
         const int64_t need = row["need"].integer();
         if (need != call.params[ladder.step].integer()) continue;
-        const State state = stateOf(call, ladder, need);
+        const ClaimState state = stateOf(call, ladder, need);
         if (state != claimable) return refused(kNotDue, state == claimed ? "奖励已领取" : "还没达到领取条件");
         ladders.record(call).put("claimed").put(ladder.name).push(need);
         return ok(handOut(call, rewardIn(row["goods"].text())));
@@ -91,9 +89,7 @@ Json taskRows(Call& call) {
                    {"desc", task["text"]},
                    {"prop_id", prize.id},
                    {"prop_num", prize.num},
-                   {"state", int(record["claimed"].holds(id) ? claimed
-                                 : met                       ? claimable
-                                                             : unmet)}});
+                   {"state", int(claimState(record["claimed"].holds(id), met))}});
     }
     return list;
 }
@@ -113,15 +109,10 @@ Json claimTask(Call& call) {
 
 Feature feature("themedLadders", [](Replies& on) {
     for (const Ladder& ladder : kLadders) {
-        on.link(ladder.list, [&ladder](Call& call) {
-            return ladders.runs(call) ? ok({{"list", rowsOf(call, ladder)}}) : CentreEvent::over();
-        });
-        on.link(ladder.claim,
-                [&ladder](Call& call) { return ladders.runs(call) ? claim(call, ladder) : CentreEvent::over(); });
+        ladders.link(on, ladder.list, [&ladder](Call& call) { return ok({{"list", rowsOf(call, ladder)}}); });
+        ladders.link(on, ladder.claim, [&ladder](Call& call) { return claim(call, ladder); });
     }
-    on.link("upgrade_task", [](Call& call) {
-        return tasks.runs(call) ? ok({{"list", taskRows(call)}}) : CentreEvent::over();
-    });
-    on.link("upgrade_act_reward", [](Call& call) { return tasks.runs(call) ? claimTask(call) : CentreEvent::over(); });
+    tasks.link(on, "upgrade_task", [](Call& call) { return ok({{"list", taskRows(call)}}); });
+    tasks.link(on, "upgrade_act_reward", claimTask);
 });
 }  // namespace

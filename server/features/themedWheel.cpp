@@ -4,7 +4,6 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
-#include "server/features/Mail.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
@@ -15,9 +14,7 @@ enum Missing { swapForCoins = 1, takePacks, nothingLeft = 0 };
 const Json& rules() { return Economy::at("themedWheel"); }
 const Json& prizes() { return rules()["prizes"]; }
 
-bool takenToday(const Json& record, const std::string& what, int64_t now) {
-    return record["taken"][what].integer() == gameDay(now);
-}
+Json& today(Call& call);  // "free" and the packs that were taken
 
 // The best prizes, as the hall's poster shows them.
 Json poster(Call& call) {
@@ -27,12 +24,9 @@ Json poster(Call& call) {
             {"popup_poster", "1,wheel/back;2,spine/actCenter/niChang/nishang_liuxing"}};
 }
 
-// Coins that are left over become gold.
 void settle(Call& call, const Json&) {
-    const int64_t left = propCount(call.account, kCoin);
-    if (left == 0 || !charge(call.account, {.props = {{kCoin, left}}}).empty()) return;
-    sendMail(call, "龙币换金币", "霓裳转盘已结束，剩下的龙币已换成金币。",
-             {.gold = left * rules()["goldForCoin"].integer()});
+    coinsToGold(call, {{kCoin, rules()["goldForCoin"].integer()}}, "龙币换金币",
+                "霓裳转盘已结束，剩下的龙币已换成金币。");
 }
 
 CentreEvent wheel(
@@ -42,19 +36,19 @@ CentreEvent wheel(
      .rest = 14,
      .fromDay = 2,
      .more = poster,
-     .dots = [](Call& call) { return Json::list({!takenToday(wheel.record(call), "free", call.server.now())}); },
+     .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },
      .settle = settle});
+Json& today(Call& call) { return todayIn(wheel.record(call), call.server.now()); }
 
 Json packs(Call& call) {
-    const Json& record = wheel.record(call);
-    const int64_t now = call.server.now();
+    const Json& taken = today(call);
     const Json free = itemsOf({.props = {{kCoin, rules()["free"].integer()}}});
     Json list = Json::list({{{"id", 0},
                              {"index", 0},
                              {"name", "每日福利"},
                              {"price", 0},
                              {"isFree", 1},
-                             {"status", int(takenToday(record, "free", now))},
+                             {"status", int(taken["free"].flag())},
                              {"prop", free}}});
     for (const Json& pack : rules()["packs"]) {
         const int id = kFirstPack + int(list.size()) - 1;
@@ -63,7 +57,7 @@ Json packs(Call& call) {
                    {"name", pack["name"]},
                    {"price", pack["price"]},
                    {"isFree", 0},
-                   {"status", int(takenToday(record, std::to_string(id), now))},
+                   {"status", int(taken[std::to_string(id)].flag())},
                    {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
     }
     return list;
@@ -88,14 +82,13 @@ Json index(Call& call) {
                {"exchange", rules()["swap"]["most"]},
                {"exchangeTimes", record["swaps"].integer()},
                {"goods", packs(call)},
-               {"dailyFree", int(takenToday(record, "free", call.server.now()))}});
+               {"dailyFree", int(today(call)["free"].flag())}});
 }
 
 // Where the player gets more coins: what costs nothing goes first.
 Missing more(Call& call) {
-    const Json& record = wheel.record(call);
-    if (!takenToday(record, "free", call.server.now())) return takePacks;
-    return record["swaps"].integer() < rules()["swap"]["most"].integer() ? swapForCoins : nothingLeft;
+    if (!today(call)["free"].flag()) return takePacks;
+    return wheel.record(call)["swaps"].integer() < rules()["swap"]["most"].integer() ? swapForCoins : nothingLeft;
 }
 
 Json draw(Call& call) {
@@ -136,30 +129,24 @@ Json swap(Call& call) {
 }
 
 Json free(Call& call) {
-    Json& record = wheel.record(call);
-    if (takenToday(record, "free", call.server.now())) return refused(kRefused, "今天已经领过啦");
-    record.put("taken").set("free", gameDay(call.server.now()));
+    if (today(call)["free"].flag()) return refused(kRefused, "今天已经领过啦");
+    today(call).set("free", true);
     const int64_t num = rules()["free"].integer();
     reward(call, {.props = {{kCoin, num}}});
     return ok({{"reward", coins(num)}});
 }
 
-void countPack(Call& call, const std::string& pack) {
-    wheel.record(call).put("taken").set(pack, gameDay(call.server.now()));
-}
+void countPack(Call& call, const std::string& pack) { today(call).set(pack, true); }
 std::string refusePack(Call& call, const std::string& pack) {
-    return takenToday(wheel.record(call), pack, call.server.now()) ? "今天已经买过啦" : "";
+    return today(call)[pack].flag() ? "今天已经买过啦" : "";
 }
 
 Feature feature("themedWheel", [](Replies& on) {
     sellPacks(rules()["packs"], kFirstPack, countPack, refusePack);
-    auto link = [&on](const char* name, Json (*answer)(Call&)) {
-        on.link(name, [answer](Call& call) { return wheel.runs(call) ? answer(call) : CentreEvent::over(); });
-    };
-    link("ni_skin_lottery_index", index);
-    link("ni_skin_lottery_lottery", draw);
-    link("ni_skin_lottery_reward_list", winners);
-    link("ni_skin_lottery_exchange", swap);
-    link("ni_skin_lottery_free_coin", free);
+    wheel.link(on, "ni_skin_lottery_index", index);
+    wheel.link(on, "ni_skin_lottery_lottery", draw);
+    wheel.link(on, "ni_skin_lottery_reward_list", winners);
+    wheel.link(on, "ni_skin_lottery_exchange", swap);
+    wheel.link(on, "ni_skin_lottery_free_coin", free);
 });
 }  // namespace

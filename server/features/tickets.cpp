@@ -5,7 +5,7 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Mail.h"
+#include "server/features/Doings.h"
 #include "server/Money.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
@@ -28,18 +28,11 @@ struct Draw {
 };
 constexpr Draw kDraws[] = {{"playGame", 61, 1, "完成1局无尽", "endless.played"}, {"follow", 60, 2, "关注1位玩家", ""}};
 
-std::string nameOf(int64_t item) {
-    const std::string name = table("items")[std::to_string(item)]["itemName"].text();
-    return name.substr(0, name.find('('));
-}
-
 // What becomes gold: a hundred for each diamond that it is worth.
 void settle(Call& call, int ticket) {
     constexpr int64_t kGold = 100;
-    const int64_t left = propCount(call.account, ticket);
-    if (left <= 0) return;
-    charge(call.account, {.props = {{ticket, left}}});
-    addToMail(call, "奖票换金币", "这一期的抽奖结束了，剩下的奖票换成了金币。", {.gold = left * kGold * Economy::amount("worth." + std::to_string(ticket))});
+    coinsToGold(call, {{ticket, kGold * Economy::amount("worth." + std::to_string(ticket))}}, "奖票换金币",
+                "这一期的抽奖结束了，剩下的奖票换成了金币。");
 }
 
 CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .days = kOpen, .rest = kShut, .fromDay = 2,
@@ -126,7 +119,7 @@ Json page(Call& call, const Draw& draw) {
 // Lines that everybody reads: players first, then residents of the last hours.
 void tellAll(Call& call, const Draw& draw, const Json& prize) {
     Json& lines = call.server.shared("tickets").put(draw.name);
-    lines.push({{"content", "恭喜 " + call.account["user"]["nickname"].text() + " 抽中 " + nameOf(prize["id"].integer()) + "x" + prize["num"].text()}});
+    lines.push({{"content", "恭喜 " + call.account["user"]["nickname"].text() + " 抽中 " + itemName(prize["id"].integer()) + "x" + prize["num"].text()}});
     while (lines.size() > kLines) lines.erase(0);
 }
 Json news(Call& call, const Draw& draw) {
@@ -136,7 +129,7 @@ Json news(Call& call, const Draw& draw) {
     for (int i = 0; lines.size() < kLines; ++i) {
         const Resident who{int((hour * 7 + i * 31) % kResidents) + 1};
         const Json& prize = draw.at("prizes")[who.pick("tickets", int(draw.at("prizes").size()))];
-        lines.push({{"content", "恭喜 " + who.nickname() + " 抽中 " + nameOf(prize["id"].integer()) + "x" + prize["num"].text()}});
+        lines.push({{"content", "恭喜 " + who.nickname() + " 抽中 " + itemName(prize["id"].integer()) + "x" + prize["num"].text()}});
     }
     return ok({{"history", lines}});
 }
@@ -193,11 +186,7 @@ Json gears(Call& call, const Draw& draw) {
 // Of the payee nothing is kept: it is looked at, and that is all.
 bool isPayee(const Json& params) {
     constexpr size_t kMostBytes = 80;  // 20 characters
-    return std::ranges::all_of(std::initializer_list<const char*>{"name", "account"}, [&](const char* field) {
-        const std::string text = params[field].text();
-        return text.size() <= kMostBytes && std::ranges::any_of(text, [](unsigned char c) { return c > ' '; }) &&
-               std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 127; });
-    });
+    return isLine(params["name"], kMostBytes) && isLine(params["account"], kMostBytes);
 }
 
 Json withdraw(Call& call, const Draw& draw) {

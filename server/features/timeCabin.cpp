@@ -6,7 +6,7 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Mail.h"
+#include "server/features/Doings.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 
@@ -17,10 +17,8 @@ enum Money { diamonds = 1, timeCoins };
 const Json& figures(const char* what) { return Economy::at("activities.timeCabin")[what]; }
 
 void toGold(Call& call, const Json&) {
-    const int64_t left = propCount(call.account, kTimeCoin);
-    if (left <= 0 || !charge(call.account, {.props = {{kTimeCoin, left}}}).empty()) return;
-    sendMail(call, "时光币换金币", "活动已结束，剩下的时光币已换成金币。",
-             {.gold = left * figures("goldForCoin").integer()});
+    coinsToGold(call, {{kTimeCoin, figures("goldForCoin").integer()}}, "时光币换金币",
+                "活动已结束，剩下的时光币已换成金币。");
 }
 const CentreEvent event({.type = 21, .title = "时光小屋", .place = 55, .fromDay = 2, .settle = toGold});
 
@@ -160,10 +158,10 @@ Feature feature("timeCabin", [](Replies& on) {
               .give = [coins = pack[1].integer()](Call& call) {
                   reward(call, {.props = {{kTimeCoin, coins}}});
               }});
-    const std::pair<const char*, Json (*)(Call&)> links[] = {
-        {"time_shop_index", page}, {"refresh_goods", refresh}, {"time_shop_stock", stock}, {"time_shop_buy", buy}};
-    for (const auto& [name, answer] : links)
-        on.link(name, [answer = answer](Call& call) { return event.runs(call) ? answer(call) : CentreEvent::over(); });
+    event.link(on, "time_shop_index", page);
+    event.link(on, "refresh_goods", refresh);
+    event.link(on, "time_shop_stock", stock);
+    event.link(on, "time_shop_buy", buy);
     on.link("time_coins", packs);
 });
 }  // namespace

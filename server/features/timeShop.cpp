@@ -5,6 +5,7 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Prizes.h"
 #include "server/features/Skins.h"
 
 namespace {
@@ -53,10 +54,6 @@ const Shop* asked(Call& call) {
     return shop == std::end(kShops) ? nullptr : shop;
 }
 
-bool has(Call& call, int item) {
-    return Skins::owns(call, item) && !Skins::secondsLeft(call.account, call.server.now(), item);
-}
-
 Json page(Call& call) {
     const Shop* shop = asked(call);
     if (!shop) return CentreEvent::over();
@@ -70,7 +67,7 @@ Json page(Call& call) {
                    {"debris", piece},
                    {"debrisOwn", propCount(call.account, piece)},
                    {"unlockNeed", Economy::ofQuality("price.pieces", qualityOf(ware.item))},
-                   {"status", int(has(call, ware.item))},
+                   {"status", int(hasAlready(call, ware.item))},
                    {"type", int(ware.currency)},
                    {"price", ware.price},
                    {"dressNum", dressOf(ware.item)}});
@@ -86,7 +83,7 @@ Json buy(Call& call) {
     if (gid < 1 || gid > int64_t(wares.size()) || wares[size_t(gid - 1)].item != call.params["id"].integer())
         return refused(kRefused, "商品不存在");
     const Ware& ware = wares[size_t(gid - 1)];
-    if (has(call, ware.item)) return refused(kRefused, "已经拥有啦");
+    if (hasAlready(call, ware.item)) return refused(kRefused, "已经拥有啦");
     const int piece = Skins::piecesOf(ware.item);
     const int64_t missing = Economy::ofQuality("price.pieces", qualityOf(ware.item)) - propCount(call.account, piece);
     if (count < 1 || count > (ware.pieces ? missing : 1)) return refused(kRefused, "已达上限");

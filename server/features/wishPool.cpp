@@ -32,10 +32,10 @@ Json index(Call& call) {
     int skins = 0;
     for (const Prize& prize : prizesIn(Economy::at("wishPool.props").text())) props.push({{"id", prize.item.id}});
     for (const Json& prize : milestones) skins += prize["site"].integer() == kSkins;
-    const int64_t end = ((roundOf(call.server.now()) + 1) * kDays - kShift) * 24 * 3600 - 8 * 3600;  // midnight in China
+    const int64_t end = dayStart((roundOf(call.server.now()) + 1) * kDays - kShift);
     return ok({{"text", Json::list({"许愿", milestones[int(milestones.size()) - 1]["times"].text() + "次",
                                     std::to_string(skins) + "款"})},
-               {"surplus_seconds", end - call.server.now() / 1000},
+               {"surplus_seconds", (end - call.server.now()) / 1000},
                {"cost", Economy::amount("wishPool.one")},
                {"num", poolOf(call)["num"]},
                {"special_reward_setting", milestones},

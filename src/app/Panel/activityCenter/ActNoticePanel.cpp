@@ -2,9 +2,9 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/EventPoster.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
-#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Given.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
@@ -19,12 +19,11 @@ constexpr int kColumns = 5;
 constexpr Vec2 kStep{156, 170};
 constexpr double kFirst = 93, kIcon = 0.9;
 
-class ActNoticePanel : public BaseGame {
+class ActNoticePanel : public EventPoster {
 public:
+    ActNoticePanel() : EventPoster("ActNoticePanel") {}
     void onEnter() override {
-        setName("ActNoticePanel");
-        load("actCenter/actNoticePanel.csb");
-        AM::nodeAction(node("root"));
+        comeIn("actCenter/actNoticePanel.csb", "root");
         AM::addSpine(node("Node_eff1"), "spine/actCenter/fulihaoli_tankuang", {.pos = Vec2{}});
         AM::addSpine(node("Button_goto/glint"), "spine/actCenter/fulihaoli_anniu", {.pos = Vec2{}});
         const std::vector<int64_t> prizes = PD::given::itemIds(PD::actShow_props);
@@ -36,10 +35,7 @@ public:
                                 if (!reply.ok()) TipMg::showTip(reply.message());
                             },
                             {.withAnimi = false});
-        onTap("close", [this] {
-            close();
-            AM::showNextPop();
-        });
+        passes("close");
         onTap("Button_goto", [this] {
             if (Panels::open("ActCenterPanel")) close();
         });

@@ -29,7 +29,6 @@ inline constexpr Words gold = "金币", doubledGold = "双倍金币";
 // The clock tower's shops
 inline constexpr Words free = "免费";
 inline constexpr Words enoughPieces[] = {"皮肤碎片已集齐，快去合成吧！", "击杀特效碎片已集齐，快去合成吧！", "挂件碎片已集齐，快去合成吧！"};
-inline constexpr Words piecesPreview = "合成预览";
 inline constexpr Words cabinRules =
     "1. 小屋每天零点换一批珍藏，每件只有一份。\n2. 每天可以刷新几次，第一次免费，之后花费钻石。\n3. 珍藏用钻石或时光币购买，时光币点右上角的加号获得。\n4. 活动结束后，剩下的时光币会换成金币。";
 

@@ -1,38 +1,28 @@
 // The poster of the first seven days, which the hall shows once a day. Each of its three looks has its own animations.
 
 #include "src/app/Panel/HallPanel.h"
-#include "src/app/Player/FuncLocks.h"
+#include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Snake.h"
-#include "src/app/Tools/GamePointData.h"
-#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
 namespace {
 constexpr int kPage = 1510000;
 constexpr int64_t kSkinOnThird = 206;
 
-class Day7NoticePanel : public BaseGame {
+class Day7NoticePanel : public EventPoster {
 public:
-    explicit Day7NoticePanel(int look) : look_(look) { setName("day7NoticePanel"); }
+    explicit Day7NoticePanel(int look) : EventPoster("day7NoticePanel", kPage), look_(look) {}
 
     void onEnter() override {
         const std::string layout = "day7Happy/day7NoticePanel_" + std::to_string(look_) + ".csb";
-        load(layout);
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        AM::nodeAction(node("root"));
+        comeIn(layout, "root");
         AM::setPos(node("btn_close"), {1, 1});
         animate(layout);
-        onTap("btn_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-            AM::showNextPop();
-        });
-        onTap("gotoBtn", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK);
-            if (HallPanel::current()) Panels::open("Day7HappyPanel", {{"popupId", look_}});
-            close();
+        passes("btn_close");
+        leads("gotoBtn", [look = look_] {
+            if (HallPanel::current()) Panels::open("Day7HappyPanel", {{"popupId", look}});
         });
     }
 

@@ -1,21 +1,19 @@
 // The hall's poster for the two ticket draws, with a way to each that runs.
 
-#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Player/Activities.h"
-#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/PopUps.h"
-#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/Panels.h"
 
 namespace {
 constexpr int kPlayGame = 26, kFollow = 27;
 constexpr double kMiddle = 667;
 
-class MoneyPoster : public BaseGame {
+class MoneyPoster : public EventPoster {
 public:
+    MoneyPoster() : EventPoster("moneyPoster") {}
     void onEnter() override {
-        load("drawMoney/moneyPoster.csb");
-        AM::nodeAction(node("bg"));
+        comeIn("drawMoney/moneyPoster.csb", "bg");
         const PD::MoneyPoster running = PD::getMoneyPoster();
         if (running.playGame != running.follow) {
             setVisible("btn_playGame", running.playGame);
@@ -23,16 +21,9 @@ public:
             node(running.playGame ? "btn_playGame" : "btn_follow")->setX(kMiddle);
         }
         PD::isMoneyPoster = false;
-        node("btn_close")->onClick([this] {
-            close();
-            AM::showNextPop();
-        });
-        for (auto [button, type] : {std::pair{"btn_playGame", kPlayGame}, {"btn_follow", kFollow}}) {
-            node(button)->onClick([this, type] {
-                Panels::open("ActCenterPanel", {{"selType", type}});
-                close();
-            });
-        }
+        passes("btn_close");
+        leads("btn_playGame", toPage(kPlayGame));
+        leads("btn_follow", toPage(kFollow));
     }
 };
 

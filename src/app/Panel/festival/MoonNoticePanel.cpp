@@ -1,7 +1,7 @@
 // The festival's poster, which the hall shows once a day while the event runs. The hall's next pop-up waits for it.
 
 #include "engine/scene/Action.h"
-#include "src/app/Panel/activityCenter/EventPoster.h"
+#include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/Panels.h"

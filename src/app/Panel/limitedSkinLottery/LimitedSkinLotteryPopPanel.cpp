@@ -2,25 +2,21 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/limitedSkinLottery/Wishes.h"
-#include "src/app/PanelTools/BaseGame.h"
-#include "src/app/Player/FuncLocks.h"
+#include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Snake.h"
-#include "src/app/Tools/GamePointData.h"
-#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
 namespace {
 constexpr int kPage = 1600300, kPrizes = 5;
 
-class LimitedSkinLotteryPopPanel : public BaseGame {
+class LimitedSkinLotteryPopPanel : public EventPoster {
 public:
-    explicit LimitedSkinLotteryPopPanel(Json ids) : ids_(std::move(ids)) { setName("LimitedSkinLotteryPopPanel"); }
+    explicit LimitedSkinLotteryPopPanel(Json ids)
+        : EventPoster("LimitedSkinLotteryPopPanel", kPage), ids_(std::move(ids)) {}
 
     void onEnter() override {
-        Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        load("limitedSkinLottery/limitedSkinLotteryPop.csb");
-        AM::nodeAction(node("Image_1"));
+        comeIn("limitedSkinLottery/limitedSkinLotteryPop.csb", "Image_1");
         AM::showSnake({.parent = node("Image_item_1"),
                        .skinID = ids_[0].integer(),
                        .scale = 1.2,
@@ -32,16 +28,8 @@ public:
         AM::playAction(node("FileNode_1"), "limitedSkinLottery/limitedSkinLotteryPop.csb",
                        {.loop = true, .actionName = "float"});
         AM::addSpine(node("Button_canyu"), "spine/limitedSkinLottery/slc_1_anniu");
-        onTap("Button_canyu", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK);
-            Panels::open("LimitedSkinLotteryPanel");
-            close();
-        });
-        onTap("Button_close", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
-            close();
-            AM::showNextPop();
-        });
+        leads("Button_canyu", [] { Panels::open("LimitedSkinLotteryPanel"); });
+        passes("Button_close");
     }
 
 private:

@@ -2,20 +2,19 @@
 
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/luckHouse/Texts.h"
-#include "src/app/Player/FuncLocks.h"
+#include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Panels.h"
 
 namespace {
-class LHPopPanel : public BaseGame {
+class LHPopPanel : public EventPoster {
 public:
-    LHPopPanel() { setName("LHPopPanel"); }
+    LHPopPanel() : EventPoster("LHPopPanel") {}
 
     void onEnter() override {
-        load("luckyHouse/lhPop.csb");
-        AM::nodeAction(node("Image_1"));
+        comeIn("luckyHouse/lhPop.csb", "Image_1");
         AM::setPos(node("Button_close"), {1, 1});
         AM::addSpine(node("Node_hero"), "spine/luckyHouse/zhanbuwu_xingyun_bj");
         AM::addSpine(node("Node_fire"), "spine/luckyHouse/zhanbuwu_xingyun_lazhu");
@@ -27,13 +26,9 @@ public:
             ByName(ball).setText("name", names[i - 1]);
             AM::playAction(ball, "luckyHouse/qlvqiu/quan" + std::to_string(i) + ".csb", {.loop = true});
         }
-        onTap("Button_close", [this] {
-            close();
-            AM::showNextPop();
-        });
-        onTap("Button_join", [this] {
+        passes("Button_close");
+        leads("Button_join", [] {
             if (HallPanel::current()) Panels::open("LuckHousePanel");
-            close();
         });
     }
 };

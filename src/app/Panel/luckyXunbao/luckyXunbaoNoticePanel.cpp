@@ -2,8 +2,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/luckyXunbao/Showcase.h"
-#include "src/app/PanelTools/BaseGame.h"
-#include "src/app/Player/FuncLocks.h"
+#include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Player/LuckLottery.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
@@ -15,12 +14,11 @@ constexpr const char* kSpine = "spine/luckyXunbao/tankuang_xingyunduobao";
 const ShowcaseLook kShowcase{.places = {{{{260, 417}}, {{190, 427}, {330, 397}}, {{165, 430}, {283, 491}, {381, 403}}}},
                              .snakeLength = 1.4};
 
-class luckyXunbaoNoticePanel : public BaseGame {
+class luckyXunbaoNoticePanel : public EventPoster {
 public:
+    luckyXunbaoNoticePanel() : EventPoster("luckyXunbaoNoticePanel") {}
     void onEnter() override {
-        setName("luckyXunbaoNoticePanel");
-        load("luckyXunbao/luckyXunbaoNoticePanel.csb");
-        AM::nodeAction(node("root"));
+        comeIn("luckyXunbao/luckyXunbaoNoticePanel.csb", "root");
         AM::addSpine(node("titleSpine"), kSpine, {.playName = "animation_xingyunduobao", .pos = Vec2{-10, 0}});
         AM::addSpine(node("Node_huaban"), kSpine, {.playName = "animation_huaban"});
         const auto& poster = PD::luckLotteryConfig.popupData;
@@ -29,14 +27,8 @@ public:
             for (size_t i = 0; i < kPrizes; ++i) showPrize(i, i < poster.props.size() ? poster.props[i] : 0);
         setText("Node_tipBg/text", poster.text);
         setText("Node_nameBg/text", poster.title);
-        onTap("gotoBtn", [this, id = poster.id] {
-            Panels::open("LuckyXunbaoPanel", {{"xunbaoId", id}});
-            close();
-        });
-        onTap("close", [this] {
-            close();
-            AM::showNextPop();
-        });
+        leads("gotoBtn", [id = poster.id] { Panels::open("LuckyXunbaoPanel", {{"xunbaoId", id}}); });
+        passes("close");
     }
 
 private:

@@ -1,7 +1,7 @@
 // The new-year event's poster in the hall.
 
 #include "src/app/Panel/activityCenter/actNewYear/ActNewYear.h"
-#include "src/app/Panel/activityCenter/EventPoster.h"
+#include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
