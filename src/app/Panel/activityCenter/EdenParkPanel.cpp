@@ -102,6 +102,7 @@ private:
     }
 
     void draw(Kind kind) {
+        if (kind == once && prices_.free) kind = freeDraw;  // after an advert; the server takes nothing for it
         if (kind == forAdvert && adverts() <= 0) return TipMg::showTip(LG::actCenter::noAdvertsLeft);
         if (!AM::getButtonState()) return;
         const int64_t price = kind == once ? prices_.one : kind == tenTimes ? prices_.ten : 0;
@@ -113,6 +114,7 @@ private:
             PD::setCoin(reply.data()["totalGold"].number(), true);
         };
         auto show = [this, kind](const Reply& reply) {
+            if (kind == freeDraw && reply.ok()) prices_.free = false;
             if (reply.ok()) return shake(kind, Result(reply.data()));
             TipMg::showTip(reply.message());
             if (reply.unanswered()) request();
