@@ -222,6 +222,14 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     });
 }
 
+TEST_F(Kitchen, AStageWhoseAnswerGotLostIsClaimedAllTheSame) {
+    open("PigHandbookPanel");
+    const int64_t before = PigData::foodMoney;
+    playAll({"lose pig_handbook_receive", "tap foodItem_1/btn_get", "wait 3"});
+    EXPECT_TRUE(driver.shown("foodItem_1/done"));
+    EXPECT_EQ(PigData::foodMoney, before + 30);
+}
+
 TEST_F(Kitchen, AnOrderThatLeadsToAMatchLeavesNothingBehind) {
     lay({8, 7, 6, 5, 4, 3, 2, 1, 0, 0, 0, 0});
     play(R"(reply pig_task {"code":0,"data":{"taskList":[{"id":9,"key":"pig_endless_len","need":1000}]}})");

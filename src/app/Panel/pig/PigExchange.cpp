@@ -61,6 +61,8 @@ void takeLost(const Json& data) {
     }
     fillCounters(data);
     setFoodMoney(data["food_value"].integer());
+    pigInfoData.set("handbook", data["handbook"]);
+    Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
     Events::dispatch(TM::UPDATE_PIG_BUY_BTN_STATE);
     if (const int64_t lost = account.speedUp - before.speedUp; lost > 0) setSpeedUp(true, lost, true);
     if (const int64_t lost = account.autoHc - before.autoHc; lost > 0) setAutoHc(true, lost, true);

@@ -34,6 +34,9 @@ public:
         menuItem_ = node("menuItem")->detach();
         card_ = node("foodItem")->detach();
         updataFoodsMenu();
+        listen(TM::UPDATE_PIG_TJ_REDPOINT, [this] {  // a stage is claimed, or complete
+            if (chosen_ >= 0) loadFoodsView();
+        });
         reveal();
     }
 
@@ -168,7 +171,6 @@ private:
             if (groups()[i]["id"] == group)
                 PigData::pigInfoData.put("handbook").item(i).put("list").item(index).set("status", int(claimed));
         }
-        loadFoodsView();
         cheer();
         Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, Json(""));
     }
