@@ -465,6 +465,27 @@ TEST_F(FarmBoard, WhatWasPaidForComesAlsoWhenItsAnswerIsLost) {
     EXPECT_GT(PigData::speedUpData.leftTime, 50);
 }
 
+TEST_F(FarmBoard, ARewardThatIsStillToBeTakenCountsOnce) {
+    enter({{"site", Json::list({8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 5}});
+    const auto askAfresh = [this] {
+        PigData::askAfresh();
+        driver.wait(1);
+    };
+    play("lose upgrade");
+    drag(1, plate(2));
+    askAfresh();
+    play("clear");  // reported again, it is answered
+    driver.wait(5);
+    askAfresh();
+    EXPECT_EQ(PigData::foodMoney, 5);
+    for (const char* button : {"PigLevelUpPanel/btn_get", "PigGetFoodValuePanel/btn_get"}) {
+        EXPECT_TRUE(driver.tap(button)) << driver.why();
+        driver.wait(0.7);
+        askAfresh();
+    }
+    EXPECT_EQ(PigData::foodMoney, 5 + 180);
+}
+
 TEST_F(FarmBoard, AnAdvertThatIsLeftDoublesNothingAndTheTableGoesOn) {
     enter({{"site", Json::list({8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 5}});
     play(R"(reply AD {"result":-1,"message":"广告未看完"})");
@@ -590,9 +611,11 @@ TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {
 
 // Taps, drags and lost answers by chance. In the end no plate is held for ever, and the food value is the server's.
 TEST_F(FarmBoard, WhateverIsTappedAndLostTheAccountsAgree) {
-    const char* const kLost[] = {"upgrade",           "superBox",      "speedTime",     "autoMerge",
-                                 "fine_food_turn",    "foodValueDrop", "storeVideoBuy", "foodValueDropReward",
-                                 "storeFoodValueBuy", "setInfo"};
+    const char* const kLost[] = {"upgrade",           "superBox",      "speedTime",        "autoMerge",
+                                 "fine_food_turn",    "foodValueDrop", "storeVideoBuy",    "foodValueDropReward",
+                                 "storeFoodValueBuy", "setInfo",       "foodValueReceive", "foodValueDropMultiple",
+                                 "pig_exchange",      "AD",            "pig_task_reward",  "pig_handbook_receive",
+                                 "upgradeMultiple"};
     const auto any = [](const auto& of) { return of[size_t(Random::between(0, int(std::size(of)) - 1))]; };
     const auto tapAny = [&](bool (*wanted)(const std::string& path)) {
         std::vector<Node*> nodes = Finder::touchables();

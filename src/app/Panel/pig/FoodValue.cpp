@@ -158,7 +158,7 @@ void PigPopups::showFoodValue(int64_t amount, std::function<void(Take)> then, in
 
 void PigPopups::payOut(Node* board, int64_t value, int page, const char* again,
                        std::function<void(int64_t, bool)> paid) {
-    const auto credit = [paid = std::move(paid)](int64_t all, bool doubled) {
+    const auto credit = [paid = std::move(paid), held = PigData::holdFoodMoney(value)](int64_t all, bool doubled) {
         PigData::setFoodMoney(all, true);
         TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));
         if (paid) paid(all, doubled);

@@ -106,6 +106,11 @@ void setFoodMoney(int64_t count, bool add, bool noAnimi) {
     Events::dispatch(TM::UPDATE_PIG_FOOD_MONEY, add);
 }
 
+std::shared_ptr<void> holdFoodMoney(int64_t count) {
+    heldFoodMoney += count;
+    return {nullptr, [count](std::nullptr_t) { heldFoodMoney -= count; }};
+}
+
 void setSpeedUp(bool on, int64_t seconds, bool add) {
     grant(speedUpData, speedUpData.isInSpeedUp, TM::UPDATE_PIG_SPEED_UP, on, seconds, add);
 }

@@ -51,8 +51,11 @@ Account accountIn(const Json& data) {
             counts(data["junior_box"])};
 }
 
+int64_t countedLevel = 0;  // of the last food value told: the rewards of the levels up to it are in there
+
 // What stands at the server and the game has not heard of.
 void takeLost(const Json& data) {
+    countedLevel = data["level"].integer();
     const Account before = std::exchange(account, accountIn(data));
     for (auto [grade, count] : account.boxes) {
         const auto known = before.boxes.find(grade);
@@ -60,7 +63,7 @@ void takeLost(const Json& data) {
         if (count > 0) addDropBox(grade, count);
     }
     fillCounters(data);
-    setFoodMoney(data["food_value"].integer());
+    setFoodMoney(data["food_value"].integer() - heldFoodMoney);
     pigInfoData.set("handbook", data["handbook"]);
     Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
     Events::dispatch(TM::UPDATE_PIG_BUY_BTN_STATE);
@@ -84,7 +87,9 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
             pigInfoData.set("handbook", reply.data()["handbook"]);
             Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
             Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
-            return result(reply.data()["food_value"].integer());
+            const int64_t value = reply.data()["food_value"].integer();
+            if (level <= countedLevel) setFoodMoney(-value, true);  // it comes again, as a reward to be taken
+            return result(value);
         }
         if (!open) return failed();
         if (reply["code"].integer() == kTryAgain)
@@ -97,6 +102,7 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
 void fill(const Json& data) {
     pigInfoData = data;
     account = accountIn(data);
+    countedLevel = data["level"].integer();
     maxCurGrade = std::clamp(int(data["level"].integer()), 1, std::max(1, maxGrade));
     money = data["gold"].integer();
     foodMoney = data["food_value"].integer();

@@ -43,6 +43,7 @@ struct Offer {  // as the server tells it
 class PigLunPanPanel : public PigPopup {
 public:
     void onExit() override {
+        held_.reset();
         if (spinning()) credit(won_);
     }
     void onEnter() override {
@@ -134,11 +135,13 @@ private:
         const int slot = int(won["rewardId"].integer());
         if (slot < someFood || slot > boxes) return request();  // a plate that this wheel has not
         won_ = won;
+        held_ = PigData::holdFoodMoney(won["foodValue"].integer());
         turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] {
                                       after(kRests, [this] { stand(); });
                                   }});
     }
     void stand() {
+        held_.reset();
         const Json award = credit(std::exchange(won_, {}));
         if (award.exists()) PigTool::showGetAwardPanel(award);
         request();
@@ -176,6 +179,7 @@ private:
 
     std::optional<Offer> offer_;
     Json won_;  // while the wheel turns
+    std::shared_ptr<void> held_;
 };
 
 Panels::Entry entry("PigLunPanPanel", [](const Json&) { return make<PigLunPanPanel>(); });

@@ -91,9 +91,10 @@ void PigPopup::claimTwice(Node* button, Twice reward) {
     auto offer = [=, here = Weak<Node>(this)](const Json& data) {
         const int64_t value = data[reward.value].integer();
         if (!::there(here)) return credit(value);
-        PigPopups::showFoodValue(
-            value, [=](PigPopups::Take take) { take == PigPopups::Take::once ? credit(value) : twice(value); }, 0,
-            here.get());
+        auto chosen = [=, held = PigData::holdFoodMoney(value)](PigPopups::Take take) {
+            take == PigPopups::Take::once ? credit(value) : twice(value);
+        };
+        PigPopups::showFoodValue(value, std::move(chosen), 0, here.get());
     };
     claim(button, {.link = reward.link,
                    .params = reward.once,

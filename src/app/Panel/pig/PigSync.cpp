@@ -73,10 +73,10 @@ void PigPanel::levelUp() {
     showProgress();
     PigData::upGradeToServer(this, alive(this, [this, announced, silent](int64_t value) {
                                  updateFreeMark();
-                                 PigPopups::showLevelUp(PigData::maxCurGrade - 1, alive(this, [=, this] {
-                                                            takeLevelReward(value,
-                                                                            [=, this] { unlock(announced, silent); });
-                                                        }));
+                                 auto celebrated = [=, this, held = PigData::holdFoodMoney(value)] {
+                                     takeLevelReward(value, [=, this] { unlock(announced, silent); });
+                                 };
+                                 PigPopups::showLevelUp(PigData::maxCurGrade - 1, alive(this, std::move(celebrated)));
                              }));
     updateBuyBtnShow();
 }
