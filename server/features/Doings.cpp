@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "server/Economy.h"
-#include "server/Products.h"
 #include "server/features/Mail.h"
+#include "server/Products.h"
 #include "server/Tables.h"
 
 Json& todayIn(Json& record, int64_t now) {

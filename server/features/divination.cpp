@@ -24,7 +24,9 @@ int64_t amount(const char* what) { return rules(what).integer(); }
 
 Json& todayOf(Call& call) { return todayIn(call.account.put("divination"), call.server.now()); }
 int64_t runsLeft(Call& call) { return std::max<int64_t>(0, amount("runsADay") - todayOf(call)["runs"].integer()); }
-int64_t advertsLeft(Call& call) { return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer()); }
+int64_t advertsLeft(Call& call) {
+    return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer());
+}
 
 // --- The house
 
@@ -110,7 +112,8 @@ std::string begin(Call& call) {
     const bool advert = call.params["isVideo"].integer() == 1;
     if (runsLeft(call) <= 0 || (advert && advertsLeft(call) <= 0)) return "今日次数已用完";
     if (!advert)
-        if (std::string why = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !why.empty()) return "占卜币不足";
+        if (std::string why = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !why.empty())
+            return "占卜币不足";
     finishOld(call);
     todayOf(call).add("runs", 1).add("adverts", advert);
     Json& house = call.account.put("divination");
@@ -148,7 +151,8 @@ Json collect(Call& call) {
 
 ClaimState statusOf(Call& call, const Json& task) {
     const Json& today = todayOf(call);
-    return claimState(today["claimed"].holds(task["id"]), today[task["counts"].text()].integer() >= task["need"].integer());
+    return claimState(today["claimed"].holds(task["id"]),
+                      today[task["counts"].text()].integer() >= task["need"].integer());
 }
 
 Json tasks(Call& call) {
@@ -179,7 +183,8 @@ Json exchange(Call& call) {
     const int id = int(call.params["exchangeId"].integer());
     const Json& row = rules("exchange")[id - 1];
     if (id < 1 || !(row.has("goods") || row.has("skin"))) return refused(kOver, "该奖励本时段已兑换结束");
-    if (!charge(call.account, {.props = {{medalOf(id), row["need"].integer()}}}).empty()) return refused(kNone, "星星币不足");
+    if (!charge(call.account, {.props = {{medalOf(id), row["need"].integer()}}}).empty())
+        return refused(kNone, "星星币不足");
     const int skin = int(row["skin"].integer());
     const Prop won = skinOrPieces(call.account, skin);
     const Json got = handOver(call, goodsIn(row["goods"].text()), skin);

@@ -15,14 +15,14 @@ constexpr int64_t kUnlimited = -1, kDay = 24 * 3600;
 
 struct GiftCode {
     GiftCode(Call& call, const std::string& name)
-        : row(Economy::at("giftCodes.codes")[name]),
-          mine(call.account["giftCodes"]["had"].holds(name)) {
+        : row(Economy::at("giftCodes.codes")[name]), mine(call.account["giftCodes"]["had"].holds(name)) {
         const int64_t now = call.server.now() / 1000;
         Json& all = call.server.shared("giftCodes");
         if (!all.has("since")) all.set("since", now);
         const int64_t until = all["since"].integer() + row["days"].integer() * kDay;
         left = row.has("days") ? std::max<int64_t>(0, until - now) : kUnlimited;
-        stock = row.has("stock") ? std::max<int64_t>(0, row["stock"].integer() - all["taken"][name].integer()) : kUnlimited;
+        stock =
+            row.has("stock") ? std::max<int64_t>(0, row["stock"].integer() - all["taken"][name].integer()) : kUnlimited;
         waits = hasPage() ? std::max<int64_t>(0, call.account["giftCodes"]["next"].integer() - now) : 0;
     }
     bool isOfficial() const { return row["official"].flag(); }
@@ -56,7 +56,9 @@ Json preview(Call& call) {
                {"cd", code.waits},
                {"allremain", code.row["stock"].integer()},
                {"platform", code.isOfficial() ? kOfficial : 0},
-               {"anchorCode", code.isOfficial() ? "official" : code.streamer() ? code.streamer().accid() : ""},
+               {"anchorCode", code.isOfficial() ? "official"
+                              : code.streamer() ? code.streamer().accid()
+                                                : ""},
                {"anchorName", code.streamer() ? code.streamer().nickname() : ""}});
 }
 
@@ -72,8 +74,7 @@ Json claim(Call& call) {
     call.server.shared("giftCodes").put("taken").add(name, 1);
     Json& own = call.account.put("giftCodes");
     own.put("had").push(name);
-    if (code.hasPage())
-        own.set("next", call.server.now() / 1000 + Economy::amount("giftCodes.cooldownDays") * kDay);
+    if (code.hasPage()) own.set("next", call.server.now() / 1000 + Economy::amount("giftCodes.cooldownDays") * kDay);
     Goods goods = goodsIn(code.row["goods"].text());
     for (const Prop& prop : goodsIn(code.row["exclusive"].text()).props) goods.props.push_back(prop);
     return ok(reward(call, goods));
@@ -88,7 +89,8 @@ void tellOne(Call& call) {
     if (open.empty()) return;
     const int64_t turn = call.server.shared("giftCodes").add("told", 1)["told"].integer();
     const std::string& name = open[size_t(turn) % open.size()];
-    say(call.server, GiftCode(call, name).streamer().accid(), 0, kBroadcastChannel, "我的礼包码：" + name + "，在个人主页兑换！");
+    say(call.server, GiftCode(call, name).streamer().accid(), 0, kBroadcastChannel,
+        "我的礼包码：" + name + "，在个人主页兑换！");
 }
 
 Feature codes("giftCodes", [](Replies& on) {

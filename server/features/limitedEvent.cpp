@@ -112,7 +112,8 @@ Json claimRung(Call& call) {
 // --- Tasks
 
 ClaimState taskState(const Json& mine, int64_t id, const Json& task) {
-    return claimState(mine["done"].holds(id), mine["tasks"][task["counts"].text()].integer() >= task["times"].integer());
+    return claimState(mine["done"].holds(id),
+                      mine["tasks"][task["counts"].text()].integer() >= task["times"].integer());
 }
 
 Json tasks(Call& call) {
@@ -149,9 +150,10 @@ OnMatch played([](Call& call, const MatchCounts& match) {
 Json dots(Call& call) {
     const Json& mine = today(call);
     int64_t id = 0;
-    const bool rung = std::ranges::any_of(figures("sign"), [&](const Json&one) { return stateOf(mine, one) == claimable; }),
+    const bool rung = std::ranges::any_of(figures("sign"),
+                                          [&](const Json& one) { return stateOf(mine, one) == claimable; }),
                task = std::ranges::any_of(figures("tasks"),
-                                          [&](const Json&one) { return taskState(mine, ++id, one) == claimable; });
+                                          [&](const Json& one) { return taskState(mine, ++id, one) == claimable; });
     return Json::list({false, rung, task});
 }
 
@@ -161,7 +163,6 @@ Feature feature("limitedEvent", [](Replies& on) {
                                                              {"task", tasks},     {"task_get", claimTask}};
     // The event stands in the centre's list or in the player's own record; the links of the list's have a 2 at their end.
     for (const auto& [name, answer] : links)
-        for (const char* end : {"", "2"})
-            event.link(on, std::string("activityzx_") + name + end, answer);
+        for (const char* end : {"", "2"}) event.link(on, std::string("activityzx_") + name + end, answer);
 });
 }  // namespace

@@ -30,7 +30,9 @@ int64_t reached(const Json& account, const std::string& key) {
     return 0;
 }
 
-bool isOpen(const Json& account, int stage) { return stage >= 0 && stage < std::min<int64_t>(int(stages().size()), daysOf(account)); }
+bool isOpen(const Json& account, int stage) {
+    return stage >= 0 && stage < std::min<int64_t>(int(stages().size()), daysOf(account));
+}
 const Json& claimsOf(const Json& account, int stage) { return account["sevenDays"]["stages"][std::to_string(stage)]; }
 Json& claimsOf(Call& call, int stage) { return call.account.put("sevenDays").put("stages").put(std::to_string(stage)); }
 

@@ -20,9 +20,12 @@ struct Stage {
 };
 constexpr Stage kStages[] = {{1, 1}, {6, 2}, {16, 10}, {31, 13}, {51, 224}};
 
-const int64_t kPerWorth = Economy::amount("soulSnake.lengthPerWorth"), kPerExp = Economy::amount("soulSnake.lengthPerExp"),
-              kFirstLevel = Economy::amount("soulSnake.firstLevel"), kEachLevel = Economy::amount("soulSnake.eachLevelMore"),
-              kVideosADay = Economy::amount("soulSnake.videosADay"), kLastReward = Economy::amount("soulSnake.lastReward");
+const int64_t kPerWorth = Economy::amount("soulSnake.lengthPerWorth"),
+              kPerExp = Economy::amount("soulSnake.lengthPerExp"),
+              kFirstLevel = Economy::amount("soulSnake.firstLevel"),
+              kEachLevel = Economy::amount("soulSnake.eachLevelMore"),
+              kVideosADay = Economy::amount("soulSnake.videosADay"),
+              kLastReward = Economy::amount("soulSnake.lastReward");
 const Json &kRewards = Economy::at("soulSnake.rewards"), &kForAdvert = Economy::at("soulSnake.forAdvert");
 
 int64_t lengthOf(const Json& account) {
@@ -41,7 +44,8 @@ Json index(Call& call) { return ok({{"snakeInfo", petOf(call.account)}, {"foods"
 Json feed(Call& call) {
     Goods eaten;
     for (int food : kFoods) {
-        const int64_t held = propCount(call.account, food), wanted = call.params["id"] == food ? call.params["num"].integer(1) : 0;
+        const int64_t held = propCount(call.account, food),
+                      wanted = call.params["id"] == food ? call.params["num"].integer(1) : 0;
         const int64_t num = call.params["type"].integer() == 1 ? held : wanted;
         if (num > 0) eaten.props.push_back({food, num});
     }
@@ -78,7 +82,9 @@ Json videoFood(Call& call) {
 
 // --- What the levels pay, from the second on
 
-Goods goodsAt(const Json& turns, int64_t level) { return goodsIn(turns[int((level - 2) % int64_t(turns.size()))].text()); }
+Goods goodsAt(const Json& turns, int64_t level) {
+    return goodsIn(turns[int((level - 2) % int64_t(turns.size()))].text());
+}
 
 enum Status { ahead = -1, claimable, claimed };
 Status statusOf(const Json& account, const char* taken, int64_t level) {
@@ -141,5 +147,6 @@ Json petOf(const Json& account) {
     for (; exp >= need; need += kEachLevel, ++level) exp -= need;
     int stage = int(std::size(kStages));
     while (stage > 1 && kStages[stage - 1].level > level) --stage;
-    return {{"lv", level}, {"len", length}, {"curExp", exp}, {"expValue", need}, {"skinId", kStages[stage - 1].skin}, {"stage", stage}};
+    return {{"lv", level},   {"len", length}, {"curExp", exp}, {"expValue", need}, {"skinId", kStages[stage - 1].skin},
+            {"stage", stage}};
 }

@@ -20,7 +20,8 @@ constexpr Span kSpans[] = {{"day", Period::day}, {"season", Period::month}};  //
 Json& recordOf(Call& call, const Span& span) {
     Json& record = call.account.put("starWelfare").put(span.name);
     const int64_t now = periodAt(span.period, call.server.now());
-    if (record["period"].integer() != now) record = {{"period", now}, {"stars", 0}, {"plain", Json::list()}, {"luxury", Json::list()}};
+    if (record["period"].integer() != now)
+        record = {{"period", now}, {"stars", 0}, {"plain", Json::list()}, {"luxury", Json::list()}};
     return record;
 }
 const Json& steps(const Span& span) { return Economy::at("stars").at(span.name); }

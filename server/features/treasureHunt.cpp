@@ -27,7 +27,8 @@ Json& huntOf(Call& call) {
     Json& hunt = call.account.put("hunt");
     const int64_t now = call.server.now(), id = huntOf(now), day = gameDay(now);
     if (hunt["id"].integer() != id)
-        hunt = {{"id", id}, {"value", 0}, {"tries", Economy::amount("treasureHunt.atFirst")}, {"claimed", Json::list()}};
+        hunt = {
+            {"id", id}, {"value", 0}, {"tries", Economy::amount("treasureHunt.atFirst")}, {"claimed", Json::list()}};
     if (hunt["day"].integer() != day) hunt.set("day", day).set("earned", 0);
     return hunt;
 }

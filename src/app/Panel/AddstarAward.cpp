@@ -84,8 +84,9 @@ public:
         AM::preloadAd(TM::AD_VIDTZSXFL);
         AM::placeMusic(this, "fair");
         fitScreen();
-        steps_.build({.host = node("scroll"), .layout = "addstarAward/item.csb", .silent = true, .empty = node("default")},
-                     [this](ListCell& cell, const Step& step) { show(cell, step); });
+        steps_.build(
+            {.host = node("scroll"), .layout = "addstarAward/item.csb", .silent = true, .empty = node("default")},
+            [this](ListCell& cell, const Step& step) { show(cell, step); });
         setVisible("default", false);
         ask();
     }
@@ -121,9 +122,11 @@ private:
         setText("Text_time/text",
                 LG::addstarAwardTip::huodongtime + dayOf(data["beginTime"]) + " - " + dayOf(data["endTime"]));
         setText("Text_starCount", data["seasonStar"].text("0"));
-        AM::adaptiveLabel({node("Text_tip1"), node("Text_starCount")}, {.relValue = node("plate")->width() / 2, .offset = 16});
-        Events::dispatch(TM::UPDATE_ADDSTAR_RED_POINT,
-                         std::ranges::any_of(steps, [](const Step& step) { return step.paysPlain || step.paysLuxury; }));
+        AM::adaptiveLabel({node("Text_tip1"), node("Text_starCount")},
+                          {.relValue = node("plate")->width() / 2, .offset = 16});
+        Events::dispatch(TM::UPDATE_ADDSTAR_RED_POINT, std::ranges::any_of(steps, [](const Step& step) {
+                             return step.paysPlain || step.paysLuxury;
+                         }));
         steps_.show(std::move(steps));
     }
 
@@ -147,9 +150,12 @@ private:
             icon->setScale(kVipMark);
             AM::sortChildren(button, {.gap = 6});
         });
-        cell.onTap("lq_btn", [this, &cell, step] { claim(cell, step, false); }, kGuard);
-        cell.onTap("hh_btn", [this, &cell, step] { claim(cell, step, true); }, kGuard);
-        cell.onTap("qwc_btn", [this, step] { play(step); }, kGuard);
+        cell.onTap(
+            "lq_btn", [this, &cell, step] { claim(cell, step, false); }, kGuard);
+        cell.onTap(
+            "hh_btn", [this, &cell, step] { claim(cell, step, true); }, kGuard);
+        cell.onTap(
+            "qwc_btn", [this, step] { play(step); }, kGuard);
         if (showFirstInGuide_ && step.paysLuxury && steps_.records().front().num == step.num &&
             steps_.records().front().season == step.season)
             guide(cell.node("hh_btn"));
@@ -169,13 +175,13 @@ private:
             if (!::there(button)) return;
             if (Node* old = child("FirstInGuidePanel")) old->remove();
             const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
-            GameGuidePanel* guide = AM::createGuide(
-                {.parent = this,
-                 .pos = middle,
-                 .createWidget = [button] { return ::there(button) ? button->clone() : nullptr; },
-                 .closeCallback = alive(this, [this](bool) { showFirstInGuide_ = false; }),
-                 .tipStr = LG::addStarData::tip,
-                 .tipPos = middle + Vec2{0, kTipAbove}});
+            GameGuidePanel* guide =
+                AM::createGuide({.parent = this,
+                                 .pos = middle,
+                                 .createWidget = [button] { return ::there(button) ? button->clone() : nullptr; },
+                                 .closeCallback = alive(this, [this](bool) { showFirstInGuide_ = false; }),
+                                 .tipStr = LG::addStarData::tip,
+                                 .tipPos = middle + Vec2{0, kTipAbove}});
             if (guide) guide->setName("FirstInGuidePanel");
         });
     }

@@ -125,7 +125,8 @@ private:
             move(node("card_" + std::to_string(i + 1)), (i - 1) * wider);
             card.node("cloud")->setSize({card.node("cloud")->width() + wider, card.node("cloud")->height()});
             for (const char* left : {"sun", "item", "name"}) move(card.node(left), -wider / 2);
-            for (const char* right : {"progress", "btn_lock", "btn_go", "btn_claim", "btn_done"}) move(card.node(right), wider / 2);
+            for (const char* right : {"progress", "btn_lock", "btn_go", "btn_claim", "btn_done"})
+                move(card.node(right), wider / 2);
         }
     }
 
@@ -378,7 +379,8 @@ private:
             else Panels::open("AwardYulan", {{"type", 0}, {"data", today().box}}, this);
         } else if (!skin) {
             claimBox();
-        } else if (BaseGame* roll = Panels::open("SkinLotteryPanel", {{"stage", selected_}, {"skinIds", skins_}}, this)) {
+        } else if (BaseGame* roll =
+                       Panels::open("SkinLotteryPanel", {{"stage", selected_}, {"skinIds", skins_}}, this)) {
             roll->whenDecided(alive(this, [this](const Json& paid) {
                 if (paid.given()) ask();
             }));

@@ -45,17 +45,14 @@ public:
     void onEnter() override {
         load("day7Happy/skinLotteryPanel.csb");
         AM::preloadAd(TM::AD_VIDQRKHBX);
-        onTap("btn_close", [this] {
-            won_ > 0 ? TipMg::showTip(LG::awardLotterying) : close();
-        });
+        onTap("btn_close", [this] { won_ > 0 ? TipMg::showTip(LG::awardLotterying) : close(); });
         onTap("btn_roll", [this] { roll(); });
         if (Skeleton* glow = AM::addSpine(node("btn_roll"), "spine/fight/jiesuan/guanggaoanniu")) {
             glow->setName("sureEff");
             glow->setOrder(-1);
         }
-        AM::checkAdState(node("btn_roll/ad"), [this](Node*) {
-            AM::sortChildren(node("btn_roll"), {.gap = 8, .exceptNodes = {"sureEff"}});
-        });
+        AM::checkAdState(node("btn_roll/ad"),
+                         [this](Node*) { AM::sortChildren(node("btn_roll"), {.gap = 8, .exceptNodes = {"sureEff"}}); });
         for (int i = 0; i < int(skins_.size()); ++i) addSkin(i);
         every(0, [this](double) {
             if (rolling_) tick();

@@ -21,7 +21,7 @@ struct GiftCode {
     static constexpr int64_t kUnlimited = -1;
     std::string props;  // "6,500|4,20"
     bool needsAd, received;
-    Json uniqueId;  // the server's own, sent back with the claim
+    Json uniqueId;                       // the server's own, sent back with the claim
     int64_t expireAt, remain, cooldown;  // seconds and codes left
 };
 

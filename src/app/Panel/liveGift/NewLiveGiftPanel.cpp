@@ -111,7 +111,8 @@ private:
         for (const AM::ItemCount& prize : prizes) {
             const auto skin = AM::GetSkinById(prize.id);
             if (!skin) continue;
-            AM::showSnake({.parent = node("skin"), .skinID = skin->skinId, .pos = {0, 10}, .scale = 1.6, .swingStateLoop = true});
+            AM::showSnake(
+                {.parent = node("skin"), .skinID = skin->skinId, .pos = {0, 10}, .scale = 1.6, .swingStateLoop = true});
             setText("zxTxt", AM::plainName(GD::items[prize.id]->itemName));
             break;
         }
@@ -153,7 +154,8 @@ private:
     void showState() {
         const std::string who = official() ? "官方" : "主播";
         const bool over = gift_.expireAt <= 0, gone = gift_.remain <= 0, waits = gift_.cooldown > 0;
-        for (int i = 1; i <= kTitles; ++i) setVisible("giftNode/giftTimeTitle" + std::to_string(i), over && i == kTitles);
+        for (int i = 1; i <= kTitles; ++i)
+            setVisible("giftNode/giftTimeTitle" + std::to_string(i), over && i == kTitles);
         setVisible("giftNode/giftTime", false);
         if (line_) line_->setY(over ? 0 : kCodeLower);
 
@@ -178,7 +180,8 @@ private:
             if (!reply.ok()) return;
             AM::showCommonAward(reply.data(), {.callback = [here, item] {
                                     if (::there(here))
-                                        AM::checkEvaluateSave(PD::evaluateType::code, item ? Json(item) : Json(), here.get());
+                                        AM::checkEvaluateSave(PD::evaluateType::code, item ? Json(item) : Json(),
+                                                              here.get());
                                 }});
             Machine::pageDot(kPage, GPD::TYPE_CLICK, who + "[成功]");
             Events::dispatch(TM::UPDATE_THEMELIST, "");

@@ -45,7 +45,8 @@ private:
     void showNext() {
         if (shown_ >= int(prizes_.size())) return finish();
         const Json prize = prizes_[shown_];
-        Skeleton* light = AM::addSpine(view(), "spine/manghe/qlv_jiesuan_jiangpin", {.pos = placeOf(shown_), .loop = false});
+        Skeleton* light =
+            AM::addSpine(view(), "spine/manghe/qlv_jiesuan_jiangpin", {.pos = placeOf(shown_), .loop = false});
         ++shown_;
         if (!light) return;
         Ref<Node> cell = node("Image_item")->clone();
@@ -55,24 +56,26 @@ private:
         light->addChild(cell, -1);
         const Item* item = GD::items[prize["id"].integer()];
         if (!item) return;
-        AM::setItemIcon({.imageView = ByName(cell).node<Image>("Image_icon"),
-                         .itemId = item->id,
-                         .showName = true,
-                         .count = prize["num"],
-                         .changeId = prize["changeId"].integer(),
-                         .changeNum = prize["changeNum"],
-                         .ownSkin = prize["ownSkin"].flag(),
-                         .afterNum = prize["afterNum"].exists() ? std::optional(prize["afterNum"].number()) : std::nullopt,
-                         .comDebrisNeed = prize["comDebrisNeed"].number(1)});
+        AM::setItemIcon(
+            {.imageView = ByName(cell).node<Image>("Image_icon"),
+             .itemId = item->id,
+             .showName = true,
+             .count = prize["num"],
+             .changeId = prize["changeId"].integer(),
+             .changeNum = prize["changeNum"],
+             .ownSkin = prize["ownSkin"].flag(),
+             .afterNum = prize["afterNum"].exists() ? std::optional(prize["afterNum"].number()) : std::nullopt,
+             .comDebrisNeed = prize["comDebrisNeed"].number(1)});
         if (auto bar = cell->find("progressBg")) {
             bar->setVisible(false);
             bars_.push_back(bar);
         }
         if (item->itemTpye != BD::SKIN_FIGHT) return;
         paused_ = true;
-        AM::showSkinThemeInfo(this, item->id, {.callback = alive(this, [this] { paused_ = false; }),
-                                               .changeId = prize["changeId"].integer(),
-                                               .changeNum = prize["changeNum"].integer()});
+        AM::showSkinThemeInfo(this, item->id,
+                              {.callback = alive(this, [this] { paused_ = false; }),
+                               .changeId = prize["changeId"].integer(),
+                               .changeNum = prize["changeNum"].integer()});
     }
 
     void finish() {

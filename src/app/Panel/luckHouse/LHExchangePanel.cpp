@@ -40,7 +40,8 @@ public:
             Ref<Node> cell = node("Image_item")->clone();
             cell->setVisible(true);
             cell->setName("prize_" + std::to_string(index + 1));
-            cell->setPosition({kWide * (index % kColumns + 0.5), view->innerSize().height - kHigh * (index / kColumns + 0.5)});
+            cell->setPosition(
+                {kWide * (index % kColumns + 0.5), view->innerSize().height - kHigh * (index / kColumns + 0.5)});
             view->addChild(cell);
             cells_.push_back(cell.get());
             show(index);
@@ -70,11 +71,13 @@ private:
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(id));
         if (id > kOpenPrizes) return TipMg::showTip(LG::exchangeOver);
         auto show = [this, index](const Reply& reply) {
-            if (reply.unanswered()) AM::getDivinationMainData(alive(this, [this] { showAll(); }));  // it may be the player's
+            if (reply.unanswered())
+                AM::getDivinationMainData(alive(this, [this] { showAll(); }));  // it may be the player's
             if (!reply.ok()) return TipMg::showTip(reply.message());
             spend(PD::divinationData["exchange"][index]["need"].integer());
             showAll();
-            Panels::open("LHAwardPanel", {{"list", reply.data()["prop"]}, {"dressInfo", reply.data()["dressInfo"]}}, this);
+            Panels::open("LHAwardPanel", {{"list", reply.data()["prop"]}, {"dressInfo", reply.data()["dressInfo"]}},
+                         this);
         };
         Machine::claim(ByName(cells_[size_t(index)]).node("Button_hc"), "divination_exchange", {{"exchangeId", id}},
                        {.show = show, .others = node("ScrollView_1")});

@@ -31,7 +31,8 @@ public:
         });
         AM::nodeAction(node("Image_1"));
         showPrizes(*this, prizes_);
-        AM::checkAdState(node("Button_goon/Image_3"), [this](Node*) { AM::sortChildren(node("Button_goon"), {.gap = 8}); });
+        AM::checkAdState(node("Button_goon/Image_3"),
+                         [this](Node*) { AM::sortChildren(node("Button_goon"), {.gap = 8}); });
         onTap("Button_goon", [this] {
             Machine::pageDot(kDemonPage, GPD::TYPE_CLICK, "1");
             Machine::watchAd(this, TM::AD_VIDZBHDL, [this](bool seen) {

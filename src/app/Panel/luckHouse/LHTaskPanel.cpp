@@ -77,7 +77,8 @@ void LHTaskPanel::show(int index) {
     const ByName cell(cells_[size_t(index)]);
     cell.setText("Text_count", "×" + task["divinationCoin"].text("0"));
     cell.setText("Text_des", task["name"].text());
-    cell.setText("Text_progress", std::to_string(std::min(task["complete"].integer(), need)) + "/" + std::to_string(need));
+    cell.setText("Text_progress",
+                 std::to_string(std::min(task["complete"].integer(), need)) + "/" + std::to_string(need));
     cell.setPicture("back", state == ready ? "luckyHouse/lh_task_item_bg2.png" : "luckyHouse/lh_task_item_bg1.png");
     for (const char* text : {"Text_count", "Text_des", "Text_progress"})
         cell.node<Text>(text)->setColor(state == ready ? kBrown : kPurple);
@@ -91,7 +92,8 @@ void LHTaskPanel::show(int index) {
 void LHTaskPanel::tapped(int index) {
     const Json task = PD::divinationTaskList[index];
     if (task["state"].integer() == unfinished) {
-        if (const int mode = modeOf(task["id"].integer())) Events::dispatch(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, mode);
+        if (const int mode = modeOf(task["id"].integer()))
+            Events::dispatch(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, mode);
         return;
     }
     Machine::pageDot(kPage, GPD::TYPE_CLICK, task["id"].text());

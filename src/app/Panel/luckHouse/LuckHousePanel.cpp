@@ -10,6 +10,7 @@
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/HallPanel.h"
+#include "src/app/Panel/luckHouse/Ladder.h"
 #include "src/app/Panel/luckHouse/LHTaskPanel.h"
 #include "src/app/Panel/luckHouse/Prizes.h"
 #include "src/app/Panel/luckHouse/Texts.h"
@@ -32,11 +33,8 @@ constexpr int kPage = 1530002;
 constexpr int kMaxLevels = 30, kCostCoin = 5, kFullMoon = 5, kBand = 10;
 constexpr int kCoin = 45005, kImp = 0, kCards = 4;
 constexpr int kPool[kCards] = {45006, 45007, 45008, kImp};
-constexpr int kOthers[3][3] = {{1, 1, 1}, {3, 2, 2}, {5, 3, 3}};  // what a card holds that was not turned, by band and medal
-
-constexpr double kLevelStep = 72, kClimbs = 0.2;
-constexpr Color kLevel{255, 216, 203}, kLevelNow{76, 34, 33};
-constexpr double kNumberOnHead = 30;  // the current level stands on the snake's forehead
+constexpr int kOthers[3][3] = {
+    {1, 1, 1}, {3, 2, 2}, {5, 3, 3}};  // what a card holds that was not turned, by band and medal
 
 constexpr double kOthersTurn = 0.5, kThenOutcome = 0.5, kFlies = 0.2, kIcon = 150, kIconInList = 86;
 constexpr double kFirstPrize = 150, kPrizesApart = 170, kLeastPlate = 119, kPlateMargin = 40;
@@ -60,7 +58,8 @@ public:
         popups_ = add<Node>();
         popups_->setOrder(kPopupOrder);
         AM::placeMusic(this, "evening");
-        listen(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE, [this](const Event& event) { setMoney(event.value.integer(), true); });
+        listen(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE,
+               [this](const Event& event) { setMoney(event.value.integer(), true); });
         listen(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, [this](const Event& event) { leaveForMatch(event.value); });
         decorate();
         wire();
@@ -126,7 +125,8 @@ private:
             if (canClickBtn()) Panels::open("LHHelpPanel", {}, popups_);
         });
         onTap("Button_zhanbu", [this] { startRun(); });
-        for (int card = 1; card <= kCards; ++card) onTap("touch_" + std::to_string(card), [this, card] { touchCard(card); });
+        for (int card = 1; card <= kCards; ++card)
+            onTap("touch_" + std::to_string(card), [this, card] { touchCard(card); });
     }
 
     bool canClickBtn() const { return canTouchCard_ || node("Panel_1")->visible(); }
@@ -139,8 +139,8 @@ private:
     void shakeButton() {
         auto button = node("Button_zhanbu");
         auto by = [](double x, int frames) { return Act::moveBy(frames * kFrame, {x, 0}); };
-        button->run(Act::forever(Act::sequence({by(-kShakes, 4), by(2 * kShakes, 4), by(-2 * kShakes, 4), by(kShakes, 2),
-                                                Act::wait(kShakePause)})));
+        button->run(Act::forever(Act::sequence(
+            {by(-kShakes, 4), by(2 * kShakes, 4), by(-2 * kShakes, 4), by(kShakes, 2), Act::wait(kShakePause)})));
     }
 
     // --- Coins, runs left, and the period
@@ -186,8 +186,8 @@ private:
 
     void checkRedPoint() const {
         if (!PD::divinationData.exists()) return;
-        const bool pays = std::ranges::any_of(PD::divinationTaskList,
-                                              [](const Json& task) { return task["state"].integer() == 2; });
+        const bool pays =
+            std::ranges::any_of(PD::divinationTaskList, [](const Json& task) { return task["state"].integer() == 2; });
         Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT, divinationCoin_ >= kCostCoin || adRuns() > 0 || pays);
     }
 
@@ -247,7 +247,7 @@ private:
         node("moon")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlides, game ? kMoonInGame : Vec2{})));
         node("house")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlides, game ? kHouseInGame : Vec2{})));
         if (game) {
-            initLeftLevels();
+            ladder_.build(view(), kMaxLevels, kFullMoon);
             changeLeftLevel(1, false);
         } else {
             divinationId_ = 0;
@@ -266,23 +266,6 @@ private:
 
     // --- The ladder
 
-    void initLeftLevels() {
-        for (Node* level : levels_) level->remove();
-        levels_.clear();
-        for (int i = 1; i <= kMaxLevels; ++i) {
-            Ref<Node> level = node("Text_item")->clone();
-            level->setVisible(true);
-            level->setTag(i);
-            level->setName("level_" + std::to_string(i));
-            const ByName view(level);
-            const bool full = i % kFullMoon == 0;
-            view.setText("number", full ? "" : std::to_string(i));
-            view.setVisible("Image_star", full);
-            node("Image_1")->addChild(level);
-            levels_.push_back(level.get());
-        }
-    }
-
     void changeLeftLevel(int level, bool animate) {
         if (level > kMaxLevels) {
             showRewards(awardData_["totalReward"]);
@@ -290,34 +273,8 @@ private:
         }
         level_ = level;
         showMoon(level);
-        const double light = node("Image_light")->y();
-        for (int i = 1; i <= int(levels_.size()); ++i) {
-            Node* label = levels_[size_t(i) - 1];
-            label->stopActions();
-            const Vec2 at{label->x(), light - kLevelStep * (i - 1) + kLevelStep * (level - 1)};
-            paintLevel(label, i, level, !animate);
-            if (!animate) {
-                label->setPosition(at);
-                continue;
-            }
-            label->run(Act::sequence({Act::ease(Ease::out2, Act::moveTo(kClimbs, at)),
-                                      Act::call([this, label, i, level] { paintLevel(label, i, level, true); })}));
-        }
+        ladder_.climbTo(level, animate);
         initCard();
-    }
-
-    // What has been passed is the snake's body; its head is on the level that is played.
-    void paintLevel(Node* label, int index, int level, bool arrived) {
-        const ByName view(label);
-        const bool now = index == level;
-        view.setVisible("body", index < level);
-        view.setVisible("ahead", index > level && index % kFullMoon != 0);
-        view.setVisible("Image_star", index % kFullMoon == 0 && index >= level);
-        view.setVisible("Image_down", index < kMaxLevels && !now);  // behind the head
-        label->setOrder(now ? 2 : 0);  // the head is between them
-        auto number = view.node<Text>("number");
-        number->setColor(now && arrived ? kLevelNow : kLevel);
-        number->setY(label->height() / 2 + (now ? kNumberOnHead : 0));
     }
 
     // Without a run it sleeps, and is full all the same.
@@ -422,17 +379,16 @@ private:
             flip(face.get(), "animation1", [] {});
         }
         after(kThenOutcome, here([this, chosen] {
-            if (!awardData_.exists()) return;
-            awardData_["isDevilCard"].flag() ? meetImp() : takePrize(chosen);
-        }));
+                  if (!awardData_.exists()) return;
+                  awardData_["isDevilCard"].flag() ? meetImp() : takePrize(chosen);
+              }));
     }
 
     void meetImp() {
         BaseGame* imp = Panels::open("LHDemonPanel", {{"list", awardData_["totalReward"]}}, popups_);
         if (!imp) return changePage(false);
-        imp->whenDecided(here([this](const Json& goesOn) {
-            goesOn.given() ? changeLeftLevel(level_ + 1, true) : changePage(false);
-        }));
+        imp->whenDecided(here(
+            [this](const Json& goesOn) { goesOn.given() ? changeLeftLevel(level_ + 1, true) : changePage(false); }));
     }
 
     // --- What the run has brought
@@ -500,10 +456,12 @@ private:
 
     // The medals are in the bag as soon as the server has answered, wherever the player is by then.
     static void collect() {
-        Machine::requestMsg("divination_reward", {}, [](const Reply& reply) {
-            if (reply.ok()) showRewards(reply.data()["totalReward"]);
-            else TipMg::showTip(reply.message());
-        }, {.books = true});
+        Machine::requestMsg("divination_reward", {},
+                            [](const Reply& reply) {
+                                if (reply.ok()) showRewards(reply.data()["totalReward"]);
+                                else TipMg::showTip(reply.message());
+                            },
+                            {.books = true});
     }
 
     void leaveForMatch(const Json& mode) {
@@ -517,11 +475,12 @@ private:
     int level_ = 1;
     bool canTouchCard_ = false, drawing_ = false;
     int64_t divinationCoin_ = 0, surTimes_ = 0;
-    int useVideo_ = 0;  // how the run was started
+    int useVideo_ = 0;       // how the run was started
     Json divinationId_ = 0;  // the run's; 0: none
     Json awardData_;         // the last card's; absent: no run
     int page_ = 0;           // counts the changes between the pages
-    std::vector<Node*> levels_, prizes_;
+    std::vector<Node*> prizes_;
+    Ladder ladder_;
     Node* popups_ = nullptr;
 };
 

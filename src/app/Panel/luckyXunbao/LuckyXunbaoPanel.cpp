@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/HallPanel.h"
@@ -440,42 +439,5 @@ private:
     std::function<bool()> show_;  // the popup of what was won
 };
 
-class LuckyXunbaoPreview : public BaseGame {
-public:
-    explicit LuckyXunbaoPreview(Json rewards) : rewards_(std::move(rewards)) {}
-
-    void onEnter() override {
-        load("luckyXunbao/luckyXunbaoPreview.csb");
-        AM::nodeAction(node("bg"));
-        for (const char* button : {"close", "sureBtn"}) onTap(button, [this] { close(); });
-        constexpr double kPitch = 150;
-        const int count = int(rewards_.size());
-        auto scroll = node<ScrollView>("scroll");
-        scroll->setInnerSize({std::max(scroll->width(), kPitch * count + 20), scroll->height()});
-        Ref<Node> sample = node("item")->detach();
-        double x = count == 2 ? 260 : count == 3 ? 190 : 110;
-        for (const Json& reward : rewards_) {
-            Ref<Node> cell = sample->clone();
-            scroll->addChild(cell);
-            cell->setPosition({std::exchange(x, x + kPitch), 100});
-            showAward(ByName(cell), reward);
-        }
-    }
-
-private:
-    void showAward(const ByName& cell, const Json& reward) {
-        const int64_t id = reward["id"].integer();
-        const auto icon = AM::getItemIcon(id);
-        cell.setVisible("gou", reward["get"].flag());
-        cell.setText("name", icon ? AM::plainName(icon->item->itemName) : LG::limitedSkinLotteryData::unknowItem);
-        if (!icon) return;
-        cell.setPicture("frame", icon->itemBg);
-        AM::showItemIcon(cell.node<Image>("frame/Image_icon"), *icon, 0.8);
-        cell.onTap("frame", [this, id] { AM::awardDetails(this, id); });
-    }
-    Json rewards_;
-};
-
 Panels::Entry entry("LuckyXunbaoPanel", [](const Json& para) { return make<LuckyXunbaoPanel>(para); });
-Panels::Entry preview("LuckyXunbaoPreview", [](const Json& para) { return make<LuckyXunbaoPreview>(para["reward"]); });
 }  // namespace

@@ -36,7 +36,8 @@ void PetView::show(const Pet& pet, int distance) {
 void PetView::plant(int lv) {
     const ByName planet(place_);
     for (int i = 1; i <= kThings; ++i) {
-        const int times = lv >= i ? (lv - i) / kThings + 1 : 0, before = planted_ >= i ? (planted_ - i) / kThings + 1 : 0;
+        const int times = lv >= i ? (lv - i) / kThings + 1 : 0,
+                  before = planted_ >= i ? (planted_ - i) / kThings + 1 : 0;
         auto thing = planet.node("thing_" + std::to_string(i));
         const double size = 1 + kGrows * std::min(times - 1., kMostGrowth);
         thing->setVisible(times > 0);
@@ -66,7 +67,8 @@ void PetView::walk(const AM::SoulScale& to) {
     AM::addSpine(zoom, "spine/soulSnake/qlv_shehun_shengsuo",
                  {.playName = to.snake < from_.snake ? "animation0" : "animation1", .loop = false, .autoRemove = true});
     snake->run(Act::scaleTo(kWalk, snakeScale));
-    planet->run(Act::sequence({Act::scaleTo(kWalk, planetScale), Act::call([zoom = zoom.get()] { zoom->setVisible(false); })}));
+    planet->run(
+        Act::sequence({Act::scaleTo(kWalk, planetScale), Act::call([zoom = zoom.get()] { zoom->setVisible(false); })}));
 }
 
 void PetView::celebrate() { AM::addSpine(place_, "spine/soulSnake/qlv_she_up", {.loop = false, .autoRemove = true}); }

@@ -44,7 +44,7 @@ public:
     explicit PetView(Node* place, double size = 1) : place_(place), size_(size) {}
     // As from the distance of this level: the pet's own, or one that two of them share. Another distance is walked to.
     void show(const Pet& pet, int distance);
-    void celebrate();  // it looks different now
+    void celebrate();    // it looks different now
     Vec2 mouth() const;  // in the world
 
 private:

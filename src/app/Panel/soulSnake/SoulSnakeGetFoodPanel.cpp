@@ -21,7 +21,10 @@ enum Clicked { video = 1, endless, survival };
 
 struct Source {
     explicit Source(const Json& row)
-        : jump(row["jumpType"].integer()), title(row["title"].text()), times(row["times"].integer()), most(row["maxNum"].integer()) {}
+        : jump(row["jumpType"].integer()),
+          title(row["title"].text()),
+          times(row["times"].integer()),
+          most(row["maxNum"].integer()) {}
     int64_t jump;  // 0: an advert
     std::string title;
     int64_t times, most;  // adverts
@@ -53,8 +56,10 @@ private:
         AM::checkAdState(cell.node("btn_claim/line/icon"));
         cell.onTap("btn_claim", [this, &cell] { claim(cell); });
         cell.onTap("btn_go", [jump = source.jump] {
-            const bool isEndless = jump == 6 || jump == 8 || jump == 10, isSurvival = jump == 7 || jump == 9 || jump == 11;
-            if (isEndless || isSurvival) Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(isEndless ? endless : survival));
+            const bool isEndless = jump == 6 || jump == 8 || jump == 10,
+                       isSurvival = jump == 7 || jump == 9 || jump == 11;
+            if (isEndless || isSurvival)
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(isEndless ? endless : survival));
             AM::jumpPanel(jump);
         });
     }
@@ -64,7 +69,8 @@ private:
         auto book = [place = cell.idx](const Reply& reply) {
             if (!reply.ok()) return;
             AM::showCommonAward(reply.data());
-            if (place < int(PD::soulSnakeSources.size())) PD::soulSnakeSources.item(place).set("times", reply.data()["videoTimes"]);
+            if (place < int(PD::soulSnakeSources.size()))
+                PD::soulSnakeSources.item(place).set("times", reply.data()["videoTimes"]);
         };
         auto show = [this](const Reply& reply) {
             if (!reply.ok()) TipMg::showTip(reply.message());

@@ -74,12 +74,15 @@ private:
         cell.setText("title", std::to_string(level.lv) + LG::soulSnakeData::levelAward);
         const int64_t thing = (level.lv - 1) % kThings + 1;
         cell.setPicture("thing", "soul/level-" + std::to_string(thing));
-        cell.node("thing")->setRotation(double(kFirstTurn - kTurn * thing));  // on the planet it stands at its own angle
+        cell.node("thing")->setRotation(
+            double(kFirstTurn - kTurn * thing));  // on the planet it stands at its own angle
         showItems(ByName(cell.node("plain")), level.reward);
         showItems(ByName(cell.node("forAd")), level.bigReward);
 
-        const bool allAhead = level.status == ahead && level.bigStatus == ahead, done = level.status == claimed && level.bigStatus == claimed;
-        const bool plainToo = level.status == claimable, ad = !allAhead && !done && !(plainToo && level.bigStatus != claimable);
+        const bool allAhead = level.status == ahead && level.bigStatus == ahead,
+                   done = level.status == claimed && level.bigStatus == claimed;
+        const bool plainToo = level.status == claimable,
+                   ad = !allAhead && !done && !(plainToo && level.bigStatus != claimable);
         cell.setVisible("ahead", allAhead);
         cell.setVisible("done", done);
         cell.setVisible("btn_claim", plainToo);
@@ -105,10 +108,12 @@ private:
         auto show = [this](const Reply& reply) {
             if (reply.ok()) return resortItems();
             TipMg::showTip(reply.message());
-            if (reply.unanswered()) AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); }));  // it may have been granted
+            if (reply.unanswered())
+                AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); }));  // it may have been granted
         };
-        Machine::claim(cell.node(type == plain ? "btn_claim" : "btn_ad"), "snake_feed_reward", {{"type", int(type)}, {"lv", lv}},
-                       {.book = book, .show = show, .others = node("list"), .ad = type == plain ? "" : TM::AD_VIDHSDJHHLQ});
+        Machine::claim(
+            cell.node(type == plain ? "btn_claim" : "btn_ad"), "snake_feed_reward", {{"type", int(type)}, {"lv", lv}},
+            {.book = book, .show = show, .others = node("list"), .ad = type == plain ? "" : TM::AD_VIDHSDJHHLQ});
     }
 
     static constexpr double kBesideAdvert = 706, kAlone = 836;

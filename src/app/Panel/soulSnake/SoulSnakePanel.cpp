@@ -25,7 +25,8 @@
 namespace {
 constexpr int kPage = 1600901;
 constexpr int kNone = -1, kFitting = 4;  // foods that need no scrolling
-constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kFills = 0.2, kFlight = 0.4, kMealSize = 0.62;
+constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kFills = 0.2, kFlight = 0.4,
+                 kMealSize = 0.62;
 constexpr Vec2 kThought{34, 30}, kGainAt{190, 84};  // from the head; from where the length stands
 enum Feeding { one, all };
 enum Clicked { rewards = 1, feed, feedAll };
@@ -35,7 +36,8 @@ int64_t heldOf(const Json& food) { return std::max<int64_t>(0, food["num"].integ
 class SoulSnakePanel : public BaseGame {
 public:
     void onEnter() override {
-        listen(TM::UPDATE_SOULSNAKE_AWARD_TIMES, [this](const Event& event) { setVisible("btn_award/dot", event.value.flag()); });
+        listen(TM::UPDATE_SOULSNAKE_AWARD_TIMES,
+               [this](const Event& event) { setVisible("btn_award/dot", event.value.flag()); });
         listen(TM::UPDATE_SOULSNAKE, [this] { showAll(); });
         listen(TM::UPDATE_SOULSNAKE_FOOD_COUNT, [this](const Event& event) { foodCame(event.value.integer()); });
         const bool first = PD::getFuncState(PD::funcEnums::ActSoulSnake) < PD::funcLockStateEnums::End;
@@ -50,8 +52,9 @@ public:
         onTap("btn_feed", [this] { feedFood(one); });
         onTap("btn_feedAll", [this] { feedFood(all); });
         buildPlace();
-        list_.build({.host = node("foods"), .isVertical = false, .gap = {kFoodGap, 0}, .first = kListEnds, .last = kListEnds},
-                    [this](ListCell& cell, const int& index) { showFood(cell, index); });
+        list_.build(
+            {.host = node("foods"), .isVertical = false, .gap = {kFoodGap, 0}, .first = kListEnds, .last = kListEnds},
+            [this](ListCell& cell, const int& index) { showFood(cell, index); });
         list_.onClick([this](const int& index, int) { choose(index); });
         if (first) after(0, [this] { guide(); });
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
@@ -87,7 +90,8 @@ private:
         wish->setVisible(wants);
         if (!wants) return;
         const Vec2 at = area->ownPoint(pet_.mouth()) + kThought;
-        wish->setPosition({std::clamp(at.x, 0., area->width() - wish->width()), std::clamp(at.y, 0., area->height() - wish->height())});
+        wish->setPosition({std::clamp(at.x, 0., area->width() - wish->width()),
+                           std::clamp(at.y, 0., area->height() - wish->height())});
     }
 
     void guide() {
@@ -138,7 +142,8 @@ private:
         bar->stopActions();
         if (!risen) return showProgress(pet);
         auto fill = [bar = bar.get()](double percent) { bar->setPercent(percent); };
-        bar->run(Act::sequence({Act::change(kFills, bar->percent(), 100, fill), Act::call([this, pet] { showProgress(pet); })}));
+        bar->run(Act::sequence(
+            {Act::change(kFills, bar->percent(), 100, fill), Act::call([this, pet] { showProgress(pet); })}));
         AM::addSpine(node("progress"), "spine/soulSnake/qlv_shehun_shengji", {.loop = false, .autoRemove = true});
     }
 
@@ -180,7 +185,8 @@ private:
     }
 
     void showWish() {
-        if (const auto icon = AM::getItemIcon(food(chosen_)["id"].integer()); chosen_ != kNone && icon) setPicture("wished", icon->icon);
+        if (const auto icon = AM::getItemIcon(food(chosen_)["id"].integer()); chosen_ != kNone && icon)
+            setPicture("wished", icon->icon);
     }
 
     void choose(int index) {
@@ -247,7 +253,8 @@ private:
         meal->setScale(kMealSize);
         auto move = [this, meal, from](double done) {
             const Vec2 to = view()->ownPoint(pet_.mouth());
-            meal->setPosition({from.x + (to.x - from.x) * done, from.y + (to.y - from.y) * done + 90 * std::sin(done * M_PI)});
+            meal->setPosition(
+                {from.x + (to.x - from.x) * done, from.y + (to.y - from.y) * done + 90 * std::sin(done * M_PI)});
         };
         meal->run(Act::sequence({Act::change(kFlight, 0, 1, move), Act::scaleTo(0.1, 0), Act::removeSelf()}));
     }
@@ -259,7 +266,9 @@ private:
         bool any = false;
         for (int i = 0; i < int(PD::soulSnakeLevelAward.size()); ++i) {
             Json& row = PD::soulSnakeLevelAward.item(i);
-            if (row["lv"].integer() > lv || row["rewardStatus"].integer() != -1 || row["bigRewardStatus"].integer() != -1) continue;
+            if (row["lv"].integer() > lv || row["rewardStatus"].integer() != -1 ||
+                row["bigRewardStatus"].integer() != -1)
+                continue;
             row.set("rewardStatus", 0).set("bigRewardStatus", 0);
             any = true;
         }
