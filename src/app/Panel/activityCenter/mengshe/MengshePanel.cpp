@@ -10,6 +10,7 @@
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/mengshe/MengsheAward.h"
 #include "src/app/Panel/activityCenter/mengshe/Texts.h"
+#include "src/app/Panel/activityCenter/niChang/Showcase.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/User.h"
@@ -79,6 +80,7 @@ public:
         AM::fitBg(node("back"));
         setText("time", period("~"));
         rest();
+        floatOnAir(node("box/hint/sweet"));
         for (int tab : {exchange, task}) {
             setText(nameOf(tab) + "/text", LG::actCenterTip::boxTabs[tab]);
             onTap(nameOf(tab), [this, tab] { choose(tab); });
@@ -267,6 +269,7 @@ private:
             if (const ActivityProp* prop = PD::getActivityPropsData(id.integer()))
                 rare += (rare.empty() ? "" : ",") + prop->name;
         setVisible("box/hint", !box_["nextSpecial"].empty());
+        Sweets::setIcon(node<Image>("box/hint/sweet"), box_["nextSpecial"]["propIds"][0].integer());
         setText("box/hint/text", AM::fill(LG::actCenterTip::sure, {box_["nextSpecial"]["needLottery"], rare}));
     }
 

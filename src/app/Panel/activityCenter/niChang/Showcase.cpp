@@ -28,6 +28,7 @@ const std::vector<Place> kPlaces[kMost] = {
 }  // namespace
 
 void floatOnAir(Node* node, double delay) {
+    if (!node) return;
     node->stopActions();
     const auto bob = Act::sequence(
         {Act::moveBy(kRises, {0, kRise}), Act::moveBy(2 * kRises, {0, -2 * kRise}), Act::moveBy(kRises, {0, kRise})});
