@@ -148,11 +148,6 @@ Json CentreEvent::over() { return refused(kOver, "活动已结束"); }
 CentreTip::CentreTip(const char* key, std::function<Json(Call&)> flags) { tips()[key] = std::move(flags); }
 CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> value) { parts()[field] = std::move(value); }
 
-int64_t luck(Call& call, const std::string& what, int64_t of) {
-    Json& throws = call.account.put("luck").add(what, 1);
-    return int64_t(std::hash<std::string>{}(call.accid + what + throws[what].text()) % uint64_t(std::max<int64_t>(1, of)));
-}
-
 Tally tallySince(Call& call, int64_t start) {
     noteSpending(call);
     const int64_t first = gameDay(start);

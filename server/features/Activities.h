@@ -56,9 +56,6 @@ struct CentreTipsPart {
     CentreTipsPart(const char* field, std::function<Json(Call&)> value);
 };
 
-// The player's next throw for this: 0 to `of` - 1.
-int64_t luck(Call& call, const std::string& what, int64_t of);
-
 // What the player has paid, in yuan, and spent, in diamonds, from a day's beginning on.
 struct Tally {
     int64_t paid = 0, largest = 0;  // all of it, and the largest payment

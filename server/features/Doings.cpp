@@ -44,11 +44,22 @@ void sellPacks(const Json& packs, int firstProduct, void (*count)(Call&, const s
               .price = int(pack["price"].integer()),
               .give =
                   [goods = goodsIn(pack["goods"].text()), count, product](Call& call) {
-                      count(call, product);
+                      if (count) count(call, product);
                       reward(call.account, call.server.now(), goods);
                   },
-              .refuse = [refuse, product](Call& call) { return refuse(call, product); }});
+              .refuse = [refuse, product](Call& call) { return refuse ? refuse(call, product) : ""; }});
     }
+}
+
+Json packRows(const Json& packs, int firstProduct) {
+    Json rows = Json::list();
+    for (const Json& pack : packs)
+        rows.push({{"id", firstProduct + int(rows.size())},
+                   {"index", rows.size()},
+                   {"name", pack["name"]},
+                   {"price", pack["price"]},
+                   {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
+    return rows;
 }
 
 bool isLine(const Json& text, size_t most) {

@@ -42,8 +42,9 @@ std::string itemName(int64_t item);  // without its kind, which stands behind it
 
 // An event's packs, as economy.json lists them ("name", "price", "goods"), are sold for money from this product on. `count`
 // and `refuse` get its number as text.
-void sellPacks(const Json& packs, int firstProduct, void (*count)(Call& call, const std::string& product),
-               std::string (*refuse)(Call& call, const std::string& product));
+void sellPacks(const Json& packs, int firstProduct, void (*count)(Call& call, const std::string& product) = nullptr,
+               std::string (*refuse)(Call& call, const std::string& product) = nullptr);
+Json packRows(const Json& packs, int firstProduct);  // as the game lists them: id, index, name, price, prop
 
 // Typed by a player, to be read in one line: of so many bytes at most, neither empty nor with signs that control.
 bool isLine(const Json& text, size_t most);

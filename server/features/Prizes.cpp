@@ -38,6 +38,8 @@ double luck(Call& call) {
     return double(mixed(who ^ mixed(uint64_t(counted["count"].integer()))) >> 11) / double(1ull << 53);
 }
 
+int64_t luck(Call& call, int64_t of) { return int64_t(luck(call) * double(of)); }
+
 std::vector<Prize> prizesIn(std::string_view text) {
     std::vector<Prize> prizes;
     while (!text.empty()) {

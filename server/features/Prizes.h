@@ -8,6 +8,7 @@
 
 // Chance for a player's next draw: from 0 up to 1, and the same again for the same player's same draw.
 double luck(Call& call);
+int64_t luck(Call& call, int64_t of);  // from 0 up to `of` - 1
 
 struct Prize {
     Prop item;

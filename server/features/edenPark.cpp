@@ -32,8 +32,8 @@ Json draw(Call& call) {
     int64_t total = 0;
     for (int i = 0; i < (ten ? kTen : 1); ++i) {
         const Json& apples = figures("gold");
-        const bool doubled = luck(call, "edenDouble", figures("doubledOneIn").integer()) == 0;
-        const int64_t gold = apples[int(luck(call, "edenGold", int64_t(apples.size())))].integer() * (doubled ? 2 : 1);
+        const bool doubled = luck(call, figures("doubledOneIn").integer()) == 0;
+        const int64_t gold = apples[int(luck(call, int64_t(apples.size())))].integer() * (doubled ? 2 : 1);
         list.push({{"gold", gold}, {"is_double", int(doubled)}});
         total += gold;
     }

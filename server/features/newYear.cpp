@@ -34,15 +34,9 @@ int64_t times(Call& call, const std::string& what) { return today(call)[what].in
 void count(Call& call, const std::string& what) { today(call).add(what, 1); }
 
 Json info(Call& call) {
-    Json shop = Json::list(), bought = Json::object(), rows = Json::list();
-    for (const Json& pack : rules()["packs"]) {
-        const int id = kFirstPack + int(shop.size());
-        shop.push({{"id", id},
-                   {"name", pack["name"]},
-                   {"price", pack["price"]},
-                   {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
-        bought.set(std::to_string(id), times(call, std::to_string(id)));
-    }
+    const Json shop = packRows(rules()["packs"], kFirstPack);
+    Json bought = Json::object(), rows = Json::list();
+    for (const Json& pack : shop) bought.set(pack["id"].text(), times(call, pack["id"].text()));
     for (const Json& row : rules()["shop"])
         rows.push({{"id", row["item"]},
                    {"num", row["num"]},

@@ -50,16 +50,8 @@ Json packs(Call& call) {
                              {"isFree", 1},
                              {"status", int(taken["free"].flag())},
                              {"prop", free}}});
-    for (const Json& pack : rules()["packs"]) {
-        const int id = kFirstPack + int(list.size()) - 1;
-        list.push({{"id", id},
-                   {"index", list.size()},
-                   {"name", pack["name"]},
-                   {"price", pack["price"]},
-                   {"isFree", 0},
-                   {"status", int(taken[std::to_string(id)].flag())},
-                   {"prop", itemsOf(goodsIn(pack["goods"].text()))}});
-    }
+    for (Json pack : packRows(rules()["packs"], kFirstPack))  // after the free one
+        list.push(pack.set("index", list.size()).set("isFree", 0).set("status", int(taken[pack["id"].text()].flag())));
     return list;
 }
 

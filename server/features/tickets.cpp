@@ -139,7 +139,7 @@ Json raffle(Call& call, const Draw& draw) {
     if (mine["free"].integer() > 0) mine.add("free", -1);
     else if (!charge(call.account, {.props = {{kFilmTicket, 1}}}).empty()) return refused(402, "电影票不足");
     const Json& prizes = draw.at("prizes");
-    int64_t thrown = luck(call, "tickets " + std::string(draw.name), 1000);
+    int64_t thrown = luck(call, 1000);
     int index = 0;
     while (index + 1 < int(prizes.size()) && thrown >= prizes[index]["of1000"].integer()) thrown -= prizes[index++]["of1000"].integer();
     const Json& prize = prizes[index];

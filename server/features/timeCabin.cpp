@@ -27,7 +27,7 @@ void deal(Call& call, Json& mine) {
     for (size_t i = 0; i < wares.size(); ++i) wares[i] = int64_t(i);
     Json slots = Json::list();
     for (int slot = 0; slot < kSlots; ++slot) {
-        const int64_t taken = luck(call, "timeCabin", int64_t(wares.size()));
+        const int64_t taken = luck(call, int64_t(wares.size()));
         slots.push(wares[size_t(taken)]);
         wares.erase(wares.begin() + taken);
     }
@@ -135,33 +135,12 @@ Json buy(Call& call) {
     return ok(reward(call, {.props = {{int(ware["item_id"].integer()), ware["item_num"].integer()}}}));
 }
 
-Json packs(Call&) {
-    Json list = Json::list();
-    int index = 0;
-    for (const Json& pack : figures("packs")) {
-        list.push({{"id", kFirstPack + index},
-                   {"index", index},
-                   {"name", pack[1].text() + "时光币"},
-                   {"price", pack[0]},
-                   {"prop", Json::list({{{"id", kTimeCoin}, {"num", pack[1]}}})}});
-        ++index;
-    }
-    return ok({{"list", list}});
-}
-
 Feature feature("timeCabin", [](Replies& on) {
-    int id = kFirstPack;
-    for (const Json& pack : figures("packs"))
-        sell({.id = id++,
-              .name = "时光币",
-              .price = int(pack[0].integer()),
-              .give = [coins = pack[1].integer()](Call& call) {
-                  reward(call, {.props = {{kTimeCoin, coins}}});
-              }});
+    sellPacks(figures("packs"), kFirstPack);
     event.link(on, "time_shop_index", page);
     event.link(on, "refresh_goods", refresh);
     event.link(on, "time_shop_stock", stock);
     event.link(on, "time_shop_buy", buy);
-    on.link("time_coins", packs);
+    on.link("time_coins", [](Call&) { return ok({{"list", packRows(figures("packs"), kFirstPack)}}); });
 });
 }  // namespace
