@@ -6,8 +6,10 @@
 #include "src/app/Panel/activityCenter/ActCenterPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -62,6 +64,17 @@ ActCenterPanel* ActPage::centre() {
 std::string ActPage::period(const char* joint) const {
     const Activity* activity = PD::getActivityData2(activityId_);
     return activity ? activity->startTime + joint + activity->endTime : "";
+}
+
+void ActPage::showDiamonds(const std::string& purse, std::function<void()> tapped) {
+    auto show = [this, purse] { setText(purse + "/count", PD::user.diamond_str); };
+    auto toShop = [this, tapped = std::move(tapped)] {
+        if (tapped) tapped();
+        Panels::open("ShopPanel", {}, popups());
+    };
+    listen(TM::UPDATE_DIAMOND, show);
+    show();
+    for (const char* part : {"", "/btn_add"}) onTap(purse + part, toShop, 0.5);
 }
 
 void ActPage::showDot(bool on) const {

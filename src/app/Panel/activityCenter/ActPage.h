@@ -44,6 +44,8 @@ protected:
     // "12月20日~12月31日", from the activity's entry; its other fields are in PD::getActivityData2(activityId()).
     std::string period(const char* joint = "~") const;
 
+    // The player's diamonds in the layout's "diamond", always up to date: a tap on them, or on their plus, leads to the shop.
+    void showDiamonds(const std::string& purse = "corner/diamond", std::function<void()> tapped = {});
     void showDot(bool on) const;  // on its tab, and so on the centre's entrance in the hall
     Node* toLowerEdge(const std::string& list) const;  // on any screen
     Node* popups();               // where pop-ups stand, over the whole centre

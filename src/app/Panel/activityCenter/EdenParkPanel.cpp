@@ -54,17 +54,9 @@ public:
         onTap("btn_adv", [this] { tapped(advert), draw(forAdvert); });
         onTap(
             "btn_rules", [this] { showRules(popups(), LG::actCenter::goldDraw, LG::actCenter::edenRules); }, 0.5);
-        for (const char* way : {"diamond", "diamond/btn_add"})
-            onTap(
-                way,
-                [this] {
-                    tapped(moreDiamonds);
-                    Panels::open("ShopPanel", {}, popups());
-                },
-                0.5);
-        listen(TM::UPDATE_COIN, [this] { showMoney(); });
-        listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
-        showMoney();
+        showDiamonds("diamond", [] { tapped(moreDiamonds); });
+        listen(TM::UPDATE_COIN, [this] { showGold(); });
+        showGold();
         showButtons();
         if (kept().isObject() && !kept().empty()) take(kept());
         else after(0, [this] { request(); });
@@ -86,9 +78,8 @@ private:
     }
 
     // While the apples fall, the gold that they bring is not counted yet.
-    void showMoney() {
+    void showGold() {
         if (!shaking_) setText("coin/count", PD::user.coin_str);
-        setText("diamond/count", PD::user.diamond_str);
     }
 
     int64_t adverts() const { return PM.advOpen ? prices_.adverts : 0; }
@@ -137,7 +128,7 @@ private:
         after(ten ? kTenShakes : kOneShake, [this, kind, result] {
             block(false);
             shaking_ = false;
-            showMoney();
+            showGold();
             request();
             rest();
             const bool more =

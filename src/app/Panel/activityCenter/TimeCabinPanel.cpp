@@ -185,15 +185,9 @@ public:
                 dot(coinCounter, GPD::TYPE_CLICK);
                 openPacks();
             });
-        for (const char* way : {"corner/diamond", "corner/diamond/btn_add"})
-            onTap(way, [this] {
-                dot(diamondCounter, GPD::TYPE_CLICK);
-                Panels::open("ShopPanel", {}, popups());
-            });
+        showDiamonds("corner/diamond", [] { dot(diamondCounter, GPD::TYPE_CLICK); });
         onTap("refresh", [this] { refresh(); });
         onTap("btn_rules", [this] { showRules(popups(), "时光小屋", LG::actCenter::cabinRules); });
-        listen(TM::UPDATE_DIAMOND, [this] { setText("corner/diamond/count", PD::user.diamond_str); });
-        setText("corner/diamond/count", PD::user.diamond_str);
         setText("time", LG::actCenter::time + period(" - "));
         setVisible("timePanel", false);
         request();

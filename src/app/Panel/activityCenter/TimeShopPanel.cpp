@@ -120,11 +120,9 @@ public:
         wares_.build(ClockTower::domes(toLowerEdge("list"), "actCenter/dome.csb"),
                      [this](ListCell& cell, const Ware& ware) { fill(cell, ware); });
         for (const char* way : {"corner/coin", "corner/coin/btn_add"}) onTap(way, [this] { toGoldDraw(); });
-        for (const char* way : {"corner/diamond", "corner/diamond/btn_add"})
-            onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
-        listen(TM::UPDATE_COIN, [this] { showMoney(); });
-        listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
-        showMoney();
+        showDiamonds();
+        listen(TM::UPDATE_COIN, [this] { showGold(); });
+        showGold();
         if (!shops_.empty()) changeTab(0, false, true);
     }
     void onExit() override { Pictures::drop("clock/back"); }
@@ -134,10 +132,7 @@ private:
     int dots() const { return kFirstDots + shops_[tab_].actType - ActKind::timePacks; }
     size_t kind() const { return size_t(shops_[tab_].actType - kKinds[0]); }
 
-    void showMoney() {
-        setText("corner/coin/count", PD::user.coin_str);
-        setText("corner/diamond/count", PD::user.diamond_str);
-    }
+    void showGold() { setText("corner/coin/count", PD::user.coin_str); }
 
     void changeTab(size_t tab, bool tapped, bool first) {
         tab_ = tab;

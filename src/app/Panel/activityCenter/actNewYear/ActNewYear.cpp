@@ -6,7 +6,6 @@
 #include "src/app/Panel/activityCenter/actNewYear/Texts.h"
 #include "src/app/Panel/activityCenter/niChang/Showcase.h"
 #include "src/app/PanelTools/RulesPanel.h"
-#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
@@ -72,10 +71,8 @@ void ActNewYear::onEnter() {
     load("actCenter/actNewYear/actNewYear.csb");
     AM::fitBg(node("back"));
     AM::setPos(node("corner"), {1, 1});
-    setText("corner/diamond/count", PD::user.diamond_str);
+    showDiamonds();
     onTap("corner/btn_rules", [this] { showRules(popups(), LG::newYear::title, LG::newYear::helpTip); });
-    for (const char* way : {"corner/diamond", "corner/diamond/btn_add"})
-        onTap(way, [this] { Panels::open("ShopPanel", {}, popups()); });
     for (const char* way : {"btn_gift", "corner/gem", "corner/gem/btn_add"}) onTap(way, [this] { openGifts(); });
     onTap("btn_market", [this] {
         if (!state.known) return;
@@ -84,7 +81,6 @@ void ActNewYear::onEnter() {
     });
     onTap("btn_one", [this] { draw(kOne); });
     onTap("btn_ten", [this] { draw(kTen); });
-    listen(TM::UPDATE_DIAMOND, [this] { setText("corner/diamond/count", PD::user.diamond_str); });
     listen(TM::UPDATE_GREENGEM, [this] { setText("corner/gem/count", std::to_string(state.gems)); });
     listen(TM::UPDATE_FOURLEAFCLOVER, [this] { setText("corner/clover/count", std::to_string(state.clovers)); });
     listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });

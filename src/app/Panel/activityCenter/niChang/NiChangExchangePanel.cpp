@@ -65,7 +65,7 @@ private:
             if (!::there(Weak<Node>(page.get()))) return;
             page->state.swaps = reply.data()["times"].integer();
             page->state.coins += reply.data()["reward"]["num"].integer();
-            page->setDiamond();
+            page->showCoins();
         };
         auto show = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());

@@ -70,7 +70,7 @@ private:
         if (!page || !page->there()) return;
         if (Json* pack = page->state.packs.find("id", id)) pack->set("status", 1);
         page->state.coins += coins;
-        page->setDiamond();
+        page->showCoins();
     }
 
     void takeFree(Node* button, int index) {

@@ -9,7 +9,6 @@
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
-#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
@@ -64,17 +63,9 @@ void NiChangTurntable::onEnter() {
     for (const char* way : {"corner/coin", "corner/coin/btn_add"})
         onTap(
             way, [this] { openSwap(); }, 0.5);
-    for (const char* way : {"corner/diamond", "corner/diamond/btn_add"})
-        onTap(
-            way,
-            [this] {
-                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(diamonds));
-                Panels::open("ShopPanel", {}, popups());
-            },
-            0.5);
-    listen(TM::UPDATE_DIAMOND, [this] { setDiamond(); });
+    showDiamonds("corner/diamond", [] { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(diamonds)); });
     setText("time", withoutYears(period("-")));
-    setDiamond();
+    showCoins();
     showSkin();
     request();
     ask("ni_skin_lottery_reward_list", {}, [this](const Json& data) { tellWinners(data["list"], 0); });
@@ -96,16 +87,13 @@ void NiChangTurntable::request() {
                  .packs = data["goods"].apart()};
         for (const Json& row : data["rewards"]) state.prizes.emplace_back(row);
         setVisible("btn_deal/dot", !data["dailyFree"].flag());
-        setDiamond();
+        showCoins();
         showWheel();
         showSkin();
     });
 }
 
-void NiChangTurntable::setDiamond() {
-    setText("corner/diamond/count", PD::user.diamond_str);
-    setText("corner/coin/count", std::to_string(state.coins));
-}
+void NiChangTurntable::showCoins() { setText("corner/coin/count", std::to_string(state.coins)); }
 
 void NiChangTurntable::setRedHide() {
     setVisible("btn_deal/dot", false);
@@ -174,7 +162,7 @@ void NiChangTurntable::draw() {
             return TipMg::showTip(LG::huobibuzu);
         }
         state.coins -= data["cost"].integer();
-        setDiamond();
+        showCoins();
         const int won = std::clamp(int(data["lotteryNum"].integer()), 1, int(state.prizes.size()));
         turn(state.prizes[size_t(won) - 1].place, [this, prize, won] {
             state.won = won;

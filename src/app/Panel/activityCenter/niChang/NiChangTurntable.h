@@ -39,7 +39,7 @@ public:
     void chosenAgain() override { request(); }
 
     WheelState state;
-    void setDiamond();  // the counters show what the player has now
+    void showCoins();
     void setRedHide();  // today's free coins are taken
     using ActPage::activityId;
 
