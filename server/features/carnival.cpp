@@ -1,20 +1,20 @@
 // The carnival: each month is one. Tasks and places on the daily boards bring points until a few days before its end; then the
-// best 50 get carnival coins for the shop, with their next login. Wishes are free. What is sent to an address is looked
-// through first, and travels for two days. `account carnival.phase 2` in a play script: only the shop is open, as at the
-// end of a month; 0: closed.
+// best 50 get carnival coins for the shop, with their next login. Wishes are free. `account carnival.phase 2` in a play script:
+// only the shop is open, as at the end of a month; 0: closed.
 
 #include <algorithm>
 #include <chrono>
 
 #include "server/Economy.h"
 #include "server/features/Doings.h"
+#include "server/features/Parcels.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
 namespace {
-constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour, kChina = 8 * kHour;  // in seconds, as all times here
+constexpr int64_t kHour = 3600, kDay = 24 * kHour, kChina = 8 * kHour;  // in seconds, as all times here
 constexpr int kCoin = 45009, kFirstMonth = 2025 * 12 + 9, kShopDays = 5, kListed = 50;
 constexpr size_t kNotices = 10;
 constexpr int kMostWalletRows = 200;
@@ -48,14 +48,6 @@ void note(Call& call, int64_t coins, const std::string& source) {
     Json& wallet = call.account.put("carnival").put("wallet");
     wallet.push({{"addtime", secondsNow(call)}, {"coin", coins}, {"source", source}});
     while (wallet.size() > kMostWalletRows) wallet.erase(0);
-}
-
-// The newest first.
-Json pageOf(Call& call, const Json& rows, int64_t size) {
-    const int64_t before = std::max<int64_t>(0, call.params["page"].integer(1) - 1) * size, count = int64_t(rows.size());
-    Json list = Json::list();
-    for (int64_t i = before; i < std::min(before + size, count); ++i) list.push(rows[int(count - 1 - i)]);
-    return ok({{"list", list}});
 }
 
 Json wallet(Call& call) {
@@ -259,103 +251,6 @@ Json notices(Call& call) {
     return call.server.shared("carnival")["notices"];
 }
 
-// --- Parcels
-
-bool takeAddress(Json& order, const Json& params) {
-    constexpr std::pair<const char*, size_t> kFields[] = {{"real_name", 80}, {"mobile", 20}, {"address", 300}};  // in bytes
-    for (auto [field, most] : kFields)
-        if (!isLine(params[field], most)) return false;
-    for (auto [field, most] : kFields) order.set(field, params[field].text());
-    return true;
-}
-// What the review finds: nobody could deliver it.
-bool isWrong(const Json& order) {
-    const std::string phone = order["mobile"].text();
-    constexpr size_t kDigits = 11, kShortest = 12;
-    return phone.size() != kDigits || phone[0] != '1' || !std::ranges::all_of(phone, ::isdigit) || order["address"].text().size() < kShortest;
-}
-
-constexpr int64_t kReviewed = 2 * kHour, kArrives = 48 * kHour, kCloses = 10 * kDay;  // after the order, or its last change
-struct Step {
-    int64_t after;
-    const char *state, *remark;
-};
-constexpr Step kSteps[] = {{8 * kHour, "COLLECTED", "快递小哥已取件"},
-                           {20 * kHour, "TRANSPORT", "包裹到达转运中心"},
-                           {40 * kHour, "DELIVERING", "包裹正在派送，请保持电话畅通"},
-                           {kArrives, "SIGNED", "包裹已送达，记得确认收货"}};
-
-enum OrderState { reviewed, shipping, wrongInfo = 4, completed };
-int stateOf(Call& call, const Json& order) {
-    const int64_t age = secondsNow(call) - order["time"].integer();
-    if (age < kReviewed) return reviewed;
-    if (isWrong(order)) return wrongInfo;
-    return order["received"].flag() || age >= kCloses ? completed : shipping;
-}
-
-Json orders(Call& call) {
-    enum Type { done = 1 };
-    Json rows = Json::list();
-    for (Json order : call.account["carnival"]["orders"]) {
-        const int state = stateOf(call, order);
-        if ((state >= wrongInfo) != (call.params["type"].integer() == done)) continue;
-        rows.push(order.set("status", state).set("is_edit", int(state == reviewed || state == wrongInfo)));
-    }
-    return pageOf(call, rows, std::clamp<int64_t>(call.params["pageSize"].integer(20), 1, 50));
-}
-
-Json* orderOf(Call& call) { return call.account.put("carnival").put("orders").find("id", call.params["order_id"].integer()); }
-Json noOrder() { return refused(202, "没有找到这个订单"); }
-
-Json changeAddress(Call& call) {
-    Json* order = orderOf(call);
-    if (!order) return noOrder();
-    const int state = stateOf(call, *order);
-    if (state != reviewed && state != wrongInfo) return refused(203, "这个订单不能再修改了");
-    if (!takeAddress(*order, call.params)) return refused(101, "收货信息不完整");
-    order->set("time", secondsNow(call));
-    return ok();
-}
-
-Json confirmReceipt(Call& call) {
-    Json* order = orderOf(call);
-    if (!order) return noOrder();
-    if (stateOf(call, *order) != shipping || secondsNow(call) - (*order)["time"].integer() < kArrives) return refused(203, "包裹还在路上");
-    order->set("received", true);
-    return ok();
-}
-
-std::string dateTime(int64_t seconds) {
-    using namespace std::chrono;
-    const sys_seconds time{std::chrono::seconds{seconds + kChina}};
-    const sys_days day = floor<days>(time);
-    const year_month_day date{day};
-    const hh_mm_ss clock{time - day};
-    char text[64];
-    std::snprintf(text, sizeof text, "%04d-%02u-%02u %02d:%02d:%02d", int(date.year()), unsigned(date.month()), unsigned(date.day()),
-                  int(clock.hours().count()), int(clock.minutes().count()), int(clock.seconds().count()));
-    return text;
-}
-
-Json logistics(Call& call) {
-    const Json* order = orderOf(call);
-    if (!order) return noOrder();
-    const int state = stateOf(call, *order);
-    if (state != shipping && state != completed) return refused(211, "包裹还没有寄出");
-    const int64_t sent = (*order)["time"].integer();
-    Json steps = Json::list(), reached;
-    for (const Step& step : kSteps) {
-        if (secondsNow(call) - sent < step.after) break;
-        steps.push({{"datetime", dateTime(sent + step.after)}, {"remark", step.remark}});
-        reached = step.state;
-    }
-    if (steps.size() == 0) return refused(210, "快递公司还没有消息");
-    return ok({{"logistics_company", "小蛇快递"},
-               {"logistics_number", "XS" + std::to_string(10'000'000'000 + (*order)["id"].integer())},
-               {"logistics_info", steps},
-               {"status_detail", reached}});
-}
-
 Json exchange(Call& call) {
     Json& carnival = carnivalOf(call);
     if (phaseOf(call) == closed) return refused(301, "活动还没开始");
@@ -458,10 +353,6 @@ Feature carnival("carnival", [](Replies& on) {
     on.link("carnival_reakPage", ranking);
     on.link("carnival_shopList", shop);
     on.link("carnival_orderExchange", exchange);
-    on.link("carnival_exchangeList", orders);
-    on.link("carnival_editInfo", changeAddress);
-    on.link("carnival_confirmReceipt", confirmReceipt);
-    on.link("carnival_getLogistics", logistics);
     on.link("carnival_carnivalWallet", wallet);
     on.link("carnival_treviFountain", wishes);
     on.link("carnival_makeWish", makeWish);
