@@ -35,6 +35,40 @@ constexpr Vec2 kSky[] = {{667, 640}, {400, 600},  {930, 610}, {520, 690}, {820, 
                          {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {460, 640}};
 }  // namespace
 
+NewYearWare::NewYearWare(const Json& row)
+    : id(row["id"].integer()),
+      num(row["num"].integer()),
+      cost(row["cost"].integer()),
+      done(row["exchangeNum"].integer()),
+      limit(row["limit"].integer()) {}
+
+NewYearState::NewYearState(const Json& data) {
+    const Json& rules = data["actConf"]["actParam"];
+    known = true;
+    freeTaken = data["dailyFree"].flag();
+    gems = data["greenGem"].integer();
+    clovers = data["fourLeafClover"].integer();
+    one = rules["cost"].integer();
+    ten = rules["cost10"].integer();
+    swapItem = data["exchangeId"].integer(gem);
+    swapNum = rules["token"].integer();
+    swapPrice = rules["diamond"].integer();
+    time = data["startTime"].text() + "-" + data["endTime"].text();
+    dress = data["dressNum"].text();
+    prizes = rules["bubble"].text();
+    skin = rules["posterCenterId"].integer();
+    packs = {{.row = {{"id", rules["freeId"]},
+                      {"name", LG::newYear::dailyName},
+                      {"price", 0},
+                      {"prop", Json::list({{{"id", rules["freeId"]}, {"num", rules["freeNum"]}}})}},
+              .free = true,
+              .bought = freeTaken}};
+    for (const Json& row : data["shop"])
+        packs.push_back(
+            {.row = row, .bought = data["buyNum"][row["id"].text()].integer(), .limit = data["limitNum"].integer(1)});
+    for (const Json& row : data["actConf"]["exchangeShopConf"]) wares.emplace_back(row);
+}
+
 void NewYearState::gain(const Json& props) {
     for (const Json& prop : props) {
         if (prop["id"].integer() == gem) {
@@ -91,28 +125,21 @@ void ActNewYear::onExit() { Pictures::drop("podium/night"); }
 
 void ActNewYear::request() {
     ask("newYearInfo", {}, [this](const Json& data) {
-        state = {.known = true,
-                 .gems = data["greenGem"].integer(),
-                 .clovers = data["fourLeafClover"].integer(),
-                 .freeTaken = data["dailyFree"].flag(),
-                 .one = data["actConf"]["actParam"]["cost"].integer(),
-                 .ten = data["actConf"]["actParam"]["cost10"].integer(),
-                 .all = data.apart()};
+        state = NewYearState(data);
         show();
     });
 }
 
 void ActNewYear::show() {
-    const Json& rules = state.rules();
-    setText("time", state.all["startTime"].text() + "-" + state.all["endTime"].text());
-    const SkinClient* shown = AM::shownSkin(rules["posterCenterId"].integer());
+    setText("time", state.time);
+    const SkinClient* shown = AM::shownSkin(state.skin);
     const Item* skin = shown ? GD::items[shown->id] : nullptr;
     SnakeShape shape = kSnake;
     shape.skinID = shown ? shown->id : 0;
     seatSnake(node("skin"), shape, kSeat);
     setText("plate/line/name", skin ? AM::plainName(skin->itemName) : "");
-    setText("plate/line/dress", "+" + state.all["dressNum"].text());
-    showLanterns(node("lanterns"), rules["bubble"].text(), "", popups());
+    setText("plate/line/dress", "+" + state.dress);
+    showLanterns(node("lanterns"), state.prizes, "", popups());
     setText("btn_one/line/count", std::to_string(state.one));
     setText("btn_ten/line/count", std::to_string(state.ten));
     const double tenths = state.one > 0 ? double(state.ten) / double(state.one) : 0;
@@ -128,6 +155,7 @@ void ActNewYear::showDots() { setVisible("btn_gift/dot", state.known && !state.f
 
 void ActNewYear::freeIsTaken() {
     state.freeTaken = true;
+    if (!state.packs.empty()) state.packs[0].bought = 1;
     showDot(false);
 }
 

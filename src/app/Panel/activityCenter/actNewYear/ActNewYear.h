@@ -4,17 +4,32 @@
 
 #include "src/app/Panel/activityCenter/ActPage.h"
 
+struct NewYearPack {
+    Json row;  // as it is paid for and credited
+    bool free = false;
+    int64_t bought = 0, limit = 1;
+};
+
+struct NewYearWare {
+    explicit NewYearWare(const Json& row);
+    int64_t id, num, cost, done, limit;
+};
+
 // As the server tells it. The page's pop-ups share it and change its counts.
 struct NewYearState {
     enum : int { gem = 56, clover = 57 };
-    bool known = false;
-    int64_t gems = 0, clovers = 0;
-    bool freeTaken = false;
-    int64_t one = 0, ten = 0;  // draws, in gems
-    Json all;                  // the rest of it
-
-    const Json& rules() const { return all["actConf"]["actParam"]; }
+    NewYearState() = default;
+    explicit NewYearState(const Json& data);
     void gain(const Json& props);  // of a reward: gems and clovers are counted here, and told to whoever shows them
+
+    bool known = false, freeTaken = false;
+    int64_t gems = 0, clovers = 0;
+    int64_t one = 0, ten = 0;                            // draws, in gems
+    int64_t swapItem = gem, swapNum = 0, swapPrice = 0;  // what diamonds buy
+    std::string time, dress, prizes;                     // prizes: ids, separated by commas
+    int64_t skin = 0;                                    // on the drum
+    std::vector<NewYearPack> packs;                      // the free one first
+    std::vector<NewYearWare> wares;                      // of the market
 };
 
 class ActNewYear : public ActPage {

@@ -20,11 +20,7 @@ namespace {
 enum Tab { daily, exchange };
 constexpr int kPages[] = {1611002, 1611003}, kUnlimited = 1'000'000;
 
-struct Pack {
-    Json row;  // as it is paid for and credited
-    bool free = false;
-    int64_t bought = 0, limit = 1;
-};
+using Pack = NewYearPack;
 
 class ActNewYearGift : public BaseGame {
 public:
@@ -44,8 +40,7 @@ public:
         packs_.build(
             {.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
             [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
-        const int64_t item = page_->state.all["exchangeId"].integer(NewYearState::gem);
-        AM::showGoods(node("bg/exchange/item"), item, 1, this);
+        AM::showGoods(node("bg/exchange/item"), page_->state.swapItem, 1, this);
         setVisible("bg/exchange/item/num", false);  // the units below say how many
         count_.build({.less = node("bg/exchange/count/btn_less"),
                       .more = node("bg/exchange/count/btn_more"),
@@ -74,19 +69,7 @@ private:
     // --- Packs
 
     void showPacks() {
-        if (!page()) return close();
-        const NewYearState& state = page()->state;
-        const Json &rules = state.rules(), &all = state.all;
-        std::vector<Pack> packs{{.row = {{"id", rules["freeId"]},
-                                         {"name", LG::newYear::dailyName},
-                                         {"price", 0},
-                                         {"prop", Json::list({{{"id", rules["freeId"]}, {"num", rules["freeNum"]}}})}},
-                                 .free = true,
-                                 .bought = state.freeTaken}};
-        for (const Json& row : all["shop"])
-            packs.push_back(
-                {.row = row, .bought = all["buyNum"][row["id"].text()].integer(), .limit = all["limitNum"].integer(1)});
-        packs_.show(std::move(packs));
+        page() ? packs_.show(page()->state.packs) : close();
     }
 
     void showPack(ListCell& cell, const Pack& pack) {
@@ -123,7 +106,7 @@ private:
             AM::showCommonAward(row, {.hidden = !here});
             if (page && page->there()) {
                 page->state.gain(row["prop"]);
-                page->state.all.put("buyNum").add(row["id"].text(), 1);
+                for (Pack& one : page->state.packs) one.bought += one.row["id"] == row["id"];
             }
             if (!here) return;
             TipMg::showTip(LG::buySuccess);
@@ -135,14 +118,13 @@ private:
 
     void showUnits(int units) {
         if (!page()) return;
-        const Json& rules = page()->state.rules();
-        setText("bg/exchange/num", "x" + std::to_string(units * rules["token"].integer()));
-        setText("bg/exchange/btn_buy/count", std::to_string(units * rules["diamond"].integer()));
+        setText("bg/exchange/num", "x" + std::to_string(units * page()->state.swapNum));
+        setText("bg/exchange/btn_buy/count", std::to_string(units * page()->state.swapPrice));
     }
 
     void swap() {
         if (!page()) return close();
-        const int64_t units = count_.count(), price = units * page()->state.rules()["diamond"].integer();
+        const int64_t units = count_.count(), price = units * page()->state.swapPrice;
         auto book = [price, page = page_](const Reply& reply) {
             if (!reply.ok()) return;
             PD::setDiamond(-double(price), true);

@@ -16,15 +16,7 @@
 namespace {
 constexpr int kPage = 1611004;
 
-struct Ware {
-    explicit Ware(const Json& row)
-        : id(row["id"].integer()),
-          num(row["num"].integer()),
-          cost(row["cost"].integer()),
-          done(row["exchangeNum"].integer()),
-          limit(row["limit"].integer()) {}
-    int64_t id, num, cost, done, limit;
-};
+using Ware = NewYearWare;
 
 class ActNewYearExchange : public BaseGame {
 public:
@@ -37,9 +29,7 @@ public:
         wares_.build(
             {.host = node("bg/list"), .layout = "actCenter/actNewYear/ware.csb", .isVertical = false, .gap = {14, 0}},
             [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
-        std::vector<Ware> rows;
-        for (const Json& row : page_->state.all["actConf"]["exchangeShopConf"]) rows.emplace_back(row);
-        wares_.show(std::move(rows));
+        wares_.show(page_->state.wares);
         listen(TM::UPDATE_FOURLEAFCLOVER, [this] { showClovers(); });
         showClovers();
     }
@@ -67,8 +57,7 @@ private:
             AM::showCommonAward(reply.data());
             if (!page || !page->there()) return;
             page->state.clovers -= ware.cost;
-            if (Json* row = page->state.all.put("actConf").put("exchangeShopConf").find("id", ware.id))
-                row->add("exchangeNum", 1);
+            for (Ware& one : page->state.wares) one.done += one.id == ware.id;
             page->state.gain(reply.data()["prop"]);
             Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
         };
