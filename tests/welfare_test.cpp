@@ -1,5 +1,7 @@
 // What newcomers and others are given: the first seven days, stars, gift codes, and the rating that follows a streamer's gift.
 
+#include <set>
+
 #include "src/app/Player/Evaluate.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Switches.h"
@@ -150,6 +152,29 @@ TEST_F(WelfareServer, TheFirstLetterNamesACodeThatIsGood) {
     const std::string letter = ask("mail_index")["data"]["list"][0]["content"].text();
     ASSERT_NE(letter.find("NIHAO2027"), letter.npos);
     EXPECT_EQ(ask("wx_gift_bag", {{"exchangeCode", "NIHAO2027"}})["code"], 0);
+}
+
+TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
+    account().set("veteran", false).set("history", Json::object());
+    std::set<std::string> seen;
+    for (int day = 1; day <= 8; ++day, now += kDay) {
+        SCOPED_TRACE(day);
+        std::vector<std::string> posters;
+        auto add = [&](bool due, const std::string& name) {
+            if (due) posters.push_back(name);
+        };
+        const Json login = ask("userInfo")["data"], hall = ask("refresh_hall")["data"];
+        for (const Json& event : login["temporaryActivities"]) add(event["popup_num"].integer() > 0, event["title"].text());
+        add(login["luckLottery"]["popupStatus"] == 1, "lucky");
+        add(hall["zqAct"]["dailyPopup"] == 0, "moon");
+        add(hall["divinationAct"]["popup"] == 0, "divination");
+        EXPECT_EQ(posters.size(), day == 1 ? 0u : 1u);
+        seen.insert(posters.begin(), posters.end());
+        const Json again = ask("refresh_hall")["data"];
+        EXPECT_EQ(again["zqAct"]["dailyPopup"], 1);
+        EXPECT_EQ(again["divinationAct"]["popup"], 1);
+    }
+    EXPECT_GE(seen.size(), 4u);
 }
 
 // --- The screens

@@ -20,10 +20,6 @@ inline int64_t alreadyOf(const std::string& counts) { return counts == "history.
 // What a record counts anew each day: its member `today`, which is empty when a day begins.
 Json& todayIn(Json& record, int64_t now);
 
-// How often a day an event's poster comes up in the hall by itself. Who has been here for a while, as in tests, meets none,
-// unless `account posters true` says so.
-inline int postersADay(const Json& account) { return account["veteran"].flag() && !account["posters"].flag() ? 0 : 1; }
-
 // Where a reward stands, as most lists of the game number it.
 enum ClaimState { unmet, claimed, claimable };
 inline ClaimState claimState(bool isClaimed, bool isMet) { return isClaimed ? claimed : isMet ? claimable : unmet; }

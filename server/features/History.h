@@ -13,6 +13,7 @@ void addPaid(Call& call);
 int64_t paidToday(Call& call);
 int64_t matchesOf(const Json& account);
 int64_t daysOf(const Json& account);
+bool isFirstDay(const Json& account);  // of a new player, whose hall opens step by step
 
 // What a settled match adds to tasks.
 struct MatchCounts {

@@ -1,6 +1,7 @@
 #include "server/features/LengthRewards.h"
 
 #include "server/Economy.h"
+#include "server/features/History.h"
 #include "server/Products.h"
 
 namespace {
@@ -171,7 +172,7 @@ Json lengthEvent(Call& call) {
         }
         waves.push({{"day", wave + 1}, {"list", list}});
     }
-    return {{"status", open ? 1 : 0}, {"loginDays", event["days"].integer()}, {"rewards", waves}};
+    return {{"status", open && !isFirstDay(call.account) ? 1 : 0}, {"loginDays", event["days"].integer()}, {"rewards", waves}};
 }
 
 bool addToLengthEvent(Call& call, int64_t length) {

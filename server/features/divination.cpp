@@ -9,6 +9,7 @@
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/History.h"
+#include "server/features/Posters.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
@@ -204,12 +205,16 @@ OnMatch played([](Call& call, const MatchCounts& match) {
     }
 });
 
-// The poster comes once a month.
+// It comes once a month.
+int64_t monthOf(Call& call) { return periodAt(Period::month, call.server.now()); }
+const Poster poster("divination", 2, Poster::divination,
+                    [](Call& call) { return call.account["divination"]["poster"].integer() != monthOf(call); });
+
 HallPart hall("divinationAct", [](Call& call) {
     endMonth(call);
-    const int64_t month = periodAt(Period::month, call.server.now());
+    const int64_t month = monthOf(call);
     Json& house = call.account.put("divination");
-    const bool due = !call.account["veteran"].flag() && house["poster"].integer() != month;
+    const bool due = poster.once(call);
     if (due) house.set("poster", month);
     bool tips = propCount(call.account, kCoin) >= amount("coins") || advertsLeft(call) > 0;
     for (const Json& task : rules("tasks")) tips |= statusOf(call, task) == claimable;

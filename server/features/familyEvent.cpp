@@ -228,6 +228,8 @@ std::string keptOut(Call& call) {
 }
 
 Json base(Call& call) {
+    constexpr const char* kFamilies = "26";  // of the functions
+    if (call.account["locks"][kFamilies].integer(1) == 0) return {{"hasQualification", false}};
     const int64_t start = startOf(call.server.now());
     const std::string id = familyOf(call.account), why = keptOut(call);
     Json reply{{"hasQualification", why.empty()},

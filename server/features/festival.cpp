@@ -6,6 +6,7 @@
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/History.h"
+#include "server/features/Posters.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -137,18 +138,11 @@ Entry entryOf(Call& call) {
     return entry;
 }
 
-// The poster comes once a day, and not to who has only just begun to play.
-bool posterDue(Call& call) {
-    Json& record = call.account.put("festival");
-    const int64_t today = todayOf(call);
-    if (postersADay(call.account) == 0 || daysOf(call.account) < 2 || record["poster"].integer() == today) return false;
-    record.set("poster", today);
-    return true;
-}
+const Poster poster("moon", 1, Poster::moonPalace, [](Call& call) { return entryOf(call).shown; });
 
 HallPart hall("zqAct", [](Call& call) {
     const Entry entry = entryOf(call);
-    return Json{{"switch", entry.shown}, {"tips", entry.waits}, {"dailyPopup", entry.shown && posterDue(call) ? 0 : 1}};
+    return Json{{"switch", entry.shown}, {"tips", entry.waits}, {"dailyPopup", poster.once(call) ? 0 : 1}};
 });
 
 std::function<Json(Call&)> whileItRuns(Json (*answer)(Call&)) {

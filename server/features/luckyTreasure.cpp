@@ -5,6 +5,7 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Posters.h"
 #include "server/features/Prizes.h"
 #include "server/features/UserInfo.h"
 
@@ -102,11 +103,11 @@ Json draw(Call& call) {
     return ok(data.set("rewards", results));
 }
 
-// Who has just come, and who has drawn already, needs no poster.
+// Who has drawn already needs no poster.
+const Poster poster("lucky", 4, 0, [](Call& call) { return !call.account["lucky"].exists(); });
+
 Json config(Call& call) {
-    const Json& poster = Economy::at("luckyTreasure.poster");
-    const bool due = daysOf(call.account) > 1 && !call.account["veteran"].flag() && !call.account["lucky"].exists();
-    return {{"status", 1}, {"popupStatus", int(due)}, {"info", poster}};
+    return {{"status", int(!isFirstDay(call.account))}, {"popupStatus", int(poster.today(call))}, {"info", Economy::at("luckyTreasure.poster")}};
 }
 UserInfoPart atLogin("luckLottery", config);
 HallPart inHall("luckLottery", config);

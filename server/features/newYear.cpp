@@ -3,6 +3,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Posters.h"
 #include "server/Products.h"
 
 namespace {
@@ -10,6 +11,9 @@ constexpr int kRefused = 301, kTooFew = 402, kFirstPack = 554, kGem = 56, kClove
 
 const Json& rules() { return Economy::at("newYear"); }
 Json& today(Call& call);  // how often a pack was bought, a row swapped, and "free"
+bool runs(Call& call);
+
+const Poster poster("newYear", 3, Poster::activityCentre, runs);
 
 void settle(Call& call, const Json&) {
     coinsToGold(call, {{kGem, rules()["goldForGem"].integer()}, {kClover, rules()["goldForClover"].integer()}},
@@ -24,10 +28,11 @@ CentreEvent event({.type = 24,
                    .fromDay = 2,
                    .more =
                        [](Call& call) {
-                           return Json{{"popup_num", postersADay(call.account)}};
+                           return Json{{"popup_num", int(poster.today(call))}};
                        },
                    .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },
                    .settle = settle});
+bool runs(Call& call) { return event.runs(call); }
 
 Json& today(Call& call) { return todayIn(event.record(call), call.server.now()); }
 int64_t times(Call& call, const std::string& what) { return today(call)[what].integer(); }

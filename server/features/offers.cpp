@@ -114,16 +114,17 @@ Json& bagOf(Call& call) {
     return bag;
 }
 
-// Nobody is asked for money on the first day.
-bool isFirstDay(Call& call) {
+// Newcomers' first week has windows enough, and nobody is asked for money so early.
+bool isFirstWeek(Call& call) {
+    constexpr int64_t kWeek = 7;
     Json& offers = call.account.put("offers");
     if (!offers["since"].exists()) offers.set("since", gameDay(call.server.now()));
-    return offers["since"].integer() == gameDay(call.server.now());
+    return gameDay(call.server.now()) < offers["since"].integer() + kWeek;
 }
 
 Json specialOffer(Call& call) {
     const Json& bag = bagOf(call);
-    if (isFirstDay(call)) return refused(kNone, "敬请期待");
+    if (isFirstWeek(call)) return refused(kNone, "敬请期待");
     if (bag["buys"].integer() >= all().bagsAWeek) return refused(kNone, "本周特惠已售罄");
     Json goods = listed(call, specialBag, "专属特惠", all().bag);  // all of them as items, as they lie in the sand
     goods.set("prop", itemsOf(all().bag.goods)).set("gold", 0).set("diamonds", 0);
@@ -204,8 +205,7 @@ Json claimTrack(Call& call) {
 HallPart coinRide("yi_yuan", [](Call& call) {
     const Track track(call);
     const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
-    const bool today = call.account["veteran"].flag() || daysOf(call.account) > 1;  // not on anybody's first day
-    return Json{{"status", today && track.day <= all().dayCount() ? 1 : 0},
+    return Json{{"status", !isFirstDay(call.account) && track.day <= all().dayCount() ? 1 : 0},
                 {"tips", track.pays() ? 1 : 0},
                 {"popup", false},
                 {"unlock", track.open},

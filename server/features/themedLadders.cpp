@@ -4,6 +4,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Posters.h"
 #include "server/Products.h"
 
 namespace {
@@ -18,6 +19,8 @@ constexpr Ladder kLadders[] = {{"paid", "recharge.total", "recharge_list", "rech
 
 const Json& rules() { return Economy::at("themedLadders"); }
 Json dots(Call& call);
+bool runs(Call& call);
+const Poster poster("ladders", 5, Poster::activityCentre, runs);
 
 CentreEvent ladders(
     {.type = 17,
@@ -27,9 +30,10 @@ CentreEvent ladders(
      .fromDay = 2,
      .more =
          [](Call& call) {
-             return Json{{"popup_num", postersADay(call.account)}, {"popup_prop_center", rules()["poster"]}};
+             return Json{{"popup_num", int(poster.today(call))}, {"popup_prop_center", rules()["poster"]}};
          },
      .dots = dots});
+bool runs(Call& call) { return ladders.runs(call); }
 
 int64_t done(Call& call, const std::string& counts) {
     return doneSince(call.account, ladders.record(call).put("from"), counts, alreadyOf(counts));

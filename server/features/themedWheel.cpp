@@ -4,6 +4,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Posters.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
@@ -16,9 +17,12 @@ const Json& prizes() { return rules()["prizes"]; }
 
 Json& today(Call& call);  // "free" and the packs that were taken
 
+bool runs(Call& call);
+const Poster turn("wheel", 3, Poster::activityCentre, runs);
+
 // The best prizes, as the hall's poster shows them.
 Json poster(Call& call) {
-    return {{"popup_num", postersADay(call.account)},
+    return {{"popup_num", int(turn.today(call))},
             {"popup_prop_center", rules()["poster"]["centre"]},
             {"popup_prop", rules()["poster"]["bubbles"]},
             {"popup_poster", "1,wheel/back;2,spine/actCenter/niChang/nishang_liuxing"}};
@@ -39,6 +43,7 @@ CentreEvent wheel(
      .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },
      .settle = settle});
 Json& today(Call& call) { return todayIn(wheel.record(call), call.server.now()); }
+bool runs(Call& call) { return wheel.runs(call); }
 
 Json packs(Call& call) {
     const Json& taken = today(call);

@@ -6,6 +6,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Posters.h"
 #include "server/Money.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
@@ -35,13 +36,17 @@ void settle(Call& call, int ticket) {
                 "这一期的抽奖结束了，剩下的奖票换成了金币。");
 }
 
-CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .days = kOpen, .rest = kShut, .fromDay = 2,
+// Newcomers have posters enough in their first week.
+CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .days = kOpen, .rest = kShut, .fromDay = 8,
                       .more = [](Call&) { return Json{{"type", 0}}; },
                       .settle = [](Call& call, const Json&) { settle(call, 61); }});
-CentreEvent follow({.type = 27, .title = "交朋友抽奖", .place = 61, .days = kOpen, .rest = kShut, .fromDay = 3,
+CentreEvent follow({.type = 27, .title = "交朋友抽奖", .place = 61, .days = kOpen, .rest = kShut, .fromDay = 8,
                     .more = [](Call&) { return Json{{"type", 1}}; },
                     .settle = [](Call& call, const Json&) { settle(call, 60); }});
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
+
+// The game shows it by itself; no other poster comes on such days.
+const Poster poster("tickets", 0, 0, [](Call& call) { return playGame.runs(call) || follow.runs(call); });
 
 // --- The day's task, which comes several times
 

@@ -23,6 +23,6 @@ std::string AM::timeLeft(int64_t seconds) {
 std::string AM::eventTimeLeft(int64_t seconds) {
     if (seconds <= 0) return LG::activeOver;
     const DayTime left = formatTime(double(seconds));
-    return LG::leftTimes + std::to_string(left.days) + LG::day + std::to_string(left.hours) + LG::littleHour +
+    return LG::leftTimes + std::to_string(left.days) + LG::day + std::to_string(left.hours) + LG::hour +
            std::to_string(left.minutes) + LG::minute;
 }

@@ -6,5 +6,5 @@
 
 namespace AM {
 std::string timeLeft(int64_t seconds);       // "3天5小时"; never minutes behind hours
-std::string eventTimeLeft(int64_t seconds);  // "剩余时间 3天5时20分", or that it is over
+std::string eventTimeLeft(int64_t seconds);  // "剩余时间 3天5小时20分", or that it is over
 }  // namespace AM

@@ -1,0 +1,50 @@
+#include "server/features/Posters.h"
+
+#include <tuple>
+#include <vector>
+
+#include "server/features/History.h"
+#include "server/Money.h"
+
+struct Turns {
+    static std::vector<const Poster*>& all() {
+        static std::vector<const Poster*> all;
+        return all;
+    }
+
+    static bool isDue(Call& call, const Poster& poster) {
+        constexpr int kOpen = 4;  // an account without locks has all open
+        return (!poster.lock_ || call.account["locks"][std::to_string(poster.lock_)].integer(kOpen) > 0) && poster.due_(call);
+    }
+
+    // The one whose day it is, "" for none.
+    static std::string today(Call& call) {
+        const Json& account = call.account;
+        if (isFirstDay(account) || (account["veteran"].flag() && !account["posters"].flag())) return "";
+        Json& turns = call.account.put("posterTurns");
+        const int64_t day = gameDay(call.server.now());
+        if (turns["day"].integer() == day) return turns["name"].text();
+        const Poster* next = nullptr;
+        auto rank = [&](const Poster& poster) {
+            return std::tuple(poster.place_ ? turns["last"][poster.name_].integer() : 0, poster.place_);
+        };
+        for (const Poster* poster : all())
+            if (isDue(call, *poster) && (!next || rank(*poster) < rank(*next))) next = poster;
+        if (!next) return "";
+        turns.set("day", day).set("name", next->name_).set("asked", false).put("last").set(next->name_, day);
+        return next->name_;
+    }
+};
+
+Poster::Poster(const char* name, int place, int lock, bool (*due)(Call& call))
+    : name_(name), place_(place), lock_(lock), due_(due) {
+    Turns::all().push_back(this);
+}
+
+bool Poster::today(Call& call) const { return Turns::today(call) == name_; }
+
+bool Poster::once(Call& call) const {
+    if (!today(call) || call.account["posterTurns"]["asked"].flag()) return false;
+    call.account.put("posterTurns").set("asked", true);
+    return true;
+}

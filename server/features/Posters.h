@@ -1,0 +1,27 @@
+#pragma once
+// Posters of events, which the hall opens by itself. They take turns, one a day, so that a player has few windows to close
+// after a login. Nobody meets one on the first day, and who has been here for a while, as in tests, only when
+// `account posters true` says so.
+//
+//     Poster poster("moon", 1, Poster::moonPalace, [](Call& call) { return runs(call); });
+//
+//     {"dailyPopup", poster.once(call) ? 0 : 1}
+
+#include "server/LocalServer.h"
+
+class Poster {
+public:
+    // Of those who waited longest the smallest place comes first; place 0 has each day while it is due. `lock`: the function
+    // that must be open, 0 for none.
+    Poster(const char* name, int place, int lock, bool (*due)(Call& call));
+    Poster(const Poster&) = delete;
+    bool today(Call& call) const;  // it is this one's day
+    bool once(Call& call) const;   // the same, when it is first asked today
+    enum Lock { moonPalace = 13, activityCentre = 17, divination = 19 };
+
+private:
+    friend struct Turns;
+    const char* name_;
+    int place_, lock_;
+    bool (*due_)(Call& call);
+};
