@@ -1,6 +1,8 @@
 // The player's parcels: those that are on their way, and those that are done. While the server lets them, players may
 // correct where one goes.
 
+#include <algorithm>
+
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/snakeCarnival/DeliveryAddress.h"
 #include "src/app/Panel/snakeCarnival/SnakeCarnival.h"
@@ -15,6 +17,7 @@
 namespace {
 constexpr Color kGreen{14, 163, 25}, kRed{244, 63, 21};
 constexpr const char* kNoPicture = "common/bg_2.png";
+constexpr double kPicture = 136;  // as wide as its frame lets it be
 
 struct Order {
     enum Status { reviewed, shipping, refusedByRisk, refusedByAdmin, wrongInfo, completed };
@@ -64,8 +67,11 @@ private:
         showAddress(cell, order.address);
         cell.setText("Text_name", order.goods);
         showState(cell, order, done);
-        cell.setPicture("picture", kNoPicture);
-        if (!order.picture.empty()) AM::loadImage(cell.node<Image>("picture"), order.picture);
+        Image* picture = cell.node<Image>("picture").get();
+        auto fit = [picture] { picture->setScale(std::min(1.0, kPicture / picture->width())); };
+        picture->setPicture(std::string(kNoPicture));
+        fit();
+        if (!order.picture.empty()) AM::loadImage(picture, order.picture, {}, fit);
 
         const bool shipping = !done && order.status == Order::shipping;
         cell.setVisible("btn_edit", order.editable && order.status == (done ? Order::wrongInfo : Order::reviewed));
