@@ -7,6 +7,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/User.h"
@@ -24,7 +25,6 @@
 
 namespace {
 enum Tab { exchange, signIn, task, kTabs };
-enum State { ahead, claimed, ready };
 constexpr int kDots = 1600400, kMostGoods = 3;
 constexpr double kBoard = 376;        // the width of a task's words
 constexpr double kOthersAfter = 0.1;  // the lists that nobody looks at yet
@@ -144,7 +144,7 @@ private:
         const auto& rows = lists_[tab]->rows;
         Json flags = Json::list();
         for (int each = 0; each < kTabs; ++each)
-            flags.push(each == tab ? std::ranges::any_of(rows, [](const Row& row) { return row.state == ready; })
+            flags.push(each == tab ? std::ranges::any_of(rows, [](const Row& row) { return row.state == claimable; })
                                    : PD::activityTips[kFlags][each].flag());
         PD::activityTips.set(kFlags, flags);
         showTabDots();
@@ -181,9 +181,9 @@ private:
         }
         cell.setVisible("exchangeBtn", swaps);
         cell.node("exchangeBtn")->setEnabled(open);
-        cell.setVisible("wcBtn", !swaps && row.state == ready);
-        cell.setVisible("wwcBtn", tab_ == task && row.state == ahead);
-        cell.setVisible("notYet", tab_ == signIn && row.state == ahead);
+        cell.setVisible("wcBtn", !swaps && row.state == claimable);
+        cell.setVisible("wwcBtn", tab_ == task && row.state == unmet);
+        cell.setVisible("notYet", tab_ == signIn && row.state == unmet);
         cell.setVisible("ywcBtn", !swaps && row.state == claimed);
         cell.onTap(
             "exchangeBtn",

@@ -8,6 +8,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
@@ -18,7 +19,6 @@
 #include "src/ui_extends/ListOf.h"
 
 namespace {
-enum State { ahead, claimed, ready };
 constexpr int kBlindBoxTheme = 1005;
 constexpr double kGap = 12;
 
@@ -88,7 +88,7 @@ private:
         setText("amount", data["recharged"].text("0") + (spends() ? LG::actCenter::diamonds : LG::actCenter::yuan));
         std::vector<Rung> rungs;
         for (const Json& row : data["list"]) rungs.emplace_back(row);
-        showDot(std::ranges::any_of(rungs, [](const Rung& rung) { return rung.state == ready; }));
+        showDot(std::ranges::any_of(rungs, [](const Rung& rung) { return rung.state == claimable; }));
         if (!rungs.empty()) rungs_.show(std::move(rungs));
     }
 
@@ -104,8 +104,8 @@ private:
             AM::showGoods(view, goods.id, goods.num, popups());
             strip->push(view);
         }
-        cell.setVisible("lingqu_btn", rung.state == ready);
-        cell.setVisible("pay_btn", rung.state == ahead);
+        cell.setVisible("lingqu_btn", rung.state == claimable);
+        cell.setVisible("pay_btn", rung.state == unmet);
         cell.setVisible("ylq_btn", rung.state == claimed);
         cell.onTap(
             "lingqu_btn",

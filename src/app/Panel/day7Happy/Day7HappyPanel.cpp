@@ -10,6 +10,7 @@
 #include "src/app/Panel/day7Happy/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
@@ -47,32 +48,31 @@ const std::vector<Vec2> kSlide{{708, 603}, {802, 597}, {892, 587}, {981, 571}, {
 constexpr double kSlides = 1.4;
 
 struct Task {
-    enum State { unfinished, claimed, ready };
     explicit Task(const Json& record)
         : name(record["name"].text()),
           key(record["key"].text()),
           progress(record["complete"].text("0") + "/" + record["need"].text("0")),
-          state(State(record["state"].integer())),
+          state(ClaimState(record["state"].integer())),
           goods(AM::goodsOf(record)) {}
     std::string name, key, progress;
-    State state;
+    ClaimState state;
     std::vector<AM::Goods> goods;
 };
 
 struct Day {
     explicit Day(const Json& record)
-        : open(record["is_lock"].integer() == 1), box(record["box"]), boxState(Task::State(box["state"].integer())) {
+        : open(record["is_lock"].integer() == 1), box(record["box"]), boxState(ClaimState(box["state"].integer())) {
         for (const Json& task : record["task"]) tasks.emplace_back(task);
     }
-    bool has(Task::State state) const {
+    bool has(ClaimState state) const {
         return boxState == state || std::ranges::any_of(tasks, [=](const Task& task) { return task.state == state; });
     }
-    int claimed() const { return int(std::ranges::count(tasks, Task::claimed, &Task::state)); }
+    int claimed() const { return int(std::ranges::count(tasks, ClaimState::claimed, &Task::state)); }
 
     bool open;
     std::vector<Task> tasks;
     Json box;
-    Task::State boxState;
+    ClaimState boxState;
 };
 
 // Where a band's middle runs.
@@ -154,7 +154,7 @@ private:
         tellHall(data["list"]);
         if (days_.empty()) return;
         const bool first = !node("bottom")->visible();
-        selected_ = std::min(firstWith(Task::ready, firstWith(Task::unfinished, selected_)), int(days_.size()) - 1);
+        selected_ = std::min(firstWith(claimable, firstWith(unmet, selected_)), int(days_.size()) - 1);
         for (const char* part : {"middle", "bottom", "frame", "left"}) setVisible(part, true);
         showTabs();
         showDay();
@@ -164,7 +164,7 @@ private:
         slide();
     }
 
-    int firstWith(Task::State state, int otherwise) const {
+    int firstWith(ClaimState state, int otherwise) const {
         for (int i = 0; i < int(days_.size()); ++i) {
             const Day& day = days_[size_t(i)];
             if (day.open && !day.tasks.empty() && day.has(state)) return i;
@@ -180,8 +180,8 @@ private:
             const Day day(record);
             all += day.tasks.size() + 1;
             if (!day.open) continue;
-            done += size_t(day.claimed() + (day.boxState == Task::claimed));
-            pays |= day.has(Task::ready);
+            done += size_t(day.claimed() + (day.boxState == ClaimState::claimed));
+            pays |= day.has(claimable);
         }
         PD::day7Icon = {done < all, pays};
         Events::dispatch(TM::UPDATE_DAY7POINT);
@@ -206,7 +206,7 @@ private:
             const ByName tab(node(name));
             tab.setVisible("lock", !day.open);
             tab.node("icon")->setTint(day.open ? Color{} : kLocked);
-            tab.setVisible("redpoint", day.open && day.has(Task::ready));
+            tab.setVisible("redpoint", day.open && day.has(claimable));
             onTap(name, [this, i] { choose(i); });
         }
         paintTabs();
@@ -278,7 +278,7 @@ private:
     void showTask(const ByName& card, const Task& task, int place) {
         card.setText("text", task.name);
         card.setText("progress", task.progress);
-        card.setVisible("sun", task.state == Task::claimed);
+        card.setVisible("sun", task.state == ClaimState::claimed);
         if (!task.goods.empty()) {
             const AM::Goods& goods = task.goods.front();
             AM::showGoods(card.node("item"), goods.id, goods.num, this);
@@ -286,9 +286,9 @@ private:
             card.setText("name", item ? AM::plainName(item->itemName) : "");
         }
         card.setVisible("btn_lock", !today().open);
-        card.setVisible("btn_go", today().open && task.state == Task::unfinished);
-        card.setVisible("btn_claim", today().open && task.state == Task::ready);
-        card.setVisible("btn_done", today().open && task.state == Task::claimed);
+        card.setVisible("btn_go", today().open && task.state == unmet);
+        card.setVisible("btn_claim", today().open && task.state == claimable);
+        card.setVisible("btn_done", today().open && task.state == ClaimState::claimed);
         card.setVisible("btn_claim/ad", needsAd());
         AM::checkAdState(card.node("btn_claim/ad"));
         card.onTap("btn_go", [this, key = task.key] { go(key); });
@@ -365,16 +365,16 @@ private:
         const AM::SpinePara clip{.playName = boxClip(kClips[state])};
         if (chest_) AM::playSpine(chest_, clip);
         else chest_ = AM::addSpine(node("chest"), "spine/day7Happy/baoxiang_choujiang", clip);
-        setVisible("stars", today().boxState == Task::ready);
+        setVisible("stars", today().boxState == claimable);
     }
 
     void tapBox() {
         Machine::pageDot(kBoxPage, GPD::TYPE_CLICK, std::to_string(selected_ + 1));
         if (!today().open) return TipMg::showTip(LG::notUnLock);
         const bool skin = today().box["draw_skin"].integer() == 1;
-        if (today().boxState == Task::claimed) {
+        if (today().boxState == ClaimState::claimed) {
             Panels::open("AwardYulan", {{"type", 1}, {"data", today().box}}, this);
-        } else if (today().boxState == Task::unfinished) {
+        } else if (today().boxState == unmet) {
             if (skin) Panels::open("SkinYulan", {{"skinIds", skins_}}, this);
             else Panels::open("AwardYulan", {{"type", 0}, {"data", today().box}}, this);
         } else if (!skin) {

@@ -9,6 +9,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/festival/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -58,7 +59,6 @@ enum Jump {  // where a task is done
     signIn,
     recharge,
 };
-enum State { open, claimed, claimable };
 
 struct Task {
     explicit Task(const Json& row)
@@ -67,7 +67,7 @@ struct Task {
           name(row["name"].text()),
           complete(row["complete"].number()),
           need(row["need"].number()),
-          state(State(row["state"].integer())),
+          state(ClaimState(row["state"].integer())),
           type(int(row["type"].integer())),
           forAdvert(row["is_video"].flag()),
           prize{row["prop"][0]["id"].integer(), row["prop"][0]["num"]} {}
@@ -75,7 +75,7 @@ struct Task {
     Json key;
     std::string name;
     double complete, need;
-    State state;
+    ClaimState state;
     int type;
     bool forAdvert;
     AM::Goods prize;
@@ -298,8 +298,8 @@ private:
         cell.setVisible("prize", task.prize.id != 0);
         if (task.prize.id) AM::showGoods(cell.node("prize"), task.prize.id, task.prize.num, this);
         const bool waits = task.type == logins;  // nothing to do for it but to come again
-        cell.setVisible("btn_go", task.state == open && !waits);
-        cell.setVisible("later", task.state == open && waits);
+        cell.setVisible("btn_go", task.state == unmet && !waits);
+        cell.setVisible("later", task.state == unmet && waits);
         cell.setVisible("btn_claim", task.state == claimable && !task.forAdvert);
         cell.setVisible("btn_video", task.state == claimable && task.forAdvert);
         cell.setVisible("done", task.state == claimed);

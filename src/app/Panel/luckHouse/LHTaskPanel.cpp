@@ -5,6 +5,7 @@
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/luckHouse/Texts.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Draws.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -18,7 +19,6 @@
 namespace {
 constexpr int kPage = 1530004;
 constexpr Color kBrown{0x6B, 0x40, 0x20}, kPurple{0x4C, 0x2A, 0x7E};
-enum State { unfinished, claimed, ready };
 
 // Where it is done; 0: nowhere in particular.
 int modeOf(int64_t task) {
@@ -27,7 +27,7 @@ int modeOf(int64_t task) {
 }
 int rankOf(const Json& task) {
     const int64_t state = task["state"].integer();
-    return state == ready ? 2 : state == claimed ? -9 : 0;
+    return state == claimable ? 2 : state == claimed ? -9 : 0;
 }
 
 Panels::Entry entry("LHTaskPanel", [](const Json&) { return make<LHTaskPanel>([] {}); });
@@ -79,11 +79,11 @@ void LHTaskPanel::show(int index) {
     cell.setText("Text_des", task["name"].text());
     cell.setText("Text_progress",
                  std::to_string(std::min(task["complete"].integer(), need)) + "/" + std::to_string(need));
-    cell.setPicture("back", state == ready ? "luckyHouse/lh_task_item_bg2.png" : "luckyHouse/lh_task_item_bg1.png");
+    cell.setPicture("back", state == claimable ? "luckyHouse/lh_task_item_bg2.png" : "luckyHouse/lh_task_item_bg1.png");
     for (const char* text : {"Text_count", "Text_des", "Text_progress"})
-        cell.node<Text>(text)->setColor(state == ready ? kBrown : kPurple);
-    cell.setVisible("Button_get/go", state == unfinished);
-    cell.setVisible("Button_get/getAward", state == ready);
+        cell.node<Text>(text)->setColor(state == claimable ? kBrown : kPurple);
+    cell.setVisible("Button_get/go", state == unmet);
+    cell.setVisible("Button_get/getAward", state == claimable);
     cell.setVisible("Button_get/done", state == claimed);
     cell.node("Button_get")->setEnabled(state != claimed);
     cell.onTap("Button_get", [this, index] { tapped(index); });
@@ -91,7 +91,7 @@ void LHTaskPanel::show(int index) {
 
 void LHTaskPanel::tapped(int index) {
     const Json task = PD::divinationTaskList[index];
-    if (task["state"].integer() == unfinished) {
+    if (task["state"].integer() == unmet) {
         if (const int mode = modeOf(task["id"].integer()))
             Events::dispatch(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, mode);
         return;

@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/passPort/Pass.h"
 #include "src/app/Panel/passPort/Texts.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -31,14 +32,13 @@ constexpr double kSunFlies = 0.6, kNextSun = 0.07, kSunShrinks = 0.6;
 constexpr Color kInk{68, 71, 138}, kLight{255, 255, 255};
 
 struct Task {
-    enum State { open, claimed, claimable };
     explicit Task(const Json& row)
         : id(row["id"].integer()),
           state(row["state"].integer()),
           cost(row["refreshCoin"].number()),
           type(row["type"]),
           row(row) {}
-    int rank() const { return state == claimed ? 1 : state == open ? 0 : -1; }
+    int rank() const { return state == claimed ? 1 : state == unmet ? 0 : -1; }
     int64_t id, state;
     double cost;
     Json type, row;
@@ -132,7 +132,7 @@ private:
 
     void showTask(ListCell& cell, const Task& task) {
         const Json& row = task.row;
-        const bool pays = task.state == Task::claimable, open = task.state == Task::open,
+        const bool pays = task.state == claimable, open = task.state == unmet,
                    finishes = open && mayFinish();
         cell.setPicture("back", pays ? "passtasks/claim" : open ? "passtasks/open" : "passtasks/done");
         cell.setPicture("quality", "itembg_" + row["quality"].text() + ".png");
@@ -149,7 +149,7 @@ private:
         bar->setPercent(AM::percent(row["complete"].number(), row["times"].number()));
         cell.setVisible("gotoBtn", open);
         cell.setVisible("getBtn", pays);
-        cell.setVisible("haveGetBtn", task.state == Task::claimed);
+        cell.setVisible("haveGetBtn", task.state == claimed);
         cell.setVisible("flushBtn", open);
         cell.setVisible("onewcBtn", finishes);
         cell.node("flushBtn")->setX(finishes ? kBesideFinish : kAlone);

@@ -7,6 +7,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/snakeCarnival/SnakeCarnival.h"
 #include "src/app/Panel/snakeCarnival/Texts.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
@@ -26,10 +27,9 @@ constexpr int kBalloons = 5;
 constexpr double kFlies = 1.1, kNext = 0.08, kHigh = 560, kApart = 34;
 
 struct Task {
-    enum State { open, claimed, claimable };
     explicit Task(const Json& row)
         : id(row["id"]), state(int(row["state"].integer())), type(int(row["type"].integer())), row(row) {}
-    int rank() const { return state == claimable ? 0 : state == open ? 1 : 2; }
+    int rank() const { return state == claimable ? 0 : state == unmet ? 1 : 2; }
     Json id;
     int state, type;
     Json row;
@@ -55,7 +55,7 @@ public:
         for (const Json& row : data["rankTask"]) showRankTask(rowAt(++count), row, running);
         for (const Task& task : tasks) showTask(rowAt(++count), task, running);
         for (auto list = node<ListView>("ListView_1"); count < list->count(); ++count) list->row(count)->setVisible(false);
-        Events::dispatch(TM::UPDATE_TASK_COUNT, running ? int(std::ranges::count(tasks, int(Task::claimable), &Task::state)) : 0);
+        Events::dispatch(TM::UPDATE_TASK_COUNT, running ? int(std::ranges::count(tasks, int(claimable), &Task::state)) : 0);
     }
 
 private:
@@ -97,11 +97,11 @@ private:
     void showTask(const ByName& row, const Task& task, bool running) {
         showTexts(row, task.row, false);
         row.setText("Text_count", task.row["complete"].text("0") + "/" + task.row["times"].text("0"));
-        showProgress(row, running && task.state != Task::claimed);
+        showProgress(row, running && task.state != claimed);
         AM::adaptiveLabel({row.node("Text_progress"), row.node("Text_count"), row.node("Text_progress2")}, {.relValue = kProgress});
-        row.setVisible("Button_join", running && task.state == Task::open);
-        row.setVisible("Button_lingqu", running && task.state == Task::claimable);
-        showTip(row, !running ? LG::carnival::huodongJS : task.state == Task::claimed ? LG::carnival::todayyiDC : nullptr);
+        row.setVisible("Button_join", running && task.state == unmet);
+        row.setVisible("Button_lingqu", running && task.state == claimable);
+        showTip(row, !running ? LG::carnival::huodongJS : task.state == claimed ? LG::carnival::todayyiDC : nullptr);
         row.onTap("Button_join", [this, task] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(task.id.integer() * kDots + kJoins));
             jumptoPanel(task.type);

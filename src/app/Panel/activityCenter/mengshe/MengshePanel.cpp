@@ -11,6 +11,7 @@
 #include "src/app/Panel/activityCenter/mengshe/MengsheAward.h"
 #include "src/app/Panel/activityCenter/mengshe/Texts.h"
 #include "src/app/Panel/activityCenter/niChang/Showcase.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/User.h"
@@ -53,21 +54,20 @@ struct Swap {
 };
 
 struct Task {
-    enum State { unfinished, claimed, claimable };
     explicit Task(const Json& row)
         : id(row["id"]),
           type(row["type"]),
           content(row["content"].text()),
           complete(row["complete"].integer()),
           times(row["times"].integer()),
-          state(State(row["state"].integer())) {
+          state(ClaimState(row["state"].integer())) {
         for (const Json& one : row["reward"]["prop"])
             if (!sweet && PD::getActivityPropsData(one["id"].integer())) sweet = one["id"].integer(), num = one["num"];
     }
     Json id, type;
     std::string content;
     int64_t complete, times;
-    State state;
+    ClaimState state;
     int64_t sweet = 0;
     Json num;
 };
@@ -171,7 +171,7 @@ private:
             asked_[task] = true;
             std::vector<Task> rows;
             for (const Json& row : data["list"]) rows.emplace_back(row);
-            keepDot(std::ranges::count(rows, Task::claimable, &Task::state) > 0);
+            keepDot(std::ranges::count(rows, claimable, &Task::state) > 0);
             tasks_.show(std::move(rows));
         });
     }
@@ -195,11 +195,11 @@ private:
         describe(cell.node("name"), one);
         Sweets::setIcon(cell.node<Image>("sweet"), one.sweet);
         cell.setText("num", "x" + one.num.text());
-        cell.setVisible("paper", one.state != Task::claimed);
-        cell.setVisible("paperDone", one.state == Task::claimed);
-        cell.setVisible("btn_claim", one.state == Task::claimable);
-        cell.setVisible("btn_go", one.state == Task::unfinished);
-        cell.setVisible("done", one.state == Task::claimed);
+        cell.setVisible("paper", one.state != claimed);
+        cell.setVisible("paperDone", one.state == claimed);
+        cell.setVisible("btn_claim", one.state == claimable);
+        cell.setVisible("btn_go", one.state == unmet);
+        cell.setVisible("done", one.state == claimed);
         cell.onTap(
             "btn_go",
             [this, type = one.type] {

@@ -8,6 +8,7 @@
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/niChang/Showcase.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/AM/Award.h"
@@ -28,13 +29,12 @@ constexpr const char *kLists[] = {"recharge_list", "consume_list", "ni_activity_
 constexpr double kGoodsStep = 100, kGoodsRest = 4;
 
 struct Step {
-    enum State { unmet, claimed, claimable };
-    explicit Step(const Json& row) : need(row["need"]), had(row["had"]), state(State(row["state"].integer())) {
+    explicit Step(const Json& row) : need(row["need"]), had(row["had"]), state(ClaimState(row["state"].integer())) {
         for (const Json& one : row["reward"]) goods.push_back({one["id"].integer(), one["num"]});
     }
     int place() const { return state == claimable ? 0 : state == unmet ? 1 : 2; }
     Json need, had;
-    State state;
+    ClaimState state;
     std::vector<AM::Goods> goods;
 };
 
@@ -109,11 +109,11 @@ private:
         const auto& words = LG::niChangLCLX::tipNameList[chosen_];
         cell.setText("title", std::string(words[0]) + step.need.text() + std::string(words[1]));
         cell.setText("progress", step.had.text() + "/" + step.need.text());
-        cell.setVisible("paper", step.state != Step::claimed);
-        cell.setVisible("paperDone", step.state == Step::claimed);
-        cell.setVisible("btn_claim", step.state == Step::claimable);
-        cell.setVisible("later", step.state == Step::unmet);
-        cell.setVisible("done", step.state == Step::claimed);
+        cell.setVisible("paper", step.state != claimed);
+        cell.setVisible("paperDone", step.state == claimed);
+        cell.setVisible("btn_claim", step.state == claimable);
+        cell.setVisible("later", step.state == unmet);
+        cell.setVisible("done", step.state == claimed);
         auto strip = cell.node<ScrollView>("goods");
         auto sample = cell.node("sample");
         strip->removeChildren();
@@ -148,7 +148,7 @@ private:
         Json flags = Json::list();
         for (int i = 0; i < kLadders; ++i) {
             Json& rows = ladders_[size_t(i)];
-            const bool waits = rows.exists() ? rows.find("state", int(Step::claimable)) != nullptr : dots()[i].flag();
+            const bool waits = rows.exists() ? rows.find("state", int(claimable)) != nullptr : dots()[i].flag();
             flags.push(waits);
             any |= waits;
         }

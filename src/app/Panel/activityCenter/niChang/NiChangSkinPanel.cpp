@@ -3,6 +3,7 @@
 #include "engine/draw/Pictures.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
+#include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/ItemTexts.h"
@@ -18,7 +19,6 @@ constexpr int kPage = 1602500, kTasks = 3;
 constexpr const char* kRulesRead = "4";
 constexpr double kTextWide = 216, kTextSize = 26;
 constexpr Color kInk{122, 52, 38}, kMarked{210, 58, 72};
-enum State { open, claimed, claimable };
 
 class NiChangSkinPanel : public ActPage {
 public:
@@ -61,7 +61,7 @@ private:
         AM::showGoods(cell.node("prize"), task["prop_id"].integer(), task["prop_num"], popups());
         const int64_t state = task["state"].integer();
         cell.setVisible("btn_claim", state == claimable);
-        cell.setVisible("later", state == open);
+        cell.setVisible("later", state == unmet);
         cell.setVisible("done", state == claimed);
         cell.onTap("btn_claim", [this, index, id = task["id"], button = cell.node("btn_claim").get()] {
             claim(button, "upgrade_act_reward", {{"taskId", id}},
