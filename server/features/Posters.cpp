@@ -7,6 +7,8 @@
 #include "server/Money.h"
 
 struct Turns {
+    static constexpr int kRests = 2;  // days before the same one comes again
+
     static std::vector<const Poster*>& all() {
         static std::vector<const Poster*> all;
         return all;
@@ -28,8 +30,10 @@ struct Turns {
         auto rank = [&](const Poster& poster) {
             return std::tuple(poster.place_ ? turns["last"][poster.name_].integer() : 0, poster.place_);
         };
-        for (const Poster* poster : all())
-            if (isDue(call, *poster) && (!next || rank(*poster) < rank(*next))) next = poster;
+        for (const Poster* poster : all()) {
+            const bool rested = !poster->place_ || turns["last"][poster->name_].integer() + kRests < day;
+            if (rested && (!next || rank(*poster) < rank(*next)) && isDue(call, *poster)) next = poster;
+        }
         if (!next) return "";
         turns.set("day", day).set("name", next->name_).set("asked", false).put("last").set(next->name_, day);
         return next->name_;

@@ -205,11 +205,12 @@ Json claimTrack(Call& call) {
 HallPart coinRide("yi_yuan", [](Call& call) {
     const Track track(call);
     const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
-    return Json{{"status", !isFirstDay(call.account) && track.day <= all().dayCount() ? 1 : 0},
+    const int64_t days = all().dayCount() - track.day + 1;
+    return Json{{"status", !isFirstDay(call.account) && days > 0 ? 1 : 0},
                 {"tips", track.pays() ? 1 : 0},
                 {"popup", false},
-                {"unlock", track.open},
-                {"surplus", (all().dayCount() - track.day + 1) * kDaySeconds - intoDay}};
+                {"unlock", track.open || days > 1},  // the hall counts hours down, but no days
+                {"surplus", days * kDaySeconds - intoDay}};
 });
 
 std::function<std::string(Call&)> once(int id) {
