@@ -1,11 +1,15 @@
 // The activity centre as a player uses it: which events have a tab and in which order, red dots, events that end, and that
 // each purchase and claim is the same in the game and at the server.
 
+#include <algorithm>
+#include <set>
+
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
+#include "tests/asked_server.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -117,6 +121,33 @@ TEST_F(CentreTest, DotsReachTheTabsAndTheHallAndStayWhenItCloses) {
     EXPECT_TRUE(PD::activityTips["6"][0].flag());  // the season pass's own
 }
 
+// The limited-time event may also be the player's own, told at login: then its links have no 2, and name no activity.
+TEST_F(CentreTest, APlayersOwnEventStandsFirstUntilItEnds) {
+    list({8});
+    PD::setActivityData({{"switch", true}, {"title", "小蛇集市"}, {"actId", 7}, {"coinName", "雪花币"}});
+    open();
+    EXPECT_EQ(titles(), (std::vector<std::string>{"小蛇集市", "活动8", "伊甸园", "装扮奖励"}));
+    tap("TimeActivityPanel/tab_2");
+    driver.wait(1);
+    house.sent();
+    tap("cell_0/wcBtn");
+    driver.wait(1);
+    const auto sent = house.sent();
+    EXPECT_EQ(std::ranges::count_if(sent, [](const std::string& line) {
+                  return line.starts_with("link activityzx_sign_get ") && line.find("actId") == std::string::npos;
+              }), 1);
+    seePrizes();
+    answer("activityzx_task", {{"code", -4001}, {"message", "活动已结束"}});
+    answer("activityzx_exchange", {{"code", -4001}, {"message", "活动已结束"}});
+    tap("TimeActivityPanel/tab_1");
+    driver.wait(2);
+    EXPECT_EQ(titles().size(), 3u);
+    list({1, 8});  // the server's list goes before it
+    PD::activityData.onoff = true;
+    open();
+    EXPECT_EQ(titles()[0], "活动1");
+}
+
 TEST_F(CentreTest, TheAppleTreePaysWhatTheServerBooks) {
     open({{"selType", -1}});
     for (const char* button : {"btn_free", "btn_ten", "btn_one"}) {
@@ -164,6 +195,7 @@ TEST_F(CentreTest, TheTimeShopSellsPiecesUntilTheyAreEnough) {
 
 TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
     house.server([](LocalServer& server) {
+        server.account(PD::user.accid).set("allEvents", true);
         server.account(PD::user.accid)
             .put("recharge")
             .put("days")
@@ -213,5 +245,33 @@ TEST_F(CentreTest, WhatIsLeftOfARoundIsPaidWhenTheNextBegins) {
         EXPECT_EQ(account()["mails"].size(), letters + 3);  // both coins as gold, and the first place of the ranking
     }
     EXPECT_NE(account()["events"]["1"]["signed"].integer(), 9);
+}
+
+struct CentreCalendar : AskedServer {
+    std::set<int64_t> running() {
+        std::set<int64_t> types;
+        const Json reply = ask("activity_activity_list");
+        for (const Json& event : reply["data"]["temporaryActivities"]) {
+            const int64_t type = event["actType"].integer();
+            types.insert(type >= 13 && type <= 15 ? 10000 : type);  // one tab
+        }
+        return types;
+    }
+};
+TEST_F(CentreCalendar, AFewEventsRunAtATimeAndEachWeekBringsNewOnes) {
+    ask("userInfo");
+    std::set<int64_t> before, all;
+    for (int week = 0; week < 8; ++week, now += 7 * kDay) {
+        const auto types = running();
+        EXPECT_GE(types.size(), 5u) << week;
+        EXPECT_LE(types.size(), 6u) << week;
+        EXPECT_FALSE(std::ranges::includes(before, types)) << week;
+        all.insert(types.begin(), types.end());
+        before = types;
+        account().set("veteran", false).put("history").set("days", 1);
+        EXPECT_FALSE(running().empty()) << week;  // on anybody's first day
+        account().set("veteran", true);
+    }
+    EXPECT_EQ(all.size(), 21u);
 }
 }  // namespace

@@ -8,7 +8,8 @@
 
 namespace {
 constexpr int kOver = -4001;
-constexpr const char* kNewYear = "2026-01-05 10:00:00";  // while it runs, and the chest of sweets
+constexpr const char *kThemed = "2026-01-05 10:00:00",
+                     *kNewYear = "2026-02-03 10:00:00";  // while it runs, and the chest of sweets
 
 class EventsTest : public LoggedIn {
 protected:
@@ -29,6 +30,11 @@ protected:
     }
     int64_t code(const std::string& link, const Json& params = Json::object()) {
         return ask(link, params)["code"].integer();
+    }
+    void travel(const char* time) {
+        ASSERT_TRUE(Clock::set(time));
+        driver.wait(2);
+        if (Node* sign = MainScene::root()->find("SignPanel")) sign->remove();
     }
 };
 }  // namespace
@@ -59,6 +65,7 @@ TEST_F(EventsTest, TheFestivalOpensNightAfterNightAndPaysEachTaskOnce) {
 }
 
 TEST_F(EventsTest, TheWheelBringsItsPrizesInOrderAndWithoutCoinsLeadsToMore) {
+    travel(kThemed);
     set("bag.50", "20");
     const Json first = ask("ni_skin_lottery_lottery")["data"], second = ask("ni_skin_lottery_lottery")["data"],
                third = ask("ni_skin_lottery_lottery")["data"];
@@ -95,14 +102,13 @@ TEST_F(EventsTest, APrizeIsBookedAlsoWhenItsPageHasGone) {
         EXPECT_EQ(PD::user.coin, double(held("wallet.gold")));
         EXPECT_EQ(PD::user.diamond, double(held("wallet.diamonds")));
     };
+    travel(kThemed);
     set("bag.50", "5");
     const double gold = PD::user.coin;
     drawAndLeave(16, "btn_draw");
     EXPECT_EQ(PD::user.coin, gold + 800);
 
-    ASSERT_TRUE(Clock::set(kNewYear));
-    driver.wait(2);
-    if (Node* sign = MainScene::root()->find("SignPanel")) sign->remove();
+    travel(kNewYear);
     set("bag.56", "85");
     drawAndLeave(24, "btn_ten");
     EXPECT_LT(held("bag.56"), 85);
@@ -125,6 +131,7 @@ TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
         const int64_t said = code(one.link, one.params);
         EXPECT_TRUE(said != 0 && said != kOver) << one.link << one.params.dump();
     };
+    travel(kThemed);
     for (const auto& one : unmet) refuses(one);
 
     const Json daily{{"cloudId", 1}};
@@ -133,10 +140,10 @@ TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
     EXPECT_EQ(code("ni_activity_sign_reward", {{"day", 1}}), 0);
     EXPECT_NE(code("ni_activity_sign_reward", {{"day", 1}}), 0);
     EXPECT_EQ(code("newYearInfo"), kOver);
-    ASSERT_TRUE(Clock::set("2025-12-24 08:00:00"));
+    ASSERT_TRUE(Clock::set("2026-01-06 08:00:00"));
     EXPECT_EQ(code("ni_activity_shop_buy", daily), 0);
 
-    ASSERT_TRUE(Clock::set(kNewYear));
+    travel(kNewYear);
     for (const char* link : {"ni_activity_shop", "ni_skin_lottery_index", "upgrade_task", "recharge_list"})
         EXPECT_EQ(code(link), kOver) << link;
     for (const auto& one : wrong) refuses(one);
@@ -168,7 +175,7 @@ TEST(EventPrices, FireworksBringAboutWhatTheyCost) {
 }
 
 TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {
-    ASSERT_TRUE(Clock::set(kNewYear));
+    travel(kNewYear);
     set("wallet.diamonds", "5000");
     for (int i = 0; i < 6; ++i) {
         int64_t rare = 0;

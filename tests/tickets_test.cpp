@@ -13,7 +13,7 @@ constexpr int kPlayGame = 26, kFollow = 27;
 class TicketsTest : public testing::Test, protected PlayedGame {
 protected:
     TicketsTest() {
-        Clock::set("2026-12-04 10:00:00");  // they run for a week, and then not for two
+        Clock::set("2026-12-04 10:00:00");  // while they run
         start();
         EXPECT_TRUE(reach("hall"));
         driver.wait(1);

@@ -13,7 +13,26 @@
 
 namespace {
 constexpr size_t kDaysKept = 100;
-constexpr int kOver = -4001, kRounds = 10'000;  // an id is the type and the number of the round
+constexpr int kOver = -4001, kIds = 10'000;  // an id is the type and the round's first week
+
+// In which of eight weeks each event runs; then they begin again. Five or six run at a time, and two more tabs are always
+// there. Each week has something for a newcomer's first day, a ladder for what is paid, and something new.
+constexpr struct {
+    int type;
+    const char* weeks;
+} kCalendar[] = {
+    {1, "..##..##"},                                                         // the snowy market
+    {16, "##......"}, {17, "##......"}, {18, "##......"}, {19, "##......"},  // the themed skins
+    {11, "...##..."}, {24, "....##.."},                                      // the chest of sweets, the new year
+    {4, ".#......"},  {3, "..##...."},  {2, "....##.."},  {5, "......##"},   // ladders of what was paid,
+    {8, "..##...."},  {9, "......##"},                                       // and spent
+    {13, "###.###."}, {14, "###.###."}, {15, "###.###."},                    // the time shop
+    {23, "..##...."}, {21, "..##...."}, {22, "....#..."},                    // key chests, time cabin, recharge ranking
+    {20, "#...#..."}, {25, "......##"},                                      // night markets
+    {26, ".....#.#"}, {27, ".....#.#"},                                      // the ticket draws
+};
+constexpr int64_t kCycle = 8, kWeek = 7, kShift = 38;  // days: the eight weeks begin on a Monday
+constexpr const char* kAlways = "########";
 enum Type { goldDraw = -1, dressValue, limited, playGame = 26, follow = 27 };
 
 std::vector<const CentreEvent*>& events() {
@@ -98,15 +117,26 @@ CentreEvent::CentreEvent(CentreEventPara para) : para_(std::move(para)) {
     events().push_back(this);
 }
 
-int64_t CentreEvent::round(int64_t now) const { return (gameDay(now) + para_.shift) / (para_.days + para_.rest); }
-int64_t CentreEvent::id(int64_t now) const { return para_.type * kRounds + round(now) % kRounds; }
-int64_t CentreEvent::start(int64_t now) const { return dayStart(round(now) * (para_.days + para_.rest) - para_.shift); }
-int64_t CentreEvent::end(int64_t now) const { return start(now) + dayStart(para_.days) - dayStart(0); }
+// Those around now in which it runs, or doesn't.
+CentreEvent::Weeks CentreEvent::weeks(int64_t now) const {
+    const auto* found = std::ranges::find(kCalendar, para_.type, [](const auto& row) { return row.type; });
+    const char* marks = found == std::end(kCalendar) ? kAlways : found->weeks;
+    const int64_t week = (gameDay(now) + kShift) / kWeek, cycle = week - week % kCycle;
+    const char mark = marks[week % kCycle];
+    Weeks around{week, week, mark == '#'};
+    while (around.first > cycle && marks[around.first - 1 - cycle] == mark) --around.first;
+    while (marks[around.last + 1 - cycle] == mark) ++around.last;
+    return around;
+}
+int64_t CentreEvent::id(int64_t now) const { return para_.type * kIds + weeks(now).first % kIds; }
+int64_t CentreEvent::start(int64_t now) const { return dayStart(weeks(now).first * kWeek - kShift); }
+int64_t CentreEvent::end(int64_t now) const { return dayStart((weeks(now).last + 1) * kWeek - kShift); }
 
 bool CentreEvent::runs(Call& call) const {
     const int64_t now = call.server.now();
-    if (now >= end(now)) return false;
     if (call.params["actId"].given() && call.params["actId"].integer() != id(now)) return false;
+    if (call.account["allEvents"].flag()) return true;
+    if (!weeks(now).open) return false;
     return call.account["veteran"].flag() || daysOf(call.account) >= para_.fromDay;
 }
 
@@ -116,7 +146,8 @@ Json& CentreEvent::record(Call& call) const {
     if (mine["id"].integer() != now) {
         const Json before = mine;
         mine = {{"id", now}};
-        if (para_.settle && before["id"].given()) para_.settle(call, before);
+        if (!weeks(call.server.now()).open) mine.set("closed", true);  // nothing to settle after these weeks
+        if (para_.settle && before["id"].given() && !before["closed"].flag()) para_.settle(call, before);
     }
     return call.account.put("events").put(std::to_string(para_.type));
 }

@@ -7,7 +7,8 @@
 //     wheel.link(on, "wheel_draw", [](Call& call) {
 //         Json& mine = wheel.record(call);  // of this player in this round
 //
-// An event comes round again and again: each round has an id of its own, and everybody begins it with an empty record.
+// An event comes round again and again, as the calendar in Activities.cpp says: each round has an id of its own, and
+// everybody begins it with an empty record. `account allEvents true` in a play script lets all of them run.
 
 #include <functional>
 #include <string>
@@ -18,9 +19,6 @@ struct CentreEventPara {
     int type = 0;       // by the game's numbers
     std::string title;  // on its tab
     int place = 0;      // in the list, the smallest first
-    int days = 14;      // of a round
-    int rest = 0;       // days without it after each round
-    int shift = 0;      // days by which its rounds begin earlier: with 3, weeks begin on Mondays
     int fromDay = 1;    // of login: newcomers meet one after the other, and none that costs money on the first day
     std::function<Json(Call&)> more;  // further fields of its entry
     std::function<Json(Call&)> dots;  // a list of flags: what waits for the player in it
@@ -31,7 +29,8 @@ class CentreEvent {
 public:
     explicit CentreEvent(CentreEventPara para);
     CentreEvent(const CentreEvent&) = delete;
-    int64_t id(int64_t now) const;    // of the running round
+    // Of the running round, or of the weeks without it.
+    int64_t id(int64_t now) const;
     int64_t start(int64_t now) const;  // milliseconds
     int64_t end(int64_t now) const;
     bool runs(Call& call) const;  // and the call doesn't speak of another round (`actId`)
@@ -43,7 +42,11 @@ public:
     const CentreEventPara& para() const { return para_; }
 
 private:
-    int64_t round(int64_t now) const;
+    struct Weeks {
+        int64_t first, last;
+        bool open;
+    };
+    Weeks weeks(int64_t now) const;
     CentreEventPara para_;
 };
 

@@ -27,8 +27,8 @@ struct Market {
     int firstProduct;
     CentreEvent event;
 };
-Market themed("themed", 544, {.type = 19, .title = "霓裳夜市", .place = 23, .rest = 14, .fromDay = 2});
-Market timed("time", 548, {.type = 20, .title = "时光夜市", .place = 31, .days = 7, .rest = 7, .fromDay = 3});
+Market themed("themed", 544, {.type = 19, .title = "霓裳夜市", .place = 23, .fromDay = 2});
+Market timed("time", 548, {.type = 20, .title = "时光夜市", .place = 31, .fromDay = 3});
 
 // How often each was bought, today or since the market came.
 Json& countsOf(Call& call, const Market& market, int index) {

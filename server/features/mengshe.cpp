@@ -17,8 +17,6 @@ Json dots(Call& call);
 CentreEvent box({.type = 11,
                  .title = "萌蛇宝箱",
                  .place = 25,
-                 .rest = 14,
-                 .shift = 14,
                  .fromDay = 2,
                  .dots = dots,
                  .settle = [](Call& call, const Json& record) {

@@ -23,8 +23,6 @@ void settle(Call& call, const Json&) {
 CentreEvent event({.type = 24,
                    .title = "新春烟花会",
                    .place = 24,
-                   .rest = 14,
-                   .shift = 14,  // it comes when the themed skins have gone
                    .fromDay = 2,
                    .more =
                        [](Call& call) {

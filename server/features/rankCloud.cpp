@@ -28,9 +28,10 @@ void payLast(Call& call, const Json& record) {
 }
 
 const CentreEvent event(
-    {.type = 22, .title = "充值排行", .place = 60, .days = 7, .shift = 3, .fromDay = 3, .settle = payLast});
+    {.type = 22, .title = "充值排行", .place = 60, .fromDay = 3, .settle = payLast});
 
 void note(Call& call) {
+    if (!event.runs(call)) return;
     event.record(call)
         .set("score", scoreOf(call.server, call.accid, kBoard, Period::week))
         .set("until", event.end(call.server.now()));

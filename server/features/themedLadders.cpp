@@ -26,7 +26,6 @@ CentreEvent ladders(
     {.type = 17,
      .title = "霓裳盛典",
      .place = 21,
-     .rest = 14,
      .fromDay = 2,
      .more =
          [](Call& call) {
@@ -80,7 +79,7 @@ Json claim(Call& call, const Ladder& ladder) {
 // --- Tasks
 
 Json taskDots(Call& call);
-CentreEvent tasks({.type = 18, .title = "霓裳任务", .place = 22, .rest = 14, .fromDay = 2, .dots = taskDots});
+CentreEvent tasks({.type = 18, .title = "霓裳任务", .place = 22, .fromDay = 2, .dots = taskDots});
 
 Json taskRows(Call& call) {
     Json list = Json::list();

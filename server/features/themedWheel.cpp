@@ -37,7 +37,6 @@ CentreEvent wheel(
     {.type = 16,
      .title = "霓裳转盘",
      .place = 20,
-     .rest = 14,
      .fromDay = 2,
      .more = poster,
      .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },

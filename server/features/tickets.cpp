@@ -14,7 +14,6 @@
 
 namespace {
 constexpr int kFilmTicket = 62, kFreeADay = 1, kMostRecords = 100;
-constexpr int kOpen = 7, kShut = 14;  // days: while it runs, each login begins with its poster
 constexpr int64_t kMinute = 60'000, kPaidAfter = 60 * kMinute;
 constexpr size_t kLines = 8;
 
@@ -37,10 +36,10 @@ void settle(Call& call, int ticket) {
 }
 
 // Newcomers have posters enough in their first week.
-CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .days = kOpen, .rest = kShut, .fromDay = 8,
+CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .fromDay = 8,
                       .more = [](Call&) { return Json{{"type", 0}}; },
                       .settle = [](Call& call, const Json&) { settle(call, 61); }});
-CentreEvent follow({.type = 27, .title = "交朋友抽奖", .place = 61, .days = kOpen, .rest = kShut, .fromDay = 8,
+CentreEvent follow({.type = 27, .title = "交朋友抽奖", .place = 61, .fromDay = 8,
                     .more = [](Call&) { return Json{{"type", 1}}; },
                     .settle = [](Call& call, const Json&) { settle(call, 60); }});
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
@@ -69,7 +68,10 @@ int taskState(Call& call, const Draw& draw) {
     return figure(call, draw) - mine["from"].integer() > done ? claimable : open;
 }
 
-Json dots(Call& call, const Draw& draw) { return Json::list({taskState(call, draw) == claimable}); }
+// The centre reads the second one.
+Json dots(Call& call, const Draw& draw) {
+    return Json::list({false, draw.event().runs(call) && taskState(call, draw) == claimable});
+}
 CentreTip playGameDot("26", [](Call& call) { return dots(call, kDraws[0]); });
 CentreTip followDot("27", [](Call& call) { return dots(call, kDraws[1]); });
 
