@@ -9,7 +9,7 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr double kHoldsAfter = 0.5, kGoesOn = 0.1;
+constexpr double kHoldsAfter = 0.5, kGoesOn = 0.1, kQuickly = 0.01;
 }
 
 void CountStepper::build(Para para) {
@@ -75,6 +75,15 @@ void CountStepper::press(TouchPhase phase, int by) {
     if (phase == TouchPhase::moved) return;
     Node* button = by < 0 ? para_.less : para_.more;
     button->cancel(timer_);
+    if (para_.quick) {
+        if (phase != TouchPhase::began) return;
+        AM::playSound(TM::CLICK_BUT);
+        set(count() + by);
+        timer_ = button->after(kHoldsAfter, [this, button, by] {
+            timer_ = button->every(kQuickly, [this, by](double) { set(count() + by); });
+        });
+        return;
+    }
     if (phase == TouchPhase::began) {
         atEnd_ = false;
         timer_ = button->after(kHoldsAfter, [this, button, by] {

@@ -253,7 +253,8 @@ void ActCenterPanel::addFrame(Tab& tab) {
     setVisible("empty", name.empty() || !Panels::has(name));
     if (name.empty() || !Panels::has(name)) return;
     const Activity* activity = PD::getActivityData2(tab.id);
-    Ref<BaseGame> page = Panels::create(name, {{"actType", tab.type}, {"activityid", tab.id}, {"fromList", activity != nullptr}});
+    const bool listed = activity && activity->actType == tab.type && activity->onoff;
+    Ref<BaseGame> page = Panels::create(name, {{"actType", tab.type}, {"activityid", tab.id}, {"fromList", listed}});
     if (!page) return;
     tab.page = page.get();
     const Size gap = Stage::gap();  // a page is as large as the screen, the centre's layout stands in its middle

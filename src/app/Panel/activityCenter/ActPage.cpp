@@ -102,7 +102,7 @@ Json& ActPage::kept() {
 void ActPage::toGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE); }
 
 void ActPage::ask(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
-    if (activityId_ > 0) params.set("actId", activityId_);
+    if (listed_) params.set("actId", activityId_);
     Machine::requestMsg(link, std::move(params), alive(this, [this, then = std::move(then)](const Reply& reply) {
                             if (accept(reply)) then(reply.data());
                         }),
@@ -110,7 +110,7 @@ void ActPage::ask(const std::string& link, Json params, std::function<void(const
 }
 
 void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim para) {
-    if (activityId_ > 0) params.set("actId", activityId_);
+    if (listed_) params.set("actId", activityId_);
     auto seen = alive(this, [seen = std::move(para.seen)] {
         if (seen) seen();
     });

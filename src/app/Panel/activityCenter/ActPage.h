@@ -34,13 +34,15 @@ const ActKind* actKind(int type);  // null for one that this version doesn't kno
 class ActPage : public BaseGame {
 public:
     explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored)
-        : BaseGame(backKey), actType_(int(para["actType"].integer())), activityId_(para["activityid"].integer()) {}
+        : BaseGame(backKey), actType_(int(para["actType"].integer())), activityId_(para["activityid"].integer()),
+          listed_(para["fromList"].flag()) {}
     virtual void chosenAgain() {}  // after another tab
     virtual void over();           // the server says that the activity has ended
 
 protected:
     int actType() const { return actType_; }
     int64_t activityId() const { return activityId_; }
+    bool listed() const { return listed_; }  // among the centre's activities, and so known by its id
     // "12月20日~12月31日", from the activity's entry; its other fields are in PD::getActivityData2(activityId()).
     std::string period(const char* joint = "~") const;
 
@@ -75,5 +77,6 @@ private:
     ActCenterPanel* centre();
     int actType_;
     int64_t activityId_;
+    bool listed_;
     Weak<ActCenterPanel> centre_;
 };

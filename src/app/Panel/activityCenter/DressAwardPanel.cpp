@@ -17,7 +17,6 @@
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
-#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
 
@@ -30,7 +29,7 @@ struct Level {
         : level(row["lv"].integer()),
           reached(row["state"].integer() == 1),
           plainTaken(row["commonGet"].integer() == 1),
-          deluxeTaken(row["adGet"].integer() == 1 || !PM.advOpen),
+          deluxeTaken(row["adGet"].integer() == 1),
           plain(AM::goodsOf(row["commonReward"])),
           deluxe(AM::goodsOf(row["adReward"])) {}
     bool pays() const { return reached && (!plainTaken || !deluxeTaken); }
@@ -64,10 +63,13 @@ public:
             {.host = toLowerEdge("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .silent = true},
             [this](ListCell& cell, const Level& level) { fill(cell, level); });
         setVisible("header", false);
-        if (kept().isObject() && !kept().empty()) show(kept());
-        else after(0, [this] { request(); });
+        listen(TM::UPDATE_FASHION_MAIN, [this] { showKept(); });
+        if (!showKept()) after(0, [this] { request(); });
     }
     void onExit() override { Pictures::drop("closet/room"); }
+    void chosenAgain() override {
+        if (kept().empty()) request();
+    }
 
 private:
     // Nobody is told when it fails: the page stays as it is.
@@ -77,9 +79,15 @@ private:
                                   [this](const Reply& reply) {
                                       if (!reply.ok()) return;
                                       kept() = reply.data();
-                                      show(reply.data());
+                                      Events::dispatch(TM::UPDATE_FASHION_MAIN, "");
                                   }),
                             {.withAnimi = false});
+    }
+
+    bool showKept() {
+        const bool known = kept().isObject() && !kept().empty();
+        if (known) show(kept());
+        return known;
     }
 
     void show(const Json& data) {

@@ -55,6 +55,7 @@ public:
         onTap(
             "btn_rules", [this] { showRules(popups(), LG::actCenter::goldDraw, LG::actCenter::edenRules); }, 0.5);
         showDiamonds("diamond", [] { tapped(moreDiamonds); });
+        listen(TM::UPDATE_EDENPARK_MAIN, [this] { take(kept()); });
         listen(TM::UPDATE_COIN, [this] { showGold(); });
         showGold();
         showButtons();
@@ -62,17 +63,22 @@ public:
         else after(0, [this] { request(); });
     }
     void onExit() override { Pictures::drop("eden/back"); }
+    void chosenAgain() override {
+        if (!prices_.known) request();
+    }
 
 private:
     static void tapped(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
     void rest() { AM::playAction(node("tree"), kTree, {.loop = true}); }
 
     void request() {
-        ask("edenParkMain", {}, [this](const Json& data) { take(data); });
+        ask("edenParkMain", {}, [this](const Json& data) {
+            kept() = data;
+            Events::dispatch(TM::UPDATE_EDENPARK_MAIN, "");
+        });
     }
     void take(const Json& data) {
         prices_ = Prices(data);
-        kept() = data;
         showButtons();
         showDot(prices_.free);
     }

@@ -4,6 +4,7 @@
 
 #include "engine/draw/Pictures.h"
 #include "engine/layout/Layouts.h"
+#include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
@@ -48,13 +49,16 @@ public:
     void onEnter() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("actCenter/actRankCloud/rankCloud.csb");
-        AM::fitBg(node("sky"));
+        auto scenery = node("scenery");
+        AM::setPos(scenery, {1, -1});
+        scenery->setScale(Stage::size().height / scenery->height());
         setText("time", LG::actCenter::time + period("-"));
         onTap(
             "btn_help",
             [this] {
                 Machine::pageDot(kRules, GPD::TYPE_SHOW);
-                showRules(popups(), LG::actCenter::rankTitle, LG::actCenter::rankRules);
+                showRules(popups(), {{LG::actCenter::rankTitle, LG::actCenter::rankRules}},
+                          [] { Machine::pageDot(kRules, GPD::TYPE_CLOSE); });
             },
             0.5);
         places_.build({.host = node("scroll"),

@@ -154,7 +154,11 @@ private:
         const auto bought = std::ranges::find(packs_, pack.item, &Pack::item);
         if (bought != packs_.end()) bought->owned = true;
         RewardMg::showReward(std::move(rows),
-                             {.frame = RewardMg::grid, .callback = alive(this, [this] { request([] {}); })});
+                             {.frame = RewardMg::grid, .callback = alive(this, [this, before = packs_.size()] {
+                                  request([this, before] {
+                                      if (packs_.size() != before) show();
+                                  });
+                              })});
     }
 
     std::vector<Pack> packs_;

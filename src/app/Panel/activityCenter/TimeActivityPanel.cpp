@@ -67,15 +67,13 @@ struct Listing {
 class TimeActivityPanel : public ActPage {
 public:
     explicit TimeActivityPanel(const Json& para)
-        : ActPage(para),
-          listed_(para["fromList"].flag()),
-          tab_(std::clamp(int(para["selIndex"].integer(1)) - 1, 0, kTabs - 1)) {}
+        : ActPage(para), tab_(std::clamp(int(para["selIndex"].integer(1)) - 1, 0, kTabs - 1)) {}
 
     void onEnter() override {
         load("actCenter/timeActivity.csb");
         AM::fitBg(node("sky"));
         setText("title/name", title());
-        setText("title/time", listed_ ? period() : PD::activityData.startTime + "~" + PD::activityData.endTime);
+        setText("title/time", LG::actCenter::time + (listed() ? period() : PD::activityData.startTime + "~" + PD::activityData.endTime));
         AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
         rows_.build({.host = toLowerEdge("list"), .layout = "actCenter/timeActivityRow.csb", .silent = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });
@@ -97,7 +95,7 @@ public:
         clickTop(exchange, true);
     }
     void over() override {
-        if (listed_) ActPage::over();
+        if (listed()) ActPage::over();
         else PD::activityData.onoff = false;
     }
 
@@ -105,7 +103,7 @@ private:
     static std::string nameOf(int tab) { return "tab_" + std::to_string(tab + 1); }
     std::string title() const {
         const Activity* activity = PD::getActivityData2(activityId());
-        return listed_ && activity ? activity->title : PD::activityData.title;
+        return listed() && activity ? activity->title : PD::activityData.title;
     }
 
     void clickTop(int tab, bool again = false) {
@@ -132,7 +130,7 @@ private:
             if (tab == tab_) show(false);
             if (tab != exchange) countDots(tab);
         };
-        ask(kLinks[tab] + std::string(listed_ ? "2" : ""), {}, took, !quiet);
+        ask(kLinks[tab] + std::string(listed() ? "2" : ""), {}, took, !quiet);
     }
 
     void show(bool fromTop) {
@@ -225,11 +223,10 @@ private:
         if (tab_ == exchange)
             AM::addSpine(cell.node("fallen"), "spine/actCenter/xuehua",
                          {.pos = Vec2{}, .loop = false, .autoRemove = true});
-        claim(cell.node(button), kLinks[tab_] + std::string(listed_ ? "_get2" : "_get"), {{kKeys[tab_], row.key}},
+        claim(cell.node(button), kLinks[tab_] + std::string(listed() ? "_get2" : "_get"), {{kKeys[tab_], row.key}},
               {.then = [this, tab = tab_] { request(tab, false); }, .list = node("list")});
     }
 
-    bool listed_;  // in the centre's list
     int tab_;
     std::optional<Listing> lists_[kTabs];
     ListOf<Row> rows_;

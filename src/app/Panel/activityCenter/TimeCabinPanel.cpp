@@ -256,7 +256,7 @@ private:
 
     void fill(ListCell& cell, const Ware& ware) {
         ClockTower::showWare(cell, ware.item, ware.bought);
-        cell.setText("num", ware.num > 1 ? "x" + std::to_string(ware.num) : "");
+        cell.setText("num", "x" + std::to_string(ware.num));
         cell.setVisible("tag", !ware.tag.empty());
         cell.setText("tag/type", ware.tag);
         cell.setVisible("buy", !ware.bought);

@@ -16,6 +16,7 @@
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
 
 namespace {
@@ -65,10 +66,16 @@ public:
                       .last = kGap,
                       .silent = true},
                      [this](ListCell& cell, const Rung& rung) { fill(cell, rung); });
+        listen(TM::UPDATE_TOTALPAY_MAIN, [this](const Event& event) {
+            if (event.value.integer() == activityId()) show(kept());
+        });
         if (kept().isObject() && !kept().empty()) show(kept());
         else after(0, [this] { request(); });
     }
     void onExit() override { Pictures::drop("shop/backdrop"); }
+    void chosenAgain() override {
+        if (kept().empty()) request();
+    }
 
 private:
     bool spends() const { return actType() == ActKind::costDaily || actType() == ActKind::costAll; }
@@ -79,7 +86,7 @@ private:
     void request() {
         ask("cumulative_recharge_page", {}, [this](const Json& data) {
             kept() = data;
-            show(data);
+            Events::dispatch(TM::UPDATE_TOTALPAY_MAIN, activityId());
         });
     }
 

@@ -39,6 +39,7 @@ public:
         rewards_.build({.host = node("list"), .layout = "fashion/csd/zbAwardCell.csb", .silent = true},
                        [this](ListCell& cell, const LevelReward& one) { fill(cell, one); });
         listen(TM::UPDATE_FASHION_MAIN, [this](const Event& event) {
+            if (!event.value.isObject()) return;  // the activity centre's
             data_ = event.value;
             show({});
         });

@@ -180,7 +180,7 @@ private:
         if (blue_ < box.blue)
             return question({true, 0, box.blue - blue_, "", blueShort, alive(this, [this] { buyBlueKey(); })});
         const Item* item = GD::items[box.item];
-        question({false, box.red, box.blue, item ? AM::plainName(item->itemName) : "", confirm,
+        question({false, box.red, box.blue, item ? item->itemName : "", confirm,
                   alive(this, [this, box] { exchange(box); })});
     }
     void question(Tips::Para para) { popups()->add<Tips>(std::move(para)); }
