@@ -156,6 +156,7 @@ TEST_F(WelfareServer, TheFirstLetterNamesACodeThatIsGood) {
 
 TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
     account().set("veteran", false).set("history", Json::object());
+    now += 14 * kDay;  // the themed skins' weeks
     std::set<std::string> seen;
     for (int day = 1; day <= 8; ++day, now += kDay) {
         SCOPED_TRACE(day);
