@@ -16,7 +16,8 @@ struct Turns {
 
     static bool isDue(Call& call, const Poster& poster) {
         constexpr int kOpen = 4;  // an account without locks has all open
-        return (!poster.lock_ || call.account["locks"][std::to_string(poster.lock_)].integer(kOpen) > 0) && poster.due_(call);
+        return (!poster.lock_ || call.account["locks"][std::to_string(poster.lock_)].integer(kOpen) > 0) &&
+               poster.due_(call);
     }
 
     // The one whose day it is, "" for none.

@@ -136,7 +136,8 @@ Json tasks(Call& call) {
     Json ranked = Json::list(), common = Json::list();
     for (const DailyBoard& board : kBoards)
         ranked.push({{"integral", Economy::amount("carnival.daily.points")},
-                     {"content", "昨日登上" + std::string(board.title) + "前" + Economy::at("carnival.daily.to").text() + "名"}});
+                     {"content",
+                      "昨日登上" + std::string(board.title) + "前" + Economy::at("carnival.daily.to").text() + "名"}});
     for (const Task& task : kTasks) common.push(shown(call, task));
     return ok({{"rankTask", ranked}, {"commonTask", common}});
 }
@@ -145,7 +146,8 @@ Json claimTask(Call& call) {
     Json& carnival = carnivalOf(call);
     if (phaseOf(call) != running) return refused(301, "积分赛已结束");
     auto task = std::ranges::find(kTasks, call.params["taskId"].integer(), &Task::id);
-    if (task == std::end(kTasks) || shown(call, *task)["state"].integer() != claimable) return refused(302, "任务还没有完成，或已经领取");
+    if (task == std::end(kTasks) || shown(call, *task)["state"].integer() != claimable)
+        return refused(302, "任务还没有完成，或已经领取");
     carnival.put("claimed").push(task->id);
     const int64_t points = Economy::at("carnival.tasks")[task->id - 1].integer();
     score(call.account, "carnival", points, call.server.now());
@@ -168,7 +170,8 @@ Json ranking(Call& call) {
         players.push(cardOf(call.server, all[i].accid).set("score", all[i].value));
     int64_t first = 1;
     for (const Json& step : Economy::at("carnival.rank")) {
-        rewards.push({{"rank", Json::list({first, step["to"]})}, {"carnivalCoin", step["coins"]}, {"gold", 0}, {"diamond", 0}});
+        rewards.push(
+            {{"rank", Json::list({first, step["to"]})}, {"carnivalCoin", step["coins"]}, {"gold", 0}, {"diamond", 0}});
         first = step["to"].integer() + 1;
     }
     const int64_t place = placeOf(all, call.accid);
@@ -177,7 +180,8 @@ Json ranking(Call& call) {
                {"rewardList", rewards},
                {"curRank", place > 0 && place <= kListed ? place : -1},
                {"selfScore", scoreOf(call.server, call.accid, "carnival", Period::month)},
-               {"grandPrize", {{"name", itemName(Economy::amount("carnival.grandPrize"))}, {"picUrl", pictureOf("unicorn")}}}});
+               {"grandPrize",
+                {{"name", itemName(Economy::amount("carnival.grandPrize"))}, {"picUrl", pictureOf("unicorn")}}}});
 }
 
 // Once for each month whose points have ended, with the first login after that.
@@ -188,9 +192,11 @@ Json payRanking(Call& call) {
     Month month = monthAt(now);
     if (number < month.number) month = monthAt(month.begin * 1000 - 1);  // a prize waits for a month
     const bool over = month.pointsEnd * 1000 <= now || phaseOf(call) != running;
-    if (entry[1].integer() <= 0 || number != month.number || !over || carnival["paidMonth"].integer() >= number) return Json::object();
+    if (entry[1].integer() <= 0 || number != month.number || !over || carnival["paidMonth"].integer() >= number)
+        return Json::object();
     carnival.set("paidMonth", number);
-    const int64_t place = placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1), entry[1].integer());
+    const int64_t place = placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1),
+                                    entry[1].integer());
     const int64_t coins = coinsAt(place);
     if (coins == 0) return Json::object();
     note(call, coins, "第" + std::to_string(cycleOf(month)) + "期第" + std::to_string(place) + "名");
@@ -286,8 +292,10 @@ struct Wish {
     const char *name, *picture;
     int percent;
 };
-constexpr Wish kWishes[] = {{1, "拍立得", "camera", 12},  {2, "小熊玩偶", "bear", 24},        {3, "电吉他", "guitar", 15}, {4, "轮滑鞋", "skates", 9},
-                            {5, "画具套装", "palette", 6}, {6, "天文望远镜", "telescope", 11}, {7, "生日蛋糕", "cake", 15}, {8, "露营帐篷", "tent", 8}};
+constexpr Wish kWishes[] = {{1, "拍立得", "camera", 12},   {2, "小熊玩偶", "bear", 24},
+                            {3, "电吉他", "guitar", 15},   {4, "轮滑鞋", "skates", 9},
+                            {5, "画具套装", "palette", 6}, {6, "天文望远镜", "telescope", 11},
+                            {7, "生日蛋糕", "cake", 15},   {8, "露营帐篷", "tent", 8}};
 
 Json wishes(Call& call) {
     const Json& carnival = carnivalOf(call);
@@ -299,7 +307,8 @@ Json wishes(Call& call) {
         list.push({{"propId", wish.id},
                    {"name", wish.name},
                    {"picUrl", pictureOf(wish.picture)},
-                   {"totalWish", kResidents * most * hours / 24 * wish.percent / 100 + made[std::to_string(wish.id)].integer()},
+                   {"totalWish",
+                    kResidents * most * hours / 24 * wish.percent / 100 + made[std::to_string(wish.id)].integer()},
                    {"isWish", int(carnival["wished"].holds(wish.id))}});
     return ok({{"wishGoods", list},
                {"totalWish", most},
@@ -317,7 +326,9 @@ Json makeWish(Call& call) {
     if (carnival["wishes"].integer() >= Economy::amount("carnival.wishes")) return refused(302, "今天的愿望许完啦");
     carnival.add("wishes", 1);
     if (!carnival["wished"].holds(wish->id)) carnival.put("wished").push(wish->id);
-    call.server.shared("carnival").put("wishes " + std::to_string(carnival["month"].integer())).add(std::to_string(wish->id), 1);
+    call.server.shared("carnival")
+        .put("wishes " + std::to_string(carnival["month"].integer()))
+        .add(std::to_string(wish->id), 1);
     return ok();
 }
 
@@ -344,7 +355,8 @@ UserInfoPart state("carnival", [](Call& call) {
 HallPart tips("carnivalTips", [](Call& call) {
     const Json& carnival = carnivalOf(call);
     if (phaseOf(call) != running) return Json(false);
-    const bool waits = std::ranges::any_of(kTasks, [&](const Task& task) { return shown(call, task)["state"].integer() == claimable; });
+    const bool waits = std::ranges::any_of(
+        kTasks, [&](const Task& task) { return shown(call, task)["state"].integer() == claimable; });
     return Json(waits || carnival["wishes"].integer() < Economy::amount("carnival.wishes"));
 });
 

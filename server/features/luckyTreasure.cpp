@@ -107,7 +107,9 @@ Json draw(Call& call) {
 const Poster poster("lucky", 4, 0, [](Call& call) { return !call.account["lucky"].exists(); });
 
 Json config(Call& call) {
-    return {{"status", int(!isFirstDay(call.account))}, {"popupStatus", int(poster.today(call))}, {"info", Economy::at("luckyTreasure.poster")}};
+    return {{"status", int(!isFirstDay(call.account))},
+            {"popupStatus", int(poster.today(call))},
+            {"info", Economy::at("luckyTreasure.poster")}};
 }
 UserInfoPart atLogin("luckLottery", config);
 HallPart inHall("luckLottery", config);

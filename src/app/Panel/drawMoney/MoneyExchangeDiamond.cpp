@@ -34,7 +34,10 @@ struct Gear {
 class MoneyExchangeDiamond : public BaseGame {
 public:
     explicit MoneyExchangeDiamond(const Json& para)
-        : cash_(para["type"].integer() == 1), plays_(para["taskType"].integer() == kPlayGame), activity_(para["actId"]), data_(para["data"]) {}
+        : cash_(para["type"].integer() == 1),
+          plays_(para["taskType"].integer() == kPlayGame),
+          activity_(para["actId"]),
+          data_(para["data"]) {}
 
     void onEnter() override {
         load(cash_ ? "drawMoney/moneyWithdraw.csb" : "drawMoney/moneyExchangeDiamond.csb");
@@ -62,7 +65,9 @@ public:
 
 private:
     int page() const { return cash_ ? (plays_ ? 1619002 : 1620002) : (plays_ ? 1617003 : 1618003); }
-    void dot(const std::string& what, int material = 0) const { Machine::pageDot(page(), what, material ? std::to_string(material) : ""); }
+    void dot(const std::string& what, int material = 0) const {
+        Machine::pageDot(page(), what, material ? std::to_string(material) : "");
+    }
 
     void show() {
         showHeader();
@@ -79,9 +84,11 @@ private:
         setText("owned", data_["owned"].text("0"));
         setText("ratio", data_["ratio"].text() + (cash_ ? LG::drawMoney::perYuan : LG::drawMoney::perDiamond));
         const std::string expected = data_["estimateIncome"].text();
-        setText("total", LG::drawMoney::soFar + data_["accumulative"].text("0") + (expected.empty() ? "" : "  " + (LG::drawMoney::expected + expected)));
+        setText("total", LG::drawMoney::soFar + data_["accumulative"].text("0") +
+                             (expected.empty() ? "" : "  " + (LG::drawMoney::expected + expected)));
         setVisible("fee", data_["commissionRate"].given());
-        setText("fee", AM::fill(LG::drawMoney::wxCommissionRate, {std::lround(data_["commissionRate"].number() * 100)}));
+        setText("fee",
+                AM::fill(LG::drawMoney::wxCommissionRate, {std::lround(data_["commissionRate"].number() * 100)}));
     }
 
     // The newest on top.
@@ -97,9 +104,11 @@ private:
             look->setVisible(true);
             list->push(look);
             const ByName in(look);
-            AM::addHead(in.node("head"), row["figureurl"].text(), {.isClip = true, .clipSize = in.node("head")->width()});
+            AM::addHead(in.node("head"), row["figureurl"].text(),
+                        {.isClip = true, .clipSize = in.node("head")->width()});
             in.setText("nickname", row["nickname"].text());
-            in.setText("amount", cash_ ? AM::fill(LG::drawMoney::withdrawOk, {row["amount"].number()}) : row["amount"].text());
+            in.setText("amount",
+                       cash_ ? AM::fill(LG::drawMoney::withdrawOk, {row["amount"].number()}) : row["amount"].text());
             in.setVisible("followed", row["followStatus"].integer() == kFollowed);
             in.setText("time", ago((double(PD::getServerTime()) - row["time"].number()) / 1000));
         }
@@ -113,7 +122,9 @@ private:
     // --- The steps
 
     // In percent. Short of tickets: less than all of it.
-    double covered(const Gear& gear) const { return data_["owned"].number() / data_["ratio"].number() / gear.amount * 100; }
+    double covered(const Gear& gear) const {
+        return data_["owned"].number() / data_["ratio"].number() / gear.amount * 100;
+    }
 
     void showGears() {
         gears_.clear();
@@ -149,7 +160,8 @@ private:
 
     void choose(int index) {
         chosen_ = index;
-        for (size_t i = 0; i < gears_.size(); ++i) setVisible("gear_" + std::to_string(i + 1) + "/bg/chosen", int(i) == index);
+        for (size_t i = 0; i < gears_.size(); ++i)
+            setVisible("gear_" + std::to_string(i + 1) + "/bg/chosen", int(i) == index);
     }
 
     void confirm() {
@@ -158,22 +170,26 @@ private:
         if (gear.remain <= 0) return TipMg::showTip(LG::drawMoney::noTimes);
         if (covered(gear) < kCovered) return TipMg::showTip(LG::drawMoney::ticketNotEnough[cash_]);
         const int place = chosen_ + 1;
-        const Json request{{"actId", activity_}, {"amount", gear.amount}, {"selectIndex", place}, {"gpdIndex", GPD::ID(page())}};
+        const Json request{
+            {"actId", activity_}, {"amount", gear.amount}, {"selectIndex", place}, {"gpdIndex", GPD::ID(page())}};
         if (cash_) {
             Panels::open("MoneyWithdrawInput", request, parent());
             return;
         }
         dot(GPD::TYPE_CLICK, sent + place);
-        AM::reqWithdraw(request, alive(this, [this, place](const Json&) { dot(GPD::TYPE_CLICK, done + place); }), node("btn_confirm"));
+        AM::reqWithdraw(request, alive(this, [this, place](const Json&) { dot(GPD::TYPE_CLICK, done + place); }),
+                        node("btn_confirm"));
     }
 
     void openRecords() {
-        Machine::requestMsg("withdrawHistory", {{"actId", activity_}}, alive(this, [this](const Reply& reply) {
-                                dot(GPD::TYPE_CLICK, records);
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                Panels::open("RecordDetail",
-                                             {{"dataList", reply.data()["ticketRecords"]}, {"lastMoneyItemId", reply.data()["itemId"]}}, parent());
-                            }));
+        Machine::requestMsg(
+            "withdrawHistory", {{"actId", activity_}}, alive(this, [this](const Reply& reply) {
+                dot(GPD::TYPE_CLICK, records);
+                if (!reply.ok()) return TipMg::showTip(reply.message());
+                Panels::open("RecordDetail",
+                             {{"dataList", reply.data()["ticketRecords"]}, {"lastMoneyItemId", reply.data()["itemId"]}},
+                             parent());
+            }));
     }
 
     bool cash_, plays_;

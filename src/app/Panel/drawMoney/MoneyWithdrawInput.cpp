@@ -26,20 +26,24 @@ public:
 
 private:
     void dot(int64_t material) const {
-        Machine::uploadDot(request_["gpdIndex"].text(), GPD::ENTRYTYPE_PAGE, {}, {}, std::to_string(material + request_["selectIndex"].integer()), GPD::TYPE_CLICK);
+        Machine::uploadDot(request_["gpdIndex"].text(), GPD::ENTRYTYPE_PAGE, {}, {},
+                           std::to_string(material + request_["selectIndex"].integer()), GPD::TYPE_CLICK);
     }
 
     void confirm() {
-        const std::string name = node<TextField>("TextField_name")->text(), account = node<TextField>("TextField_account")->text();
+        const std::string name = node<TextField>("TextField_name")->text(),
+                          account = node<TextField>("TextField_account")->text();
         if (name.empty()) return TipMg::showTip(LG::drawMoney::nameEmpty);
         if (account.empty()) return TipMg::showTip(LG::drawMoney::accountEmpty);
         Json request = request_;
         request.set("withdrawType", kToAccount).set("name", name).set("account", account);
         dot(kSent);
-        AM::reqWithdraw(request, alive(this, [this](const Json&) {
-                            dot(kDone);
-                            close();
-                        }),
+        AM::reqWithdraw(request,
+                        alive(this,
+                              [this](const Json&) {
+                                  dot(kDone);
+                                  close();
+                              }),
                         node("btn_confirm"));
     }
 

@@ -62,7 +62,8 @@ private:
         const bool out = record["opType"].integer() == kOut, money = record["isMoney"].flag();
         in.setText("num", (out ? "-" : "") + record["opNum"].text("0") + (money ? LG::drawMoney::yuan : ""));
         in.node<Text>("num")->setColor(out ? kRed : kInk);
-        showIcon(in.node<Image>("icon"), money ? Json() : record["itemId"], record["itemId"].integer() == TM::ID_DIAMOND ? kDiamondIcon : kIcon, false);
+        showIcon(in.node<Image>("icon"), money ? Json() : record["itemId"],
+                 record["itemId"].integer() == TM::ID_DIAMOND ? kDiamondIcon : kIcon, false);
         in.setText("after", record["afNum"].text("0"));
         showIcon(in.node<Image>("after_icon"), left_, 0.5, true);
         in.setText("time", AM::replaceStr(AM::fmSystemTime(record["opTime"].integer() / 1000), " ", "\n"));

@@ -42,8 +42,12 @@ struct Task {
     enum Status { open, claimable, claimed };
     Task() = default;
     explicit Task(const Json& row)
-        : given(row.given()), type(int(row["type"].integer())), status(int(row["status"].integer())), left(row["taskCompletionsLeft"].integer()),
-          id(row["missionId"]), title(row["title"].text()) {
+        : given(row.given()),
+          type(int(row["type"].integer())),
+          status(int(row["status"].integer())),
+          left(row["taskCompletionsLeft"].integer()),
+          id(row["missionId"]),
+          title(row["title"].text()) {
         const Json& rewards = row["rewards"];
         if (rewards.size() > 0) reward = rewards[int(rewards.size()) - 1];
     }
@@ -70,7 +74,8 @@ public:
         onTap("btn_claim", [this] {
             if (!task_.given) return;
             dot(claims);
-            claim(node("btn_claim"), "jlottery_receiveTaskRewards", {{"missionId", task_.id}}, {.then = [this] { request(); }});
+            claim(node("btn_claim"), "jlottery_receiveTaskRewards", {{"missionId", task_.id}},
+                  {.then = [this] { request(); }});
         });
         for (const char* button : {"btn_withdraw", "btn_exchange"}) onTap(button, [this] { swap(); });
         onTap("btn_rule", [this] { showRulesOf(task_.type == Task::playGame); });
@@ -83,14 +88,16 @@ private:
     // As the reel turns clockwise, the next ones come from the left.
     Vec2 aroundReel(int64_t index) {
         const double angle = double(index % kSlots) * 2 * std::numbers::pi / kSlots;
-        return Vec2{node("wheel")->width() / 2, node("wheel")->height() / 2} + Vec2{-std::sin(angle), std::cos(angle)} * kSlotAway;
+        return Vec2{node("wheel")->width() / 2, node("wheel")->height() / 2} +
+               Vec2{-std::sin(angle), std::cos(angle)} * kSlotAway;
     }
 
     bool cash() const { return info_["withdrawType"].integer() == 1; }
     // By how it pays, and for what.
     void dot(int material) const {
         const bool plays = task_.type == Task::playGame;
-        Machine::pageDot(cash() ? (plays ? 1617001 : 1618001) : (plays ? 1619001 : 1620001), GPD::TYPE_CLICK, std::to_string(material));
+        Machine::pageDot(cash() ? (plays ? 1617001 : 1618001) : (plays ? 1619001 : 1620001), GPD::TYPE_CLICK,
+                         std::to_string(material));
     }
 
     // --- What the server tells
@@ -137,7 +144,9 @@ private:
     void showDates() {
         const Activity* activity = PD::getActivityData2(activityId());
         if (!activity) return;
-        auto brief = [](const std::string& date) { return date.size() > kYear && date[kYear - 1] == '-' ? date.substr(kYear) : date; };
+        auto brief = [](const std::string& date) {
+            return date.size() > kYear && date[kYear - 1] == '-' ? date.substr(kYear) : date;
+        };
         setText("time", brief(activity->startTime) + "-" + brief(activity->endTime));
     }
 
@@ -161,7 +170,8 @@ private:
 
     void showTask() {
         setText("task_name", task_.title);
-        setText("task_left", task_.left > 0 ? AM::fill(LG::playGameAndAttentionToPlane::stillToDo, {task_.left}) : LG::playGameAndAttentionToPlane::doneToday);
+        setText("task_left", task_.left > 0 ? AM::fill(LG::playGameAndAttentionToPlane::stillToDo, {task_.left})
+                                            : LG::playGameAndAttentionToPlane::doneToday);
         node<Text>("task_left")->setColor(task_.left > 0 ? kOpen : kDone);
         const int64_t id = task_.reward["id"].integer();
         if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(node<Image>("reward_icon"), *icon, kPrizeIcon);
@@ -178,7 +188,8 @@ private:
         setVisible("btn_withdraw", required > 0 && cash());
         setVisible("btn_exchange", required > 0 && !cash());
         setVisible("none", required <= 0);
-        setText("none", cash() ? LG::playGameAndAttentionToPlane::drawNilMoneyTips : LG::playGameAndAttentionToPlane::drawNilTips);
+        setText("none", cash() ? LG::playGameAndAttentionToPlane::drawNilMoneyTips
+                               : LG::playGameAndAttentionToPlane::drawNilTips);
         if (required <= 0) setVisible("task_left", false);
         setText("schedule", Json(required).text() + LG::drawMoney::yuan);
         setText("step_3", cash() ? "奖票提现" : "奖票换钻石");
@@ -252,7 +263,8 @@ private:
         line->push({.text = news_[index % int(news_.size())]["content"].text(), .size = kNewsSize});
         line->setPosition({kNewsFrom, bar->height() / 2});
         const double way = kNewsFrom + line->width();
-        line->run(Act::sequence({Act::moveBy(way / kNewsSpeed, {-way, 0}), Act::call([this, index] { showLine(index + 1); })}));
+        line->run(Act::sequence(
+            {Act::moveBy(way / kNewsSpeed, {-way, 0}), Act::call([this, index] { showLine(index + 1); })}));
     }
 
     // --- Its buttons
@@ -275,34 +287,40 @@ private:
             AM::saveLocalData(key, int(agrees));
             Machine::pageDot(plays ? 1617002 : 1618002, GPD::TYPE_CLICK, std::to_string(agrees ? consented : refused));
         };
-        DialogMg::showDialog(plays ? LG::playGameAndAttentionToPlane::wujin_yinsixieyi : LG::playGameAndAttentionToPlane::yaoqing_yinsixieyi,
+        DialogMg::showDialog(plays ? LG::playGameAndAttentionToPlane::wujin_yinsixieyi
+                                   : LG::playGameAndAttentionToPlane::yaoqing_yinsixieyi,
                              {.showType = DialogMg::longText,
-                              .func = alive(this, [this, decided] {
-                                  decided(true);
-                                  openGears();
-                              }),
+                              .func = alive(this,
+                                            [this, decided] {
+                                                decided(true);
+                                                openGears();
+                                            }),
                               .func2 = [decided] { decided(false); },
                               .title = LG::playGameAndAttentionToPlane::privacy,
                               .size = {580, 420}});
     }
     void openGears() {
         dot(swaps);
-        AM::reqWithdrawGears(activityId(), alive(this, [this](const Json& data) {
-                                 Panels::open("MoneyExchangeDiamond",
-                                              {{"type", int(cash())}, {"actId", activityId()}, {"data", data}, {"taskType", task_.type}}, popups());
-                             }));
+        AM::reqWithdrawGears(
+            activityId(), alive(this, [this](const Json& data) {
+                Panels::open("MoneyExchangeDiamond",
+                             {{"type", int(cash())}, {"actId", activityId()}, {"data", data}, {"taskType", task_.type}},
+                             popups());
+            }));
     }
 
     void showRulesOf(bool plays) {
         std::string text;
-        for (const char* rule : plays ? LG::playGameAndAttentionToPlane::rules : LG::playGameAndAttentionToPlane::rulesT) text += std::string(rule) + "\n";
+        for (const char* rule :
+             plays ? LG::playGameAndAttentionToPlane::rules : LG::playGameAndAttentionToPlane::rulesT)
+            text += std::string(rule) + "\n";
         showRules(popups(), "活动规则", text);
     }
 
     Json info_, news_;
     Task task_;
     bool loaded_ = false, asking_ = false;
-    int64_t drawnAt_ = 0;            // 0: no draw is under way
+    int64_t drawnAt_ = 0;           // 0: no draw is under way
     std::function<void()> landed_;  // what comes when the reel stops
 };
 

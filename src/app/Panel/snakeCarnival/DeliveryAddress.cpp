@@ -1,6 +1,6 @@
+#include "src/app/Panel/snakeCarnival/DeliveryAddress.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Panel/snakeCarnival/DeliveryAddress.h"
 #include "src/app/Panel/snakeCarnival/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
@@ -17,7 +17,8 @@ std::string savedUnder() { return "carnival_addr_" + PD::user.accid; }
 
 class AddressForm : public BaseGame {
 public:
-    AddressForm(DeliveryAddress prefill, AddressConfirmed confirmed) : prefill_(std::move(prefill)), confirmed_(std::move(confirmed)) {
+    AddressForm(DeliveryAddress prefill, AddressConfirmed confirmed)
+        : prefill_(std::move(prefill)), confirmed_(std::move(confirmed)) {
         setName("snakeCarnivalModifyAddr");
     }
 
@@ -39,7 +40,8 @@ private:
     void confirm() {
         if (!node<CheckBox>("CheckBox_1")->ticked()) return TipMg::showTip(LG::carnival::modifyAddrLicenceTip);
         Machine::pageDot(kPage, GPD::TYPE_CLICK);
-        const DeliveryAddress address{node<TextField>("TextField_name")->text(), node<TextField>("TextField_phoneNum")->text(),
+        const DeliveryAddress address{node<TextField>("TextField_name")->text(),
+                                      node<TextField>("TextField_phoneNum")->text(),
                                       node<TextField>("TextField_address")->text()};
         if (address.name.empty()) return TipMg::showTip(LG::carnival::pleaseInputReceiverName);
         if (address.phone.empty()) return TipMg::showTip(LG::carnival::pleaseInputReceiverPhone);
@@ -51,7 +53,8 @@ private:
     AddressConfirmed confirmed_;
 };
 
-Panels::Entry entry("snakeCarnivalModifyAddr", [](const Json&) { return addressForm({}, [](const auto&, BaseGame& form) { form.close(); }); });
+Panels::Entry entry("snakeCarnivalModifyAddr",
+                    [](const Json&) { return addressForm({}, [](const auto&, BaseGame& form) { form.close(); }); });
 }  // namespace
 
 DeliveryAddress DeliveryAddress::saved() {

@@ -9,7 +9,9 @@
 struct DeliveryAddress {
     std::string name, phone, address;
 
-    Json fields() const { return {{"mobile", phone}, {"real_name", name}, {"address", address}}; }  // as requests have them
+    Json fields() const {
+        return {{"mobile", phone}, {"real_name", name}, {"address", address}};
+    }  // as requests have them
 
     // The last one that this player confirmed in the shop, kept on this device.
     static DeliveryAddress saved();

@@ -51,7 +51,8 @@ void SnakeCarnival::onEnter() {
         awards_ = int(event.value.integer());
         countDots();
     });
-    if (PD::getFuncState(PD::funcEnums::ActSnakeCarnival) < Lock::End) PD::setFuncState(PD::funcEnums::ActSnakeCarnival, Lock::End);
+    if (PD::getFuncState(PD::funcEnums::ActSnakeCarnival) < Lock::End)
+        PD::setFuncState(PD::funcEnums::ActSnakeCarnival, Lock::End);
 
     load("snakeCarnival/snakeCarnival.csb");
     AM::placeMusic(this, "carnival");
@@ -62,7 +63,8 @@ void SnakeCarnival::onEnter() {
         Machine::pageDot(kPages[tab_], GPD::TYPE_CLOSE);
         close();
     });
-    for (int tab = home; tab <= kTabs; ++tab) onTap("Button_tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
+    for (int tab = home; tab <= kTabs; ++tab)
+        onTap("Button_tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
     onTap("Button_showScore", [this] { Panels::open("snakeCarnivalCoinHistory", {}, popPanel_); });
     onTap("Button_help", [this] {
         Machine::pageDot(kPages[home], GPD::TYPE_CLICK);
@@ -87,12 +89,14 @@ void SnakeCarnival::toEdges() {
     node("Image_5")->setPosition({left, gap.height});
     node("corner")->setPosition({gap.width, gap.height});
     AM::setPos(node("noticeBar"), {0, 1});
-    const double cover = std::max(Stage::size().width / Stage::kDesign.width, Stage::size().height / Stage::kDesign.height);
+    const double cover =
+        std::max(Stage::size().width / Stage::kDesign.width, Stage::size().height / Stage::kDesign.height);
     for (const char* ground : {"day", "night"}) node(ground)->setScale(cover);
     for (int tab = home; tab <= kTabs; ++tab) {
         auto ball = node("Button_tab_" + std::to_string(tab));
-        ball->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, kSways)),
-                                              Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, -kSways))})));
+        ball->run(
+            Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, kSways)),
+                                        Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, -kSways))})));
     }
 }
 
@@ -107,19 +111,25 @@ void SnakeCarnival::request() {
 }
 
 void SnakeCarnival::countCoins() {
-    Machine::requestMsg("carnival_index", Json::object(), alive(this, [](const Reply& reply) {
-                            if (reply.ok()) Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", reply.data()["carnivalCoin"].number()}});
-                        }),
-                        {.withAnimi = false});
+    Machine::requestMsg(
+        "carnival_index", Json::object(),
+        alive(this,
+              [](const Reply& reply) {
+                  if (reply.ok())
+                      Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", reply.data()["carnivalCoin"].number()}});
+              }),
+        {.withAnimi = false});
 }
 
 // The page appears there with its data, or stands there already.
 void SnakeCarnival::fill(const char* link, int tab, Ref<CarnivalPage> page) {
-    Machine::requestMsg(link, Json::object(), alive(this, [this, link, tab, page](const Reply& reply) {
-                            if (!reply.ok()) return AM::printLog(reply.message(), link);
-                            if (!page->parent()) addPage(tab, page);
-                            page->loadData(reply.data());
-                        }),
+    Machine::requestMsg(link, Json::object(),
+                        alive(this,
+                              [this, link, tab, page](const Reply& reply) {
+                                  if (!reply.ok()) return AM::printLog(reply.message(), link);
+                                  if (!page->parent()) addPage(tab, page);
+                                  page->loadData(reply.data());
+                              }),
                         {.withAnimi = false});
 }
 
@@ -127,7 +137,8 @@ void SnakeCarnival::showIndex(const Json& data) {
     PD::setSnakeCarnivalState({{"state", data["state"]}, {"frontCover", data["frontCover"]}});
     if (!PD::carnival.frontCover.empty()) AM::loadImage(node<Image>("Image_center"), PD::carnival.frontCover);
     Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", data["carnivalCoin"].number()}});
-    for (const Json& record : data["exchangeRecord"]) addNotice({record["nickname"].text(), record["tradeName"].text()});
+    for (const Json& record : data["exchangeRecord"])
+        addNotice({record["nickname"].text(), record["tradeName"].text()});
     setVisible("noticeBar", data["exchangeRecord"].size() > 0);
     setText("Text_activeTime", LG::carnival::scActiveTime[0] + data["cycle"].text() + LG::carnival::scActiveTime[1] +
                                    AM::getDate(data["beginTime"].integer()) + "-" +
@@ -158,8 +169,8 @@ void SnakeCarnival::startNotice(const Notice& notice) {
         startNotice(first);
     };
     const double in = line->width() + kNoticeGap, on = strip->width() - kNoticeGap;
-    line->run(Act::sequence({Act::moveBy(in / kNoticeSpeed, {-in, 0}), Act::call(next), Act::moveBy(on / kNoticeSpeed, {-on, 0}),
-                             Act::removeSelf()}));
+    line->run(Act::sequence({Act::moveBy(in / kNoticeSpeed, {-in, 0}), Act::call(next),
+                             Act::moveBy(on / kNoticeSpeed, {-on, 0}), Act::removeSelf()}));
 }
 
 // --- Tabs
@@ -175,7 +186,8 @@ void SnakeCarnival::addPage(int tab, const Ref<BaseGame>& page) {
 void SnakeCarnival::changeTab(int tab) {
     const int state = PD::carnival.state;
     if (state == Carnival::closed) return TipMg::showTip(LG::carnival::activeClosed);
-    if (state == Carnival::exchanging && (tab == rank || tab == task)) return TipMg::showTip(LG::carnival::activeOverAndExchange);
+    if (state == Carnival::exchanging && (tab == rank || tab == task))
+        return TipMg::showTip(LG::carnival::activeOverAndExchange);
     const bool another = tab != std::exchange(tab_, tab);
     Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
     showTabs(another);

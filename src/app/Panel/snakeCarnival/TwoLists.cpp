@@ -14,7 +14,10 @@ void TwoLists::build(const ByName& in, const std::string& layout, std::array<Sou
         host->setSize(page->size());
         host->setAnchor({0, 0});
         page->addChild(empty);
-        lists_[size_t(tab)].build({.host = host, .layout = layout, .silent = true, .empty = empty,
+        lists_[size_t(tab)].build({.host = host,
+                                   .layout = layout,
+                                   .silent = true,
+                                   .empty = empty,
                                    .pastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->page + 1); }},
                                   [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
         in.onTap(numbered("tab_", tab), [this, tab] { choose(tab); });

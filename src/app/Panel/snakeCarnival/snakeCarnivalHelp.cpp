@@ -25,7 +25,9 @@ public:
         if (viewType_ == points) setText("Image_1/plate/title", "积分说明");
         auto page = node<ScrollView>("ScrollView_1");
         auto text = AM::addRichText(page, {.width = page->width() - 2 * kMargin, .lineSpace = kBetween});
-        auto write = [&text](int piece, Color color) { text->push({.color = color, .text = LG::carnival::scHelpTip[piece], .size = kSize}); };
+        auto write = [&text](int piece, Color color) {
+            text->push({.color = color, .text = LG::carnival::scHelpTip[piece], .size = kSize});
+        };
         if (viewType_ == rules) {
             write(0, kBody);
             write(1, kHighlight);
@@ -41,5 +43,6 @@ private:
     int viewType_;
 };
 
-Panels::Entry entry("snakeCarnivalHelp", [](const Json& para) { return make<Help>(int(para["viewType"].integer(rules))); });
+Panels::Entry entry("snakeCarnivalHelp",
+                    [](const Json& para) { return make<Help>(int(para["viewType"].integer(rules))); });
 }  // namespace

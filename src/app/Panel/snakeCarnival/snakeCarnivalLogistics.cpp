@@ -29,10 +29,14 @@ public:
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
         after(0, [this] {
-            Machine::requestMsg("carnival_getLogistics", {{"order_id", order_}}, alive(this, [this](const Reply& reply) {
+            Machine::requestMsg("carnival_getLogistics", {{"order_id", order_}},
+                                alive(this, [this](const Reply& reply) {
                                     if (reply.ok()) return show(reply.data());
                                     const int64_t code = reply["code"].integer();
-                                    TipMg::showTip(LG::wuliuChaxuntip[code == 202 ? notFound : code == 211 ? notSent : code == 210 ? noNews : failed]);
+                                    TipMg::showTip(LG::wuliuChaxuntip[code == 202   ? notFound
+                                                                      : code == 211 ? notSent
+                                                                      : code == 210 ? noNews
+                                                                                    : failed]);
                                 }));
         });
     }

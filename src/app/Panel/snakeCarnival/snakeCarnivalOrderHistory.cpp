@@ -56,9 +56,10 @@ public:
 
     void onEnter() override {
         load("snakeCarnival/snakeCarnivalOrderHistory.csb");
-        lists_.build(*this, "snakeCarnival/order.csb",
-                     {{{&PD::happyUndoneOrderData, AM::getHappyUndoneList}, {&PD::happyDoneOrderData, AM::getHappyDoneList}}},
-                     [this](ListCell& cell, const Json& record, int tab) { showOrder(cell, Order(record), tab == 1); });
+        lists_.build(
+            *this, "snakeCarnival/order.csb",
+            {{{&PD::happyUndoneOrderData, AM::getHappyUndoneList}, {&PD::happyDoneOrderData, AM::getHappyDoneList}}},
+            [this](ListCell& cell, const Json& record, int tab) { showOrder(cell, Order(record), tab == 1); });
         listen(TM::UPDATE_HAPPY_ORDER, [this] { lists_.reload(); });
     }
 
@@ -78,8 +79,11 @@ private:
         cell.setVisible("btn_logistics", shipping);
         cell.setVisible("btn_confirm", shipping);
         cell.onTap("btn_edit", [this, order, done] { edit(order, done); });
-        cell.onTap("btn_logistics", [this, id = order.id] { Panels::open("snakeCarnivalLogistics", {{"order_id", id}}, SnakeCarnival::of(this)->popPanel()); });
-        cell.onTap("btn_confirm", [this, id = order.id, button = cell.node("btn_confirm").get()] { confirm(button, id); });
+        cell.onTap("btn_logistics", [this, id = order.id] {
+            Panels::open("snakeCarnivalLogistics", {{"order_id", id}}, SnakeCarnival::of(this)->popPanel());
+        });
+        cell.onTap("btn_confirm",
+                   [this, id = order.id, button = cell.node("btn_confirm").get()] { confirm(button, id); });
     }
 
     static void showAddress(const ByName& cell, const DeliveryAddress& address) {
@@ -89,9 +93,12 @@ private:
     }
 
     static void showState(const ByName& cell, const Order& order, bool done) {
-        const bool under = order.status == Order::reviewed || order.status == Order::shipping, good = order.status == (done ? Order::completed : Order::shipping);
+        const bool under = order.status == Order::reviewed || order.status == Order::shipping,
+                   good = order.status == (done ? Order::completed : Order::shipping);
         const char* text = done ? (good ? LG::ordertip::yiwancheng : LG::ordertip::jujue)
-                                : (good ? LG::ordertip::fahuozhong : under ? LG::ordertip::shenhezhong : LG::ordertip::jujue);
+                                : (good    ? LG::ordertip::fahuozhong
+                                   : under ? LG::ordertip::shenhezhong
+                                           : LG::ordertip::jujue);
         cell.setVisible("Text_state", !done || (!under && order.status <= Order::completed));
         cell.setText("Text_state", text);
         cell.node<Text>("Text_state")->setColor(good ? kGreen : kRed);
@@ -105,14 +112,17 @@ private:
             auto answered = [this, done, id = order.id, address, form = Weak<BaseGame>(&form)](const Reply& reply) {
                 if (!reply.ok())
                     return tell(reply,
-                                {{badAddress, LG::ordertip::canshuCW}, {noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::jlbxxxg}},
+                                {{badAddress, LG::ordertip::canshuCW},
+                                 {noOrder, LG::ordertip::jlbcx},
+                                 {tooLate, LG::ordertip::jlbxxxg}},
                                 LG::ordertip::xiugaiSB);
                 TipMg::showTip(LG::ordertip::xiugaiCG);
                 if (done) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
                 else keep(id, address);
                 if (form && form->there()) form->close();
             };
-            Machine::claim(form.find("btn_confirm"), "carnival_editInfo", params, {.book = alive(this, answered), .withAnimi = !done});
+            Machine::claim(form.find("btn_confirm"), "carnival_editInfo", params,
+                           {.book = alive(this, answered), .withAnimi = !done});
         };
         SnakeCarnival::of(this)->popPanel()->addChild(addressForm(order.address, alive(this, confirmed)));
     }
@@ -129,7 +139,9 @@ private:
 
     void confirm(Node* button, const Json& id) {
         auto show = [](const Reply& reply) {
-            if (!reply.ok()) return tell(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}}, LG::ordertip::sureSB);
+            if (!reply.ok())
+                return tell(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}},
+                            LG::ordertip::sureSB);
             TipMg::showTip(LG::ordertip::sureCG);
             Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };

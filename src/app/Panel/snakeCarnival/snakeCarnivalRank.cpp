@@ -32,7 +32,11 @@ public:
         for (int i = 0; i < 3; ++i)
             tip->push({.color = i == 1 ? kHighlight : kBody, .text = LG::carnival::scRankTip[i], .size = kTip});
         tip->setPosition({0, node("Node_tip")->height() / 2});
-        rows_.build({.host = node("ListView_rank"), .layout = "snakeCarnival/rankRow.csb", .first = 6, .last = 6, .silent = true},
+        rows_.build({.host = node("ListView_rank"),
+                     .layout = "snakeCarnival/rankRow.csb",
+                     .first = 6,
+                     .last = 6,
+                     .silent = true},
                     [](ListCell& cell, const Place& place) { showRow(cell, place); });
         onTap("Button_getScore", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK);

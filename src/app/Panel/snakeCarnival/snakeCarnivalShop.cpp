@@ -38,17 +38,24 @@ struct Good {
           price(row["buyNeed"].number()) {}
 
     std::string currency() const {
-        return buyType == diamonds ? LG::carnival::diamond : buyType == gold ? LG::carnival::coin : buyType == coins ? LG::carnival::happyCoin : "";
+        return buyType == diamonds ? LG::carnival::diamond
+               : buyType == gold   ? LG::carnival::coin
+               : buyType == coins  ? LG::carnival::happyCoin
+                                   : "";
     }
     const char* icon() const {
-        return buyType == diamonds ? "hall/money_2.png" : buyType == gold ? "hall/money_1.png" : buyType == coins ? "carnival/coin" : nullptr;
+        return buyType == diamonds ? "hall/money_2.png"
+               : buyType == gold   ? "hall/money_1.png"
+               : buyType == coins  ? "carnival/coin"
+                                   : nullptr;
     }
     // What the server has charged, also when the shop has gone by now. Carnival coins are the window's own, and another one
     // has counted them afresh.
     void charge(double cost, bool windowStays) const {
         if (buyType == diamonds) PD::setDiamond(-cost, true);
         if (buyType == gold) PD::setCoin(-cost, true);
-        if (buyType == coins && windowStays) Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", -cost}, {"add", true}});
+        if (buyType == coins && windowStays)
+            Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", -cost}, {"add", true}});
     }
 
     Json id;
@@ -125,10 +132,11 @@ private:
     void ask(const Good& good) {
         const std::string question = LG::carnival::exchangeTip[0] + Json(good.price).text() + good.currency() +
                                      LG::carnival::exchangeTip[1] + good.name + LG::carnival::exchangeTip[2];
-        DialogMg::showDialog(RichText::escaped(question), {.showType = DialogMg::custom,
-                                                           .func = alive(this, [this, good] { after(0, [this, good] { pay(good); }); }),
-                                                           .cofirmText = LG::confirm,
-                                                           .cancelText = LG::cancel});
+        DialogMg::showDialog(RichText::escaped(question),
+                             {.showType = DialogMg::custom,
+                              .func = alive(this, [this, good] { after(0, [this, good] { pay(good); }); }),
+                              .cofirmText = LG::confirm,
+                              .cancelText = LG::cancel});
     }
 
     double balance(const Good& good) {
@@ -149,7 +157,8 @@ private:
                 address.save();
                 exchange(good, address);
             };
-            SnakeCarnival::of(this)->popPanel()->addChild(addressForm(DeliveryAddress::saved(), alive(this, confirmed)));
+            SnakeCarnival::of(this)->popPanel()->addChild(
+                addressForm(DeliveryAddress::saved(), alive(this, confirmed)));
         }
     }
 
@@ -179,7 +188,8 @@ private:
             SnakeCarnival::of(this)->countCoins();
             if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
         };
-        Machine::claim(nullptr, "carnival_orderExchange", params, {.book = book, .show = show, .others = node("ScrollView_1")});
+        Machine::claim(nullptr, "carnival_orderExchange", params,
+                       {.book = book, .show = show, .others = node("ScrollView_1")});
     }
 
     std::vector<Good> goods_;

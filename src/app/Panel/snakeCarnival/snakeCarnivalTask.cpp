@@ -43,7 +43,9 @@ public:
         load("snakeCarnival/snakeCarnivalTask.csb");
         const Size gap = AM::getGapSize();
         node("edge")->setPosition({gap.width, gap.height});
-        onTap("helpBtn", [this] { Panels::open("snakeCarnivalHelp", {{"viewType", 2}}, SnakeCarnival::of(this)->popPanel()); });
+        onTap("helpBtn", [this] {
+            Panels::open("snakeCarnivalHelp", {{"viewType", 2}}, SnakeCarnival::of(this)->popPanel());
+        });
     }
 
     void loadData(const Json& data) override {
@@ -54,8 +56,10 @@ public:
         int count = 0;
         for (const Json& row : data["rankTask"]) showRankTask(rowAt(++count), row, running);
         for (const Task& task : tasks) showTask(rowAt(++count), task, running);
-        for (auto list = node<ListView>("ListView_1"); count < list->count(); ++count) list->row(count)->setVisible(false);
-        Events::dispatch(TM::UPDATE_TASK_COUNT, running ? int(std::ranges::count(tasks, int(claimable), &Task::state)) : 0);
+        for (auto list = node<ListView>("ListView_1"); count < list->count(); ++count)
+            list->row(count)->setVisible(false);
+        Events::dispatch(TM::UPDATE_TASK_COUNT,
+                         running ? int(std::ranges::count(tasks, int(claimable), &Task::state)) : 0);
     }
 
 private:
@@ -98,7 +102,8 @@ private:
         showTexts(row, task.row, false);
         row.setText("Text_count", task.row["complete"].text("0") + "/" + task.row["times"].text("0"));
         showProgress(row, running && task.state != claimed);
-        AM::adaptiveLabel({row.node("Text_progress"), row.node("Text_count"), row.node("Text_progress2")}, {.relValue = kProgress});
+        AM::adaptiveLabel({row.node("Text_progress"), row.node("Text_count"), row.node("Text_progress2")},
+                          {.relValue = kProgress});
         row.setVisible("Button_join", running && task.state == unmet);
         row.setVisible("Button_lingqu", running && task.state == claimable);
         showTip(row, !running ? LG::carnival::huodongJS : task.state == claimed ? LG::carnival::todayyiDC : nullptr);
@@ -131,17 +136,21 @@ private:
             Ref<Node> balloon = node("flying")->clone();
             balloon->setPosition(view()->ownPoint(from) + Vec2{i * kApart, 0});
             view()->addChild(balloon);
-            balloon->run(Act::sequence({Act::wait(i * kNext), Act::show(),
-                                        Act::together({Act::ease(Ease::in2, Act::moveBy(kFlies, {(i - kBalloons / 2) * kApart, kHigh})),
-                                                       Act::sequence({Act::wait(kFlies / 2), Act::fadeOut(kFlies / 2)})}),
-                                        Act::removeSelf()}));
+            balloon->run(Act::sequence(
+                {Act::wait(i * kNext), Act::show(),
+                 Act::together({Act::ease(Ease::in2, Act::moveBy(kFlies, {(i - kBalloons / 2) * kApart, kHigh})),
+                                Act::sequence({Act::wait(kFlies / 2), Act::fadeOut(kFlies / 2)})}),
+                 Act::removeSelf()}));
         }
     }
 
     void reqTaskList() {
-        Machine::requestMsg("carnival_taskList", Json::object(), alive(this, [this](const Reply& reply) {
-                                reply.ok() ? loadData(reply.data()) : AM::printLog(reply.message(), "carnival_taskList");
-                            }),
+        Machine::requestMsg("carnival_taskList", Json::object(),
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      reply.ok() ? loadData(reply.data())
+                                                 : AM::printLog(reply.message(), "carnival_taskList");
+                                  }),
                             {.withAnimi = false});
     }
 

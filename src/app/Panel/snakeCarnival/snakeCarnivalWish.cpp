@@ -39,7 +39,8 @@ public:
         goods_ = data["wishGoods"];
         most_ = data["totalWish"].integer();
         made_ = data["dailyWish"].integer();
-        setText("Text_times", AM::getDate(data["beginTime"].integer()) + "-" + AM::getDate(data["exchangeTime"].integer()));
+        setText("Text_times",
+                AM::getDate(data["beginTime"].integer()) + "-" + AM::getDate(data["exchangeTime"].integer()));
         setText("Text_qiTime", data["cycle"].text() + "期");
         showLeft();
 
@@ -53,7 +54,8 @@ public:
             Ref<Node> look = node("Image_base")->clone();
             look->setName("item_" + std::to_string(i + 1));
             look->setVisible(true);
-            look->setPosition({cell.width * (i % kColumns + 0.5), view->innerSize().height - kMargin - cell.height * (i / kColumns + 0.5)});
+            look->setPosition({cell.width * (i % kColumns + 0.5),
+                               view->innerSize().height - kMargin - cell.height * (i / kColumns + 0.5)});
             view->addChild(look);
             showGood(look, i);
         });
@@ -65,8 +67,10 @@ private:
     void showLeft() {
         const int state = PD::carnival.state;
         if (state != Carnival::running)
-            return setText("Text_todayTimes", state == Carnival::closed ? LG::carnival::activeClosed : LG::carnival::activeOver);
-        setText("Text_todayTimes", left() > 0 ? AM::fill(LG::carnival::wishNumberTip, {left()}) : LG::carnival::haveNoWishTimes);
+            return setText("Text_todayTimes",
+                           state == Carnival::closed ? LG::carnival::activeClosed : LG::carnival::activeOver);
+        setText("Text_todayTimes",
+                left() > 0 ? AM::fill(LG::carnival::wishNumberTip, {left()}) : LG::carnival::haveNoWishTimes);
         Events::dispatch(TM::UPDATE_WISH_COUNT, left());
     }
 
@@ -75,7 +79,8 @@ private:
         const ByName in(cell);
         in.setText("Text_name", good["name"].text());
         in.setText("Text_count", good["totalWish"].text("0"));
-        if (const std::string picture = good["picUrl"].text(); !picture.empty()) AM::loadImage(in.node<Image>("Image_icon"), picture);
+        if (const std::string picture = good["picUrl"].text(); !picture.empty())
+            AM::loadImage(in.node<Image>("Image_icon"), picture);
         if (good["isWish"].integer() == 1) showWished(in);
         cell->onClick([this, cell, index] { wish(cell, index); });
     }
@@ -85,13 +90,15 @@ private:
         in.setVisible("wished", true);
         in.node<Text>("Text_name")->setOutline(kWishedName, 3.5);
         in.node<CheckBox>("CheckBox_1")->setTicked(true);
-        if (auto bottle = in.node("bottle"); bottle->children().empty()) AM::addSpine(bottle, "spine/snakeCarnival/tx_ssxy_pingzi");
+        if (auto bottle = in.node("bottle"); bottle->children().empty())
+            AM::addSpine(bottle, "spine/snakeCarnival/tx_ssxy_pingzi");
     }
 
     void wish(Node* cell, int index) {
         const int state = PD::carnival.state;
         if (state != Carnival::running)
-            return TipMg::showTip(state == Carnival::closed ? LG::carnival::activeClosed : LG::carnival::activeOverAndExchange);
+            return TipMg::showTip(state == Carnival::closed ? LG::carnival::activeClosed
+                                                            : LG::carnival::activeOverAndExchange);
         if (left() <= 0) return;
         auto show = [this, cell, index](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
@@ -105,7 +112,8 @@ private:
             cell->run(Act::sequence({Act::scaleTo(kDips, kDeep), Act::ease(Ease::backOut, Act::scaleTo(kRises, 1))}));
             showLeft();
         };
-        Machine::claim(cell, "carnival_makeWish", {{"propId", goods_[index]["propId"]}}, {.show = show, .others = node("ScrollView_1")});
+        Machine::claim(cell, "carnival_makeWish", {{"propId", goods_[index]["propId"]}},
+                       {.show = show, .others = node("ScrollView_1")});
     }
 
     Json goods_;
