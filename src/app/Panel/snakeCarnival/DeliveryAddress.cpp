@@ -1,4 +1,5 @@
 #include "src/app/Panel/snakeCarnival/DeliveryAddress.h"
+
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/snakeCarnival/Texts.h"
