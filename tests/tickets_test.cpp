@@ -113,6 +113,17 @@ TEST_F(TicketsTest, StepsAreTakenAsOftenAsTheyMayAndOnlyWithEnoughTickets) {
     EXPECT_EQ(account()["bag"]["61"].integer(), 15);
 }
 
+TEST_F(TicketsTest, TheBoothCountsAfreshWhenAnExchangeWasNotAnswered) {
+    give("61", 25);
+    open(kPlayGame);
+    tap("btn_exchange");
+    driver.wait(1);
+    script("withdraw", {.what = Script::What::fail, .times = 1});
+    give("61", 15);  // the request has arrived, its answer is lost
+    tap("MoneyExchangeDiamond/btn_confirm");
+    EXPECT_EQ(play("expect text MoneyExchangeDiamond/owned 15"), "");
+}
+
 TEST_F(TicketsTest, APayeeIsAskedForAndNeverWrittenDown) {
     give("60", 8);
     std::string log;
