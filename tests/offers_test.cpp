@@ -36,7 +36,7 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
                  {"ExclusiveOffer", "ExclusiveOfferPanel", "", "Button_buy", 30},
                  {"VipFreeAdPanel", "VipFreeAdPanel", "", "Button_buy7Day", 10}};
     PD::user.vipPanelBuyWeekType = 3;
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("offers").set("since", 1); });
+    house.server([](LocalServer& server) { server.account(PD::user.accid).set("posters", "bag"); });
     bool closesEarly = false;
     for (const auto& one : cases) {
         SCOPED_TRACE(one.panel + std::string(one.buys));

@@ -158,7 +158,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
     account().set("veteran", false).set("history", Json::object());
     now += 14 * kDay;  // the themed skins' weeks
     std::set<std::string> seen;
-    for (int day = 1; day <= 8; ++day, now += kDay) {
+    for (int day = 1; day <= 7; ++day, now += kDay) {
         SCOPED_TRACE(day);
         std::vector<std::string> posters;
         auto add = [&](bool due, const std::string& name) {

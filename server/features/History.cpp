@@ -46,3 +46,4 @@ void addPaid(Call& call) {
 int64_t matchesOf(const Json& account) { return account["history"]["matches"].integer(); }
 int64_t daysOf(const Json& account) { return account["history"]["days"].integer(); }
 bool isFirstDay(const Json& account) { return !account["veteran"].flag() && daysOf(account) < 2; }
+bool isFirstWeek(const Json& account) { return !account["veteran"].flag() && daysOf(account) < 8; }

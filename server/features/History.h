@@ -13,7 +13,8 @@ void addPaid(Call& call);
 int64_t paidToday(Call& call);
 int64_t matchesOf(const Json& account);
 int64_t daysOf(const Json& account);
-bool isFirstDay(const Json& account);  // of a new player, whose hall opens step by step
+bool isFirstDay(const Json& account);   // of a new player, whose hall opens step by step
+bool isFirstWeek(const Json& account);  // so long the seven days of newcomers go on, and offers for money wait
 
 // What a settled match adds to tasks.
 struct MatchCounts {

@@ -23,6 +23,7 @@ struct Turns {
     // The one whose day it is, "" for none.
     static std::string today(Call& call) {
         const Json& account = call.account;
+        if (account["posters"].isText()) return account["posters"].text();
         if (isFirstDay(account) || (account["veteran"].flag() && !account["posters"].flag())) return "";
         Json& turns = call.account.put("posterTurns");
         const int64_t day = gameDay(call.server.now());

@@ -82,7 +82,7 @@ Json userInfo(Call& call) {
     data.set("levelConfig", tiers());
     data.set("rankAward", tierRewards());
     data.set("packet", packetOf(call.account));
-    data.set("show_vip_entrance", 1);
+    data.set("show_vip_entrance", int(!isFirstWeek(call.account)));
     data.set("real_name", {{"gold", kIdentityReward.gold}, {"diamonds", kIdentityReward.diamonds}});
     data.set("familyId", call.account["familyId"].text());
     addParts(call, data);

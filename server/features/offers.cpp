@@ -8,6 +8,7 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Posters.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
@@ -114,23 +115,21 @@ Json& bagOf(Call& call) {
     return bag;
 }
 
-// Newcomers' first week has windows enough, and nobody is asked for money so early.
-bool isFirstWeek(Call& call) {
-    constexpr int64_t kWeek = 7;
-    Json& offers = call.account.put("offers");
-    if (!offers["since"].exists()) offers.set("since", gameDay(call.server.now()));
-    return gameDay(call.server.now()) < offers["since"].integer() + kWeek;
-}
+// The game opens its window on each day that has it. So it takes its turn with the posters, a day each time.
+const Poster bagPoster("bag", 6, 0, [](Call& call) {
+    return !isFirstWeek(call.account) && bagOf(call)["buys"].integer() < all().bagsAWeek;
+});
 
 Json specialOffer(Call& call) {
     const Json& bag = bagOf(call);
-    if (isFirstWeek(call)) return refused(kNone, "敬请期待");
+    if (!bagPoster.today(call)) return refused(kNone, "敬请期待");
     if (bag["buys"].integer() >= all().bagsAWeek) return refused(kNone, "本周特惠已售罄");
     Json goods = listed(call, specialBag, "专属特惠", all().bag);  // all of them as items, as they lie in the sand
     goods.set("prop", itemsOf(all().bag.goods)).set("gold", 0).set("diamonds", 0);
+    const std::string today = dayText(gameDay(call.server.now()));
     return ok({{"promptText", "嘘，只为你落下来"},
-               {"startTime", dayText(bag["monday"].integer())},
-               {"endTime", dayText(bag["monday"].integer() + 6)},
+               {"startTime", today},
+               {"endTime", today},
                {"canBuys", all().bagsAWeek},
                {"buys", bag["buys"]},
                {"commodity", goods}});
