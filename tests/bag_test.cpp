@@ -46,7 +46,6 @@ protected:
             all += (all.empty() ? "" : " ") + std::to_string(item.id) + ":" + std::to_string(item.num);
         return all;
     }
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
     void open() {
         ASSERT_TRUE(Panels::open("backPackPanel"));
         driver.wait(0.5);

@@ -13,12 +13,6 @@ constexpr int64_t kHour = 3600'000;
 
 class CarnivalTest : public LoggedIn {
 protected:
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
-    Json account() {
-        Json held;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
-        return held;
-    }
     Json ask(const std::string& link, const Json& params = Json::object()) {
         Json got;
         Machine::requestMsg(link, params, [&](const Reply& reply) { got = reply.json; });

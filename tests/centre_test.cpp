@@ -16,7 +16,6 @@ namespace {
 class CentreTest : public LoggedIn {
 protected:
     CentreTest() { PM.phoneType = Parameters::package("huawei"); }
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     void answer(const char* link, const Json& reply) {
         house.server([&](LocalServer& server) { server.script(link, {.what = Script::What::reply, .body = reply}); });
     }
@@ -49,11 +48,6 @@ protected:
         for (int i = 1; Node* tab = MainScene::root()->find("scroll_left/tab_" + std::to_string(i)); ++i)
             if (tab->child("sel")->visible()) return i;
         return 0;
-    }
-    Json account() {
-        Json held;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
-        return held;
     }
     void expectSame() {
         EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());

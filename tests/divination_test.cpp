@@ -92,7 +92,6 @@ TEST_F(DivinationServer, MoonsAndSunsBecomeGoldWhenTheirMonthIsOver) {
 
 class DivinationTest : public LoggedIn {
 protected:
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     void open(int coins, int runs, int adverts) {
         ASSERT_EQ(play("reply divination_page " + Json{{"code", 0},
                                                        {"data",

@@ -13,7 +13,6 @@ constexpr const char *kThemed = "2026-01-05 10:00:00",
 
 class EventsTest : public LoggedIn {
 protected:
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     void set(const std::string& path, const std::string& value) {
         EXPECT_EQ(play("account " + path + " " + value), "");
     }

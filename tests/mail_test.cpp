@@ -25,7 +25,6 @@ protected:
         driver.wait(1);
         house.sent();
     }
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
     Node* panel() { return MainScene::root()->find("MailPanel"); }
     std::string text(const std::string& name) {
         out.str("");

@@ -17,7 +17,6 @@ protected:
         driver.wait(1);
         house.sent();
     }
-    void tap(const std::string& button) { EXPECT_TRUE(driver.tap(button)) << driver.why(); }
     int claims() {
         int found = 0;
         for (const std::string& line : house.sent()) found += line.starts_with("link snake_feed_endless_reward");

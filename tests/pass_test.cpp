@@ -16,17 +16,11 @@ struct PassTab {
 class PassTest : public LoggedIn {
 protected:
     PassTest() { PM.phoneType = Parameters::package("huawei"); }
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     void open(int tab) {
         Panels::open("PassPortPanel", {{"selIndex", tab}});
         driver.wait(1);
     }
     bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
-    Json account() {
-        Json held;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
-        return held;
-    }
     void expectSame() {
         EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
         EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());

@@ -18,7 +18,6 @@ protected:
         driver.wait(1);
         house.sent();
     }
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
     void openShop() {
         tap("funcUp/diamond");
         driver.wait(1);

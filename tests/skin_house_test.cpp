@@ -17,12 +17,6 @@ protected:
         EXPECT_EQ(play(R"(open SkinShop {"tab": 1})"), "");
         driver.wait(1);
     }
-    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
-    Json account() {
-        Json found;
-        house.server([&](LocalServer& server) { found = server.account(PD::user.accid); });
-        return found;
-    }
     void change(const std::function<void(Json&)>& how) {
         house.server([&](LocalServer& server) { how(server.account(PD::user.accid)); });
     }

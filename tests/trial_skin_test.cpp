@@ -13,7 +13,6 @@ protected:
         ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel/btn_use"));
         driver.wait(1);
     }
-    void tap(const std::string& button) { EXPECT_TRUE(driver.tap(button)) << driver.why(); }
     // What the three windows show.
     std::string shown() {
         std::string all;
