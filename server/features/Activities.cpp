@@ -158,12 +158,8 @@ Json CentreEvent::entry(Call& call) const {
         return std::to_string(unsigned(date.month())) + "月" + std::to_string(unsigned(date.day())) + "日";
     };
     const int64_t now = call.server.now();
-    Json entry{{"activity_id", id(now)},
-               {"actType", para_.type},
-               {"title", para_.title},
-               {"switch", true},
-               {"startTime", day(start(now))},
-               {"endTime", day(end(now) - 1)}};
+    Json entry{{"activity_id", id(now)}, {"actType", para_.type},        {"title", para_.title},
+               {"switch", true},         {"startTime", day(start(now))}, {"endTime", day(end(now) - 1)}};
     if (para_.more) {
         const Json more = para_.more(call);
         for (const auto& [field, value] : more.members()) entry.set(field, value);
@@ -177,7 +173,9 @@ void CentreEvent::link(const Replies& on, const std::string& name, std::function
 Json CentreEvent::over() { return refused(kOver, "活动已结束"); }
 
 CentreTip::CentreTip(const char* key, std::function<Json(Call&)> flags) { tips()[key] = std::move(flags); }
-CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> value) { parts()[field] = std::move(value); }
+CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> value) {
+    parts()[field] = std::move(value);
+}
 
 Tally tallySince(Call& call, int64_t start) {
     noteSpending(call);

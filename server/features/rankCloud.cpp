@@ -27,8 +27,7 @@ void payLast(Call& call, const Json& record) {
     }
 }
 
-const CentreEvent event(
-    {.type = 22, .title = "充值排行", .place = 60, .fromDay = 3, .settle = payLast});
+const CentreEvent event({.type = 22, .title = "充值排行", .place = 60, .fromDay = 3, .settle = payLast});
 
 void note(Call& call) {
     if (!event.runs(call)) return;

@@ -33,14 +33,13 @@ void settle(Call& call, const Json&) {
                 "霓裳转盘已结束，剩下的龙币已换成金币。");
 }
 
-CentreEvent wheel(
-    {.type = 16,
-     .title = "霓裳转盘",
-     .place = 20,
-     .fromDay = 2,
-     .more = poster,
-     .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },
-     .settle = settle});
+CentreEvent wheel({.type = 16,
+                   .title = "霓裳转盘",
+                   .place = 20,
+                   .fromDay = 2,
+                   .more = poster,
+                   .dots = [](Call& call) { return Json::list({!today(call)["free"].flag()}); },
+                   .settle = settle});
 Json& today(Call& call) { return todayIn(wheel.record(call), call.server.now()); }
 bool runs(Call& call) { return wheel.runs(call); }
 
@@ -133,9 +132,7 @@ Json free(Call& call) {
 }
 
 void countPack(Call& call, const std::string& pack) { today(call).set(pack, true); }
-std::string refusePack(Call& call, const std::string& pack) {
-    return today(call)[pack].flag() ? "今天已经买过啦" : "";
-}
+std::string refusePack(Call& call, const std::string& pack) { return today(call)[pack].flag() ? "今天已经买过啦" : ""; }
 
 Feature feature("themedWheel", [](Replies& on) {
     sellPacks(rules()["packs"], kFirstPack, countPack, refusePack);

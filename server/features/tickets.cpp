@@ -36,11 +36,23 @@ void settle(Call& call, int ticket) {
 }
 
 // Newcomers have posters enough in their first week.
-CentreEvent playGame({.type = 26, .title = "玩无尽抽奖", .place = 60, .fromDay = 8,
-                      .more = [](Call&) { return Json{{"type", 0}}; },
+CentreEvent playGame({.type = 26,
+                      .title = "玩无尽抽奖",
+                      .place = 60,
+                      .fromDay = 8,
+                      .more =
+                          [](Call&) {
+                              return Json{{"type", 0}};
+                          },
                       .settle = [](Call& call, const Json&) { settle(call, 61); }});
-CentreEvent follow({.type = 27, .title = "交朋友抽奖", .place = 61, .fromDay = 8,
-                    .more = [](Call&) { return Json{{"type", 1}}; },
+CentreEvent follow({.type = 27,
+                    .title = "交朋友抽奖",
+                    .place = 61,
+                    .fromDay = 8,
+                    .more =
+                        [](Call&) {
+                            return Json{{"type", 1}};
+                        },
                     .settle = [](Call& call, const Json&) { settle(call, 60); }});
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
 
@@ -56,7 +68,8 @@ int64_t figure(Call& call, const Draw& draw) {
 Json& recordOf(Call& call, const Draw& draw) {
     Json& mine = draw.event().record(call);
     const int64_t today = gameDay(call.server.now());
-    if (mine["day"].integer() != today) mine.set("day", today).set("from", figure(call, draw)).set("claimed", 0).set("free", kFreeADay);
+    if (mine["day"].integer() != today)
+        mine.set("day", today).set("from", figure(call, draw)).set("claimed", 0).set("free", kFreeADay);
     return mine;
 }
 
@@ -89,44 +102,53 @@ Json history(Call& call, const Draw& draw) {
     for (int i = int(records.size()) - 1; i >= 0; --i) {
         Json row = records[i];
         const bool waits = row["isMoney"].flag() && call.server.now() < row["opTime"].integer() + kPaidAfter;
-        rows.push(row.set("statusDesc", waits ? "<font color='#E0700F'>审核中</font>" : "<font color='#0EA319'>已到账</font>"));
+        rows.push(row.set("statusDesc",
+                          waits ? "<font color='#E0700F'>审核中</font>" : "<font color='#0EA319'>已到账</font>"));
     }
     return ok({{"ticketRecords", rows}, {"itemId", draw.ticket}});
 }
 
 // --- The wheel
 
-int64_t drawsLeft(Call& call, const Draw& draw) { return recordOf(call, draw)["free"].integer() + propCount(call.account, kFilmTicket); }
+int64_t drawsLeft(Call& call, const Draw& draw) {
+    return recordOf(call, draw)["free"].integer() + propCount(call.account, kFilmTicket);
+}
 
 Json page(Call& call, const Draw& draw) {
     const Json& prizes = draw.at("prizes");
     Json wheel = Json::list();
-    for (int i = 0; i < int(prizes.size()); ++i) wheel.push({{"index", i}, {"id", prizes[i]["id"]}, {"num", prizes[i]["num"]}});
-    const int64_t owned = propCount(call.account, draw.ticket), required = draw.at("gears")[0]["amount"].integer() * draw.at("perUnit").integer();
+    for (int i = 0; i < int(prizes.size()); ++i)
+        wheel.push({{"index", i}, {"id", prizes[i]["id"]}, {"num", prizes[i]["num"]}});
+    const int64_t owned = propCount(call.account, draw.ticket),
+                  required = draw.at("gears")[0]["amount"].integer() * draw.at("perUnit").integer();
     const Goods reward = Economy::goods("tickets.task");
-    return ok({{"ticketInfo",
-                {{"ticketItemId", draw.ticket},
-                 {"withdrawType", int(draw.cash())},
-                 {"owned", owned},
-                 {"withdrawRequired", required},
-                 {"withdrawRemain", std::max<int64_t>(0, required - owned)}}},
-               {"turntableRewards", wheel},
-               {"tasks", Json::list({Json{{"type", draw.task},
-                                          {"missionId", draw.task},
-                                          {"title", draw.taskName},
-                                          {"taskCompletionsLeft", Economy::amount("tickets.tasksADay") - recordOf(call, draw)["claimed"].integer()},
-                                          {"status", taskState(call, draw)},
-                                          {"rewards", Json::list({Json{{"id", reward.props[0].id}, {"num", reward.props[0].num}}})}}})},
-               {"freeRaffleTimes", recordOf(call, draw)["free"]},
-               {"turntableItem", kFilmTicket},
-               {"turntableNum", 1},
-               {"remainRaffleTimes", drawsLeft(call, draw)}});
+    return ok(
+        {{"ticketInfo",
+          {{"ticketItemId", draw.ticket},
+           {"withdrawType", int(draw.cash())},
+           {"owned", owned},
+           {"withdrawRequired", required},
+           {"withdrawRemain", std::max<int64_t>(0, required - owned)}}},
+         {"turntableRewards", wheel},
+         {"tasks",
+          Json::list({Json{
+              {"type", draw.task},
+              {"missionId", draw.task},
+              {"title", draw.taskName},
+              {"taskCompletionsLeft", Economy::amount("tickets.tasksADay") - recordOf(call, draw)["claimed"].integer()},
+              {"status", taskState(call, draw)},
+              {"rewards", Json::list({Json{{"id", reward.props[0].id}, {"num", reward.props[0].num}}})}}})},
+         {"freeRaffleTimes", recordOf(call, draw)["free"]},
+         {"turntableItem", kFilmTicket},
+         {"turntableNum", 1},
+         {"remainRaffleTimes", drawsLeft(call, draw)}});
 }
 
 // Lines that everybody reads: players first, then residents of the last hours.
 void tellAll(Call& call, const Draw& draw, const Json& prize) {
     Json& lines = call.server.shared("tickets").put(draw.name);
-    lines.push({{"content", "恭喜 " + call.account["user"]["nickname"].text() + " 抽中 " + itemName(prize["id"].integer()) + "x" + prize["num"].text()}});
+    lines.push({{"content", "恭喜 " + call.account["user"]["nickname"].text() + " 抽中 " +
+                                itemName(prize["id"].integer()) + "x" + prize["num"].text()}});
     while (lines.size() > kLines) lines.erase(0);
 }
 Json news(Call& call, const Draw& draw) {
@@ -136,7 +158,8 @@ Json news(Call& call, const Draw& draw) {
     for (int i = 0; lines.size() < kLines; ++i) {
         const Resident who{int((hour * 7 + i * 31) % kResidents) + 1};
         const Json& prize = draw.at("prizes")[who.pick("tickets", int(draw.at("prizes").size()))];
-        lines.push({{"content", "恭喜 " + who.nickname() + " 抽中 " + itemName(prize["id"].integer()) + "x" + prize["num"].text()}});
+        lines.push({{"content", "恭喜 " + who.nickname() + " 抽中 " + itemName(prize["id"].integer()) + "x" +
+                                    prize["num"].text()}});
     }
     return ok({{"history", lines}});
 }
@@ -148,11 +171,13 @@ Json raffle(Call& call, const Draw& draw) {
     const Json& prizes = draw.at("prizes");
     int64_t thrown = luck(call, 1000);
     int index = 0;
-    while (index + 1 < int(prizes.size()) && thrown >= prizes[index]["of1000"].integer()) thrown -= prizes[index++]["of1000"].integer();
+    while (index + 1 < int(prizes.size()) && thrown >= prizes[index]["of1000"].integer())
+        thrown -= prizes[index++]["of1000"].integer();
     const Json& prize = prizes[index];
     const int64_t id = prize["id"].integer(), num = prize["num"].integer();
     Json won = reward(call, {.props = {{int(id), num}}});
-    if (id == draw.ticket) note(call, draw, {{"ticketSource", "转盘抽中"}, {"opType", 1}, {"opNum", num}, {"itemId", id}});
+    if (id == draw.ticket)
+        note(call, draw, {{"ticketSource", "转盘抽中"}, {"opType", 1}, {"opNum", num}, {"itemId", id}});
     tellAll(call, draw, prize);
     return ok(won.set("index", index));
 }
@@ -171,7 +196,8 @@ int64_t timesLeft(Call& call, const Draw& draw, const Json& gear) {
 
 Json gears(Call& call, const Draw& draw) {
     Json list = Json::list(), recent = Json::list();
-    for (const Json& gear : draw.at("gears")) list.push({{"amount", gear["amount"]}, {"remain", timesLeft(call, draw, gear)}});
+    for (const Json& gear : draw.at("gears"))
+        list.push({{"amount", gear["amount"]}, {"remain", timesLeft(call, draw, gear)}});
     const int64_t now = call.server.now();
     for (int i = 0; i < int(kLines); ++i) {  // residents, a few minutes apart
         const Resident who{int((now / (10 * kMinute) + i * 37) % kResidents) + 1};
@@ -205,7 +231,12 @@ Json withdraw(Call& call, const Draw& draw) {
     const int64_t amount = (*gear)["amount"].integer(), cost = amount * draw.at("perUnit").integer();
     if (!charge(call.account, {.props = {{draw.ticket, cost}}}).empty()) return refused(402, "奖票不足");
     recordOf(call, draw).add("sum", amount).put("taken").add((*gear)["amount"].text(), 1);
-    note(call, draw, {{"ticketSource", draw.cash() ? "提现" : "兑换钻石"}, {"opType", 2}, {"opNum", draw.cash() ? amount : cost}, {"isMoney", draw.cash()}, {"itemId", draw.ticket}});
+    note(call, draw,
+         {{"ticketSource", draw.cash() ? "提现" : "兑换钻石"},
+          {"opType", 2},
+          {"opNum", draw.cash() ? amount : cost},
+          {"isMoney", draw.cash()},
+          {"itemId", draw.ticket}});
     return ok(draw.cash() ? Json::object() : reward(call, {.diamonds = amount}));
 }
 

@@ -25,7 +25,8 @@ constexpr double kGuideAfter = 0.3, kSlides = 0.25, kNotch = 10;
 constexpr double kDotBefore = 10, kDotBeforeBracket = 20;  // the end of the title
 constexpr int64_t kNoActivity = -1;
 constexpr int kSlots = 18, kLastOwnSlot = 7, kFirstLateSlot = 16;  // slots between these light their tabs only
-constexpr int kTold[] = {ActKind::payDaily, ActKind::payAll, ActKind::payOnceDaily, ActKind::payOnce, ActKind::costDaily, ActKind::costAll};
+constexpr int kTold[] = {ActKind::payDaily, ActKind::payAll,    ActKind::payOnceDaily,
+                         ActKind::payOnce,  ActKind::costDaily, ActKind::costAll};
 constexpr int kCash = 1;  // the variant of the two ticket draws that pays in money
 
 // Only these can be asked for; for any other kind the first tab is chosen.
@@ -107,7 +108,8 @@ void ActCenterPanel::onEnter() {
         if (--loading_ == 0) updateDataList();
     };
     Machine::requestMsg("limited_activity_tips", {}, alive(this, [answered](const Reply& reply) {
-                            if (const Json& tips = reply.data()["carnivalSeasonTips"]; tips.isObject()) PD::activityTips = tips;
+                            if (const Json& tips = reply.data()["carnivalSeasonTips"]; tips.isObject())
+                                PD::activityTips = tips;
                             answered();
                         }));
     Machine::requestMsg("activity_activity_list", {}, alive(this, [answered](const Reply& reply) {
@@ -120,7 +122,8 @@ void ActCenterPanel::onEnter() {
 void ActCenterPanel::onExit() { storeTips(); }
 
 void ActCenterPanel::guide() {
-    if (GameGuidePanel* panel = AM::createGuide({.parent = popPanel_, .showFade = true, .noTargetTipStr = LG::actCenter::firstTip}))
+    if (GameGuidePanel* panel =
+            AM::createGuide({.parent = popPanel_, .showFade = true, .noTargetTipStr = LG::actCenter::firstTip}))
         panel->setName("FirstInGuidePanel");
 }
 
@@ -191,7 +194,9 @@ void ActCenterPanel::showLeft() {
         }
         auto title = view.node<Text>("dian/name");
         const double end = std::min(title->width(), title->width() * title->scaleX()) / 2;
-        view.node("redpoint")->setX(row->width() / 2 + end - (tab.title.find("【") != std::string::npos ? kDotBeforeBracket : kDotBefore));
+        view.node("redpoint")
+            ->setX(row->width() / 2 + end -
+                   (tab.title.find("【") != std::string::npos ? kDotBeforeBracket : kDotBefore));
         view.onTap("touch", [this, i] { clickLeft(i); });
         if (kind->slot) showDot(kind->slot, dots_[kind->slot]);
     }
@@ -299,7 +304,8 @@ void ActCenterPanel::storeTips() {
     PD::activityTips.set("3", flag(ActKind::goldDraw)).set("4", flag(ActKind::dressValue));
     Json& each = PD::activityTips.put("5") = Json::object();
     for (int type : kTold)
-        if (const Activity* activity = PD::getActivityByTypeData2(type)) each.set(std::to_string(activity->activity_id), flag(type));
+        if (const Activity* activity = PD::getActivityByTypeData2(type))
+            each.set(std::to_string(activity->activity_id), flag(type));
 }
 
 void ActCenterPanel::leave() {

@@ -15,7 +15,8 @@
 namespace {
 constexpr int kOver = -4001;
 // Their pages stay when their event has ended, with what they show.
-constexpr int kStay[] = {ActKind::goldDraw, ActKind::dressValue, ActKind::timeShop, ActKind::timeCabin, ActKind::rankCloud, ActKind::skinBlack};
+constexpr int kStay[] = {ActKind::goldDraw,  ActKind::dressValue, ActKind::timeShop,
+                         ActKind::timeCabin, ActKind::rankCloud,  ActKind::skinBlack};
 
 constexpr ActKind kKinds[] = {
     {ActKind::goldDraw, 2, "EdenParkPanel", 1600403, "apple"},
@@ -103,9 +104,11 @@ void ActPage::toGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINC
 
 void ActPage::ask(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
     if (listed_) params.set("actId", activityId_);
-    Machine::requestMsg(link, std::move(params), alive(this, [this, then = std::move(then)](const Reply& reply) {
-                            if (accept(reply)) then(reply.data());
-                        }),
+    Machine::requestMsg(link, std::move(params),
+                        alive(this,
+                              [this, then = std::move(then)](const Reply& reply) {
+                                  if (accept(reply)) then(reply.data());
+                              }),
                         {.withAnimi = withAnimi});
 }
 
@@ -122,8 +125,9 @@ void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim
     auto show = [this, then = std::move(para.then)](const Reply& reply) {
         if ((accept(reply) || reply.unanswered()) && then) then();
     };
-    Machine::claim(button, link, std::move(params),
-                   {.book = book, .show = show, .others = para.list, .ad = para.ad, .watched = std::move(para.watched)});
+    Machine::claim(
+        button, link, std::move(params),
+        {.book = book, .show = show, .others = para.list, .ad = para.ad, .watched = std::move(para.watched)});
 }
 
 bool ActPage::accept(const Reply& reply) {

@@ -155,10 +155,10 @@ private:
         if (bought != packs_.end()) bought->owned = true;
         RewardMg::showReward(std::move(rows),
                              {.frame = RewardMg::grid, .callback = alive(this, [this, before = packs_.size()] {
-                                  request([this, before] {
-                                      if (packs_.size() != before) show();
-                                  });
-                              })});
+                                                           request([this, before] {
+                                                               if (packs_.size() != before) show();
+                                                           });
+                                                       })});
     }
 
     std::vector<Pack> packs_;

@@ -73,7 +73,8 @@ public:
         load("actCenter/timeActivity.csb");
         AM::fitBg(node("sky"));
         setText("title/name", title());
-        setText("title/time", LG::actCenter::time + (listed() ? period() : PD::activityData.startTime + "~" + PD::activityData.endTime));
+        setText("title/time", LG::actCenter::time +
+                                  (listed() ? period() : PD::activityData.startTime + "~" + PD::activityData.endTime));
         AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
         rows_.build({.host = toLowerEdge("list"), .layout = "actCenter/timeActivityRow.csb", .silent = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });

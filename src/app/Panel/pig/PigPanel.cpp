@@ -150,8 +150,7 @@ void PigPanel::hearData() {
     listen(TM::UPDATE_PIG_LEVEL_UP, [this] { levelUp(); });
     listen(TM::UPDATE_PIG_BUY_BTN_STATE, [this] { updateBuyBtnShow(); });
     listen(TM::UPDATE_PIG_GUIDE_NEXT_STEP, [this] { guideNextStep(); });
-    listen(TM::UPDATE_PIG_OFFLINE_GET,
-           [](const Event& event) { PigPopups::showOfflineGold(event.value.integer()); });
+    listen(TM::UPDATE_PIG_OFFLINE_GET, [](const Event& event) { PigPopups::showOfflineGold(event.value.integer()); });
     listen(TM::UPDATE_PIG_TASK_REDPOINT, [this] { showDots(); });
     listen(TM::UPDATE_PIG_TJ_REDPOINT, [this] { showDots(); });
     listen(TM::UPDATE_PIG_ACTIVE_CLOSE, [this] {

@@ -68,9 +68,7 @@ private:
 
     // --- Packs
 
-    void showPacks() {
-        page() ? packs_.show(page()->state.packs) : close();
-    }
+    void showPacks() { page() ? packs_.show(page()->state.packs) : close(); }
 
     void showPack(ListCell& cell, const Pack& pack) {
         cell.setText("name", pack.row["name"].text());

@@ -57,12 +57,11 @@ void CurrencyExchangePanel::onEnter() {
     showItem(*this, offer_);
     onTap("btn_close", [this] { closeAfter(offer_.closed); });
     onTap("buyBtn", [this] { exchange(); });
-    count_.build(
-        {.less = node("leftBtn"),
-         .more = node("rightBtn"),
-         .number = node("showText"),
-         .changed = [this](int count) { showCost(count); },
-         .quick = true});
+    count_.build({.less = node("leftBtn"),
+                  .more = node("rightBtn"),
+                  .number = node("showText"),
+                  .changed = [this](int count) { showCost(count); },
+                  .quick = true});
     count_.limit(1, kMostKeys);
     count_.set(1);
 }
