@@ -6,7 +6,7 @@
 
 namespace LG {
 namespace luckyXunbao {
-inline constexpr Words skipAction = "以后都跳过动画，直接看结果？";
+inline constexpr Words skipAction = "以后都直接看结果吗？";
 inline constexpr Words tipStr = "等灯塔停下来再换吧";
 inline constexpr Words reChouWillGet = "抽完%d个大奖，奖池换新";
 inline constexpr Words switchXunbao = "大奖全部到手！奖池换上新奖品啦。";
