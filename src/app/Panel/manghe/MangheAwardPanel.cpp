@@ -16,9 +16,6 @@
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/TagMg.h"
 
-namespace LG::manghe {
-inline constexpr Words drawAgain = "抽%d次";  // as the box's own buttons say it
-}
 namespace {
 constexpr const char* kLight = "spine/manghe/qlv_jiesuan_jiangpin";
 constexpr double kSoundAfter = 0.23, kOpens = 0.07, kTitleAfter = 0.1, kDealEvery = 0.35;
@@ -44,7 +41,7 @@ void MangheAwardPanel::onEnter() {
                                              : drawn_.again.pay == BlindBox::gold  ? "hall/money_1.png"
                                                                                    : "hall/money_2.png");
     setText("Button_chou10/line/Text_count", Json(drawn_.again.amount).text());
-    setText("Button_chou10/line/BitmapFontLabel_1", AM::fill(LG::manghe::drawAgain, {drawn_.draws}));
+    setText("Button_chou10/line/BitmapFontLabel_1", AM::fill(LG::choujiangBuyTip, {drawn_.draws}));
     onTap("Button_confirm", [this] {
         auto left = drawn_.left;
         left(false);
