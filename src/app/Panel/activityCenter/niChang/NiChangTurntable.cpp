@@ -1,7 +1,7 @@
 #include "src/app/Panel/activityCenter/niChang/NiChangTurntable.h"
 
 #include <algorithm>
-#include <regex>
+#include <cctype>
 
 #include "engine/draw/Pictures.h"
 #include "engine/scene/Action.h"
@@ -44,7 +44,18 @@ const std::vector<Vec2> kSeat{{924, 178},  {898, 140},  {922, 108},  {958, 103},
 const SnakeShape kSnake{.radius = 44, .headRadius = 82, .slimFor = 260};
 
 // "2026-01-09" needs too much room.
-std::string withoutYears(const std::string& dates) { return std::regex_replace(dates, std::regex("[0-9]{4}-"), ""); }
+std::string withoutYears(const std::string& dates) {
+    constexpr size_t kYear = 4;
+    std::string rest;
+    size_t digits = 0;
+    for (char c : dates) {
+        const bool endsYear = c == '-' && digits == kYear;
+        if (endsYear) rest.resize(rest.size() - kYear);
+        else rest += c;
+        digits = std::isdigit(static_cast<unsigned char>(c)) ? digits + 1 : 0;
+    }
+    return rest;
+}
 }  // namespace
 
 void NiChangTurntable::onEnter() {
