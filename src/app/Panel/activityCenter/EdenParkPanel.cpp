@@ -106,7 +106,7 @@ private:
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, double(price), this)) return;
         auto book = [this, price, here = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
-            shaking_ = ::there(here);
+            if (::there(here)) shaking_ = true;
             if (price) PD::setDiamond(-double(price), true);
             PD::setCoin(reply.data()["totalGold"].number(), true);
         };

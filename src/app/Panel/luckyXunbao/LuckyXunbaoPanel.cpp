@@ -126,7 +126,7 @@ private:
 
     // --- The pools
 
-    std::vector<LuckLotteryPool>& pools() const { return PD::luckLotteryData.list; }
+    static std::vector<LuckLotteryPool>& pools() { return PD::luckLotteryData.list; }
 
     void showPools() {
         left_ = PD::luckLotteryData.surplusTime;
