@@ -141,6 +141,11 @@ int64_t speedOf(int64_t seconds) {
 }
 
 int64_t periodAt(Period period, int64_t now) { return spanOf(period, now).number; }
+int64_t periodStart(Period period, int64_t now) { return dayStart(spanOf(period, now).first); }
+int64_t periodEnd(Period period, int64_t now) {
+    const Span span = spanOf(period, now);
+    return dayStart(span.first + span.days);
+}
 
 std::string firstDayOf(Period period, int64_t now, const char* format) { return written(spanOf(period, now).first, format); }
 std::string lastDayOf(Period period, int64_t now, const char* format) {

@@ -165,6 +165,21 @@ TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
     EXPECT_FALSE(ask(head, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());
 }
 
+TEST_F(Families, AnAdvertBeforeTheClaimCostsNoReward) {
+    found(false);
+    server.account("100001").put("familyTasks") = Json::object();
+    ask(head, TASK_LIST, {{"taskType", 1}});
+    server.account("100001").put("familyTasks").put("day").set("matches", 3);
+    auto task = [this] { return ask(head, TASK_LIST, {{"taskType", 1}})["tasks"][0].apart(); };
+    ASSERT_EQ(task()["status"], 2);
+    const int64_t before = propCount(server.account("100001"), 64);
+    const Json won = ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 1}})["tasks"];
+    EXPECT_EQ(propCount(server.account("100001"), 64), before + 30);
+    EXPECT_EQ(won["advertisementRewards"].size(), 3u);
+    EXPECT_EQ(task()["status"], 3);
+    EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 0}}).exists());
+}
+
 TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     const std::string id = found(false);
     auto seasonLetters = [&](const std::string& accid) {
@@ -248,6 +263,13 @@ TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
     EXPECT_FALSE(driver.shown("FamilyMainPanel"));
     EXPECT_FALSE(PD::ownFamily());
     EXPECT_EQ(FM::FamilyModel.getMyFamilyVo(), nullptr);
+}
+
+TEST_F(FamilyHouse, IsForgottenByThoseWhoWereAwayWhenItEnded) {
+    PD::setOwnFamilyId("1");  // the server knows better
+    FM::init();
+    driver.wait(1);
+    EXPECT_FALSE(PD::ownFamily());
 }
 
 TEST_F(FamilyHouse, APhaseOfTheEventIsAskedForWhenItBegins) {

@@ -169,6 +169,8 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
         add(login["luckLottery"]["popupStatus"] == 1, "lucky");
         add(hall["zqAct"]["dailyPopup"] == 0, "moon");
         add(hall["divinationAct"]["popup"] == 0, "divination");
+        add(!account()["popups"].empty(), "family");
+        account().set("popups", Json::list());
         EXPECT_EQ(posters.size(), day == 1 ? 0u : 1u);
         seen.insert(posters.begin(), posters.end());
         const Json again = ask("refresh_hall")["data"];

@@ -8,6 +8,8 @@
 #include "server/features/FamilyMembers.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
+#include "server/features/Posters.h"
+#include "server/features/UserInfo.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -22,17 +24,14 @@ constexpr int kCommonTasks = 5, kOwnTasks = 3, kGroups = 3, kLeastScore = 100;
 constexpr int64_t kUsual = 10000, kLucky = 15000;  // hundredths of a percent of a task's score
 constexpr int64_t kOfActivity = 4;                 // a resident's score is this part of what they do for the family
 constexpr int64_t kHosts = 3;  // so many of each group have a further totem as their guest next week
+constexpr int kFamilies = 26;  // of the functions
 
 const Json& rules() { return table("families")["event"]; }
 
 // --- The week
 
 int64_t weekOf(int64_t now) { return periodAt(Period::week, now); }
-int64_t startOf(int64_t now) {
-    int64_t day = gameDay(now);
-    while (weekOf((day - 1) * kDay - 8 * kHour) == weekOf(now)) --day;
-    return day * kDay - 8 * kHour;
-}
+int64_t startOf(int64_t now) { return periodStart(Period::week, now); }
 bool runs(int64_t now) {
     const int64_t since = now - startOf(now);
     return since >= kStarts && since <= kEnds;
@@ -130,12 +129,14 @@ Json told(LocalServer& server, const Json& task) {
 
 void drop(Json& task) { task.set("status", int(open)).set("current", 0).set("by", "").set("at", 0); }
 
-// A list with as many tasks as belong there. Who was too slow has lost theirs.
-void keepUp(LocalServer& server, Json& event, Kind kind) {
+// A list with as many tasks as belong there. Who was too slow has lost theirs, and who has left the family.
+void keepUp(LocalServer& server, Json& event, Kind kind, const Json& members = {}) {
     Json& tasks = event.put("tasks");
-    for (int i = 0; i < int(tasks.size()); ++i)
-        if (tasks[i]["status"] == int(accepted) && tasks[i]["at"].integer() + kTimeForTask * 1000 < server.now())
-            drop(tasks.item(i));
+    for (int i = 0; i < int(tasks.size()); ++i) {
+        if (tasks[i]["status"] != int(accepted)) continue;
+        const bool late = tasks[i]["at"].integer() + kTimeForTask * 1000 < server.now();
+        if (late || (kind == common && !members.has(tasks[i]["by"].text()))) drop(tasks.item(i));
+    }
     while (int(tasks.size()) < (kind == common ? kCommonTasks : kOwnTasks)) tasks.push(newTask(server, kind));
 }
 
@@ -164,7 +165,7 @@ Json& familyEvent(LocalServer& server, const std::string& id) {
                {"tasks", Json::list()}};
     }
     Json& now = familyRecord(server, id).put("event");
-    keepUp(server, now, common);
+    keepUp(server, now, common, familyRecord(server, id)["members"]);
     return now;
 }
 
@@ -228,8 +229,7 @@ std::string keptOut(Call& call) {
 }
 
 Json base(Call& call) {
-    constexpr const char* kFamilies = "26";  // of the functions
-    if (call.account["locks"][kFamilies].integer(1) == 0) return {{"hasQualification", false}};
+    if (call.account["locks"][std::to_string(kFamilies)].integer(1) == 0) return {{"hasQualification", false}};
     const int64_t start = startOf(call.server.now());
     const std::string id = familyOf(call.account), why = keptOut(call);
     Json reply{{"hasQualification", why.empty()},
@@ -554,6 +554,23 @@ Json totems(Call& call) {
     }
     return {{"totemGroups", groups}};
 }
+
+// --- The hall invites by itself: who never had a family into one, and members to the event
+
+const Poster poster("family", 6, kFamilies, [](Call& call) {
+    return !call.account["family"]["joined"].flag() || (runs(call.server.now()) && keptOut(call).empty());
+});
+
+UserInfoPart invitation("familyPoster", [](Call& call) {
+    enum Window { joins = 2601, event };
+    if (!poster.once(call)) return Json();
+    const int window = call.account["family"]["joined"].flag() ? event : joins;
+    call.account.put("popups").push({{"sceneId", 1},
+                                     {"moduleId", window},
+                                     {"id", window},
+                                     {"popupUniqId", "family " + std::to_string(gameDay(call.server.now()))}});
+    return Json();
+});
 
 // The game books no price of the event by itself.
 std::function<void(Call&)> paid(Json (*reply)(Call&)) {

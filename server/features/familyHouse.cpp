@@ -98,6 +98,7 @@ FamilyPlace standingOf(Call& call) {
 
 Json mine(Call& call) {
     const std::string id = familyOf(call.account);
+    if (id.empty()) return {{"familyInfo", {{"dissolution", true}}}};  // a game that was away when the player left it
     const FamilyPlace week = standingOf(call);
     const std::vector<FamilyPlace> season = familiesInSeason(call.server, call.server.now());
     const auto own = std::ranges::find(season, id, &FamilyPlace::id);
@@ -204,10 +205,15 @@ Json decide(Call& call) {
     const bool allow = call.params["allow"].flag();
     if (!approves(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
     const Json waiting = ownFamily(call)["requests"].apart();
+    bool some = false;
     for (const Json& request : waiting) {
         const std::string accid = request["accid"].text();
         if (!target.empty() && accid != target) continue;
-        if (allow && isFull(ownFamily(call))) throw Refusal{"家族已经满员"};
+        if (allow && isFull(ownFamily(call))) {
+            if (some) break;  // the others go on waiting
+            throw Refusal{"家族已经满员"};
+        }
+        some = true;
         if (allow) enterFamily(call, accid, id, true);
         forgetRequest(ownFamily(call), accid);
         Json left = Json::list();

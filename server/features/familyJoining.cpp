@@ -36,9 +36,11 @@ Json firstJoinGoods(Call& call) {
     return newcomer ? messageItems(Economy::goods("family.firstJoin")) : Json::list();
 }
 
-bool takes(Call& call, const std::string& id) {
+// An application to many goes to families that ask before they let anybody in, so that the player can still choose.
+bool reads(Call& call, const std::string& id) {
     const Json& family = familyRecord(call.server, id);
-    return !isFull(family) && family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
+    return family["isAgree"].flag() && !isFull(family) &&
+           family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
            !call.account["family"]["applied"].holds(id);
 }
 
@@ -53,7 +55,7 @@ Json list(Call& call) {
                {"families", rows},
                {"nextFamilyJoinEnableTime", call.account["family"]["nextJoin"].integer()}};
     if (page > 1) return reply;
-    const bool some = std::ranges::any_of(all, [&](const FamilyPlace& one) { return takes(call, one.id); });
+    const bool some = std::ranges::any_of(all, [&](const FamilyPlace& one) { return reads(call, one.id); });
     return reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
                                    {"nextAvailableTs", call.account["family"]["nextFastApply"].integer()},
                                    {"fastJoinText", "第一次加入家族，送你见面礼！"},
@@ -109,14 +111,13 @@ Json join(Call& call) {
     return {{"status", apply(call, id)}, {"familyIndex", id}};
 }
 
-// To some that ask before they let anybody in, so that the player can still choose.
 Json fastApply(Call& call) {
     Json& own = call.account.put("family");
     if (own["nextFastApply"].integer() > call.server.now()) throw Refusal{"一键申请冷却中"};
     int sent = 0;
     for (const FamilyPlace& one : familiesByActivity(call.server)) {
         if (sent >= kFastApplies) break;
-        if (familyRecord(call.server, one.id)["isAgree"].flag() && takes(call, one.id)) apply(call, one.id), ++sent;
+        if (reads(call, one.id)) apply(call, one.id), ++sent;
     }
     const int64_t next = call.server.now() + kBetweenFastApplies;
     call.account.put("family").set("nextFastApply", next);
@@ -156,6 +157,14 @@ bool mayCome(Call& call, const Resident& who) {
     return familyOf(call.server.account(who.accid())).empty() || who.pick("restless", kRestless) == 0;
 }
 
+// Whom the caller has invited today.
+Json& invitedBy(Call& call) {
+    Json& invited = call.account.put("family").put("invited");
+    const int64_t today = gameDay(call.server.now());
+    if (invited["day"].integer() != today) invited = {{"day", today}, {"who", Json::list()}};
+    return invited.put("who");
+}
+
 // Three pages; who stands last on one opens the next, as happens while people come and go.
 Json guests(Call& call, const Json& asked) {
     const int64_t page = asked["batchNo"].text().empty() ? 0 : asked["batchNo"].integer();
@@ -167,6 +176,7 @@ Json guests(Call& call, const Json& asked) {
         if ((!homeOf(who) || who.pick("restless", kRestless) == 0) && mayCome(call, who) &&
             familyOf(call.server.account(who.accid())) != familyOf(call.account))
             free.push_back(who.accid());
+    const Json invited = invitedBy(call);
     Json users = Json::list();
     const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuests;
     for (size_t i = from ? from - 1 : 0; i < std::min(free.size(), from + kGuests); ++i) {
@@ -176,7 +186,7 @@ Json guests(Call& call, const Json& asked) {
                     {"figureUrl", card["figure_url"]},
                     {"pic", card["picFrameId"]},
                     {"dressUpLv", card["dress_lv"]},
-                    {"inviteStatus", call.account["family"]["invited"].holds(free[i]) ? "1" : "0"},
+                    {"inviteStatus", invited.holds(free[i]) ? "1" : "0"},
                     {"onlineStatus", call.server.online(free[i]) ? "1" : "0"}});
     }
     if (users.size() == 1 && from) users = Json::list();
@@ -204,7 +214,7 @@ Json invite(Call& call, const Json& asked) {
     Json& family = ownFamily(call);
     if (asked["type"].integer() == some) {
         for (const Json& one : asked["userIds"]) {
-            call.account.put("family").put("invited").push(one.text());
+            invitedBy(call).push(one.text());
             inviteOne(call, one.text());
         }
         return Json::object();

@@ -15,16 +15,8 @@ namespace {
 constexpr const char* kIcon = "buff_gold";
 
 int64_t monthOf(int64_t now) { return periodAt(Period::month, now); }
-int64_t startOf(int64_t now) {
-    int64_t day = gameDay(now);
-    while (monthOf(dayStart(day - 1)) == monthOf(now)) --day;
-    return dayStart(day);
-}
-int64_t endOf(int64_t now) {
-    int64_t day = gameDay(now);
-    while (monthOf(dayStart(day)) == monthOf(now)) ++day;
-    return dayStart(day);
-}
+int64_t startOf(int64_t now) { return periodStart(Period::month, now); }
+int64_t endOf(int64_t now) { return periodEnd(Period::month, now); }
 
 // What players did for the family in that month.
 int64_t workIn(const Json& season, int64_t month) {

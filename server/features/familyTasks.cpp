@@ -72,6 +72,7 @@ Json list(Call& call) {
     return {{"tasks", tasks}, {"showId", 1}, {"taskType", type}, {"type", 0}};
 }
 
+// The game takes a task whose advert was seen for done: its own reward comes along, if it is still there.
 Json claim(Call& call) {
     ownFamily(call);
     const bool advert = call.params["recvType"].integer() == 1;
@@ -81,11 +82,20 @@ Json claim(Call& call) {
         const Status status = statusOf(task, done);
         if (status == unfinished || (advert ? done["adverts"].holds(task["id"]) : status == rewarded))
             throw Refusal{"奖励已领取"};
-        done.put(advert ? "adverts" : "paid").push(task["id"]);
-        reward(call, goodsOf(task, advert ? "advert" : "task"));
-        if (!advert) workFor(call, Economy::amount("family.work.task"));
+        if (advert) {
+            done.put("adverts").push(task["id"]);
+            reward(call, goodsOf(task, "advert"));
+        }
+        if (status == finished) {
+            done.put("paid").push(task["id"]);
+            reward(call, goodsOf(task, "task"));
+            workFor(call, Economy::amount("family.work.task"));
+        }
         showDots(call);
-        return {{"recvType", int(advert)}, {"tasks", told(call, task)}};
+        Json record = told(call, task);
+        if (advert && status == finished)
+            for (const Json& item : record["rewards"].apart()) record.put("advertisementRewards").push(item);
+        return {{"recvType", int(advert)}, {"tasks", record}};
     }
     throw Refusal{"没有这个任务"};
 }

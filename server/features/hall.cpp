@@ -5,13 +5,14 @@
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Requests.h"
+#include "server/Residents.h"
 
 namespace {
-constexpr int64_t kMonth = 30 * 24 * 3600'000LL;
-
 Json seasonOf(int id, int64_t now) {
-    return {
-        {"seasonId", id}, {"switch", true}, {"startTime", (now - kMonth) / 1000}, {"endTime", (now + kMonth) / 1000}};
+    return {{"seasonId", id},
+            {"switch", true},
+            {"startTime", periodStart(Period::month, now) / 1000},
+            {"endTime", periodEnd(Period::month, now) / 1000}};
 }
 
 Json refresh(Call& call) {

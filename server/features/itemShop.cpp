@@ -9,16 +9,8 @@ namespace {
 enum State { onSale = 1, soldOut, had };
 enum ItemKind { skin = 2, effect = 3 };
 constexpr int kFamilyCoin = 64, kDaily = 1, kDot = 100304;
-constexpr int64_t kDay = 24 * 3600'000;
 
 Period periodOf(int64_t shop) { return shop == kDaily ? Period::day : Period::month; }
-
-int64_t nextGoods(int64_t shop, int64_t now) {
-    int64_t day = gameDay(now);
-    auto start = [](int64_t number) { return number * kDay - kDay / 3; };  // midnight in China
-    while (periodAt(periodOf(shop), start(day)) == periodAt(periodOf(shop), now)) ++day;
-    return start(day);
-}
 
 Json& bought(Call& call, int64_t shop) {
     Json& of = call.account.put("itemShop").put(std::to_string(shop));
@@ -84,7 +76,9 @@ Json list(Call& call) {
         call.account.put("itemShop").set("seen", gameDay(call.server.now()));
         showNewGoods(call);
     }
-    return {{"shopType", type}, {"refreshTime", nextGoods(type, call.server.now())}, {"commodities", commodities}};
+    return {{"shopType", type},
+            {"refreshTime", periodEnd(periodOf(type), call.server.now())},
+            {"commodities", commodities}};
 }
 
 Json buy(Call& call) {

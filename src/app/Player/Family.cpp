@@ -133,6 +133,8 @@ void init() {
 void clearFamilyCacheData() {
     FamilyModel.clearMyFamilyVo();
     PD::setOwnFamilyId("");
+    FamilyModel.zdyActivityInfo.resetZdyData();  // the hall shows no task of theirs any more
+    Events::dispatch(ZDY_GET_ACTIVITY_INFO);
 }
 
 void reqfamilySession(const std::string& familyId) {

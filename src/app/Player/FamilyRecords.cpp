@@ -106,6 +106,7 @@ std::optional<FamilyMemberVO> FamilyMemberVO::decode(const Json& record) {
         Log::warn("成员错误");
         return {};
     }
+    AM::printLog(record, "家族成员");
     return FamilyMemberVO{.accid = record["accid"].text(),
                           .nickname = record["nickname"].text(),
                           .portrait = record["portrait"].text(),

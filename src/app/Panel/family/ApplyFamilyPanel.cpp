@@ -103,11 +103,12 @@ private:
     // --- The list
 
     void showList() {
-        awaited_ = false;
         shownAt_ = Clock::running();
-        // At first they are set down in the lane, one after the other.
-        const bool first = rows_.records().empty();
-        rows_.show(FamilyModel.getCheckFamilyDic(), {.withAnimation = first, .from = {0, -kDrop}});
+        invitedTo_ = invited_ && !searched_ ? invitation_["familyIdx"].text() : "";
+        // At first they are set down in the lane, one after the other. A further page leaves in view what is there.
+        UpdatePara para{.withAnimation = rows_.records().empty(), .from = {0, -kDrop}};
+        if (!std::exchange(awaited_, false)) para.jumpTo = 0;
+        rows_.show(FamilyModel.getCheckFamilyDic(), para);
         showFastApply();
     }
 
@@ -136,7 +137,7 @@ private:
     void showHouse(ListCell& cell, const FamilyInfoVO& family) {
         const int color = std::max(0, family.styles[FM::StyleType::BOTTOM_COLOR] - kFirstColor);
         cell.setPicture("house", "findfamily/house-" + std::to_string(color % kHouses + 1));
-        cell.setVisible("glow", invited_ && !searched_ && family.familyIndex == invitation_["familyIdx"].text());
+        cell.setVisible("glow", family.familyIndex == invitedTo_);
         AM::showPlace(ByName(cell.node("place")), family.rankId);
         showFamilyIcon(cell.node("familyIcon"), FM::getFamilyStyle(family.styles));
         cell.setText("name", family.familyName);
@@ -227,6 +228,7 @@ private:
     ListOf<FamilyInfoVO> rows_;
     bool staysAfterwards_;
     Json invitation_;  // from the chat
+    std::string invitedTo_;  // the family that glows
     bool invited_, searched_ = false, awaited_ = false;
     double shownAt_ = 0, pulledFrom_ = 0;
     int64_t toldAt_ = 0;

@@ -110,6 +110,7 @@ public:
     ChangeFamilyIcon() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyIcon.csb");
+        tellPage(kBadgePage);
         AM::nodeAction(node("bg"));
         badge_.build(*this, own() ? own()->family.styles : FM::StyleIds{}, kBadgePage, true);
         onTap("btn_ok", [this] { c2sFamilyStyle(badge_.chosen()); });
@@ -117,7 +118,6 @@ public:
             Machine::pageDot(kBadgePage, GPD::TYPE_CLICK, "5");
             close();
         });
-        tellPage(kBadgePage);
         listen(FM::MYFAMILY_RESET_INFO, [this] { close(); });
     }
 

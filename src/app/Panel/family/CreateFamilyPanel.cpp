@@ -27,6 +27,7 @@ public:
     CreateFamilyPanel() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/createFamily.csb");
+        tellPage(kPage);
         AM::setPos(node("btn_close"), {1, 1});
         badge_.build(*this, kFirstBadge, kPage, false);
         auto name = node<TextField>("name");
@@ -40,7 +41,6 @@ public:
         });
         node("btn_next")->setEnabled(false);
         onTap("btn_next", [this] { goOn(); });
-        tellPage(kPage);
         listen(TM::getID(Messages::FAMILY_NAME_PRECHECK), [this](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             if (reply["validated"].flag()) return;
@@ -70,6 +70,7 @@ public:
     ChangeFamilyAuthorityPanel() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyAuthority.csb");
+        tellPage(kRightsPage);
         AM::setPos(node("btn_close"), {1, 1});
         const int64_t cost = FM::Model::createCost();
         enough_ = double(cost) <= PD::user.diamond;
@@ -82,7 +83,6 @@ public:
             Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, "3");
             close();
         });
-        tellPage(kRightsPage);
         onTap("btn_create", [this] {
             if (FM::familyCD()) return;
             if (!enough_) return TipMg::showTip("钻石数量不足");

@@ -6,6 +6,7 @@
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/PlayerRow.h"
 #include "src/app/Tools/GamePointData.h"
@@ -76,12 +77,12 @@ private:
 
     static void showRow(ListCell& cell, const FamilyJoinVO& request) {
         AM::PlayerCard card;
-        card.accid = request.accid;
         card.nickname = request.nickName;
-        card.headUrl = request.headPic;
         card.dressLv = request.dressUpLv;
         card.tier = AM::Tier(request.matchRank, "");
         AM::showPlayer(cell, card);
+        AM::addHead(cell.node("portrait"), request.headPic,
+                    {.isClip = true, .clipSize = cell.node("portrait")->width(), .accid = request.accid});
         cell.node<Text>("txt_dw")->setColor(kInk);  // the tier's own colours are for dark ground
         cell.node<Text>("txt_dw")->setOutline(kInk, 0);
         cell.setText("text5", std::to_string(request.endLessNum));

@@ -43,7 +43,6 @@ public:
         for (int tab = 1; tab <= kTabs; ++tab) {
             RedMgr::Register(RedMgr::ID_100308 + tab - 1, node(tabName(tab) + "/dot"));
             onTap(tabName(tab), [this, tab] {
-                if (tab == tab_) return;
                 dot(tab);
                 choose(tab);
             });
@@ -81,13 +80,19 @@ private:
 
     void choose(int tab) {
         tab_ = tab;
-        for (int i = 1; i <= kTabs; ++i) setVisible(tabName(i) + "/on", i == tab);
+        turned_ = true;
+        for (int i = 1; i <= kTabs; ++i) {
+            setVisible(tabName(i) + "/on", i == tab);
+            node(tabName(i))->setTouchEnabled(i != tab);
+        }
         setText("tip", AM::setLanguage(kTips[tab - 1]));
         c2sFamilyTaskList(tab);
     }
 
     void show() {
-        rows_.show(FamilyModel.tasks);
+        UpdatePara para;
+        if (std::exchange(turned_, false)) para.jumpTo = 0;
+        rows_.show(FamilyModel.tasks, para);
         after(kGuideAfter, [this] { guide(); });
     }
 
@@ -152,6 +157,7 @@ private:
 
     ListOf<FamilyTaskVO> rows_;
     int tab_ = 1;
+    bool turned_ = false;  // to another tab, whose tasks begin at the top
 };
 
 Panels::Entry entry("FamilyTaskPanel", [](const Json&) { return make<FamilyTaskPanel>(); });

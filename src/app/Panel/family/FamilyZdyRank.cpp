@@ -168,10 +168,11 @@ public:
     }
 
 private:
+    // The first one stands at the right end.
     void showRewards(const ByName& row, const std::vector<ItemVO>& rewards) {
         constexpr int kSlots = 4;
         for (int i = 0; i < kSlots; ++i) {
-            const std::string slot = "item_" + std::to_string(i + 1);
+            const std::string slot = "item_" + std::to_string(kSlots - i);
             row.setVisible(slot, i < int(rewards.size()));
             if (i < int(rewards.size()))
                 AM::showGoods(row.node(slot), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
