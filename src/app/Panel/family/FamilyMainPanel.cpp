@@ -326,6 +326,8 @@ private:
             listed_ = true;
         }
         members_.show(all, para);
+        for (int i = 1; i <= kInView; ++i)  // hidden ones would leave their places to the others
+            node("free_" + std::to_string(i))->setOpacity(i > int(all.size()) ? 255 : 0);
         lampsOn_ = true;
     }
 
