@@ -63,6 +63,8 @@ TEST_F(Families, FoundingOneIsPaidOnceAndOnlyWhenItWorks) {
     EXPECT_EQ(found(false), "");
     EXPECT_EQ(diamonds(), 700);
     EXPECT_FALSE(ask(guest, FAMILY_NAME_PRECHECK, {{"familyName", "星星灯塔"}})["validated"].flag());
+    ask(head, FAMILY_LIST);  // as a game does that has not heard of it
+    EXPECT_TRUE(wasTold(head, 1));
 }
 
 TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {

@@ -78,6 +78,13 @@ void forgetRequest(Json& family, const std::string& accid) {
     if (Json* request = requests.find("accid", accid)) requests.erase(request);
 }
 
+void tellHome(Call& call, const std::string& accid, const Json& firstJoinRewards) {
+    call.push(accid, Messages::GAME_FAMILY_EVENT_PUSH,
+              {{"event", int(FamilyNews::letIn)},
+               {"familyInfo", {{"familyIndex", familyOf(call.server.account(accid))}}},
+               {"firstJoinRewards", firstJoinRewards}});
+}
+
 void enterFamily(Call& call, const std::string& accid, const std::string& id, bool tells) {
     Json& account = call.server.account(accid);
     for (const Json& other : account["family"]["applied"].apart())
@@ -93,11 +100,7 @@ void enterFamily(Call& call, const std::string& accid, const std::string& id, bo
     const Goods gift = first && !Resident::byId(accid) ? Economy::goods("family.firstJoin") : Goods{};
     const bool pushed = tells || !gift.props.empty();  // then the game greets by itself
     account.put("family").set("joined", true).set("greeted", pushed);
-    if (pushed)
-        call.push(accid, Messages::GAME_FAMILY_EVENT_PUSH,
-                  {{"event", int(FamilyNews::letIn)},
-                   {"familyInfo", {{"familyIndex", id}}},
-                   {"firstJoinRewards", messageItems(gift)}});
+    if (pushed) tellHome(call, accid, messageItems(gift));
     grant(call, accid, gift);
     showDot(call, accid, tasksDot);
     tellChange(call, family, accid);

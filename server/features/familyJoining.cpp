@@ -45,6 +45,10 @@ bool reads(Call& call, const std::string& id) {
 }
 
 Json list(Call& call) {
+    if (!familyOf(call.account).empty()) {  // the answer was lost, and the game looks on
+        tellHome(call, call.accid, Json::list());
+        tellDiamonds(call);
+    }
     const int64_t size = std::clamp<int64_t>(call.params["pageSize"].integer(20), 1, 50);
     const int64_t page = std::max<int64_t>(1, call.params["pageNum"].integer(1));
     const std::vector<FamilyPlace> all = familiesByActivity(call.server);

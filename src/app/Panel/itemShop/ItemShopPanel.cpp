@@ -33,7 +33,7 @@ constexpr double kGuideAfter = 0.5, kAskAgain = 30, kCoinScale = 0.34;
 constexpr Vec2 kProgressAt{46, 118};
 constexpr int64_t kGrace = 3;  // seconds after which the new goods are surely there
 constexpr Color kInk{107, 58, 34}, kLamplight{255, 199, 154};
-constexpr const char* kGuide = "familyGuide_3_";
+constexpr const char *kGuide = "familyGuide_3_", *kFrame = "item_frame";  // of AM::updateCommonItem
 
 class ItemShopPanel : public BaseGame {
 public:
@@ -123,7 +123,7 @@ private:
         const auto icon = AM::getItemIcon(item.itemId);
         if (!icon) return;
         // The niche has a round plate in place of the frame, and a fragment's progress stands inside.
-        if (Node* frame = cell.node("item")->find("item_frame")) frame->setVisible(false);
+        if (Node* frame = cell.node("item")->find(kFrame)) frame->setVisible(false);
         if (Node* progress = cell.node("item")->find("progressBg")) progress->setPosition(kProgressAt);
         cell.setText("name", AM::plainName(icon->item->itemName));
         const bool labelled = item.itemType == BD::SKIN_FIGHT || item.itemType == BD::SKIN_KILL;
