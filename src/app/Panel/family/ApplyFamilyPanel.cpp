@@ -122,16 +122,17 @@ private:
         TipMg::showTip("没有数据了");
     }
 
-    void hearPulls() {  // where there are no rows to pull
-        node("list")->listenTouch({.began =
-                                       [this](const Touch& touch) {
-                                           pulledFrom_ = touch.point.y;
-                                           return rows_.records().empty() && node("list")->covers(touch.point);
-                                       },
-                                   .ended =
-                                       [this](const Touch& touch) {
-                                           if (touch.point.y - pulledFrom_ > kPull) reachEnd();
-                                       }});
+    void hearPulls() {  // where there are no rows to pull. The list itself keeps touches from what is below it
+        node("Text_empty")
+            ->listenTouch({.began =
+                               [this](const Touch& touch) {
+                                   pulledFrom_ = touch.point.y;
+                                   return rows_.records().empty() && node("list")->covers(touch.point);
+                               },
+                           .ended =
+                               [this](const Touch& touch) {
+                                   if (touch.point.y - pulledFrom_ > kPull) reachEnd();
+                               }});
     }
 
     void showHouse(ListCell& cell, const FamilyInfoVO& family) {
@@ -227,7 +228,7 @@ private:
 
     ListOf<FamilyInfoVO> rows_;
     bool staysAfterwards_;
-    Json invitation_;  // from the chat
+    Json invitation_;        // from the chat
     std::string invitedTo_;  // the family that glows
     bool invited_, searched_ = false, awaited_ = false;
     double shownAt_ = 0, pulledFrom_ = 0;
