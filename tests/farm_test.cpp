@@ -510,14 +510,11 @@ TEST_F(FarmBoard, TheHallsWindowsWaitUntilItIsLeft) {
     EXPECT_NE(driver.node("MoonNoticePanel"), nullptr);
 }
 
-TEST_F(FarmBoard, AMatchThatAnOrderLeadsToTakesNothingFromTheTable) {
+TEST_F(FarmBoard, AMatchThatBeginsOverItTakesNothingFromTheTable) {
     enter({{"site", Json::list({7, 0, 7, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
     drag(1, plate(5));
-    play(R"(reply pig_task {"code":0,"data":{"taskList":[{"id":9,"key":"pig_endless_len","need":9,"state":0}]}})");
-    driver.tap("Button_task");
-    driver.wait(1);
-    EXPECT_TRUE(driver.tap("PigTaskPanel/btn_go")) << driver.why();
-    driver.wait(1);
+    MainScene::switchLater(MainScene::skip);  // as after an invitation
+    driver.wait(0.5);
     house.server([&](LocalServer& server) {
         EXPECT_EQ(server.account(PD::user.accid)["farm"]["site"].dump(), "[0,0,7,0,7,0,0,0,0,0,0,8]");
     });

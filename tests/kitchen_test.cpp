@@ -235,6 +235,7 @@ TEST_F(Kitchen, AnOrderThatLeadsToAMatchLeavesNothingBehind) {
     play(R"(reply pig_task {"code":0,"data":{"taskList":[{"id":9,"key":"pig_endless_len","need":1000}]}})");
     open("PigTaskPanel");
     play("tap task_1/btn_go");
+    MainScene::switchLater(MainScene::skip);  // it begins
     driver.wait(0.5);
     house.server([&](LocalServer& server) {
         EXPECT_EQ(server.account(PD::user.accid)["farm"]["site"].dump(), "[8,7,6,5,4,3,2,1,0,0,0,0]");

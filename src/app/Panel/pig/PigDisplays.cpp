@@ -57,7 +57,7 @@ void PigPanel::updateBuyBtnShow() {
     const int boxes = PigData::getDropBoxCount(), offered = PigData::homeBuyData.staticLevel;
     setVisible("Node_box", boxes > 0);
     setVisible("Node_buy", boxes == 0);
-    if (boxes > 0) setText("Node_box/Text_level", "x" + std::to_string(boxes));
+    if (boxes > 0) setText("Node_box/Text_level", std::to_string(boxes));
     else {
         setPicture("Image_iconFood", "pig_" + std::to_string(offered) + ".png");
         setText("Node_buy/Text_level", std::to_string(offered));

@@ -210,7 +210,7 @@ private:
         if (PigData::curGuideStep == kGoodsStep && goods_.size() < 2)
             PigGuideManager::checkGuide();  // nothing to present
         if (PigData::curGuideStep == kGoodsStep) presentGoods();
-        else if (PigData::curGuideStep == kLeaveStep) pointAt("btn_close");
+        else if (PigData::curGuideStep == kLeaveStep) pointAt("btn_close", true);
     }
 
     // The first two goods without their buttons, what they are for, and after a moment a button to go on.

@@ -76,6 +76,7 @@ void PigPanel::onEnter() {
 }
 
 void PigPanel::onExit() {
+    if (MainScene::status > MainScene::hall) syncDataToServer(true);  // a match has begun over it
     PigData::homePanel = nullptr;
     PigData::inHome = false;
     PigData::leaveHome = true;

@@ -118,7 +118,7 @@ void PigPopup::pay(const Json& cost) {
     if (cost.integer() > 0) PigData::setFoodMoney(-cost.integer(), true);
 }
 
-void PigPopup::pointAt(const std::string& name) {
+void PigPopup::pointAt(const std::string& name, bool dims) {
     auto button = node(name);
     PigGuideManager::tellStep();
     AM::createGuide({.parent = PigPopups::layer(),
@@ -136,7 +136,7 @@ void PigPopup::pointAt(const std::string& name) {
                          [](bool inWidget) {
                              if (inWidget) PigGuideManager::checkGuide();
                          },
-                     .alphaBg = true});
+                     .alphaBg = !dims});
     button->setVisible(false);
 }
 

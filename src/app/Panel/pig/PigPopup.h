@@ -48,7 +48,7 @@ protected:
     void watch(Node* button, const std::string& ad, std::function<void()> seen);
     static void pay(const Json& cost);  // food value, as the answer says
     // The guide's hand on a button, which is all that can be tapped. Then the guide goes on.
-    void pointAt(const std::string& button);
+    void pointAt(const std::string& button, bool dims = false);
 
     void showVip(const std::string& button) const;            // no advert mark for who needs none
     void cheer() const;                                       // the cook at the cupboard does

@@ -7,7 +7,6 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/pig/PigData.h"
-#include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/Panel/pig/PigPopup.h"
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
@@ -121,10 +120,7 @@ private:
     void go(const Task& task) {
         tell(GPD::TYPE_CLICK, task.id + kGo);
         if (task.is(wheel)) Panels::open("PigLunPanPanel", {}, PigPopups::layer());
-        if (task.is(endless) && MainScene::panel(MainScene::hall)) {
-            if (PigData::homePanel) PigData::homePanel->syncDataToServer(true);  // the match ends the board
-            Hall::enterEndlessGame();
-        }
+        if (task.is(endless) && MainScene::panel(MainScene::hall)) Hall::enterEndlessGame();
         close();
     }
 

@@ -52,6 +52,7 @@ public:
         AM::nodeAction(node("bg"));
         tellPage(kPage);
         list_.build({.host = node("list")}, [this](ListCell& cell, const Level& level) { showLevel(cell, level); });
+        list_.list()->table().setBounce(false);
         resortItems();
     }
 
