@@ -152,7 +152,7 @@ private:
                                  finishGuide(kGuideStep);
                                  close();
                              }},
-                        {.alphaBgNum = 50});
+                        {.alphaBgNum = 50, .noTargetTipPos = Vec2{1040, 300}, .noTargetTipScale = 0.75});
     }
 
     ListOf<FamilyTaskVO> rows_;
