@@ -68,7 +68,10 @@ public:
     explicit FinishPanel3(const Json& finish)
         : ResultsPanel(kEndless, finish), addedLen_(lengthened(finish["len"].number())) {
         setModuleId(ModuleId::EndlessResultPanel);
-        listen(FM::CREATEFAMILY, [this] { setVisible("node_join", false); });
+        listen(FM::CREATEFAMILY, [this] {
+            setVisible("node_join", false);
+            setVisible("text_joined", true);
+        });
     }
 
     void onExit() override {
