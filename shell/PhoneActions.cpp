@@ -16,7 +16,7 @@ using Body = DesktopShell::Body;
 constexpr int kBookingTries = 3;
 constexpr int kAvatars = 12;        // that the server draws
 constexpr double kClipSeconds = 3;  // of a recording
-constexpr int kBindFirst = -2, kRepeated = -3, kNotPaid = 1;
+constexpr int kUntold = -1, kBindFirst = -2, kRepeated = -3, kNotPaid = 1;
 
 struct PhoneAction {
     Json success = Json::object(), refusal = Json::object();
@@ -47,7 +47,8 @@ PhoneAction ad() {
         return phone.options.ads ? Json() : result(1, "暂时没有广告，请稍后再试");
     };
     ad.ask = [refusal = ad.refusal](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
-        phone.pages.ad([=](bool watched) { watched ? succeed() : answer(refusal); });
+        phone.pages.ad([=](bool watched) { watched ? succeed() : answer(refusal); },
+                       phone.offersVip ? [&phone] { phone.self.push("vip"); } : std::function<void()>());
     };
     return ad;
 }
@@ -278,6 +279,9 @@ std::map<std::string, PhoneAction> allActions() {
     all["settle_removeFeedAd"] = doing([](Body& phone, const Json&) { phone.pages.removeFeedAd(); });
     all["bind_Account"] = doing([](Body& phone, const Json&) { phone.bindAccount(); });
     all["openDownloadPage"] = doing([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
+    all["changeVipState"] = doing([](Body& phone, const Json& p) {
+        phone.offersVip = p["showVipEntrance"].flag() && !p["isVip"].flag();
+    });
     // The friends who got it may come: that is the server's business.
     all["share"] = doing([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
     all["copyToClipBoard"] = doing([](Body& phone, const Json& p) {
@@ -285,8 +289,7 @@ std::map<std::string, PhoneAction> allActions() {
     });
     all["openAgeBox"].ask =
         question("适龄提示", "本游戏适合年满 8 周岁的用户。\n请合理安排时间，享受健康生活。", {"知道了"});
-    for (const char* quiet : {"changeVipState",
-                              "buyVipFinishCallback",
+    for (const char* quiet : {"buyVipFinishCallback",
                               "vipTip",
                               "preloadAD",
                               "preloadFeedAD",
@@ -382,6 +385,7 @@ void DesktopShell::Body::bindAccount() {
     if (!options.pages) return bind();
     pages.choose("绑定账号", "绑定后，换了手机也能找回您的小蛇", {"绑定", "以后再说"}, [=](int choice) {
         if (choice == 0) bind();
+        else paysAgain = false;
     });
 }
 
@@ -389,9 +393,10 @@ void DesktopShell::Body::bindAccount() {
 void DesktopShell::Body::book(Json purchase, int tries, Answer answer) {
     request("{host}/link/pay", purchase, [=, this](const std::string& text) {
         Json reply = Json::parse(text);
-        int64_t code = reply["code"].integer(-1);
-        if (code == -1 && tries > 1) return book(purchase, tries - 1, answer);
-        Json outcome = result(code == 0 ? 0 : code == kRepeated ? kRepeated : kNotPaid, reply["message"].text());
+        int64_t code = reply["code"].integer(kUntold);
+        if (code == kUntold && tries > 1) return book(purchase, tries - 1, answer);
+        const bool known = code == 0 || code == kRepeated || code == kUntold;
+        Json outcome = result(known ? int(code) : kNotPaid, reply["message"].text());
         if (code == 0) outcome.set("orderId", purchase["orderId"]);
         answer(outcome);
     });

@@ -52,6 +52,7 @@ struct DesktopShell::Body {
     std::set<std::string> granted;
     bool tracked = false;                 // the player allowed it
     bool paysAgain = false;               // a payment waits for an account to be bound
+    bool offersVip = false;               // adverts have a way to days without them
     std::map<std::string, double> clips;  // seconds of what was recorded, by address
     std::shared_ptr<int> life = std::make_shared<int>(0);
 };

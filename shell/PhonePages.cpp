@@ -96,13 +96,20 @@ void PhonePages::close(std::function<void()> then) {
     if (!page_) showNext();
 }
 
-void PhonePages::ad(std::function<void(bool)> done) {
+void PhonePages::ad(std::function<void(bool)> done, std::function<void()> noMore) {
     auto left = std::make_shared<double>(kAdSeconds);
     const Advertisement& ad = kAds[size_t(shown_++) % std::size(kAds)];
     auto build = [=, this](Node& page) {
         fillAd(page, ad);
         write(page, "left", "广告 " + std::to_string(int(kAdSeconds)));
         closesBy(page, "close", [=] { done(*left <= 0); });
+        if (Node* way = page.find("noMore")) way->setVisible(bool(noMore));
+        click(page, "noMore", [=, this] {
+            close([=] {
+                done(*left <= 0);
+                noMore();
+            });
+        });
     };
     open(
         "phone/ad", build, [=] { done(false); },

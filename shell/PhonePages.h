@@ -14,7 +14,7 @@ class PhonePages {
 public:
     ~PhonePages();
 
-    void ad(std::function<void(bool watched)> done);
+    void ad(std::function<void(bool watched)> done, std::function<void()> noMore = {});  // the player wants no more of them
     void payment(const std::string& goods, const std::string& price, std::function<void(bool paid)> done);
     void choose(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
                 std::function<void(int choice)> done);  // up to four; -1: closed without one

@@ -62,6 +62,21 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
     EXPECT_FALSE(PD::newBagStatusOpen);
 }
 
+TEST_F(OffersTest, AnOfferOpensByItselfOnceOnItsDay) {
+    for (const auto& [poster, window] : {std::pair{"first", "FirstRechangePanel"}, {"ride", "oneYuanRecharge"}}) {
+        SCOPED_TRACE(poster);
+        house.server([poster](LocalServer& server) {
+            server.account(PD::user.accid).set("posters", poster).put("posterTurns").set("asked", false);
+        });
+        for (bool first : {true, false}) {
+            while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+            HallPanel::current()->refushHall();
+            driver.wait(2);
+            EXPECT_EQ(find(window) != nullptr, first);
+        }
+    }
+}
+
 TEST_F(OffersTest, OneYuanOpensThePaidRowAndOneTapClaimsAll) {
     open("oneYuanRecharge");
     tap("oneYuanRecharge/btn_cz");

@@ -188,6 +188,26 @@ TEST_F(PassTest, WhatComesAfterTheWindowHasGoneIsBookedOnce) {
     expectSame();
 }
 
+TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
+    open(PassTab::rewards);
+    tap("TXZAward/buyLvBtn");
+    driver.wait(1);
+    for (int i = 0; i < 6; ++i) tap("btn_less");
+    EXPECT_EQ(play("lose txz_purchase_level"), "");
+    tap("TXZBuyLevel/bg/buyBtn");
+    driver.wait(4);
+    EXPECT_EQ(PD::passCheckConfig.level, 4);
+    expectSame();
+    tap("TXZBuyLevel/btn_close");
+    driver.wait(1);
+    EXPECT_EQ(play("lose pay"), "");
+    tap("BuyPassPort/buyBtn");
+    driver.wait(4);
+    EXPECT_TRUE(PD::passCheckConfig.isBuy);
+    EXPECT_FALSE(MainScene::root()->find("BuyPassPort/buyBtn")->enabled());
+    expectSame();
+}
+
 TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
     open(PassTab::rewards);
     const int stage = PD::passCheckConfig.stage;

@@ -237,6 +237,20 @@ TEST_F(Phone, APageStopsTheGameUntilItCloses) {
     }
 }
 
+TEST_F(Phone, AnAdvertLeadsToDaysWithoutThem) {
+    start({.pages = true});
+    send("commonFunc");
+    for (bool isVip : {true, false}) {
+        send("changeVipState", {{"isVip", isVip}, {"showVipEntrance", true}});
+        send("AD");
+        engine.tick(3);
+        EXPECT_EQ(scene->find("ad/noMore")->visible(), !isVip);
+        heard.clear();
+        tap(isVip ? "ad/close" : "ad/noMore");
+        EXPECT_EQ(heard.back() == R"({"type":"vip"})", !isVip);
+    }
+}
+
 TEST_F(Phone, TheBackKeyLeavesAPage) {
     start({.pages = true});
     int released = 0;

@@ -171,6 +171,8 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
         add(hall["divinationAct"]["popup"] == 0, "divination");
         add(!account()["popups"].empty(), "family");
         account().set("popups", Json::list());
+        add(hall["yi_yuan"]["popup"].flag(), "one yuan");
+        add(hall["firGiftPopup"] == 0, "first recharge");
         EXPECT_EQ(posters.size(), day == 1 ? 0u : 1u);
         seen.insert(posters.begin(), posters.end());
         const Json again = ask("refresh_hall")["data"];

@@ -17,7 +17,7 @@ public:
     Poster(const Poster&) = delete;
     bool today(Call& call) const;  // it is this one's day
     bool once(Call& call) const;   // the same, when it is first asked today
-    enum Lock { moonPalace = 13, activityCentre = 17, divination = 19 };
+    enum Lock { firstRecharge = 5, moonPalace = 13, activityCentre = 17, divination = 19 };
 
 private:
     friend struct Turns;

@@ -30,7 +30,6 @@ Json refresh(Call& call) {
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
-              {"firGiftPopup", 1},
               {"lengthAct", lengthEvent(call)},
               {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
               {"act_popup_show", 0}};

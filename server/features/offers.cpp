@@ -81,7 +81,10 @@ void giveFirst(Call& call) {
     const auto skin = std::ranges::find(all().firstSkins, wish);
     handOver(call, all().first.goods, skin == all().firstSkins.end() ? all().firstSkins[0] : *skin);
 }
-UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(timesBought(call.account, firstRecharge) == 0); });
+bool firstIsOffered(Call& call) { return timesBought(call.account, firstRecharge) == 0; }
+UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(firstIsOffered(call)); });
+const Poster firstPoster("first", 3, Poster::firstRecharge, firstIsOffered);
+HallPart firstPopup("firGiftPopup", [](Call& call) { return Json(firstPoster.once(call) ? 0 : 1); });
 
 // --- The newcomers' packs, once the first recharge is behind them
 
@@ -201,13 +204,17 @@ Json claimTrack(Call& call) {
     return ok(won);
 }
 
+const Poster ridePoster("ride", 2, 0, [](Call& call) {
+    const Track track(call);
+    return !track.open && track.day <= all().dayCount();
+});
 HallPart coinRide("yi_yuan", [](Call& call) {
     const Track track(call);
     const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
     const int64_t days = all().dayCount() - track.day + 1;
     return Json{{"status", !isFirstDay(call.account) && days > 0 ? 1 : 0},
                 {"tips", track.pays() ? 1 : 0},
-                {"popup", false},
+                {"popup", ridePoster.once(call)},
                 {"unlock", track.open || days > 1},  // the hall counts hours down, but no days
                 {"surplus", days * kDaySeconds - intoDay}};
 });

@@ -314,8 +314,9 @@ void HallPanel::showDay7() {
 }
 
 void HallPanel::countOneYuan(int64_t seconds) {
-    cancel(oneYuanTimer_);
-    button("btn_oneYuan").setVisible("timeBg", true);
+    cancel(std::exchange(oneYuanTimer_, 0));
+    button("btn_oneYuan").setVisible("timeBg", seconds > 0);
+    if (seconds <= 0) return;
     auto tell = [this](int64_t left) { button("btn_oneYuan").setText("timeText", AM::fmTime2(double(left))); };
     tell(seconds);
     oneYuanTimer_ = every(1, [this, tell, left = seconds](double) mutable {

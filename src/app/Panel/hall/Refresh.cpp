@@ -264,7 +264,7 @@ void oneYuan(HallPanel& hall, const Json& data) {
     if (!open) return;
     hall.showDot("btn_oneYuan", isOn(offer["tips"]));
     if (offer["popup"].given()) hall.pops.addPopQueueLayer(Pop::OneRechange);
-    if (!offer["unlock"].given()) hall.countOneYuan(offer["surplus"].integer());
+    hall.countOneYuan(offer["unlock"].given() ? 0 : offer["surplus"].integer());
 }
 
 void luckyDraw(HallPanel& hall, const Json& data) {

@@ -37,6 +37,7 @@ public:
         setText("rareText", pass.rareRewardText);
         showReward("suit", pass.suitRewardProp, sample);
         showReward("rare", pass.rareRewardProp, sample);
+        listen(TM::UPDATE_TXZ_KING, [this] { showBuyable(); });
         showBuyable();
         showPrize(GD::items[pass.leftRewardPropId]);
         onTap("buyBtn", [this] { buy(); });
@@ -97,7 +98,10 @@ private:
     void buy() {
         if (goods_.id == 0) return;
         Pass::dot(kPage, "1");
-        PMG::buy(this, goods_, [](BuyPassPort* here) {
+        auto told = [](PMG::PayStep step, Purchase::PayType) {
+            if (step == PMG::PayStep::failed) Pass::askAfresh();
+        };
+        auto paid = [](BuyPassPort* here) {
             PassCheckConfig& pass = PD::passCheckConfig;
             pass.isBuy = true;
             for (int level = 1; level <= pass.level; ++level) PD::unlockWzLvNode.push_back(level);
@@ -107,8 +111,8 @@ private:
             if (!here) return;
             Pass::dot(kPage, "2");
             TipMg::showTip(LG::buySuccess);
-            here->showBuyable();
-        });
+        };
+        PMG::buy(this, goods_, paid, {.told = told});
     }
 
     Purchase goods_;

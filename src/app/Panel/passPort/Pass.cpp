@@ -39,7 +39,12 @@ bool accept(const Reply& reply) {
     if (reply.ok() || code == kSeasonChanged) AM::nextPassPort();
     else TipMg::showTip(code == kSeasonOver ? LG::txzData::saijiIsOver : reply.message());
     if (code == kSeasonOver) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+    if (reply.unanswered()) askAfresh();
     return false;
+}
+
+void askAfresh() {
+    AM::checkPassPortConfig([] { Events::dispatch(TM::UPDATE_TXZ_KING); });
 }
 
 Found<PassPortPanel> windowOf(Node* node) {

@@ -137,8 +137,7 @@ private:
             Events::dispatch(TM::UPDATE_TXZ_COIN);
         };
         auto show = [this, good](const Reply& reply) {
-            if (!Pass::isSound(reply)) return;
-            for (Good& same : goods_.records()) same.exchanged += same.id == good.id;
+            for (Good& same : goods_.records()) same.exchanged += Pass::isSound(reply) && same.id == good.id;
             request();
         };
         Machine::claim(nullptr, "txz_exchange", {{"exchangeId", good.id}},

@@ -173,8 +173,8 @@ private:
     void ask(const std::string& question, double cost, std::function<void()> agreed) {
         DialogMg::showDialog(
             question, {.showType = DialogMg::custom, .func = alive(this, [cost, agreed] {
-                                                         if (!AM::moneyNoEnoughTip(nullptr, AM::Money::diamonds, cost))
-                                                             agreed();
+                                                         if (PD::user.diamond >= cost) agreed();
+                                                         else TipMg::showTip(LG::diamondbuzu);
                                                      })});
     }
 
@@ -192,7 +192,7 @@ private:
                 Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
             };
             auto show = [this, task, button](const Reply& reply) {
-                if (!Pass::isSound(reply)) return;
+                if (!Pass::isSound(reply)) return request();
                 dot(changed, task);
                 TipMg::showTip(LG::txzData::refreshSuccess);
                 if (button)
@@ -228,8 +228,7 @@ private:
             Pass::levelUp(won, won["lv"].integer());
         };
         auto show = [this, task, cost](const Reply& reply) {
-            if (!Pass::isSound(reply)) return;
-            if (cost > 0) dot(finished, task);
+            if (cost > 0 && Pass::isSound(reply)) dot(finished, task);
             request();
         };
         Machine::claim(button, link, {{"taskId", task.id}}, {.book = book, .show = show, .others = node("list")});

@@ -25,6 +25,7 @@ constexpr int kPage = 1601102, kAsked = 1, kPaid = 2;  // beside the price, in d
 constexpr size_t kFit = 4;
 constexpr double kWait = 0.5, kSlides = 0.8;
 constexpr Vec2 kTopOfSlide{1240, 640};
+constexpr const char* kSky = "spine/exclusiveOffer/zhuanshutehui_tankuang";
 
 void dot(const Purchase& goods, int what) {
     Machine::pageDot(kPage, GPD::TYPE_CLICK, Json(goods.price.number() + what).text());
@@ -57,8 +58,8 @@ public:
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("exclusiveOffer/exclusiveOffer.csb");
         AM::nodeAction(node("Image_1"));
-        AM::addSpine(node("Node_bgeff"), "spine/exclusiveOffer/zhuanshutehui_tankuang",
-                     {.playName = "animation_liuxing"});
+        AM::addSpine(node("Node_bgeff"), kSky, {.playName = "animation_liuxing"});
+        AM::addSpine(node("Image_1"), kSky);
         AM::addSpine(node("Button_buy"), "spine/exclusiveOffer/qlv_zhuanshutehui");
         sample_ = node("Panel_Item")->detach();
         auto star = node("star");

@@ -2,6 +2,7 @@
 
 #include "src/app/Panel/shop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/GamePointData.h"
@@ -51,6 +52,7 @@ private:
         };
         auto show = [this](const Reply& reply) {
             Machine::pageDot(kOutcome, GPD::TYPE_CLICK, reply.ok() ? "1" : "2");
+            if (reply.unanswered()) AM::getShopList(alive(this, [this](const Reply&) { showBalances(); }));
             if (!reply.ok()) return TipMg::showTip(reply.message());
             TipMg::showTip(LG::shopColorCashData::exchangeTip);
             showBalances();

@@ -432,8 +432,9 @@ private:
             Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
         };
         auto show = [this](const Reply& reply) {
-            if (reply.ok()) showClaimed(true);
-            else TipMg::showTip(reply.message());
+            if (reply.ok()) return showClaimed(true);
+            TipMg::showTip(reply.message());
+            request();
         };
         Machine::claim(node("Button_get"), "vip_daily_reward", {}, {.book = book, .show = show});
     }

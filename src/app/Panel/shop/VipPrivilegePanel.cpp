@@ -2,6 +2,7 @@
 // gifts, one a day and one for good. PD::VIPConfigInfo holds them.
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -125,17 +126,18 @@ private:
         }
     }
 
-    void request() {
-        Machine::requestMsg("vvipInfo", {}, alive(this, [this](const Reply& reply) {
+    void request(std::optional<int> chosen = {}) {
+        Machine::requestMsg("vvipInfo", {}, alive(this, [this, chosen](const Reply& reply) {
                                 showGroups(true);
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::VIPConfigInfo = reply.data();
                                 Events::dispatch(TM::UPDATE_VIP_PRIVILEGE, "");
-                                showAll();
+                                showAll(chosen);
                             }));
     }
 
-    void showAll() {
+    // Of the levels the player's own is chosen, unless another one is looked at.
+    void showAll(std::optional<int> chosen = {}) {
         std::vector<Level> levels;
         for (const Json& row : PD::VIPConfigInfo["config"]) levels.emplace_back(row);
         if (levels.empty()) return;
@@ -143,7 +145,7 @@ private:
         const int at = own == levels.end() ? -1 : int(own - levels.begin());
         showProgress(levels, at);
         levels_.show(std::move(levels));
-        choose(std::max(at, 0));
+        choose(chosen.value_or(std::max(at, 0)));
         scrollTo(std::min(chosen_ + 1, int(levels_.records().size()) - 1));
     }
 
@@ -259,7 +261,9 @@ private:
         const int lv = levels_.records()[size_t(chosen_)].lv;
         dot(gift.dot + lv);
         AM::claimAward(node(std::string("Button_") + gift.node + "Lingqu"), gift.link, {{"lv", lv}},
-                       {.booked = [&gift, lv] { markClaimed(gift, lv); }, .shown = [this] { choose(chosen_); }, .failed = [this] { request(); }});
+                       {.booked = [&gift, lv] { markClaimed(gift, lv); },
+                        .shown = [this] { choose(chosen_); },
+                        .failed = [this] { request(chosen_); }});
     }
 
     ListOf<Level> levels_;
