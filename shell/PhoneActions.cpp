@@ -383,7 +383,7 @@ void DesktopShell::Body::bindAccount() {
         if (std::exchange(paysAgain, false)) self.push("rePay");
     };
     if (!options.pages) return bind();
-    pages.choose("绑定账号", "绑定后，换了手机也能找回您的小蛇", {"绑定", "以后再说"}, [=](int choice) {
+    pages.choose("绑定账号", "绑定后，换了手机也能找回您的小蛇", {"绑定", "以后再说"}, [=, this](int choice) {
         if (choice == 0) bind();
         else paysAgain = false;
     });
