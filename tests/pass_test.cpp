@@ -200,11 +200,11 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
     expectSame();
     tap("TXZBuyLevel/btn_close");
     driver.wait(1);
-    EXPECT_EQ(play("lose pay"), "");
+    house.server([](LocalServer& server) { server.script("pay", {Script::What::lose, {}, 0, -1}); });
     tap("BuyPassPort/buyBtn");
     driver.wait(4);
     EXPECT_TRUE(PD::passCheckConfig.isBuy);
-    EXPECT_FALSE(MainScene::root()->find("BuyPassPort/buyBtn")->enabled());
+    EXPECT_FALSE(driver.node("BuyPassPort/buyBtn")->enabled());
     expectSame();
 }
 
