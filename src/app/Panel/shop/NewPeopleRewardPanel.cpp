@@ -61,8 +61,7 @@ public:
         });
         for (int i = 0; i < kPacks; ++i) {
             samples_[i] = nest(i).node("item")->detach();
-            nest(i).setVisible("mask", false);
-            nest(i).setVisible("notBuyBtn", false);
+            for (const char* later : {"mask", "canBuyBtn", "notBuyBtn"}) nest(i).setVisible(later, false);
             sway(node(kNests[i].name), kSwaySeconds[i]);
         }
         request();

@@ -41,6 +41,7 @@ inline constexpr Words loneVip = "永久免广告";
 inline constexpr Words tequan = "特权";
 inline constexpr Words moneyDingyue = "元订阅";
 inline constexpr Words moneyBuy = "元购买";
+inline constexpr Words askPrice = "刷新价格";
 inline constexpr Words alreadyDingyue = "你已经订阅啦";
 }  // namespace vipData
 

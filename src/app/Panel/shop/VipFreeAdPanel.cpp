@@ -242,7 +242,7 @@ private:
 
     void request() {
         Machine::requestMsg("privilege_goods", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return;
+                                if (!reply.ok()) return offerRetry();
                                 list_ = reply.data();
                                 showGift();
                                 for (int position = 0; position < int(list_["list"].size()); ++position)
@@ -252,6 +252,12 @@ private:
                                 setText("BitmapFontLabel_addTimes", "+" + list_["vip_video_times"].text("0"));
                                 placeButtons();
                             }));
+    }
+
+    // Without prices the buttons ask for them again.
+    void offerRetry() {
+        if (list_.exists()) return;
+        for (const Place& place : kPlaces) ByName(node(place.button)).setText("Text_cost", LG::vipData::askPrice);
     }
 
     void addGoods(Node* place, const Ref<Node>& sample, const AM::Goods& goods) {

@@ -156,7 +156,7 @@ private:
     }
 
     void buy() {
-        if (goods_.id == 0) return;
+        if (goods_.id == 0) return request();  // it could not be loaded
         dot(buys);
         PMG::buy(this, goods_, [](OneYuanRecharge* here) {
             showHallDot(true);
