@@ -186,7 +186,7 @@ TEST_F(Gifts, ThePickerComesBackWhereItWas) {
         openProfile(other);
         send(40005, 1, 1, 300);
         driver.wait(0.2);
-        driver.tap("UserInfoPanel" + other + "/tab_" + std::to_string(tab));
+        driver.tap("UserInfoPanel/tab_" + std::to_string(tab));
         driver.wait(8);
         EXPECT_EQ(driver.shown("SendGiftPanel"), tab == 1);
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);

@@ -14,9 +14,8 @@ struct ProfilePages : LoggedIn {
     void open(const std::string& accid, int tab) {
         AM::openUserInfoPanel(accid);
         driver.wait(1);
-        const std::string window = "UserInfoPanel" + (accid.empty() ? PD::user.accid : accid);
         if (tab > 1) {
-            ASSERT_TRUE(driver.tap(window + "/tab_" + std::to_string(tab))) << driver.why();
+            ASSERT_TRUE(driver.tap("UserInfoPanel/tab_" + std::to_string(tab))) << driver.why();
         }
         driver.wait(1);
     }

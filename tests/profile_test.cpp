@@ -37,6 +37,14 @@ TEST_F(Profiles, FollowingIsKeptAndCounted) {
     EXPECT_FALSE(driver.shown("basePanel"));
 }
 
+// Nobody sees the last player's profile over their own login.
+TEST_F(Profiles, GoWithTheLogin) {
+    open("");
+    MainScene::gotoScene(MainScene::login);
+    driver.wait(0.2);
+    EXPECT_FALSE(driver.shown("UserInfoPanel"));
+}
+
 // A gift costs what the server says, once, whatever becomes of the screen, the taps and the answer.
 TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
     constexpr double kLike = 500;

@@ -168,6 +168,33 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     EXPECT_EQ(value("total"), 60);
 }
 
+// With the first login after it, whoever that is. The gift itself brings a title to who gives it away.
+TEST_F(Relations, TheBestPairsOfAWeekGetAGiftEach) {
+    ASSERT_TRUE(apply("anna", "ben", kBestie));
+    ASSERT_TRUE(answer("ben", "anna", 1));
+    server.account("anna").put("wallet").set("diamonds", 100'000);
+    ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40005}, {"propNum", 300}, {"toAccid", "ben"}, {"send_type", 1}}));
+    const Json first = ask("anna", "social_contact_rank", {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}})["data"]["rank"][0];
+    EXPECT_EQ(first["info"].size(), 2u);
+    const int gift = int(first["reward"]["prop"][0]["id"].integer());
+    auto letters = [this, gift](const char* who) {
+        int count = 0;
+        for (const Json& mail : listOf(who, "mail_index"))
+            for (const Json& prop : mail["prop"]) count += prop["id"] == gift;
+        return count;
+    };
+    EXPECT_EQ(letters("anna"), 0);
+    now += 8 * 24 * 3600'000LL;
+    for (const char* who : {"ben", "anna", "ben"}) ask(who, "userInfo");
+    EXPECT_EQ(letters("anna"), 1);
+    EXPECT_EQ(letters("ben"), 1);
+
+    server.account("ben").put("bag").set(std::to_string(gift), 1);
+    ASSERT_TRUE(did("ben", "sendGift", {{"propId", gift}, {"propNum", 1}, {"toAccid", "anna"}, {"send_type", 1}}));
+    const Json titles = ask("ben", "titleList")["data"]["list"];
+    EXPECT_TRUE(std::ranges::any_of(titles, [](const Json& one) { return one["id"] == 42101 && one["owned"] == 1; }));
+}
+
 TEST_F(Relations, ResidentsAnswerAndShowWhomTheyHave) {
     int yes = 0, no = 0;
     server.account("anna").put("wallet").set("gold", 1'000'000);

@@ -24,9 +24,11 @@ struct Gift {
         : id(int(row["id"].integer())),
           costType(row.has("gold") ? kGold : row.has("diamonds") ? kDiamonds : kNeverSold),
           price(row["gold"].integer(row["diamonds"].integer())),
-          charm(row["charm"].integer()) {}
+          charm(row["charm"].integer()),
+          brings(int(row["brings"].integer())) {}
     int id, costType;
     int64_t price, charm;
+    int brings;  // a title for who gives it; 0: none
 };
 const std::vector<Gift> kGifts(Economy::at("gifts").begin(), Economy::at("gifts").end());
 Json rowOf(const Gift& gift) {
@@ -95,6 +97,7 @@ Json sendGift(Call& call) {
     (gift->costType == kGold ? price.gold : price.diamonds) = cost;
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooPoor, why);
     for (; lent > 0; --lent) useTimed(call.account, now, gift->id);
+    if (gift->brings && propCount(call.account, gift->brings) == 0) reward(call.account, now, {.props = {{gift->brings, 1}}});
 
     Json& receiver = to == call.accid ? call.account : call.server.account(to);
     call.account.put("gifts").set("last", now);

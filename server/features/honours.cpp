@@ -129,8 +129,11 @@ void haveHistory(Json& account, const Resident& who) {
     auto past = [&who](const char* board, int season) {  // its stars were fewer then
         return who.standing(board) * (50 + who.pick(board + std::to_string(season), 50)) / 100;
     };
-    for (int season = 1; season < kRankedSeason; ++season)
-        noteSeason(account, "team", tierOf({{"rank", {{"stars", past("teamStars", season)}}}}), season);
+    const std::vector<int64_t> all = residentsOn("teamStars", Period::all, 0);
+    for (int season = 1; season < kRankedSeason; ++season) {
+        const int64_t stars = past("teamStars", season), better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
+        noteSeason(account, "team", tierOf({{"rank", {{"stars", stars}}}}).set("rank", better + 1), season);
+    }
     for (int season = 1; season < kHoleSeason; ++season)
         noteSeason(account, "hole", holeTierOf({{"blackHole", {{"stars", past("blackHole", season)}}}}), season);
     const int64_t endless = account["endless"]["played"].integer();
@@ -153,7 +156,7 @@ Feature honours("tallies", [](Replies& on) {
 void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
     Json& record = account.put("honours").put(mode);
     best(record, "tier", tier["id"].integer());
-    Json seasons = Json::list({{{"id", tier["id"]}, {"star", tier["star"]}, {"stage", season}, {"season", season}, {"rank", 0}}});
+    Json seasons = Json::list({{{"id", tier["id"]}, {"star", tier["star"]}, {"stage", season}, {"season", season}, {"rank", tier["rank"].integer()}}});
     for (const Json& one : record["seasons"])
         if (seasons.size() < kSeasonsKept) seasons.push(one);
     record.set("seasons", seasons);

@@ -17,7 +17,7 @@
 namespace {
 // Diamonds, after a first change that is free.
 const int64_t kNameCost = Economy::amount("profile.name"), kSexCost = Economy::amount("profile.sex");
-constexpr int kTooPoor = 402, kNotOwned = 403, kNobody = 404, kTooLong = 413;
+constexpr int kNoAge = 400, kTooPoor = 402, kNotOwned = 403, kNobody = 404, kTooLong = 413;
 
 // Up to the first of these a player has no heart, up to the next the first one, and so on.
 Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
@@ -54,7 +54,12 @@ Json modifyUserInfo(Call& call) {
 
 Json modifyAgeSex(Call& call) {
     Json& user = call.account.put("user");
-    if (int64_t age = call.params["age"].integer(); age > 0) user.set("age", age);
+    if (call.params.has("age")) {
+        constexpr int64_t kOldest = 120;
+        const int64_t age = call.params["age"].integer();
+        if (age < 1 || age > kOldest) return refused(kNoAge, "请填写1到120之间的年龄");
+        user.set("age", age);
+    }
     const int64_t sex = call.params["sex"].integer();
     if (sex == 0 || sex == user["sex"].integer()) return ok();
     Json answer = charged(call, "freeModifySex", kSexCost);
@@ -106,6 +111,7 @@ Json profileCard(Call& call) {
         .set("guardList", guardsOf(call.server, account))
         .set("is_spot_guard", int(hasLit(call, accid)))
         .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"])
+        .set("skinId", account["skins"]["worn"].integer(1))
         .set("showList", shownTitles(account, call.server.now()))
         .set("effectTitleId", effectTitle(account, call.server.now()));
     addVoice(account, call.server.now(), card);

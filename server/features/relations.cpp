@@ -1,5 +1,5 @@
 // Relations of four kinds: one player asks for one, the other accepts. Gifts bring two players closer, level by level, and
-// each level that is reached pays once.
+// each level that is reached pays once. The best pairs of a week get gifts.
 //
 // The shared record "relations" holds every pair once, by both ids, and what was asked for and not answered yet. How close
 // two players are is what they guard each other by (gifts.cpp). Some residents have been together from the start.
@@ -66,6 +66,9 @@ int64_t closeness(LocalServer& server, const std::string& a, const std::string& 
             return given + bornValue(one.standing("intimacy"), other.standing("intimacy"));
     return given;
 }
+
+// For what somebody gets or does without asking.
+Call callOf(LocalServer& server, const std::string& accid) { return {server, "", 0, 0, accid, server.account(accid), Json::object()}; }
 
 // The closest first.
 std::vector<Relation> relationsOf(LocalServer& server, const std::string& accid) {
@@ -207,7 +210,7 @@ Json apply(Call& call) {
 void giveBack(Call& call, const Json& request) {
     const std::string from = request["from"].text();
     if (Resident::byId(from)) return void(call.server.account(from).put("declined").set(call.accid, call.server.now()));
-    Call theirs{call.server, "", 0, 0, from, call.server.account(from), Json::object()};
+    Call theirs = callOf(call.server, from);
     sendMail(theirs, "信物退回", call.server.account(request["to"].text())["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
              {.props = {{int(request["item"].integer()), request["num"].integer()}}});
 }
@@ -373,33 +376,43 @@ Json claim(Call& call) {
     return refused(already, "奖励已经领取过了");
 }
 
-// --- The board: pairs of each kind, by what came in the week or ever
+// --- The board: pairs of each kind, by what came in the week or ever. The first places of a week are paid in gifts
 
-Json board(Call& call) {
-    constexpr int64_t kPage = 20;
-    struct Row {
-        int64_t value;
-        std::string one, other;
-    };
+struct Row {
+    int64_t value;
+    std::string one, other;
+};
+// As it stood at that moment, the closest first.
+std::vector<Row> rowsOf(LocalServer& server, int kind, Period period, int64_t at) {
     std::vector<Row> rows;
-    const bool week = call.params["type"].text() == "week";
-    const int kind = int(call.params["relationship"].integer()) - 1;
-    if (kind < 0 || kind >= kKinds) return refused(nobody, "没有这个榜单");
-    const int64_t now = call.server.now(), number = periodAt(Period::week, now);
-    const Json known = pairs(call.server);
+    const Json known = pairs(server);
     for (const Json& pair : known) {
         if (pair["kind"].integer() != kind) continue;
         const std::string one = pair["one"].text(), other = pair["other"].text();
-        const int64_t ofWeek = pair["week"][0].integer(-1) == number ? pair["week"][1].integer() : 0;
-        rows.push_back({week ? ofWeek : closeness(call.server, one, other), one, other});
+        const int64_t ofWeek = pair["week"][0].integer(-1) == periodAt(Period::week, at) ? pair["week"][1].integer() : 0;
+        rows.push_back({period == Period::week ? ofWeek : closeness(server, one, other), one, other});
     }
-    const std::vector<int64_t> lived = residentsOn("intimacy", week ? Period::week : Period::all, now);
+    const std::vector<int64_t> lived = residentsOn("intimacy", period, at);
     for (Resident who{1}; who.number <= kResidents; ++who.number)
         if (const Resident other = born(who, kind); other.number > who.number)
             rows.push_back({bornValue(lived[size_t(who.number) - 1], lived[size_t(other.number) - 1]), who.accid(), other.accid()});
     std::erase_if(rows, [](const Row& row) { return row.value <= 0; });
     std::ranges::stable_sort(rows, std::ranges::greater{}, &Row::value);
+    return rows;
+}
 
+std::string prizeAt(int64_t place) {  // of a week; "": none
+    for (const Json& step : Economy::at("relations.week"))
+        if (place <= step["to"].integer()) return step["goods"].text();
+    return {};
+}
+
+Json board(Call& call) {
+    constexpr int64_t kPage = 20;
+    const Period period = call.params["type"].text() == "week" ? Period::week : Period::all;
+    const int kind = int(call.params["relationship"].integer()) - 1;
+    if (kind < 0 || kind >= kKinds) return refused(nobody, "没有这个榜单");
+    const std::vector<Row> rows = rowsOf(call.server, kind, period, call.server.now());
     Json list = Json::list();
     const int64_t first = (std::clamp<int64_t>(call.params["page_num"].integer(1), 1, 1000) - 1) * kPage;
     for (int64_t i = first; i < std::min(first + kPage, int64_t(rows.size())); ++i) {
@@ -408,10 +421,37 @@ Json board(Call& call) {
             Json card = cardOf(call.server, accid);
             both.push(card.set("figureurl", card["figure_url"]));
         }
-        list.push({{"rank", i + 1}, {"info", both}, {"value", rows[size_t(i)].value}, {"reward", Json::object()}});
+        const std::string prize = period == Period::week ? prizeAt(i + 1) : "";
+        list.push({{"rank", i + 1}, {"info", both}, {"value", rows[size_t(i)].value}, {"reward", prize.empty() ? Json::object() : rewardOf(prize)}});
     }
     return ok({{"rank", list}});
 }
+
+// Whoever comes first after a week has it paid to everybody.
+void closeWeek(LocalServer& server) {
+    const int64_t now = periodAt(Period::week, server.now());
+    const int64_t counted = server.shared("relations")["week"].integer(now);
+    server.shared("relations").set("week", now);
+    if (counted >= now) return;
+    int64_t day = gameDay(server.now());
+    while (periodAt(Period::week, dayStart(day)) > counted) --day;
+    for (int kind = 0; kind < kKinds; ++kind) {
+        const std::vector<Row> rows = rowsOf(server, kind, Period::week, dayStart(day + 1) - 1);
+        for (size_t i = 0; i < rows.size() && !prizeAt(int64_t(i) + 1).empty(); ++i)
+            for (const auto& [accid, other] : {std::pair(rows[i].one, rows[i].other), {rows[i].other, rows[i].one}}) {
+                if (Resident::byId(accid)) continue;
+                Call theirs = callOf(server, accid);
+                sendMail(theirs, "亲密榜奖励",
+                         "上周你和" + server.account(other)["user"]["nickname"].text() + "在" + kNames[size_t(kind)] + "周榜排在第" +
+                             std::to_string(i + 1) + "名，礼物请查收！",
+                         goodsIn(prizeAt(int64_t(i) + 1)));
+            }
+    }
+}
+UserInfoPart weekRewards("relationRewards", [](Call& call) {
+    closeWeek(call.server);
+    return Json();
+});
 
 // --- The profile's page: the dearest has a place of their own, the friends those that the player gave them
 
@@ -489,7 +529,7 @@ void makeMove(Call& call) {
     if (there.empty()) return;
     const std::string question = "moves " + std::to_string(now);
     const Resident who = there[size_t(Resident{}.pick(question, int(there.size())))];
-    Call theirs{call.server, "", 0, 0, who.accid(), call.server.account(who.accid()), Json::object()};
+    Call theirs = callOf(call.server, who.accid());
     if (!friends(theirs, player)) return;
     const Json* pair = pairWith(theirs, player);
     if (!pair) return askFor(theirs, player);
@@ -530,6 +570,7 @@ std::string dearestOf(LocalServer& server, const std::string& accid, int kind) {
 }
 
 void broughtCloser(Call& call, const std::string& accid, int64_t value) {
+    closeWeek(call.server);  // whose record this may replace
     Json* pair = pairWith(call, accid);
     if (!pair) return;
     const int64_t now = call.server.now(), number = periodAt(Period::week, now);

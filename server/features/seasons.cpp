@@ -5,6 +5,7 @@
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
+#include "server/World.h"
 
 namespace {
 constexpr int kNothingDue = 311;
@@ -31,7 +32,8 @@ Json claim(Call& call) {
     if (!isDue(call.account)) return refused(kNothingDue, "赛季奖励已经领过啦");
     const Json earned = rewardOf(tierOf(call.account)["id"].integer());
     const int64_t stars = starsAfterSeason(call.account);
-    noteSeason(call.account, "team", tierOf(call.account), call.account["rank"]["season"].integer());
+    const int64_t place = placeOf(standings(call.server, "teamStars"), call.accid);
+    noteSeason(call.account, "team", tierOf(call.account).set("rank", place), call.account["rank"]["season"].integer());
     call.account.put("rank").set("stars", stars).set("season", kRankedSeason);
     return ok(reward(call, {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()}));
 }

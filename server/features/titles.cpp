@@ -36,9 +36,9 @@ constexpr Ware kTitles[]{
     {42009, "魅力值达到500", [](const Json& one) { return one["user"]["charm_value"].integer() >= 500; }, true},
     {42010, "累计登录7天", [](const Json& one) { return daysOf(one) >= 7; }},
     {42011, "装扮等级达到20级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 20; }},
-    {42101, "为别人增加100守护值", [](const Json& one) { return one["user"]["guard_value"].integer() >= 100; }},
-    {42102, "为别人增加1000守护值", [](const Json& one) { return one["user"]["guard_value"].integer() >= 1000; }},
-    {42103, "为别人增加5000守护值", [](const Json& one) { return one["user"]["guard_value"].integer() >= 5000; }},
+    {42101, "为别人增加100守护值，或送出心有灵犀礼盒", [](const Json& one) { return one["user"]["guard_value"].integer() >= 100; }},
+    {42102, "为别人增加1000守护值，或送出并肩作战礼盒", [](const Json& one) { return one["user"]["guard_value"].integer() >= 1000; }},
+    {42103, "为别人增加5000守护值，或送出最佳拍档礼盒", [](const Json& one) { return one["user"]["guard_value"].integer() >= 5000; }},
     {42151, "登上魅力周榜前3名，可用7天", nullptr, false, "charm", 3}};
 constexpr Ware kGongs[]{{49001, "累计登录3天", [](const Json& one) { return daysOf(one) >= 3; }},
                         {49002, "装扮等级达到10级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 10; }},

@@ -13,7 +13,8 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kNotOwned = 403;
+constexpr int kNotOwned = 403, kUsualFrame = 41000;
+constexpr int64_t kWeek = 7 * 24 * 3600;
 
 // How one gets it: by reaching so much of something.
 enum Milestone { always, dress, matches, days, stars, friends, charm, gifts };
@@ -24,14 +25,18 @@ struct Wearable {
     const char* name;
     Milestone by = always;
     int at = 0;
+    int lentTo = 0;  // the first so many of the endless board of a week may wear it for seven days
 
-    std::string from() const { return kWays[by][0] + (by == always ? "" : std::to_string(at) + kWays[by][1]); }
+    std::string from() const {
+        return kWays[by][0] + (by == always ? "" : std::to_string(at) + kWays[by][1]) +
+               (lentTo ? "，无尽周榜前" + std::to_string(lentTo) + "名可用7天" : "");
+    }
     int64_t adds() const { return by == always ? 0 : dressOf(id); }  // to the dress value
 };
 constexpr Wearable kFrames[]{{41000, "初心头像框"},                {41001, "星光头像框"},               {41002, "花环头像框"},
                              {41003, "海浪头像框", days, 7},       {41004, "猫咪头像框", dress, 15},    {41005, "火焰头像框", dress, 60},
                              {41006, "冰晶头像框", dress, 100},    {41007, "红宝石头像框", matches, 200}, {41008, "彩虹头像框", dress, 135},
-                             {41009, "月桂头像框", stars, 30},     {41010, "荷塘月色头像框", dress, 250},   {41011, "银河头像框", days, 60},
+                             {41009, "月桂头像框", stars, 30, 100},    {41010, "荷塘月色头像框", dress, 250},   {41011, "银河头像框", days, 60},
                              {41012, "王者头像框", stars, 100}};
 constexpr Wearable kFaces[]{{43001, "小熊猫头像"},            {43002, "小狐狸头像"},           {43003, "小兔子头像"},
                             {43004, "小老虎头像", matches, 10}, {43005, "小鲸鱼头像", friends, 5}, {43006, "小青蛙头像", days, 3},
@@ -67,17 +72,30 @@ void takeEarned(Call& call) {
         }
 }
 
+// -1: for good; 0: over, or never had.
+int64_t secondsLeft(Call& call, const Wearable& frame) {
+    if (owns(call, frame)) return -1;
+    return std::max<int64_t>(0, call.account["lentFrames"][std::to_string(frame.id)].integer() - call.server.now() / 1000);
+}
+void lend(Call& call) {
+    const int64_t place = placeOf(standings(call.server, "endless", Period::week), call.accid);
+    for (const Wearable& frame : kFrames)
+        if (place > 0 && place <= frame.lentTo)
+            call.account.put("lentFrames").set(std::to_string(frame.id), call.server.now() / 1000 + kWeek);
+}
+
 Json frames(Call& call) {
     takeEarned(call);
+    lend(call);
     Json list = Json::list();
     for (const Wearable& frame : kFrames) {
-        const bool owned = owns(call, frame);
+        const int64_t left = secondsLeft(call, frame);
         list.push({{"id", frame.id},
                    {"name", frame.name},
                    {"getWay", frame.from()},
                    {"dressNum", frame.adds()},
-                   {"owned", int(owned)},
-                   {"surplus_time", owned ? -1 : 0}});
+                   {"owned", int(left != 0 || call.account["lentFrames"].has(std::to_string(frame.id)))},
+                   {"surplus_time", left}});
     }
     return ok({{"list", list}});
 }
@@ -85,8 +103,9 @@ Json frames(Call& call) {
 Json wearFrame(Call& call) {
     const int64_t id = call.params["propId"].integer();
     for (const Wearable& frame : kFrames) {
-        if (frame.id != id || !owns(call, frame)) continue;
-        call.account.put("user").set("picFrameId", id).set("picFrameTime", -1);
+        const int64_t left = frame.id == id ? secondsLeft(call, frame) : 0;
+        if (left == 0) continue;
+        call.account.put("user").set("picFrameId", id).set("picFrameTime", left < 0 ? -1 : call.server.now() / 1000 + left);
         return ok();
     }
     return refused(kNotOwned, "还没有获得这个头像框");
@@ -126,6 +145,15 @@ HallPart fresh("newAvatarTips", [](Call& call) {
     takeEarned(call);
     return Json(call.account["newAvatar"].integer());
 });
+
+// A lent frame comes off when its time is over.
+UserInfoPart worn("picFrameId", [](Call& call) {
+    Json& user = call.account.put("user");
+    if (const int64_t end = user["picFrameTime"].integer(); end > 0 && end * 1000 <= call.server.now())
+        user.set("picFrameId", kUsualFrame).set("picFrameTime", -1);
+    return user["picFrameId"];
+});
+UserInfoPart until("picFrameTime", [](Call& call) { return call.account["user"]["picFrameTime"]; });
 
 Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);

@@ -33,6 +33,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1600100;
@@ -40,8 +41,11 @@ constexpr double kHead = 120, kFactsWide = 606;
 constexpr int kNameWidth = 12, kAddressWidth = 24;  // a Chinese character counts 2
 constexpr int kCharmLevels = 6, kManyStars = 5;     // a tier of more stars counts them
 constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
-constexpr double kSway = 3, kSwaySeconds = 2.4;
 constexpr int kTitles = 8, kTitleColumns = 4;
+// The worn skin hugs the portrait, from its tail to its head.
+const std::vector<Vec2> kHug{{203, 502}, {202, 474}, {212, 461}, {225, 453}, {241, 450}, {253, 460}, {265, 474}, {282, 474},
+                             {298, 465}, {317, 459}, {337, 456}, {357, 457}, {380, 461}, {403, 470}, {423, 482}, {440, 499},
+                             {454, 519}, {464, 545}, {467, 573}, {463, 600}, {449, 629}, {428, 653}, {414, 662}};
 constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.7, kTitleRow = 20;
 
 struct Card {
@@ -55,7 +59,8 @@ struct Card {
           follows(data["fockOnCount"].integer()), fans(data["fansCount"].integer()),
           followed(int(data["followed"].integer(-1))), tier(int(data["ranInfo"]["id"].integer())),
           stars(int(data["ranInfo"]["star"].integer())), holeTier(data["blackInfoRank"]["id"].integer()),
-          holeStars(data["blackInfoRank"]["star"].integer()), holeName(data["blackInfoRank"]["name"].text()) {
+          holeStars(data["blackInfoRank"]["star"].integer()), holeName(data["blackInfoRank"]["name"].text()),
+          skin(data["skinId"].integer(1)) {
         for (const Json& level : data["charmLev"]) charmLevels.push_back(level.integer());
     }
     std::string nickname, figureUrl, inviteCode, province, city, signature, familyName;
@@ -66,6 +71,7 @@ struct Card {
     int tier = 0, stars = 0;
     int64_t holeTier = 0, holeStars = 0;
     std::string holeName;
+    int64_t skin = 1;
     std::vector<int64_t> charmLevels;
 };
 
@@ -94,8 +100,6 @@ public:
         });
         node("spotlight")->setOpacity(0);
         node("spotlight")->run(Act::sequence({Act::wait(0.35), Act::fadeTo(0.05, 200), Act::fadeTo(0.08, 40), Act::fadeIn(0.1)}));
-        node("skin")->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kSwaySeconds, {0, kSway})),
-                                                      Act::ease(Ease::sineInOut, Act::moveBy(kSwaySeconds, {0, -kSway}))})));
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             card_ = Card(reply.data());
@@ -131,7 +135,7 @@ private:
         for (const char* text : {"fock", "fockCount"}) opens(text, "FriendsPanel", {{"tab", kFollowed}}, 9);
         for (const char* text : {"fans", "fansCount"}) opens(text, "FriendsPanel", {{"tab", kFans}}, 10);
         for (const char* change : {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_FASHION_LEVEL,
-                                   TM::UPDATE_SEX, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_AGE})
+                                   TM::UPDATE_SKIN, TM::UPDATE_SEX, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_AGE})
             listen(change, [this] { takeChanges(); });
         listen(TM::UPDATE_HEAD_NEW, [this] { showNewHead(); });
         listen(TM::UPDATE_TITLE, [this](const Event& event) { showTitles(event.value); });
@@ -155,6 +159,7 @@ private:
         card_.age = PD::user.age;
         card_.province = PD::user.province;
         card_.city = PD::user.city;
+        card_.skin = PD::user.skinID;
         showPlayer();
     }
 
@@ -282,6 +287,8 @@ private:
     }
 
     void showPlayer() {
+        if (std::exchange(hugs_, card_.skin) != card_.skin)
+            seatSnake(node("skin"), {.skinID = card_.skin, .radius = 27, .headRadius = 45, .slimFor = 350}, kHug);
         AM::addHead(node("head"), card_.figureUrl, {.isClip = true, .clipSize = kHead});
         AM::addHeadBox(node("head"), card_.picFrameId, kHead);
         AM::showDressBadge(node("img_zhuangban"), card_.dressLv);
@@ -346,6 +353,7 @@ private:
     const bool own_;
     bool loaded_ = false;
     Card card_;
+    int64_t hugs_ = 0;  // the skin round the portrait
     ProfileVoice voice_;
     ProfileGifts gifts_;
     ProfileGuards guards_;

@@ -127,7 +127,11 @@ private:
         const auto& terms = PD::user.modifySexData;
         if (!terms.isFree && PD::user.diamond < terms.costDiamond) {
             TipMg::showTip(LG::diamondbuzu);
-            after(kToShop, [this] { Panels::open("ShopPanel", {}, this); });
+            node("btn_ok")->setTouchEnabled(false);
+            after(kToShop, [this] {
+                node("btn_ok")->setTouchEnabled(true);
+                Panels::open("ShopPanel", {}, this);
+            });
             return;
         }
         Machine::claim(node("btn_ok"), "modifyAgeSex", {{"sex", sex_}},

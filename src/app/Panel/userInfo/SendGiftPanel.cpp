@@ -225,7 +225,7 @@ private:
         if (!show) return;
         setText("rareName", item ? AM::plainName(item->itemName) : "");
         const PlainRow* row = GD::giftData[gift->id];
-        const Item* extra = row ? GD::items[(*row)["myItem"].integer()] : nullptr;
+        const Item* extra = row ? GD::items[std::atoll((*row)["myItem"].text().c_str())] : nullptr;  // "42101-1"
         for (const char* part : {"extra", "extraName"}) setVisible(part, extra);
         if (extra) setText("extraName", AM::plainName(extra->itemName));
     }

@@ -178,7 +178,6 @@ void openUserInfoPanel(const std::string& accid, bool showFamilyBtn) {
     BaseGame* panel =
         Panels::open("UserInfoPanel", {{"accid", who}, {"showFamilyBtn", showFamilyBtn}}, MainScene::root());
     if (!panel) return;
-    panel->setName("UserInfoPanel" + who);
     profiles.push_back({who, Weak<Node>(panel)});
 }
 }  // namespace AM
