@@ -80,8 +80,8 @@ Json claim(Call& call) {
         if (task["id"] != call.params["taskId"].integer()) continue;
         Json& done = progress(call, task["kind"].text());
         const Status status = statusOf(task, done);
-        if (status == unfinished || (advert ? done["adverts"].holds(task["id"]) : status == rewarded))
-            throw Refusal{"奖励已领取"};
+        if (status == unfinished) throw Refusal{"任务还没完成"};
+        if (advert ? done["adverts"].holds(task["id"]) : status == rewarded) throw Refusal{"奖励已领取"};
         if (advert) {
             done.put("adverts").push(task["id"]);
             reward(call, goodsOf(task, "advert"));
