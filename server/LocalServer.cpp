@@ -152,18 +152,18 @@ struct LocalServer::Body {
         if (!params.isObject()) return refused(kBadRequest, "请求格式不正确");
         std::string accid = callerId(params);
         if (accid.empty()) return refused(kLoginExpired, kPleaseLogIn);
-        const std::string nickname = callerOf(params).nickname;
+        const Caller caller = callerOf(params);
         params.erase("publicParams");
-        return linkReply(name, accid, std::move(params), nickname);
+        return linkReply(name, accid, std::move(params), caller);
     }
 
-    Json linkReply(const std::string& name, const std::string& accid, Json params, const std::string& nickname = {}) {
+    Json linkReply(const std::string& name, const std::string& accid, Json params, const Caller& caller = {}) {
         auto found = links.find(name);
         if (found == links.end()) {
             noteUnanswered(name);
             return ok();
         }
-        Call call{self, name, 0, 0, accid, accounts.get(accid), std::move(params), nickname};
+        Call call{self, name, 0, 0, accid, accounts.get(accid), std::move(params), caller.nickname, caller.isGuest};
         Json reply;
         bool good = guardedCall(call, name, [&] { reply = found->second(call); });
         return good ? reply : refused(kBroken, "服务器开小差了，请稍后再试");

@@ -48,6 +48,7 @@ struct Call {
     Json& account;              // the caller's record; saved after the call, and as before it when the call throws
     Json params;                // the request's parameters, or the message's body
     std::string nickname = {};  // that the caller's phone knows the player by; of a link only
+    bool isGuest = false;       // as the phone says, of a link only
     void answer(int messageId, const Json& body);                          // to the caller's own connection
     void push(const std::string& accid, int messageId, const Json& body);  // to another player's game connection
 };

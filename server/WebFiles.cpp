@@ -82,7 +82,7 @@ WebAnswer WebFiles::get(const std::string& path) {
 // PACK/GAME_PLATFORM_KIND_N.zip lie in the folder; the newest number is read off them unless an ini file tells it.
 WebAnswer WebFiles::pack(const std::string& pack, const std::string& file) const {
     std::string folder = packs_ + "/" + pack + "/";
-    WebAnswer found = packs_.empty() ? kMissing : fromFile(folder + file, "application/octet-stream");
+    WebAnswer found = packs_.empty() ? kMissing : fromFile(folder + file, endsWith(file, ".html") ? "text/html" : "application/octet-stream");
     if (found.status == 200 || !endsWith(file, ".ini")) return found;
     int newest = 0;
     std::string stem = folder + file.substr(0, file.size() - 4) + "_";

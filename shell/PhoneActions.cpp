@@ -73,14 +73,26 @@ PhoneAction payment() {
     return pay;
 }
 
+// Who has followed the official account finds the reward among the settings.
+void tellSettings(Body& phone, const Json& changed, Answer answer) {
+    if (!std::exchange(phone.follows, false)) return answer(changed);
+    phone.request("{host}/link/follow_reward", Json::object(), [changed, answer](const std::string& text) {
+        Json told = changed;
+        if (const Json reply = Json::parse(text); reply["code"].integer(-1) == 0) told.set("concernWX", reply["data"]);
+        answer(told);
+    });
+}
+
 PhoneAction settings() {
     PhoneAction settings;
+    settings.work = [](Body& phone, const Json&, Answer answer) { tellSettings(phone, Json::object(), std::move(answer)); };
     settings.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
-        phone.pages.settings(phone.accounts.settings(), [&phone, answer](const Json& changed) {
+        auto done = [&phone, answer](const Json& changed) {
             for (const auto& [name, value] : changed.members()) phone.accounts.settings().set(name, value);
             phone.accounts.save();
-            answer(changed);
-        });
+            tellSettings(phone, changed, answer);
+        };
+        phone.pages.settings(phone.accounts.settings(), done, [&phone] { phone.act("logout", {{"mayStay", true}}, {}); });
     };
     return settings;
 }
@@ -97,22 +109,34 @@ PhoneAction rating() {
     return rating;
 }
 
+const std::string kPhotos = "读取照片", kRecording = "录音";
+
+// Tells whether the game may, and asks nobody: the game says first what it needs that for. The system's own question
+// comes when the game goes on (`permitted`).
 PhoneAction permission() {
-    PhoneAction permission{.success = {{"grant", true}}, .refusal = {{"grant", false}}, .leaves = true};
-    permission.atOnce = [](Body& phone, const Json& params) -> Json {
-        return phone.granted.count(params["permissions"].text()) ? Json{{"grant", true}} : Json();
-    };
-    permission.work = [](Body& phone, const Json& params, Answer answer) {
-        phone.granted.insert(params["permissions"].text());
-        answer({{"grant", true}});
-    };
-    permission.ask = [refusal = permission.refusal](Body& phone, const Json& params, Answer answer,
-                                                    std::function<void()> succeed) {
-        bool voice = params["permissions"].text().find("RECORD_AUDIO") != std::string::npos;
-        phone.pages.choose("权限申请", voice ? "允许“Morvane”录音吗？" : "允许“Morvane”读取照片吗？",
-                           {"允许", "拒绝"}, [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
+    PhoneAction permission{.success = {{"grant", true}}, .refusal = {{"grant", false}}};
+    permission.ask = [](Body& phone, const Json& params, Answer answer, std::function<void()>) {
+        const bool records = params["permissions"].text().find("RECORD_AUDIO") != std::string::npos;
+        answer({{"grant", phone.granted.contains(records ? kRecording : kPhotos)}});
     };
     return permission;
+}
+
+void permitted(Body& phone, const std::string& what, std::function<void()> go, std::function<void()> refuse) {
+    if (phone.granted.contains(what)) return go();
+    phone.pages.choose("权限申请", "允许“Morvane”" + what + "吗？", {"允许", "拒绝"}, [=, &phone](int choice) {
+        if (choice != 0) return refuse();
+        phone.granted.insert(what);
+        go();
+    });
+}
+
+PhoneAction voiceRoom() {
+    PhoneAction room{.success = {{"code", 0}}, .refusal = {{"code", 1}}};
+    room.ask = [refusal = room.refusal](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
+        permitted(phone, kRecording, succeed, [=] { answer(refusal); });
+    };
+    return room;
 }
 
 PhoneAction tracking() {
@@ -150,9 +174,12 @@ PhoneAction picture() {
     PhoneAction picture{.refusal = {{"pictureUrl", ""}}};
     picture.work = [](Body& phone, const Json& params, Answer answer) { upload(phone, params, ++phone.lastPhoto % kAvatars, answer); };
     picture.ask = [refusal = picture.refusal](Body& phone, const Json& params, Answer answer, std::function<void()>) {
-        phone.pages.choose("选择照片", "", {"绿色的小蛇", "橙色的小蛇", "黄色的小蛇", "取消"}, [=, &phone](int choice) {
-            choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
-        });
+        auto choose = [=, &phone] {
+            phone.pages.choose("选择照片", "", {"绿色的小蛇", "橙色的小蛇", "黄色的小蛇", "取消"}, [=, &phone](int choice) {
+                choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
+            });
+        };
+        permitted(phone, kPhotos, choose, [=] { answer(refusal); });
     };
     return picture;
 }
@@ -193,7 +220,7 @@ PhoneAction logout() {
         answer(Json::object());
         phone.self.push("login");
     };
-    logout.ask = [](Body& phone, const Json&, Answer, std::function<void()> succeed) {
+    logout.ask = [](Body& phone, const Json& params, Answer, std::function<void()> succeed) {
         std::vector<std::string> ids, names;
         for (const PhoneAccounts::Account& one : phone.accounts.all()) {
             ids.push_back(one.accid);
@@ -204,8 +231,10 @@ PhoneAction logout() {
             ids.erase(ids.begin(), ids.end() - kShown), names.erase(names.begin(), names.end() - kShown);
         ids.push_back("");
         names.push_back("新账号");
-        phone.pages.choose("选择账号", "", names, [&phone, ids, succeed](int choice) {
+        phone.pages.choose("选择账号", "", names, [&phone, ids, succeed, mayStay = params["mayStay"].flag()](int choice) {
+            if (choice < 0 && mayStay) return;
             if (choice >= 0) phone.accounts.choose(ids[size_t(choice)]);
+            if (choice == int(ids.size()) - 1) phone.self.setVisitor(true);  // until the account is bound
             succeed();
         });
     };
@@ -256,7 +285,7 @@ std::map<std::string, PhoneAction> allActions() {
         {"logout", logout()},
         {"onBack", backKey()},
         {"commonFunc", {}},
-        {"setClientRole", {.success = {{"code", 0}}, .refusal = {{"code", 1}}}},
+        {"setClientRole", voiceRoom()},
     };
     all["checkIsRelease"].work = [](Body& phone, const Json&, Answer answer) { answer(phone.publicParams()); };
     all["get_track_authorized_status"].work = [](Body& phone, const Json&, Answer answer) {
@@ -284,6 +313,8 @@ std::map<std::string, PhoneAction> allActions() {
     });
     // The friends who got it may come: that is the server's business.
     all["share"] = doing([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
+    all["toWX"] = doing([](Body& phone, const Json&) { phone.follows = true; });
+    all["toWX"].ask = question("Morvane官方", "关注这个公众号吗？", {"关注", "以后再说"});
     all["copyToClipBoard"] = doing([](Body& phone, const Json& p) {
         if (phone.options.pages) SDL_SetClipboardText(p["content"].text().c_str());
     });
@@ -294,7 +325,6 @@ std::map<std::string, PhoneAction> allActions() {
                               "preloadAD",
                               "preloadFeedAD",
                               "douyinInvite",
-                              "toWX",
                               "checkWallpaper",
                               "jumpLeisure",
                               "advertisingTrackingCloudControl",

@@ -157,7 +157,7 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
         [=] { done(-1); });
 }
 
-void PhonePages::settings(const Json& now, std::function<void(const Json&)> done) {
+void PhonePages::settings(const Json& now, std::function<void(const Json&)> done, std::function<void()> otherAccount) {
     auto changed = std::make_shared<Json>(Json::object());
     open(
         "phone/settings",
@@ -172,6 +172,12 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
                 box->onChange([=](bool on) { changed->set(one.key, number ? Json(int(on)) : Json(on)); });
             }
             closesBy(page, "close", [=] { done(*changed); });
+            click(page, "account", [=, this] {
+                close([=] {
+                    done(*changed);
+                    otherAccount();
+                });
+            });
         },
         [=] { done(*changed); });
 }

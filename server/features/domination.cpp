@@ -2,6 +2,7 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Ranks.h"
 #include "server/features/Revivals.h"
 #include "server/World.h"
 
@@ -20,9 +21,12 @@ Json start(Call& call) {
     return ok({{"roomId", room}});
 }
 
-Json rules(Call&) {
+const char* boardOf(const Json& model) { return model == "baping" ? "baping" : "pipeline"; }
+
+Json rules(Call& call) {
     return ok({{"conf",
                 {{"base", {{"notDead", 3}}},
+                 {"rank", rankRewards(boardOf(call.params["model"]))},
                  {"reward",
                   {{"success", {{"extraDiamond", kMoreWhenWon}}}, {"fail", {{"extraDiamond", kMoreWhenLost}}}}}}}});
 }
@@ -39,7 +43,7 @@ Json settle(Call& call) {
     countMatch(call);
     addPaid(call);
     const int64_t seconds = std::max<int64_t>(0, (now - match["started"].integer()) / 1000);
-    if (won) score(call.account, match["model"] == "baping" ? "baping" : "pipeline", speedOf(seconds), now);
+    if (won) score(call.account, boardOf(match["model"]), speedOf(seconds), now);
     Json told = paid ? reward(call, Economy::goods(won ? "match.domination.won" : "match.domination.lost")) : Json::object();
     told.set("gameTime", seconds);
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "server/features/Tiers.h"
+#include "server/Money.h"
 #include "server/Residents.h"
 #include "server/World.h"
 
@@ -30,6 +31,19 @@ std::vector<std::string> invitable(Call& call) {
     return ids;
 }
 
+// What they last did for the player; "" when they have not come by of late.
+std::string lately(Call& call, const std::string& accid) {
+    const Json &guards = call.account["guardedBy"], &visits = call.account["visits"]["list"];
+    std::string deed;
+    int64_t latest = 0;
+    for (auto [list, did] : {std::pair{&guards, "守护过你"}, {&visits, "来看过你"}})
+        for (const Json& one : *list)
+            if (one["accid"].text() == accid && one["time"].integer() > latest) latest = one["time"].integer(), deed = did;
+    if (deed.empty()) return "";
+    const int64_t days = gameDay(call.server.now()) - gameDay(latest);
+    return (days == 0 ? "今天" : days == 1 ? "昨天" : std::to_string(days) + "天前") + deed;
+}
+
 Json rowOf(Call& call, const std::string& accid) {
     const Json& account = call.server.account(accid);
     const bool mine = follows(call.account, accid);
@@ -39,6 +53,7 @@ Json rowOf(Call& call, const std::string& accid) {
         .set("is_online", call.server.online(accid) ? 1 : 0)
         .set("is_friends", mine && follows(account, call.accid) ? 1 : 0)
         .set("is_focus_on", mine ? 1 : 0)
+        .set("desc", lately(call, accid))
         .set("is_tiktok", 0);
     return row;
 }
@@ -48,6 +63,21 @@ Json page(Call& call, const std::vector<std::string>& ids) {
     Json list = Json::list();
     for (size_t i = from; i < std::min(ids.size(), from + kPage); ++i) list.push(rowOf(call, ids[i]));
     return ok({{"list", list}, {"type", 0}, {"offset", from + list.size()}});
+}
+
+// After the last of those whom the player follows come two whom the phone's video app knows: one who plays, and one who
+// could be asked to.
+Json followedPage(Call& call) {
+    constexpr size_t kFrom = 3;  // who knows fewer people is still looking around
+    const std::vector<std::string> ids = followed(call);
+    Json reply = page(call, ids);
+    const Json& told = reply["data"];
+    if (ids.size() < kFrom || told["list"].empty() || told["offset"].integer() < int64_t(ids.size())) return reply;
+    const Resident plays{1 + Resident{1}.pick("films " + call.accid, kResidents)};
+    Json& list = reply.put("data").put("list");
+    if (!follows(call.account, plays.accid())) list.push(rowOf(call, plays.accid()).set("is_tiktok", 1));
+    list.push({{"accid", ""}, {"nickname", "阿泽"}, {"figure_url", "{host}/avatar/7.png"}, {"is_tiktok", 1}, {"not_register", 1}});
+    return reply;
 }
 
 // An invite code is the player's id.
@@ -91,7 +121,7 @@ void makeFriends(Call& call) {
 Feature friends("friends", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("follows", Json::list()); });
     on.habit(600, makeFriends);
-    on.link("friendAttentionList", [](Call& call) { return page(call, followed(call)); });
+    on.link("friendAttentionList", followedPage);
     on.link("friendFansList", [](Call& call) { return page(call, fans(call)); });
     on.link("teamFriendsList", [](Call& call) { return page(call, invitable(call)); });
     on.link("friendAttentionAllList", [](Call& call) {

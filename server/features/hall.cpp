@@ -31,7 +31,6 @@ Json refresh(Call& call) {
               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
               {"lengthAct", lengthEvent(call)},
-              {"wxGiftBag", {{"isGuide", 1}, {"isReceive", 0}}},
               {"act_popup_show", 0}};
     addHallParts(call, data);
     return ok(data);

@@ -1,4 +1,5 @@
-// What players are thanked for: friends whom they invite, month by month, and the consent to be known by adverts.
+// What players are thanked for: friends whom they invite, month by month, the consent to be known by adverts, and to follow
+// the official account, of which the phone tells.
 //
 // An invitation that is shared finds somebody, one a day: a resident who plays some matches in a team and then counts.
 // What the friends of a month have brought comes by mail.
@@ -6,6 +7,7 @@
 #include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
+#include "server/Products.h"
 #include "server/Residents.h"
 
 namespace {
@@ -50,20 +52,11 @@ void payDue(Call& call) {
     }
 }
 
-Json itemsOf(std::string_view text) {
-    const Goods goods = goodsIn(text);
-    Json list = Json::list();
-    if (goods.gold > 0) list.push({{"id", ItemId::gold}, {"num", goods.gold}});
-    if (goods.diamonds > 0) list.push({{"id", ItemId::diamonds}, {"num", goods.diamonds}});
-    for (const Prop& prop : goods.props) list.push({{"id", prop.id}, {"num", prop.num}});
-    return list;
-}
-
 Json activity(Call& call) {
     payDue(call);
     const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
     Json steps = Json::list();
-    for (int i = 0; i < int(needs.size()); ++i) steps.push({{"need", needs[i]}, {"reward", itemsOf(goods[i].text())}});
+    for (int i = 0; i < int(needs.size()); ++i) steps.push({{"need", needs[i]}, {"reward", itemsOf(goodsIn(goods[i].text()))}});
     return ok({{"open", 1},
                {"endDate", lastDayOf(Period::month, call.server.now(), "%Y.%m.%d 23:59")},
                {"matchCount", Economy::amount("invite.matches")},
@@ -80,12 +73,27 @@ HallPart invites("inviteActivity", [](Call& call) {
 Json consent(Call& call) {
     return ok({{"show", true},
                {"receiveRewarded", call.account["trackingPaid"].flag()},
-               {"rewards", itemsOf(Economy::at("tracking").text())}});
+               {"rewards", itemsOf(Economy::goods("tracking"))}});
 }
 Json payConsent(Call& call) {
     if (call.account["trackingPaid"].flag()) return refused(kTaken, "奖励已领取");
     call.account.set("trackingPaid", true);
     return ok(reward(call, Economy::goods("tracking")));
+}
+
+HallPart follows("wxGiftBag", [](Call& call) {
+    const Json& follower = call.account["follower"];
+    return Json{{"isGuide", int(follower["guided"].flag())}, {"isReceive", int(follower["paid"].flag())}};
+});
+Json guided(Call& call) {
+    constexpr int kFollowGuide = 2;
+    if (call.params["type"].integer() == kFollowGuide) call.account.put("follower").set("guided", true);
+    return ok();
+}
+Json payFollower(Call& call) {
+    if (call.account["follower"]["paid"].flag()) return refused(kTaken, "奖励已领取");
+    call.account.put("follower").set("paid", true);
+    return ok(reward(call, Economy::goods("follow")));
 }
 
 Feature feature("invitations", [](Replies& on) {
@@ -94,6 +102,8 @@ Feature feature("invitations", [](Replies& on) {
     on.link("invite_activity", activity);
     on.link("track_authorized", consent);
     on.link("track_authorized_rewards", payConsent);
+    on.link("setGuide", guided);
+    on.link("follow_reward", payFollower);
     on.link("advertisingTrackingCloudControl", [](Call&) { return ok(); });
 });
 }  // namespace

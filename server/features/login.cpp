@@ -94,6 +94,22 @@ Json settleAds() {
         {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "5"}, {"close_wallpaper", "1"}, {"new_no_ad", "3"}}});
 }
 
+// Their pictures and their page lie in the packs.
+Json moreGames() {
+    constexpr const char* kPortrait = "1";
+    constexpr const char* kLandscape = "2";
+    constexpr struct {
+        const char *file, *name, *showType;
+    } kGames[] = {{"boat", "纸船漂漂", kLandscape}, {"frog", "弹弹蛙", kPortrait}, {"orchard", "泡泡果园", kPortrait}, {"clouds", "云朵快递", kLandscape}};
+    Json games = Json::list();
+    for (const auto& [file, name, showType] : kGames)
+        games.push({{"name", name},
+                    {"icon", std::string("{host}/packs/games/") + file + ".png"},
+                    {"url", std::string("{host}/packs/games/index.html#") + file},
+                    {"show_type", showType}});
+    return {{"show_status", "1"}, {"games", games}};
+}
+
 // The switches stand at the top of the reply, without code or data.
 Json switches() {
     return {{"ab_endless_settle", settleAds()},
@@ -105,6 +121,7 @@ Json switches() {
             {"divine_activity", {{"status", 1}}},
             {"share_info", {{"close_status", 0}}},
             {"invite_activity", {{"show", "1"}}},
+            {"more_games", moreGames()},
             {"auth_tracker_activity", 1},
             {"hall_entrance", {{"star_task_status", 0}}},
             {"gift_bag", {{"button_show_new", 1}}},
@@ -193,7 +210,7 @@ Feature login("login", [](Replies& on) {
             log("the game of " + call.accid + " reports: " + call.params["message"].text());
         return ok();
     });
-    for (const char* report : {"log_match", "save_ad_value", "propSave", "setGuide", "big_fight_aiKillLog"})
+    for (const char* report : {"log_match", "save_ad_value", "propSave", "big_fight_aiKillLog"})
         on.link(report, [](Call&) { return ok(); });
     on.link("toIdentification", verifyIdentity);
     on.link("readNameReward", [](Call& call) {
@@ -202,6 +219,8 @@ Feature login("login", [](Replies& on) {
         return ok(reward(call, kIdentityReward));
     });
     on.link("getIdentifyInfo", [](Call& call) {
+        Json& identity = call.account.put("identity");
+        if (call.isGuest && !identity.has("asked")) identity.set("status", 0).set("asked", true);
         return ok({{"status", call.account["identity"]["status"].integer()}});
     });
 

@@ -188,14 +188,15 @@ Json holding(Call& call) {
 }
 
 Json stock(Call& call) {
-    Json counts = Json::object();
+    Json counts = Json::object(), dress = Json::object();
     const Json owned = call.account["skins"]["owned"];
     for (const std::string& id : split(call.params["props"].text(), ',')) {
         const int item = int(number(id));
         const bool skin = owned.holds(item);
         counts.set(id, std::max<int64_t>(skin, propCount(call.account, item)));
+        dress.set(id, dressOf(item));
     }
-    return ok({{"stock", counts}, {"dress", Json::object()}});
+    return ok({{"stock", counts}, {"dress", dress}});
 }
 
 Json erase(Call& call, Json& mail) {

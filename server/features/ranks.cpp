@@ -1,4 +1,4 @@
-// The rank boards: page by page, with the place of the player who asks; and what their first places are paid.
+#include "server/features/Ranks.h"
 
 #include <algorithm>
 #include <map>
@@ -10,6 +10,7 @@
 #include "server/features/SoulSnake.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
+#include "server/Products.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -38,34 +39,32 @@ int64_t endOf(Period period, int64_t number, int64_t now) {
     return 0;
 }
 
-// --- Rewards: the matches of a day, a week or a month. Places in steps, the best first.
+// --- Rewards: for a day, a week and a month, or for a season. Places in steps, the best first.
 
 struct Step {
     int64_t first, last;
     Goods goods;
 };
 std::vector<Step> stepsOf(std::string_view board, Period period) {
-    if ((board != "endless" && board != "survival") || period == Period::all) return {};
-    const int64_t times =
-        period == Period::day ? 1 : Economy::amount(period == Period::week ? "rank.week" : "rank.month");
+    const int64_t times = period == Period::week    ? Economy::amount("rank.week")
+                          : period == Period::month ? Economy::amount("rank.month")
+                                                    : 1;
     std::vector<Step> steps;
     int64_t first = 1;
-    for (const Json& last : Economy::at("rank.places")) {
-        Goods goods = goodsIn(Economy::at("rank.day")[int(steps.size())].text());
+    for (const Json& paid : Economy::at(period == Period::all ? "rank.season" : "rank.day")[board]) {
+        Goods goods = goodsIn(paid.text());
         goods.gold *= times;
         goods.diamonds *= times;
-        steps.push_back({first, last.integer(), goods});
-        first = last.integer() + 1;
+        const int64_t last = Economy::at("rank.places")[int(steps.size())].integer();
+        steps.push_back({first, last, goods});
+        first = last + 1;
     }
     return steps;
 }
 
-Json paid(const Goods& goods) { return {{"gold", goods.gold}, {"diamonds", goods.diamonds}, {"prop", Json::list()}}; }
-
-Json rewardAt(const std::vector<Step>& steps, int64_t place) {
-    for (const Step& step : steps)
-        if (place >= step.first && place <= step.last) return paid(step.goods);
-    return Json::object();
+const Step* stepAt(const std::vector<Step>& steps, int64_t place) {
+    auto found = std::ranges::find_if(steps, [place](const Step& one) { return place >= one.first && place <= one.last; });
+    return found == steps.end() ? nullptr : &*found;
 }
 
 // Provinces are for the honour.
@@ -73,7 +72,7 @@ Json rewardConfig(Call& call, std::string_view board, Period period) {
     Json rows = Json::list();
     if (call.params["is_province"].integer() != 1)
         for (const Step& step : stepsOf(board, period))
-            rows.push(paid(step.goods).set("rank", Json::list({step.first, step.last})));
+            rows.push(contentOf(step.goods).set("rank", Json::list({step.first, step.last})));
     return ok({{"reward_config", rows}});
 }
 
@@ -96,7 +95,8 @@ Json page(Call& call, const std::string& board, Period period, const Names& name
     auto rowAt = [&](int64_t place) {
         const Standing& one = all[size_t(place) - 1];
         Json row = cardOf(call.server, one.accid);
-        row.set("figureurl", row["figure_url"]).set("rank", place).set("reward", rewardAt(steps, place));
+        const Step* step = stepAt(steps, place);
+        row.set("figureurl", row["figure_url"]).set("rank", place).set("reward", step ? contentOf(step->goods) : Json::object());
         show(row, call.server.account(one.accid), one.value);
         return row;
     };
@@ -129,6 +129,10 @@ Json values(Call& call) {
     Json data = page(call, valueBoard(call), periodOf(call.params["rank_type"].text()), kUsual,
                      [](Json& row, const Json&, int64_t value) { row.set("val", value); });
     return ok(data.set("max_val", data["own"]["val"]));
+}
+
+std::string meleeBoard(Call& call) {
+    return "melee" + std::to_string(std::clamp<int64_t>(call.params["gear"].integer(), 0, 2));
 }
 
 // Boards of times.
@@ -197,7 +201,8 @@ Json families(Call& call) {
         const auto& [family, value] = all[size_t(i)];
         const bool here = i >= before && i < before + kPage;
         if (!here && family != own) continue;
-        const Json row{{"rank", i + 1}, {"family", familyCard(call.server, family)}, {"val", value}};
+        Json row{{"rank", i + 1}, {"family", familyCard(call.server, family)}, {"val", value}};
+        if (time == "SEASON") row.set("rewards", messageItems(goodsIn(stepOf(Economy::at("familySeason")["places"], i + 1).text())));
         if (here) rows.push(row);
         if (family == own) data.set("myRankInfo", row);
     }
@@ -214,7 +219,12 @@ Json move(Call& call) {
     return ok();
 }
 
-// --- What a period has brought comes by mail, with the first login after it
+// --- What a period or a season has brought comes by mail, with the first login after it
+
+void payPlace(Call& call, const std::vector<Step>& steps, int64_t place, const std::string& title) {
+    if (const Step* step = stepAt(steps, place))
+        sendMail(call, title + "奖励", "你获得了第" + std::to_string(place) + "名，奖励请查收！", step->goods);
+}
 
 void payOut(Call& call, const char* board, const char* name, Period period, const char* key, const char* word) {
     const Json entry = call.account["scores"][board][key];
@@ -222,21 +232,33 @@ void payOut(Call& call, const char* board, const char* name, Period period, cons
     const std::string paid = std::string(board) + " " + key;
     if (value <= 0 || number >= periodAt(period, now) || call.account["rankPaid"][paid].integer(-1) >= number) return;
     call.account.put("rankPaid").set(paid, number);
-    const int64_t end = endOf(period, number, now);
-    if (end == 0) return;
-    const int64_t place = placeThen(call.server, board, period, end, value);
-    for (const Step& step : stepsOf(board, period))
-        if (place >= step.first && place <= step.last)
-            sendMail(call, std::string(name) + word + "奖励", "你获得了第" + std::to_string(place) + "名，奖励请查收！",
-                     step.goods);
+    if (const int64_t end = endOf(period, number, now); end > 0)
+        payPlace(call, stepsOf(board, period), placeThen(call.server, board, period, end, value), std::string(name) + word);
 }
 
-UserInfoPart rankRewards("rankRewards", [](Call& call) {
-    for (auto [board, name] : {std::pair{"endless", "无尽"}, {"survival", "生存"}}) {
+// The stars of the last season still stand when the player comes back: the place is theirs.
+void paySeason(Call& call, const char* board, const char* name, const char* part, int64_t running) {
+    const int64_t season = call.account[part]["season"].integer(running);
+    if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
+    call.account.put("rankPaid").set(board, season);
+    payPlace(call, stepsOf(board, Period::all), placeOf(standings(call.server, board), call.accid), std::string(name) + "赛季榜");
+}
+
+constexpr struct {
+    const char *board, *name;
+    bool monthly;
+} kPaid[] = {{"endless", "无尽", true},       {"survival", "生存", true},    {"charm", "魅力", true},
+             {"guard", "守护", true},         {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
+             {"melee2", "天翻地覆", false},   {"baping", "霸屏", false},     {"pipeline", "管道", false}};
+
+UserInfoPart paid("rankRewards", [](Call& call) {
+    for (const auto& [board, name, monthly] : kPaid) {
         payOut(call, board, name, Period::day, "day", "日榜");
         payOut(call, board, name, Period::week, "week", "周榜");
-        payOut(call, board, name, Period::month, "month", "月榜");
+        if (monthly) payOut(call, board, name, Period::month, "month", "月榜");
     }
+    paySeason(call, "teamStars", "排位", "rank", kRankedSeason);
+    paySeason(call, "blackHole", "黑洞", "blackHole", kHoleSeason);
     return Json();
 });
 
@@ -256,9 +278,7 @@ Feature ranks("ranks", [](Replies& on) {
                                 {"total_rank", Period::all}})
         on.link(link, [period](Call& call) { return endless(call, period); });
     on.link("meili_shouhu_rank", values);
-    on.link("big_fight_rankInfo", [](Call& call) {
-        return fastest(call, "melee" + std::to_string(std::clamp<int64_t>(call.params["gear"].integer(), 0, 2)));
-    });
+    on.link("big_fight_rankInfo", [](Call& call) { return fastest(call, meleeBoard(call)); });
     on.link("baping_fight_rankInfo",
             [](Call& call) { return fastest(call, call.params["model"].text() == "baping" ? "baping" : "pipeline"); });
     on.link("team_national_rank", teams);
@@ -271,10 +291,18 @@ Feature ranks("ranks", [](Replies& on) {
     on.link("meili_shouhu_reward",
             [](Call& call) { return rewardConfig(call, valueBoard(call), periodOf(call.params["rank_type"].text())); });
     on.link("team_rank_reward", [](Call& call) { return rewardConfig(call, "teamStars", Period::all); });
-    on.link("big_fight_rewardConfig", [](Call&) {
-        return ok({{"dayConfig", Json::list()}, {"weekConfig", Json::list()}});
-    });
+    on.link("big_fight_rewardConfig", [](Call& call) { return ok(rankRewards(meleeBoard(call))); });
     on.link("familyRankList", families);
     on.link("change_location", move);
 });
 }  // namespace
+
+Json rankRewards(std::string_view board) {
+    auto rows = [board](Period period) {
+        Json all = Json::list();
+        for (const Step& step : stepsOf(board, period))
+            all.push(contentOf(step.goods).set("min", step.first).set("max", step.last));
+        return all;
+    };
+    return {{"dayConfig", rows(Period::day)}, {"weekConfig", rows(Period::week)}};
+}

@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
 #include "engine/io/Json.h"
+#include "src/app/ToolsMain/MainConfig.h"
 
 namespace SET {
 const std::vector<std::string> loadForeverImage{
@@ -51,6 +52,7 @@ void loadLocal(const std::string& file) {
     testUserData.invitecode = user["invitecode"].text(testUserData.invitecode);
     testUserData.isEncrypt = user["isEncrypt"].text(testUserData.isEncrypt);
     host = local["host"].text(host);
+    MainConfig::gameVersionServer = int(local["serverVersion"].integer(MainConfig::gameVersionServer));
 }
 
 void useServer(const std::string& name, int httpPort, int gamePort, int chatPort) {

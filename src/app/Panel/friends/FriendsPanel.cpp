@@ -53,11 +53,14 @@ struct Friend {
     std::string desc;
 };
 
-// Pasted texts may be of any length.
+// As a number: "0012" is 12. Pasted texts may be of any length.
 std::string digitsOf(const std::string& text) {
     std::string digits;
-    for (char c : text)
-        if (c >= '0' && c <= '9' && (c != '0' || !digits.empty())) digits += c;
+    for (char c : text) {
+        if (c < '0' || c > '9') continue;
+        if (digits == "0") digits.clear();
+        digits += c;
+    }
     return digits.substr(0, kDigits);
 }
 
@@ -231,7 +234,8 @@ private:
                                              showFollowed(true);
                                          }));
         };
-        Panels::ask("FriendsCancelAttentionPanel", {}, alive(this, decided));
+        // In this window, which may itself stand above the hall's.
+        if (BaseGame* question = Panels::open("FriendsCancelAttentionPanel", {}, this)) question->whenDecided(decided);
     }
 
     void follow(const std::string& accid, Dot dot) {

@@ -116,11 +116,16 @@ private:
             point.setText("t1", Json(tier.need).text() + "人");
             point.setVisible("open", tier.need <= invited);
             point.setVisible("close", tier.need > invited);
-            ball.setVisible("light", i == reached);
+            if (i == reached) shine(ball);
             playBall(node("qiu_" + std::to_string(i)), i == 2 ? -1 : 1,
                      reached == 0 || i < reached ? kStill : kReached);
             setBall(ball.node("reward"), tier.goods, i - 1);
         }
+    }
+
+    static void shine(const ByName& ball) {
+        for (auto [part, clip] : {std::pair{"ball", "animation_lan_qiu"}, {"light", "animation_lan_guang"}})
+            AM::addSpine(ball.node(part), "spine/invite/yqyl_jiemian_lanqiu", {.playName = clip});
     }
 
     static void playBall(Node* ball, int dir, double swing) {

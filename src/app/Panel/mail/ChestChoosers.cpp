@@ -59,6 +59,12 @@ std::string kindName(int kind) {
         case BD::TITLE:
         case BD::CHAT_TITLE:
             return "称号";
+        case BD::CHAT_EMOJI:
+            return "表情";
+        case BD::CHAT_BUBBLE:
+            return "气泡";
+        case BD::ONLINE_BROADCASTING:
+            return "铜锣";
         case BD::GIFT:
             return "礼物";
         default:

@@ -242,8 +242,8 @@ private:
                 next.parm += (next.parm.empty() ? "" : ";") + pick["id"].text() + "," + pick["idx"].text();
             chooseFromChests(std::move(next));
         };
-        Panels::ask("SelectedChestPanel", {{"id", chest.id}, {"num", chest.num}, {"parm", chest.parm}},
-                    alive(this, decided));
+        const Json para{{"id", chest.id}, {"num", chest.num}, {"parm", chest.parm}};
+        if (BaseGame* chooser = Panels::open("SelectedChestPanel", para, this)) chooser->whenDecided(decided);
     }
 
     // Not `whole`: chests are left in the mail, to be claimed later. The server knows how many.

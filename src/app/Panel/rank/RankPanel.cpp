@@ -11,6 +11,7 @@
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
+#include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/rank/BoardView.h"
@@ -33,6 +34,7 @@ using namespace Ranks;
 
 namespace {
 constexpr int kPage = 1200003, kFamilyPage = 1630012;
+constexpr const char* kFrame = "kuangAnimi";  // around a board that was chosen
 constexpr double kInsetKept = 40, kWidestInset = 60;
 constexpr Color kChosenInk{199, 97, 17}, kInk{106, 108, 165}, kBarInk{209, 219, 255};
 const std::set<int> kWithoutRegions{Family, Dld, Baping}, kWithTips{Wujin, Survive, MeiLi, Team, ShouHu, Dld, Baping};
@@ -46,7 +48,7 @@ constexpr Spot kWay[] = {{1'000'000, {1104, 188}}, {100, {1133, 245}}, {50, {120
                          {20, {1271, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
 constexpr double kHop = 0.28;
 constexpr double kClearOfRows = 110;  // a larger mountain stands further to the right
-constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{449, 115};  // where the tips have room
+constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{451, 115};  // where the tips have room
 
 class RankPanel : public BaseGame {
 public:
@@ -75,7 +77,7 @@ public:
         buildMenu();
         buildTabs();
         showBoard(choice_.board);
-        if (first) AM::createGuide({.parent = this, .noTargetTipStr = LG::rankData::tip});
+        if (first) AM::createGuide({.parent = this, .noTargetTipStr = LG::rankData::tip})->setName("FirstInGuidePanel");
     }
 
 private:
@@ -177,10 +179,11 @@ private:
         for (const char* part : {"Image_selectBg", "Image_select"}) parts.setVisible(part, chosen);
         parts.setVisible("Image_normal", !chosen);
         entry->setTouchEnabled(!chosen);
-        if (chosen)
-            AM::addSpine(
-                entry, "spine/rank/wjms_kuang",
-                {.pos = Vec2{entry->width() / 2 - 30, entry->height() / 2}, .loop = false, .autoRemove = true});
+        if (Node* frame = entry->child(kFrame)) frame->remove();
+        if (!chosen) return;
+        const Vec2 at{entry->width() / 2 - 30, entry->height() / 2};
+        if (Skeleton* frame = AM::addSpine(entry, "spine/rank/wjms_kuang", {.pos = at, .loop = false, .autoRemove = true}))
+            frame->setName(kFrame);
     }
 
     void placePeriods() {

@@ -241,9 +241,8 @@ void showGoods(Node* cell, int64_t id, const Json& num, Node* screen) {
     if (!cell || !icon) return;
     if (auto* frame = dynamic_cast<Image*>(cell)) frame->setPicture(icon->itemBg);
     cell->onClick([id, look = Weak<Node>(screen)] {
-        if (!there(look) || !getButtonState(kGuard)) return;
         playSound(TM::CLICK_BUT);
-        awardDetails(look.get(), id);
+        if (there(look) && getButtonState(kGuard)) awardDetails(look.get(), id);
     });
 }
 
