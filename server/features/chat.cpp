@@ -4,7 +4,7 @@
 
 #include "native/Messages.h"
 #include "server/features/Chat.h"
-#include "server/features/Families.h"
+#include "server/features/FamilyMembers.h"
 #include "server/Money.h"
 #include "server/World.h"
 
@@ -18,10 +18,12 @@ constexpr size_t kKept = 50, kLongest = 200;  // messages of a channel; characte
 constexpr size_t kLongestCard = 500;          // of what a player adds to the own card
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
 
-// Bubble and title are as the player's game told them last.
-Json cardFor(LocalServer& server, const std::string& accid) {
+// Bubble and title are as the player's game told them last. At home one is known by the place in the family.
+Json cardFor(LocalServer& server, const std::string& accid, const std::string& channel) {
     const Json card = cardOf(server, accid);
     const Json& account = server.account(accid);
+    const std::string family = familyOf(account);
+    const bool home = !family.empty() && channel == familyChannel(family);
     const Json& told = account["chatCard"];
     return {{"accid", accid},
             {"nickname", card["nickname"]},
@@ -32,7 +34,7 @@ Json cardFor(LocalServer& server, const std::string& accid) {
             {"talkboxId", told["talkboxId"].integer()},
             {"charmVal", account["user"]["charm_value"].integer()},
             {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)}, {"chatTitleData", titleOf(server, Resident::byId(accid))}}.dump())},
-            {"groupRole", told["groupRole"].integer()}};
+            {"groupRole", home ? positionOf(familyRecord(server, family), accid) : 0}};
 }
 
 Json& talkOf(LocalServer& server, const std::string& channel) { return server.shared("chat").put(channel); }
@@ -45,7 +47,7 @@ void keep(LocalServer& server, const std::string& channel, const Json& message) 
 
 Json messageOf(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
                const Json& content, int64_t time) {
-    return {{"bizId", std::stoi(kind)}, {"chatId", channel}, {"msgId", kind}, {"time", time}, {"sendUser", cardFor(server, sender)},
+    return {{"bizId", std::stoi(kind)}, {"chatId", channel}, {"msgId", kind}, {"time", time}, {"sendUser", cardFor(server, sender, channel)},
             {"content", content}};
 }
 
@@ -59,7 +61,7 @@ void spread(LocalServer& server, const std::string& channel, const Json& message
 
 void tellBoth(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
     if (to == sender || !server.knows(to)) return;
-    message.set("receiveUser", cardFor(server, to));
+    message.set("receiveUser", cardFor(server, to, kFriendsChannel));
     for (const std::string& one : {sender, to}) server.tell(Channel::chat, one, Messages::GetChatMsg, message);
 }
 
@@ -72,7 +74,7 @@ void said(Call& call) {
         content.push(part.text());
     }
     if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kLongestCard)
-        call.account.set("chatCard", {{"talkboxId", card["talkboxId"]}, {"groupName", card["groupName"]}, {"groupRole", card["groupRole"]}});
+        call.account.set("chatCard", {{"talkboxId", card["talkboxId"]}, {"groupName", card["groupName"]}});
     const std::string kind = call.params["msgId"].text();
     const Json message = messageOf(call.server, channel, call.accid, kind, content, call.server.now() / kSecond);
     if (channel == kFriendsChannel) return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
@@ -111,7 +113,15 @@ void onlineStates(Call& call) {
     call.answer(Messages::OnlineStatus, states);
 }
 
+// Everybody's game here is new enough to chat.
+Json versions(Call& call) {
+    Json list = Json::list();
+    if (const std::string id = call.params["userIds"].text(); call.server.knows(id)) list.push({{"accid", id}, {"canChat", 1}});
+    return ok({{"userList", list}});
+}
+
 Feature chat("chat", [](Replies& on) {
+    on.link("get_user_version", versions);
     on.message(Messages::JoinChatChannel, joined);
     on.message(Messages::SendChatMsg, said);
     on.message(Messages::OnlineStatus, onlineStates);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/Families.h"
@@ -69,6 +70,15 @@ void thank(Call& call, const Json& envelope) {
     say(call.server, call.accid, 3, envelope["channel"].text(), lineFrom(call.server, "thanks"), to.empty() ? "" : sender);
 }
 
+// The player who has sent it reads there that all of it has gone.
+void tellSender(Call& call, const Json& envelope) {
+    constexpr int kSystemTip = 0;
+    const std::string sender = envelope["sender"].text();
+    if (!isEmpty(envelope) || !envelope["to"].text().empty() || Resident::byId(sender)) return;
+    call.server.tell(Channel::chat, sender, Messages::GetChatMsg,
+                     {{"bizId", kSystemTip}, {"chatId", envelope["channel"]}, {"time", call.server.now() / kSecond}, {"bizMsg", "你的红包被抢光啦！"}});
+}
+
 Json extract(Call& call) {
     Json* envelope = envelopeById(call.server, call.params["orderId"].text());
     if (!envelope || isOver(call.server, *envelope)) return refused(kExpired, "红包已过期");
@@ -83,6 +93,7 @@ Json extract(Call& call) {
     Json data = about(call, *envelope).set("diamonds", share);
     if (call.account.add("envelopes", 1)["envelopes"].integer() % kQuizEvery == 0) data.set("verify", 1);
     thank(call, *envelope);
+    tellSender(call, *envelope);
     return ok(data);
 }
 

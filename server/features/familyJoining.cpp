@@ -24,9 +24,10 @@ void tellOfFamily(Call& call, const std::string& channel, const std::string& kin
     const Json& family = ownFamily(call);
     Json styles = Json::object();
     for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
-    const char* text = kind == kFounded ? "新家开张，一起来住吧！" : "来我们家族一起玩吧！";
+    const bool founded = kind == kFounded;
+    const std::string text = "<font color='#0E8F6A'>「" + family["name"].text() + "」</font>" + (founded ? "开张啦，快来！" : "喊你做家人！");
     announce(call.server, channel, call.accid, kind,
-             Json::list({family["name"], text, styles.dump(), id, family["name"]}), to);
+             Json::list({founded ? "新家开张" : "家族邀请", text, styles.dump(), id, family["name"]}), to);
 }
 
 // --- Finding one
@@ -249,9 +250,19 @@ std::string playersFamily(Call& call) {
     return {};
 }
 
+// Players without a family read now and then of one that has room.
+void callIn(Call& call) {
+    constexpr int kSeldom = 8;
+    const std::string player = aPlayer(call);
+    if (player.empty() || !familyOf(call.server.account(player)).empty() || familyOf(call.account).empty()) return;
+    if (isFull(ownFamily(call)) || Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kSeldom)) return;
+    tellOfFamily(call, kServerChannel, kInvitation);
+}
+
 void moveIn(Call& call) {
     const std::string id = playersFamily(call);
-    if (id.empty() || familyOf(call.account) == id) return;
+    if (id.empty()) return callIn(call);
+    if (familyOf(call.account) == id) return;
     const Resident who = Resident::byId(call.accid);
     if (!familyOf(call.account).empty()) {
         if (who.pick("restless", kRestless) || positionOf(ownFamily(call), call.accid) != member) return;

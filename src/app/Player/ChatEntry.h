@@ -34,6 +34,7 @@ struct ChatEntry {
     int64_t animiId = 0;
     std::string tip, redEnvelopeId, senderId;  // of a red envelope ...
     int over = 0;                              // ... 0 open, 1 grabbed by me, 2 all taken, 3 expired
+    Json sendUser;                             // ... that came while the player was away: the sender's card
     std::string imagePath;                     // of a picture
     std::string title, familyIdx, familyName;  // of a family's invitation
     Json styles;

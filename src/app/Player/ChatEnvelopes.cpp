@@ -45,11 +45,17 @@ void takePending(const Json& pending) {
     const Json profile = Json::parse(native().reSaveJsonData(pending["content"][2].text()));
     const std::string sender = profile["accid"].text(), envelope = pending["content"][1].text();
     if (!ChatHistory::isPartner(sender)) return;
-    ChatPlayer player;
-    player.accid = sender;
-    player.takeProfile(profile);
-    player.updateTime = Clock::seconds();
-    ChatHistory::updateChatPlayerInfo(player);
+    const Json card{{"accid", sender},
+                    {"nickname", profile["nickname"]},
+                    {"headUrl", profile["figure_url"]},
+                    {"headFrame", profile["picFrameId"]},
+                    {"dressLv", profile["dress_lv"]},
+                    {"talkboxId", profile["chat_bubble"]},
+                    {"sex", profile["sex"]},
+                    {"charmVal", profile["charm_value"]},
+                    {"groupName", ""},
+                    {"updateTime", Clock::seconds()}};
+    ChatHistory::updateChatPlayerInfo(ChatPlayer(card));
     ChatHistory::updatePrivateChatList(sender);
     ChatHistory::updateChatTargetData(Group::Private, sender,
                                       {.msgType = int(pending["bizId"].integer()),
@@ -58,7 +64,8 @@ void takePending(const Json& pending) {
                                        .tip = pending["content"][0].text(),
                                        .redEnvelopeId = envelope,
                                        .senderId = sender,
-                                       .over = ChatHistory::checkRedEnvelopeState(envelope)},
+                                       .over = ChatHistory::checkRedEnvelopeState(envelope),
+                                       .sendUser = card},
                                       true);
     ChatHistory::confirmRedEnvelope(envelope, true);
 }

@@ -19,7 +19,7 @@ using Type = ChatHistory::chatMsgType;
 constexpr int64_t kTimeMark = 300;  // entries that are so many seconds apart get a time mark between them
 
 std::map<std::string, bool> online;
-std::vector<std::string> greeted;  // by the time they came, the latest first
+std::vector<int64_t> greeted;  // by the time they came, the latest first
 std::map<std::string, ChatPages> pages;  // of the private conversations that are loaded
 std::string folder;                      // of the account; "" until it is known
 
@@ -62,7 +62,7 @@ PD::LoginPart part("redEnvelopes", [](const Json& data) {
     Files::makeFolder(folder + "4");
     ChatHistory::openRedEnvelopeFiles(folder);
     ChatHistory::blackList = readList(kBlackList);
-    greeted = readList(kGreeted);
+    for (const Json& time : Files::readJson(folder + kGreeted)) greeted.push_back(time.integer());
     ChatHistory::privateChatList = readList(kPartners);
     std::erase_if(ChatHistory::privateChatList, [](const std::string& id) { return !ChatHistory::isPartner(id); });
 });
@@ -97,11 +97,12 @@ bool count(ChatHistory::Unread& unread, const ChatEntry& entry) {
     return true;
 }
 
-// The page's envelopes may have been taken since it was written.
+// The page's envelopes may have been taken since it was written. Some bring their sender's card along.
 std::vector<ChatEntry> readPage(ChatPages& from, const std::string& partner) {
     std::vector<ChatEntry> entries = from.previous();
     for (ChatEntry& one : entries) {
         one.over = std::max(one.over, ChatHistory::checkRedEnvelopeState(one.redEnvelopeId));
+        if (one.sendUser.isObject()) ChatHistory::updateChatPlayerInfo(ChatPlayer(one.sendUser));
         ChatHistory::recordNewRedEnvelope(Group::Private, partner, one);
     }
     return entries;
@@ -256,10 +257,9 @@ void removeFromBlackList(const std::string& accid) {
 }
 
 bool checkFamilySayHello(int64_t time, bool greet) {
-    const std::string key = std::to_string(time);
-    if (std::ranges::find(greeted, key) != greeted.end()) return true;
+    if (std::ranges::find(greeted, time) != greeted.end()) return true;
     if (!greet) return false;
-    greeted.insert(greeted.begin(), key);
+    greeted.insert(greeted.begin(), time);
     writeList(kGreeted, greeted);
     return false;
 }

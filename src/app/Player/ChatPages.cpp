@@ -39,6 +39,7 @@ Json ChatEntry::record() const {
         case Type::Image:
             return all.set("imagePath", imagePath);
         case Type::RedEnvelope:
+            if (sendUser.isObject()) all.set("sendUser", sendUser);
             return all.set("tip", tip).set("redEnvelopeId", redEnvelopeId).set("senderId", senderId).set("over", over);
         case Type::Family_Invite:
         case Type::Family_created:
@@ -60,6 +61,7 @@ ChatEntry ChatEntry::of(const Json& record) {
             .redEnvelopeId = record["redEnvelopeId"].text(),
             .senderId = record["senderId"].text(),
             .over = int(record["over"].integer()),
+            .sendUser = record["sendUser"],
             .imagePath = record["imagePath"].text(),
             .title = record["title"].text(),
             .familyIdx = record["familyIdx"].text(),

@@ -48,7 +48,11 @@ void loggedIn(const Json& reply) {
 void joinedChannel(const Json& reply) {
     const std::string id = reply["chatId"].text();
     const bool ownFamily = id.find("group_") != id.npos && reply["accid"].text() == PD::user.accid;
-    if (ownFamily && ChatHistory::chatId.size() >= Group::Family) ChatHistory::chatId[Group::Family - 1] = id;
+    if (!ownFamily || ChatHistory::channelOf(id) != 0 || ChatHistory::chatId.size() < Group::Family) return;
+    ChatHistory::chatId[Group::Family - 1] = id;
+    ChatHistory::removeChatTarget(Group::Family, ChatHistory::chatDefaultId);  // what another family has said stays there
+    Events::dispatch(TM::UPDATE_CHAT_NEW_MESSAGE,
+                     Json{{"chatGroupType", Group::Family}, {"id", ChatHistory::chatDefaultId}, {"updateRedEnvelopeId", -1}});
 }
 
 // --- Messages

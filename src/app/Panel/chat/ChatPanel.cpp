@@ -108,7 +108,7 @@ private:
         });
         listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaiting(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
-        listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this] { friends_.show(); });
+        listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this] { showFriends(); });
     }
 
     // Not by the tap that only ends writing.
@@ -171,9 +171,13 @@ private:
     void showConversation() {
         markRead();
         messages_.show(tab_, conversation());
+        showFriends();
+        showPoints();
+    }
+
+    void showFriends() {
         setVisible("chooseFriend", tab_ == Group::Private && partner() == ChatHistory::chatDefaultId && !ChatHistory::privateChatList.empty());
         friends_.show();
-        showPoints();
     }
 
     void takeNews(const Json& news) {

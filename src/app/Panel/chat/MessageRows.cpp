@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <ctime>
 
 #include "engine/base/Clock.h"
 #include "engine/layout/Layouts.h"
@@ -190,17 +189,10 @@ double heightOf(const ChatEntry& entry) {
 }
 
 std::string timeText(int64_t time, int64_t now) {
-    auto local = [](int64_t seconds) {
-        const std::time_t at = seconds;
-        std::tm parts{};
-        localtime_r(&at, &parts);
-        return parts;
-    };
-    const std::tm then = local(time), today = local(now);
-    char clock[8];
-    std::strftime(clock, sizeof clock, "%H:%M", &then);
-    if (then.tm_year != today.tm_year || then.tm_yday != today.tm_yday)
-        return std::to_string(then.tm_mon + 1) + "月" + std::to_string(then.tm_mday) + "日 " + clock;
+    const LocalTime then = Clock::local(time), today = Clock::local(now);
+    const std::string clock = AM::fmTime(then.hour * 60 + then.minute);
+    if (then.year != today.year || then.month != today.month || then.day != today.day)
+        return std::to_string(then.month) + LG::monty + std::to_string(then.day) + LG::mday + " " + clock;
     if (now - time < kMinute) return "刚刚";
     return now - time <= kHour ? std::to_string((now - time) / kMinute) + "分钟前" : clock;
 }
