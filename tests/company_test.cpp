@@ -321,8 +321,12 @@ TEST_F(Chat, ChannelsAreOrderedAsTheStoreWantsThem) {
     }
     tellChat(Messages::JoinChatChannel, {{"chatId", "group_7"}, {"accid", "somebody"}});
     EXPECT_EQ(ChatHistory::chatId[2], "family_0");
-    tellChat(Messages::JoinChatChannel, {{"chatId", "group_7"}, {"accid", PD::user.accid}});
-    EXPECT_EQ(ChatHistory::chatId[2], "group_7");
+    for (const char* family : {"group_7", "group_8"}) {  // what one family has said is not for the next
+        tellChat(Messages::JoinChatChannel, {{"chatId", family}, {"accid", PD::user.accid}});
+        EXPECT_EQ(ChatHistory::chatId[2], family);
+        EXPECT_EQ(talk(Group::Family), "");
+        hear(family, from("7"), {"家人们"});
+    }
 }
 
 TEST_F(Chat, MessagesFindTheirConversation) {
