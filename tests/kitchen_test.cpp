@@ -53,7 +53,7 @@ TEST_F(FarmWindows, AnOrderPaysOnceAndOnceMoreForAnAdvertEachDay) {
     EXPECT_EQ(order(1)["complete"].integer(), 5);
     EXPECT_EQ(order(1)["state"].integer(), 2);
     now += 24 * 3600'000;
-    EXPECT_EQ(order(1)["complete"].integer(), 0);
+    EXPECT_EQ(order(1)["complete"].integer(), 1);  // the player is still here
 }
 
 TEST_F(FarmWindows, AStageOfTheHandbookPaysWhenAllItsDishesWereMade) {
@@ -209,7 +209,7 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     playAll({"tap foodItem_2/btn_get", "wait 1", "tap btn_double", "wait 5"});
     EXPECT_EQ(PigData::foodMoney, before + 30 + 100);
     playAll({kNoAdvert, "tap foodItem_3/btn_get", "wait 1", "tap btn_double", "expect text TipPanel 广告未看完"});
-    EXPECT_EQ(PigData::foodMoney, before + 130 + 80);  // granted all the same
+    EXPECT_EQ(PigData::foodMoney, before + 130 + 80);  // as the server had granted it
     EXPECT_TRUE(driver.shown("foodItem_3/done"));
 
     playAll({"clear", "delay pig_handbook_receive 2", "tap foodItem_4/btn_get"});

@@ -112,7 +112,6 @@ int64_t earnAway(Call& call, int64_t away) {
 
 Json info(Call& call) {
     Json& farm = farmOf(call);
-    countFarmTask(call, enterFarm, farmTaskDone(call, enterFarm) == 0);
     const int64_t gold = earnAway(call, farm.has("seen") ? seconds(call) - farm["seen"].integer() : 0);
     const auto owed = [&](FarmTask task) {
         return std::max<int64_t>(0, farmTaskNeeds(task) - farmTaskDone(call, task));
@@ -420,7 +419,11 @@ void countFarmTask(Call& call, int task, int64_t times) {
 int64_t farmTaskDone(Call& call, int task) { return farmOf(call)["today"]["tasks"][std::to_string(task)].integer(); }
 
 void farmLink(const Replies& on, const char* link, Json (*answer)(Call&)) {
-    on.link(link, [answer](Call& call) { return runs(call) ? answer(call) : refused(over, "活动已结束"); });
+    on.link(link, [answer](Call& call) {
+        if (!runs(call)) return refused(over, "活动已结束");
+        if (!farmTaskDone(call, enterFarm)) countFarmTask(call, enterFarm);  // who stays until midnight comes again
+        return answer(call);
+    });
 }
 
 FarmPart::FarmPart(const char* field, Json (*value)(Call&)) { parts()[field] = value; }

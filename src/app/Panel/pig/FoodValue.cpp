@@ -157,19 +157,24 @@ void PigPopups::showFoodValue(int64_t amount, std::function<void(Take)> then, in
 }
 
 void PigPopups::payOut(Node* board, int64_t value, int page, const char* again,
-                       std::function<void(int64_t, bool)> paid) {
-    const auto credit = [paid = std::move(paid), held = PigData::holdFoodMoney(value)](int64_t all, bool doubled) {
+                       std::function<void(int64_t, bool)> paid, Then then) {
+    const auto credit = [=, held = PigData::holdFoodMoney(value)](int64_t all, bool doubled) {
         PigData::setFoodMoney(all, true);
         TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));
-        if (paid) paid(all, doubled);
+        paid(all, doubled);
+        then();
     };
-    const auto answered = [value, credit](const Reply& reply) {
+    const auto leave = [then] {  // nothing is added. The server's account tells what had been granted before
+        PigData::askAfresh();
+        then();
+    };
+    const auto answered = [=](const Reply& reply) {
         if (reply.ok()) return credit(value + reply.data()["food_value"].integer(), true);
         PigTool::checkActiveOver(reply);
-        credit(value, false);
+        leave();
     };
     const auto twice = [=](bool seen) {
-        if (!seen) return credit(value, false);
+        if (!seen) return leave();
         Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string(PD::user.isVip ? kVip : kAdvert));
         Machine::requestMsg(again, {}, alive(board, answered), {.books = true});
     };

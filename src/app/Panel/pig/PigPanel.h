@@ -63,7 +63,6 @@ private:
 
     // The server, a new level and the day's tasks (PigSync.cpp)
     void levelUp();
-    void takeLevelReward(int64_t value, Done then);
     void unlock(int feature, const std::vector<int>& silent);
     static void checkBuyFoodTask();
     static void checkHcFoodTask();

@@ -72,27 +72,37 @@ void PigPopup::claim(Node* button, Claim claim) {
 
 void PigPopup::claimTwice(Node* button, Twice reward) {
     auto credit = [](int64_t value) { PigData::setFoodMoney(value, true); };
-    auto twice = [=, this](int64_t value) {
-        credit(value);  // which is the player's, whatever comes of the advert
-        tell(GPD::TYPE_CLICK, reward.doubled);
-        tapped_ = reward.tellsWatched ? reward.doubled : 0;
+    auto again = [=, this](const std::shared_ptr<void>& held) {
         claim(button, {.link = reward.link,
                        .params = reward.again,
                        .book =
-                           [=](const Json& data) {
-                               credit(2 * data[reward.value].integer() - value);
+                           [=, kept = held](const Json& data) {
+                               credit(2 * data[reward.value].integer());
                                TipMg::showTip(LG::pig::doubleAwardTip);
                            },
                        .shown = reward.shown,
-                       .failed = reward.failed,
-                       .ad = reward.ad,
+                       .failed =
+                           [failed = reward.failed] {
+                               PigData::askAfresh();
+                               if (failed) failed();
+                           },
                        .others = node("bg")});
+    };
+    auto twice = [=, this](const std::shared_ptr<void>& held) {
+        tell(GPD::TYPE_CLICK, reward.doubled);
+        node("bg")->setEnabled(false);
+        Machine::watchAd(this, reward.ad, [=, this](bool seen) {
+            node("bg")->setEnabled(true);
+            if (!seen) return PigData::askAfresh();  // which knows what had been granted before
+            if (reward.tellsWatched) tellWatched(reward.doubled);
+            again(held);
+        });
     };
     auto offer = [=, here = Weak<Node>(this)](const Json& data) {
         const int64_t value = data[reward.value].integer();
         if (!::there(here)) return credit(value);
         auto chosen = [=, held = PigData::holdFoodMoney(value)](PigPopups::Take take) {
-            take == PigPopups::Take::once ? credit(value) : twice(value);
+            take == PigPopups::Take::once ? credit(value) : twice(held);
         };
         PigPopups::showFoodValue(value, std::move(chosen), 0, here.get());
     };

@@ -74,18 +74,12 @@ void PigPanel::levelUp() {
     PigData::upGradeToServer(this, alive(this, [this, announced, silent](int64_t value) {
                                  updateFreeMark();
                                  auto celebrated = [=, this, held = PigData::holdFoodMoney(value)] {
-                                     takeLevelReward(value, [=, this] { unlock(announced, silent); });
+                                     PigPopups::payOut(this, value, kLevelPage, "upgradeMultiple", PigLog::sendPigLog,
+                                                       [=, this] { unlock(announced, silent); });
                                  };
                                  PigPopups::showLevelUp(PigData::maxCurGrade - 1, alive(this, std::move(celebrated)));
                              }));
     updateBuyBtnShow();
-}
-
-void PigPanel::takeLevelReward(int64_t value, Done then) {
-    PigPopups::payOut(this, value, kLevelPage, "upgradeMultiple", [then = std::move(then)](int64_t all, bool doubled) {
-        PigLog::sendPigLog(all, doubled);
-        then();
-    });
 }
 
 void PigPanel::unlock(int feature, const std::vector<int>& silent) {
