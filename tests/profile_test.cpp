@@ -1,7 +1,7 @@
 // Profiles: one's own and another player's, on one screen and from one world.
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
-#include "server/Residents.h"
+#include "server/World.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/Profile.h"
@@ -288,6 +288,22 @@ TEST_F(Profiles, AWornFrameStaysOnWhenItWasRenewed) {
         ASSERT_TRUE(driver.tap("ChangeHeadPanel/btn_close")) << driver.why();
         driver.wait(1);
     }
+}
+
+TEST_F(Profiles, ALentFrameIsWornForItsTime) {
+    constexpr int kLaurel = 41009;
+    house.server([](LocalServer& server) { score(server.account(PD::user.accid), "endless", 9'000, server.now()); });
+    AM::getHeadBoxList();
+    driver.wait(1);
+    auto frame = [] { return *std::ranges::find(PD::headBoxData, kLaurel, [](const Json& one) { return one["id"].integer(); }); };
+    EXPECT_NEAR(frame()["surplus_time"].number(), 7 * 24 * 3600, 5);
+    Machine::requestMsg("setHeadBox", {{"propId", kLaurel}}, [](const Reply& reply) { EXPECT_TRUE(reply.ok()); });
+    driver.wait(1);
+    EXPECT_EQ(account()["user"]["picFrameId"], kLaurel);
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("user").set("picFrameTime", 1); });
+    Machine::requestMsg("userInfo", {}, [](const Reply& reply) { EXPECT_EQ(reply.data()["picFrameId"], 41000); });
+    driver.wait(1);
+    EXPECT_EQ(account()["user"]["picFrameTime"], -1);
 }
 
 TEST_F(Profiles, FramesThatCanBeWornHangFirst) {

@@ -76,6 +76,9 @@ Feature album("album", [](Replies& on) {
         constexpr int kDrawings = 12, kMostOfThem = 4;
         for (int i = who.pick("album", kMostOfThem + 1); i-- > 0;)
             pictures(account).push({{"url", "{host}/photo/" + std::to_string(who.pick("picture " + std::to_string(i), kDrawings)) + ".png"}});
+        constexpr int kSeconds = 3;  // as a phone records
+        if (who.pick("voice", 3) == 0)
+            account.set("voice", {{"url", "{host}/voice/" + who.accid() + ".mp3"}, {"seconds", kSeconds}, {"plays", who.pick("heard", 200)}});
     });
     on.link("album_list", albumOf);
     on.link("delete_album_picture", removePicture);

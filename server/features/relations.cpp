@@ -433,10 +433,10 @@ void closeWeek(LocalServer& server) {
     const int64_t counted = server.shared("relations")["week"].integer(now);
     server.shared("relations").set("week", now);
     if (counted >= now) return;
-    int64_t day = gameDay(server.now());
-    while (periodAt(Period::week, dayStart(day)) > counted) --day;
+    int64_t end = server.now();
+    while (periodAt(Period::week, end) > counted) end = periodStart(Period::week, end) - 1;
     for (int kind = 0; kind < kKinds; ++kind) {
-        const std::vector<Row> rows = rowsOf(server, kind, Period::week, dayStart(day + 1) - 1);
+        const std::vector<Row> rows = rowsOf(server, kind, Period::week, end);
         for (size_t i = 0; i < rows.size() && !prizeAt(int64_t(i) + 1).empty(); ++i)
             for (const auto& [accid, other] : {std::pair(rows[i].one, rows[i].other), {rows[i].other, rows[i].one}}) {
                 if (Resident::byId(accid)) continue;
