@@ -295,7 +295,7 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     house.server([](LocalServer& server) { score(server.account(PD::user.accid), "endless", 9'000, server.now()); });
     AM::getHeadBoxList();
     driver.wait(1);
-    auto frame = [] { return *std::ranges::find(PD::headBoxData, kLaurel, [](const Json& one) { return one["id"].integer(); }); };
+    auto frame = [&] { return *std::ranges::find(PD::headBoxData, kLaurel, [](const Json& one) { return one["id"].integer(); }); };
     EXPECT_NEAR(frame()["surplus_time"].number(), 7 * 24 * 3600, 5);
     Machine::requestMsg("setHeadBox", {{"propId", kLaurel}}, [](const Reply& reply) { EXPECT_TRUE(reply.ok()); });
     driver.wait(1);
