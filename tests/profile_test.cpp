@@ -300,10 +300,10 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     Machine::requestMsg("setHeadBox", {{"propId", kLaurel}}, [](const Reply& reply) { EXPECT_TRUE(reply.ok()); });
     driver.wait(1);
     EXPECT_EQ(account()["user"]["picFrameId"], kLaurel);
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("user").set("picFrameTime", 1); });
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("lentFrames").set(std::to_string(kLaurel), 1); });
     Machine::requestMsg("userInfo", {}, [](const Reply& reply) { EXPECT_EQ(reply.data()["picFrameId"], 41000); });
     driver.wait(1);
-    EXPECT_EQ(account()["user"]["picFrameTime"], -1);
+    EXPECT_EQ(account()["user"]["picFrameId"], 41000);
 }
 
 TEST_F(Profiles, FramesThatCanBeWornHangFirst) {

@@ -103,9 +103,8 @@ Json frames(Call& call) {
 Json wearFrame(Call& call) {
     const int64_t id = call.params["propId"].integer();
     for (const Wearable& frame : kFrames) {
-        const int64_t left = frame.id == id ? secondsLeft(call, frame) : 0;
-        if (left == 0) continue;
-        call.account.put("user").set("picFrameId", id).set("picFrameTime", left < 0 ? -1 : call.server.now() / 1000 + left);
+        if (frame.id != id || secondsLeft(call, frame) == 0) continue;
+        call.account.put("user").set("picFrameId", id);
         return ok();
     }
     return refused(kNotOwned, "还没有获得这个头像框");
@@ -146,14 +145,17 @@ HallPart fresh("newAvatarTips", [](Call& call) {
     return Json(call.account["newAvatar"].integer());
 });
 
-// A lent frame comes off when its time is over.
+// A lent frame comes off when its time is over; -1: it stays.
+int64_t wornUntil(Call& call) {
+    const int64_t id = call.account["user"]["picFrameId"].integer();
+    const Json& end = call.account["lentFrames"][std::to_string(id)];
+    return end.exists() && propCount(call.account, int(id)) == 0 ? end.integer() : -1;
+}
 UserInfoPart worn("picFrameId", [](Call& call) {
-    Json& user = call.account.put("user");
-    if (const int64_t end = user["picFrameTime"].integer(); end > 0 && end * 1000 <= call.server.now())
-        user.set("picFrameId", kUsualFrame).set("picFrameTime", -1);
-    return user["picFrameId"];
+    if (const int64_t end = wornUntil(call); end >= 0 && end * 1000 <= call.server.now()) call.account.put("user").set("picFrameId", kUsualFrame);
+    return call.account["user"]["picFrameId"];
 });
-UserInfoPart until("picFrameTime", [](Call& call) { return call.account["user"]["picFrameTime"]; });
+UserInfoPart until("picFrameTime", [](Call& call) { return Json(wornUntil(call)); });
 
 Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);
