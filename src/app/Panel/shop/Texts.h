@@ -42,6 +42,8 @@ inline constexpr Words tequan = "特权";
 inline constexpr Words moneyDingyue = "元订阅";
 inline constexpr Words moneyBuy = "元购买";
 inline constexpr Words askPrice = "刷新价格";
+inline constexpr Words renews = "自动续费";
+inline constexpr Words once = "一次购买";
 inline constexpr Words alreadyDingyue = "你已经订阅啦";
 }  // namespace vipData
 

@@ -48,6 +48,7 @@ constexpr int kFromRight = 5;
 constexpr double kShut = 0.5, kNextCase = 0.15, kClacks = 0.4;  // the height of a closed suitcase; seconds
 constexpr size_t kGifts = 4, kGoods = 3;
 constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 232;              // of the buttons
+constexpr Vec2 kCorner{104, 90};                                                  // of a narrow one
 constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32, kOneLine = 250;  // the last: size by letters
 constexpr double kSkinRow = 84, kSkinIcon = 0.7;
 constexpr Color kInk{58, 62, 123}, kRed{255, 64, 73};
@@ -358,17 +359,24 @@ private:
             subscription->setVisible(shown.subscription);
             once->setVisible(shown.once);
             if (shown.dead) subscription->setEnabled(false);
-            const double width = pair == monthly                    ? kMonthWidth
-                                 : shown.subscription && shown.once ? kNarrow
-                                                                    : kWeekWidth;
+            const bool narrow = pair == weekly && shown.subscription && shown.once;  // two in the small suitcase
             for (auto button : {subscription, once}) {
-                button->setSize({width, button->height()});
+                button->setSize({pair == monthly ? kMonthWidth : narrow ? kNarrow : kWeekWidth, button->height()});
                 Layouts::refresh(*button);
+                if (narrow) squeeze(button, button == once ? LG::vipData::once : LG::vipData::renews);
             }
             const bool terms = PM.onChannel("huawei") && shown.subscription;
             setVisible(kPanels[pair] + std::string("/term"), terms);
             ByName(subscription).setVisible("note", !terms);
+            ByName(once).setVisible("note", !terms || !narrow);
         }
+    }
+    static void squeeze(Node* button, const char* note) {
+        const ByName in(button);
+        auto badge = in.node("Image_4");
+        badge->moveTo(button);
+        badge->setPosition(kCorner);
+        in.setText("note", note);
     }
 
     // --- Buying
