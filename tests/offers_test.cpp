@@ -287,6 +287,25 @@ TEST_F(OffersTest, APackThatWasBoughtStaysSoWhenTheListCannotBeLoadedAgain) {
     EXPECT_FALSE(PD::newBagStatusOpen);
 }
 
+TEST_F(OffersTest, WhatWasPaidWithoutAnAnswerIsNotSoldTwice) {
+    PM.phoneType = Parameters::package("vivo");
+    for (const auto& [panel, buys] : {std::pair{"FirstRechange", "btn_cz"},
+                                      {"NewPeopleRewardPanel", "left_bag/canBuyBtn"},
+                                      {"oneYuanRecharge", "oneYuanRecharge/btn_cz"},
+                                      {"VipFreeAdPanel", "Button_buy7Day"}}) {
+        SCOPED_TRACE(panel);
+        open(panel);
+        driver.tap("FirstRechangePanel/skin_1");
+        house.server([](LocalServer& server) { server.script("pay", {Script::What::lose, {}, 0, 3}); });
+        tap(buys);
+        driver.wait(4);
+        if (panel == std::string("VipFreeAdPanel")) EXPECT_TRUE(PD::user.isVip);
+        else EXPECT_FALSE(driver.shown(buys));
+        EXPECT_EQ(PD::user.diamond, wallet()["diamonds"].number());
+        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+    }
+}
+
 TEST_F(OffersTest, APackWithNothingToShowEndsTheOfferAllTheSame) {
     house.script("new_user_bag",
                  {.body = Json::parse(R"({"code":0,"data":{"list":[{"id":211,"price":6,"canBuy":true}]}})")});

@@ -67,7 +67,10 @@ void give(Call& call, const Offer& offer) { handOver(call, offer.goods, offer.sk
 
 // --- The first recharge
 
+bool firstIsOffered(Call& call) { return timesBought(call.account, firstRecharge) == 0; }
+
 Json firstOffer(Call& call) {
+    if (!firstIsOffered(call)) return refused(kNone, "已经买过啦");
     Json pack = listed(call, firstRecharge, "首充礼包", all().first), skins = Json::list();
     for (int skin : all().firstSkins) {
         const bool has = call.account["skins"]["owned"].holds(skin);
@@ -81,7 +84,6 @@ void giveFirst(Call& call) {
     const auto skin = std::ranges::find(all().firstSkins, wish);
     handOver(call, all().first.goods, skin == all().firstSkins.end() ? all().firstSkins[0] : *skin);
 }
-bool firstIsOffered(Call& call) { return timesBought(call.account, firstRecharge) == 0; }
 UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(firstIsOffered(call)); });
 const Poster firstPoster("first", 3, Poster::firstRecharge, firstIsOffered);
 HallPart firstPopup("firGiftPopup", [](Call& call) { return Json(firstPoster.once(call) ? 0 : 1); });

@@ -90,6 +90,7 @@ void send(Node* screen, const Purchase& goods, std::function<void(bool here)> pa
         if (Node* payment = paymentOf(screen)) payment->remove();
         if (result == kBindsFirst || (para.subscribes && result == kSubscribed)) return;
         if (para.told) para.told(PMG::PayStep::failed, type);
+        if (para.unsure && reply.unanswered()) para.unsure();
         screen->after(kWhyNotPaid, [why = para.failure] { TipMg::showTip(why); });
     };
     PMG::pay(goods, answered);

@@ -42,7 +42,8 @@ struct BuyPara {
     // For screens that count it; only while they are there. Choosing and closing know no kind of payment yet.
     std::function<void(PayStep step, Purchase::PayType payType)> told;
     std::function<void(const std::string& id)> ordered = {};  // once paid, while the screen is there: the order's id
-    const char* failure = LG::chargeFailed;                   // what the player reads then
+    std::function<void()> unsure = {};       // no answer came, it may be paid all the same: ask what is bought by now
+    const char* failure = LG::chargeFailed;  // what the player reads then
 };
 bool buying(Node* screen);  // a purchase is under way there
 // From the tap on a price to the goods. One purchase at a time a screen: until its result is applied, others do

@@ -98,9 +98,6 @@ private:
     void buy() {
         if (goods_.id == 0) return;
         Pass::dot(kPage, "1");
-        auto told = [](PMG::PayStep step, Purchase::PayType) {
-            if (step == PMG::PayStep::failed) Pass::askAfresh();
-        };
         auto paid = [](BuyPassPort* here) {
             PassCheckConfig& pass = PD::passCheckConfig;
             pass.isBuy = true;
@@ -112,7 +109,7 @@ private:
             Pass::dot(kPage, "2");
             TipMg::showTip(LG::buySuccess);
         };
-        PMG::buy(this, goods_, paid, {.told = told});
+        PMG::buy(this, goods_, paid, {.unsure = Pass::askAfresh});
     }
 
     Purchase goods_;

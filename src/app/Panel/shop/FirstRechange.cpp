@@ -171,12 +171,13 @@ private:
         const Offer::Skin skin = offer_->skins[size_t(chosen_)];
         Purchase goods = offer_->goods;
         goods.prop_id = std::to_string(skin.id);
-        PMG::buy(this, goods, [offer = *offer_, skin](FirstRechange* here) {
+        auto paid = [offer = *offer_, skin](FirstRechange* here) {
             closeOffer();
             PD::setCoin(offer.gold, true);
             PD::setDiamond(offer.diamonds, true);
             if (here) here->celebrate(offer, skin);
-        });
+        };
+        PMG::buy(this, goods, paid, {.unsure = [this] { request(); }});
     }
 
     void celebrate(const Offer& offer, const Offer::Skin& skin) {

@@ -137,7 +137,7 @@ private:
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1));
         const Json pack = packs_[index];
         const bool last = !packs_[1 - index]["canBuy"].flag();
-        PMG::buy(this, Purchase::of(pack), [=](NewPeopleRewardPanel* here) {
+        auto paid = [=](NewPeopleRewardPanel* here) {
             if (last) closeOffer();
             auto closed = [here, last] {
                 AM::checkEvaluateSave(PD::evaluateType::recharge3);
@@ -150,7 +150,8 @@ private:
             Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
             TipMg::showTip(LG::buySuccess);
             if (!shown) closed();
-        });
+        };
+        PMG::buy(this, Purchase::of(pack), paid, {.unsure = [this] { request(); }});
     }
 
     Json packs_;

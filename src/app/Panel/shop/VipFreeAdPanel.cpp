@@ -422,7 +422,12 @@ private:
                      if (revives) Events::dispatch("vipBought");
                      if (revives && here) here->leave();
                  },
-                 {.wait = kWait, .subscribes = true, .told = told});
+                 {.wait = kWait, .subscribes = true, .told = told, .unsure = askVipTime});
+    }
+    static void askVipTime() {
+        Machine::requestMsg("center_vip_info", {}, [](const Reply& reply) {
+            if (reply.ok()) PD::setVipTime(reply.data()["vip_surplus_time"].integer());
+        });
     }
 
     void showSold(int position) {

@@ -158,10 +158,11 @@ private:
     void buy() {
         if (goods_.id == 0) return request();  // it could not be loaded
         dot(buys);
-        PMG::buy(this, goods_, [](OneYuanRecharge* here) {
+        auto paid = [](OneYuanRecharge* here) {
             showHallDot(true);
             if (here) here->unlock();
-        });
+        };
+        PMG::buy(this, goods_, paid, {.unsure = [this] { request(); }});
     }
 
     void unlock() {
