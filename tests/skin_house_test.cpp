@@ -154,6 +154,22 @@ TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
     for (const std::string& line : house.sent()) EXPECT_EQ(line.find("upgradeEntry"), std::string::npos);
 }
 
+// The old list stays, and all of it can still be tapped.
+TEST_F(SkinHouse, StandsWhereANewListDoesNotCome) {
+    change([](Json& account) { account.put("skins").put("owned").push(501); });
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
+    driver.wait(1);
+    const std::string first = driver.text("title");
+    tap("tab_1");
+    driver.wait(1);
+    EXPECT_EQ(play("fail ni_theme"), "");
+    tap("tab_5");
+    driver.wait(1);
+    tap("btn_next");
+    driver.wait(0.5);
+    EXPECT_NE(driver.text("title"), first);
+}
+
 // One that ran out while it was worn is taken off, and the game server hears of it.
 TEST_F(SkinHouse, APendantThatHasRunOutIsWornNoMore) {
     change([](Json& account) {

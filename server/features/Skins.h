@@ -19,6 +19,7 @@ struct Attribute {  // as the game's texts number them: 1 the first length, 3 go
 int kindOf(int item);
 std::vector<int> all(Kind kind);  // without those that are lent as an item of their own
 int piecesOf(int item);           // the item that makes it
+bool madeOfPieces(int item);      // and not bought
 int boxOf(int item);              // the theme in whose blind box the pieces of an effect or a pendant are
 int64_t secondsLeft(const Json& account, int64_t now, int item);  // of one that was lent; 0: for good; below 0: over
 bool owns(Call& call, int item);

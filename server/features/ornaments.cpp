@@ -89,3 +89,8 @@ Feature ornaments("ornaments", [](Replies& on) {
 }  // namespace
 
 int Skins::boxOf(int item) { return item % kThemes + 1; }
+
+bool Skins::madeOfPieces(int item) {
+    const int kind = kindOf(item);
+    return (kind != killEffect && kind != pendant) || unlockOf(item) == pieces;
+}

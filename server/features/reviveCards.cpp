@@ -1,4 +1,4 @@
-// The shop of revive cards: some for an advert each day, with an hour between them, others for diamonds or money.
+// The shop of revive cards, and of stones for recasting: some for an advert each day, with an hour between them, others for diamonds or money.
 
 #include <algorithm>
 
@@ -14,7 +14,8 @@ struct Offer {
     int id;
     enum { advert = 1, diamonds, money } type;
     int64_t limit;  // a day; -1: none
-    int64_t price, cards;
+    int64_t price;
+    Prop goods;
 };
 const std::vector<Offer> kOffers = [] {
     std::vector<Offer> offers;
@@ -23,7 +24,7 @@ const std::vector<Offer> kOffers = [] {
                           row.has("yuan")       ? Offer::money
                           : row.has("diamonds") ? Offer::diamonds
                                                 : Offer::advert,
-                          row["aDay"].integer(-1), row["diamonds"].integer(row["yuan"].integer()), row["cards"].integer()});
+                          row["aDay"].integer(-1), row["diamonds"].integer(row["yuan"].integer()), goodsIn(row["goods"].text()).props.front()});
     return offers;
 }();
 
@@ -51,13 +52,13 @@ Json offers(Call& call) {
                  {"exchangeTime", secondsLeft(call, offer)},
                  {"cd", std::to_string(kHour)},
                  {"cost", offer.price},
-                 {"reward", std::to_string(ItemId::reviveCard) + "," + std::to_string(offer.cards)}};
+                 {"reward", std::to_string(offer.goods.id) + "," + std::to_string(offer.goods.num)}};
         if (offer.type == Offer::money)
             row.set("shop", Json::list({{{"id", kProduct},
                                          {"index", 0},
                                          {"name", "复活卡"},
                                          {"price", offer.price},
-                                         {"prop", Json::list({{{"id", int(ItemId::reviveCard)}, {"num", offer.cards}}})}}}));
+                                         {"prop", Json::list({{{"id", offer.goods.id}, {"num", offer.goods.num}}})}}}));
         list.push(row);
     }
     return ok(list);
@@ -75,7 +76,7 @@ Json take(Call& call, int type) {
         if (diamonds > 0) tellDiamonds(call);
         taken.add(std::to_string(offer.id), 1);
         if (type == Offer::advert) taken.set("last", call.server.now() / 1000);
-        return ok(reward(call, {.props = {{ItemId::reviveCard, offer.cards}}}));
+        return ok(reward(call, {.props = {offer.goods}}));
     }
     return refused(kNotNow, "活动已结束");
 }
@@ -84,7 +85,7 @@ Feature reviveCards("reviveCards", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("reviveCards", Json::object()); });
     const Offer& sold = *std::ranges::find(kOffers, Offer::money, &Offer::type);
     sell({.id = kProduct, .name = "复活卡", .price = int(sold.price), .give = [&sold](Call& call) {
-              reward(call, {.props = {{ItemId::reviveCard, sold.cards}}});
+              reward(call, {.props = {sold.goods}});
           }});
     on.link("getConf", offers);
     on.link("seeAdGetReward", [](Call& call) { return take(call, Offer::advert); });

@@ -124,18 +124,19 @@ Json totals(Call& call) {
 
 bool makeable(Call& call, Skins::Kind kind) {
     return std::ranges::any_of(Skins::all(kind), [&](int item) {
-        return !Skins::owns(call, item) && propCount(call.account, Skins::piecesOf(item)) >= piecesFor(item);
+        return Skins::madeOfPieces(item) && !Skins::owns(call, item) && propCount(call.account, Skins::piecesOf(item)) >= piecesFor(item);
     });
 }
 
 bool evolvable(Call& call) {
     const int most = int(Economy::amount("evolve.levels"));
-    return std::ranges::any_of(Skins::all(Skins::snake), [&](int skin) {
+    auto ready = [&](int skin) {
         const int level = Skins::levelOf(call.account, skin);
         return Skins::owns(call, skin) && !Skins::secondsLeft(call.account, call.server.now(), skin) && level < most &&
                propCount(call.account, Skins::piecesOf(skin)) >= Economy::amount("evolve.pieces") * level &&
                call.account["wallet"]["gold"].integer() >= Economy::amount("evolve.gold") * qualityOf(skin) * level;
-    });
+    };
+    return std::ranges::any_of(Skins::all(Skins::snake), ready) || std::ranges::any_of(Skins::all(Skins::themed), ready);
 }
 
 Json tips(Call& call) {

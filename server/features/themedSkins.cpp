@@ -13,7 +13,8 @@ namespace {
 constexpr int kNotFound = 404, kNotOwned = 403, kTop = 1, kTooFew = 2;
 constexpr int kSteps = 6;  // of a form: from the last one it awakens
 constexpr int kStepStone = 45023, kAwakeningStone = 45024;
-constexpr int kSeasonPass = 3, kEvents = 17;  // ways to get its pieces, as the game numbers them
+constexpr int kFestive = 515;                           // its pieces are won in the themed skins' events,
+constexpr int kSeasonPass = 3, kWheel = 6, kLadders = 7;  // those of the others for the pass's coins: ways as the game numbers them
 
 // By the first form, which also names the whole.
 const std::map<int, std::vector<int>>& ladders() {
@@ -84,7 +85,7 @@ Json rowOf(Call& call, int theme) {
             {"debris", propCount(call.account, Skins::piecesOf(theme))},
             {"debrisNeed", Economy::ofQuality("price.pieces", qualityOf(theme))},
             {"debrisId", Skins::piecesOf(theme)},
-            {"way", theme % 2 ? Json::list({kSeasonPass, kEvents}) : Json::list({kEvents})},
+            {"way", theme == kFestive ? Json::list({kWheel, kLadders}) : Json::list({kSeasonPass})},
             {"skinLab", forms},
             {"current", stepRecord(theme, step)},
             {"next", stepRecord(theme, step + 1)}};

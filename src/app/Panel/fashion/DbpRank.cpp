@@ -22,6 +22,7 @@ struct Dressed {
     explicit Dressed(const Json& player)
         : card(player), value(player["dressVal"].integer()), skin(player["skinId"].integer(1)) {
         const Json more = Json::parse(player["extraInfo"].text());  // from other games: it may be anything
+        card.accid.clear();  // a tap opens no profile here
         card.headUrl = player["headUrl"].text();
         card.dressLv = int(player["dressLv"].integer(1));
         card.picFrameId = more["picFrameId"].integer();

@@ -3,9 +3,8 @@
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/fashion/Fashion.h"
 #include "src/app/Panel/fashion/Texts.h"
-#include "src/app/PanelTools/BaseGame.h"
-#include "src/app/Player/Fashion.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Avatar.h"
@@ -14,10 +13,6 @@
 
 namespace {
 std::string number(const Json& value) { return std::to_string(value.integer()); }
-
-std::string badge(const Json& level, const char* form = "") {
-    return "fashionIcon" + std::to_string(PD::getFashionIcon(int(level.integer()))) + form + ".png";
-}
 
 constexpr double kRead = 2.5, kFades = 0.2;
 
@@ -40,13 +35,11 @@ public:
 
     void onEnter() override {
         open("fashion/csd/upDress.csb");
-        const double value = info_["dress_val"].number(), need = info_["upgradeNeed"].number();
-        setPicture("card/badge", badge(info_["ori_dress_lv"].exists() ? info_["ori_dress_lv"] : info_["dress_lv"]));
+        const Fashion::Level level(info_);
+        setPicture("card/badge", Fashion::badge(info_["ori_dress_lv"].integer(level.level)));
         setText("card/gain", "+" + number(info_["add_dress"]));
-        // At the highest level nothing more is needed.
-        setText("card/progress/text",
-                number(info_["dress_val"]) + (need > 0 ? "/" + number(info_["upgradeNeed"]) : ""));
-        node<Bar>("card/progress/bar")->setPercent(need > 0 ? value / need * 100 : 100);
+        setText("card/progress/text", level.progress());
+        node<Bar>("card/progress/bar")->setPercent(level.percent());
 
         auto card = node("card");
         card->setOpacity(0);
@@ -69,7 +62,7 @@ public:
 
 private:
     void showLevel(const Json& level) {
-        setPicture("badge", badge(level));
+        setPicture("badge", Fashion::badge(level.integer()));
         setText("level", number(level));
     }
 };
@@ -123,7 +116,7 @@ private:
 
     void showPlayer(const ByName& row, const Json& player) const {
         constexpr double kHead = 60;
-        row.setPicture("badge", badge(player["dress_lv"], "_2"));
+        row.setPicture("badge", Fashion::badge(player["dress_lv"].integer(), "_2"));
         row.setText("badge/level", number(player["dress_lv"]));
         row.setText("name", AM::fmtStrByte(player["nickname"].text()));
         row.setText("rank", LG::ranking + number(player["rank"]));

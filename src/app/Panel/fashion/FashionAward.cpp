@@ -15,7 +15,7 @@
 
 namespace {
 constexpr int kPage = 1200906;
-constexpr double kGoods = 0.86;
+constexpr double kGoods = 0.86, kFirstGood = 220, kGoodStep = 180, kGoodsAt = 54;
 
 struct LevelReward {
     explicit LevelReward(const Json& row)
@@ -67,11 +67,12 @@ private:
         cell.setText("title", std::to_string(one.level) + LG::gradeReward);
         auto goods = cell.node("goods");
         goods->removeChildren();
-        for (const AM::Goods& good : one.goods) {
+        for (size_t i = 0; i < one.goods.size(); ++i) {
             Ref<Node> view = Layouts::load("common/goods.csb");
             if (!view) break;
             view->setScale(kGoods);
-            AM::showGoods(view, good.id, good.num, this);
+            view->setPosition({kFirstGood + kGoodStep * double(i), kGoodsAt});
+            AM::showGoods(view, one.goods[i].id, one.goods[i].num, this);
             goods->addChild(view);
         }
         for (int state : {int(Fashion::ahead), int(Fashion::ready), int(Fashion::taken)})

@@ -166,11 +166,11 @@ std::string badge(int64_t level, const char* form) {
 Level::Level(const Json& data)
     : level(data["dress_lv"].integer()), value(data["dress_val"].integer()), need(data["upgradeNeed"].integer()), top(data["isMaxLv"].flag()) {}
 double Level::percent() const { return need > 0 ? AM::percent(double(value), double(need)) : 0; }
-std::string Level::progress() const { return std::to_string(value) + "/" + std::to_string(need); }
+std::string Level::progress() const { return std::to_string(value) + (need > 0 ? "/" + std::to_string(need) : ""); }
 std::string Level::hint() const { return AM::fill(LG::dressValueUpTip, {std::max<int64_t>(0, need - value)}); }
 
 void showRules(Node* screen) {
     Machine::pageDot(kRules, GPD::TYPE_SHOW);
-    ::showRules(screen, LG::dressRulesTitle, LG::dressRules);
+    ::showRules(screen, {{LG::dressRulesTitle, LG::dressRules}}, [] { Machine::pageDot(kRules, GPD::TYPE_CLOSE); });
 }
 }  // namespace Fashion

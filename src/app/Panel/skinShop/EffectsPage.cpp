@@ -20,6 +20,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 #include "src/ui_extends/ListOf.h"
 
 namespace {
@@ -75,11 +76,12 @@ private:
         for (const Json& row : data["list"])
             if (const int64_t id = row["id"].integer(); GD::deathEnergy[id] && (id != kFirstEffect || worn_ == id))
                 all.emplace_back(row);
+        PD::skinTips.killSkin = std::ranges::any_of(all, &House::Ornament::makeable);
+        Events::dispatch(TM::UPDATE_SKINSHOP);
+        if (all.empty()) return;
         setText("owned", std::to_string(std::ranges::count_if(all, &House::Ornament::own)));
         setText("all", "/" + std::to_string(all.size()));
-        PD::skinTips.killSkin = std::ranges::any_of(all, &House::Ornament::makeable);
         effects_.show(std::move(all));
-        Events::dispatch(TM::UPDATE_SKINSHOP);
         fire();
     }
 
@@ -108,7 +110,7 @@ private:
 
     void tellSource(const House::Ornament& one) {
         dot("101", one.id);
-        auto draw = [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}); };
+        auto draw = [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}, MainScene::root()); };  // over this window
         AM::propGetway({.name = one.name, .wayStr = one.from, .icon = AM::killSkinPicture(one.id) + ".png",
                         .go = one.theme ? std::function<void()>(draw) : nullptr});
     }

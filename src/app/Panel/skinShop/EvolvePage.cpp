@@ -18,6 +18,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Rating.h"
@@ -94,7 +95,7 @@ public:
             openSlots();
             Machine::pageDot(kRecastPage, GPD::TYPE_SHOW);
         });
-        onTap("developBtn", [this] { evolve(); }, 0.5);
+        onTap("developBtn", [this] { evolve(); });
         node("btn_setplay")->onClick([this] { House::wear(node("btn_setplay"), skin().shown, {}); });
         node("descImgBtn")->onClick([this] { Panels::open("AttributeDesc", {}, parent()); });
         for (const char* button : {"refreshBtn", "goRefreshBtn"}) node(button)->onClick([this] { askToRoll(); });
@@ -122,7 +123,7 @@ public:
         const int64_t first = House::centred ? House::centred : PD::user.skinID;
         const Item* item = GD::items[first];
         const int64_t family = item ? item->more["nitheme"].integer() : 0;
-        chosen_ = family ? family : first;
+        wanted_ = family ? family : first;
         request(false);
     }
 
@@ -135,13 +136,15 @@ private:
                                 std::vector<FightSkin> all;
                                 for (const Json& row : reply.data()["list"]) all.emplace_back(row);
                                 PD::skinTips.skin = std::ranges::any_of(all, &FightSkin::ready);
-                                // The skin that everybody has is chosen only where it stands first.
-                                const auto found = chosen_ == kFirstSkin ? all.end() : std::ranges::find(all, chosen_, &FightSkin::id);
-                                const int place = found == all.end() ? 0 : int(found - all.begin());
-                                if (!all.empty()) chosen_ = all[size_t(place)].id;
-                                skins_.show(std::move(all), stays ? UpdatePara{} : UpdatePara{.jumpTo = place});
-                                if (find()) choose(chosen_);
                                 Events::dispatch(TM::UPDATE_SKINSHOP);
+                                if (all.empty()) return;
+                                // The skin that everybody has is chosen only where it stands first.
+                                const int64_t next = wanted_ ? std::exchange(wanted_, 0) : chosen_;
+                                const auto found = next == kFirstSkin ? all.end() : std::ranges::find(all, next, &FightSkin::id);
+                                const int place = found == all.end() ? 0 : int(found - all.begin());
+                                chosen_ = all[size_t(place)].id;
+                                skins_.show(std::move(all), stays ? UpdatePara{} : UpdatePara{.jumpTo = place});
+                                choose(chosen_);
                             }));
     }
 
@@ -219,6 +222,7 @@ private:
     void evolve() {
         const FightSkin one = skin();
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(one.id));
+        if (!AM::getButtonState()) return;
         if (one.old) return request(true);
         if (one.secondsLeft > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         if (AM::moneyNoEnoughTip(parent(), AM::Money::gold, double(one.gold)) ||
@@ -239,7 +243,9 @@ private:
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 const Item* item = GD::items[one.shown];
                                 TipMg::showTip(AM::fill(LG::skinHouse::evolved, {item ? AM::plainName(item->itemName) : "", one.level + 1}));
-                                AM::addSpine(node("shine"), "spine/skinShop/upgradeSkin/pfsj_sj", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+                                for (const auto& [place, clip] : {std::pair{"glow", "animation_xia"}, {"shine", "animation_shang"}})
+                                    AM::addSpine(node(place), "spine/skinShop/upgradeSkin/pfsj_sj",
+                                                 {.playName = clip, .pos = Vec2{}, .loop = false, .autoRemove = true});
                                 if (reply.data()["is_new"].flag())
                                     AM::checkEvaluateSave(one.themed ? PD::evaluateType::nichang : PD::evaluateType::skin);
                                 for (FightSkin& each : skins_.records()) each.old |= each.id == one.id;
@@ -358,6 +364,7 @@ private:
                            keep(id, number, reply.data());
                            if (id != chosen_) return;
                            showSlots();
+                           AM::addSpine(node("eff"), "spine/skinShop/attribute/xl_fuguang", {.pos = Vec2{}, .loop = false, .autoRemove = true});
                            for (const std::string& one : {std::string("new"), "bubble_" + std::to_string(number)}) {
                                const double size = node(one)->scaleX();
                                node(one)->setScale(size * 0.6);
@@ -385,7 +392,7 @@ private:
                                 (*risen)();
                                 TipMg::showTip(LG::skinHouse::saved);
                                 auto row = node("slots")->child("slot_" + std::to_string(number));
-                                if (row) AM::addSpine(row, "spine/skinShop/pf_qiehuan", {.loop = false, .autoRemove = true});
+                                if (row) AM::addSpine(row, "spine/skinShop/attribute/xl_saoguang", {.loop = false, .autoRemove = true});
                             }});
     }
     void goForStones() {
@@ -397,7 +404,7 @@ private:
     }
 
     ListOf<FightSkin> skins_;
-    int64_t chosen_ = 0, numbered_ = 0;  // numbered: the skin that the chosen slot belongs to
+    int64_t chosen_ = 0, wanted_ = 0, numbered_ = 0;  // wanted: to be chosen in the next list; numbered: whose slot is chosen
     std::vector<Recast::Slot> slots_;  // of the chosen skin
     int number_ = 1, onlyWay_ = 0;     // the chosen slot; the one way to more stones, when there is only one
     Ref<Node> attribute_, slot_;

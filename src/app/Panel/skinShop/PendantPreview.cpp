@@ -82,6 +82,7 @@ private:
         const auto pieces = numbers("nodeSort"), pictures = numbers("imgSort"), amplitudes = numbers("swingTurn"), steps = numbers("swingCount");
         auto at = [](const auto& list, size_t i) { return i < list.size() ? list[i].value_or(0) : 0; };
         gap_ = int(at(numbers("gap"), 0));
+        const size_t swaying = numbers("swingInit").size();
         for (size_t i = 0; i < pieces.size(); ++i) {
             const std::string art = (*row)["imgID"].text() + "_" + Json(at(pieces, i)).text();
             Ref<Node> part;
@@ -91,7 +92,7 @@ private:
             part->setAnchor({1, 0.5});
             part->setScale((*row)["initScale"].number(100) / 100);
             stage->addChild(part, kPendantOrder - int(i));
-            parts_.push_back({part, 0, at(amplitudes, i), at(steps, i)});
+            parts_.push_back({part, 0, i < swaying ? at(amplitudes, i) : 0, at(steps, i)});
         }
     }
 

@@ -158,8 +158,7 @@ private:
         for (const Json& row : list) all.emplace_back(row);
         PD::skinTips.pendant = std::ranges::any_of(all, &House::Ornament::makeable);
         // One that has run out is no longer worn.
-        const bool worn = std::ranges::any_of(all, [](const auto& one) { return one.own && one.worn == PD::user.pendantID; });
-        if (PD::user.pendantID && !worn) tellWorn(0);
+        if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.worn == PD::user.pendantID; })) tellWorn(0);
         shown_ = PD::user.pendantID;
         cancel(over_);
         int64_t next = 0;
@@ -246,8 +245,9 @@ private:
                      alive(this, [this] { House::loadThemed(this, [this] { takeSkins(); }); }));
     }
     void takeSkins() {
-        sets_ = allSets();
-        if (sets_.empty()) return;
+        std::vector<Set> all = allSets();
+        if (all.empty()) return;
+        sets_ = std::move(all);
         if (set_ < 0) findWorn();
         set_ = std::min(set_, int(sets_.size()) - 1);
         showSet(set_, skin_);

@@ -81,7 +81,9 @@ public:
             showMoney();
         });
         for (const std::string& event : {FM::CREATEFAMILY, FM::FAMILY_OUT}) listen(event, [] { House::loadTotals(); });
-        listen(House::kShowTab, [this](const Event& event) { choose(int(event.value.integer())); });
+        listen(House::kShowTab, [this](const Event& event) {
+            if (event.value.integer() != tab_) choose(int(event.value.integer()));
+        });
         showMoney();
         showDots();
         show(tab_ >= 1 && tab_ <= kTabs ? tab_ : tabOfWorn());
@@ -108,8 +110,8 @@ private:
                : tab == House::evolve   ? evolvePage()
                : tab == House::pendants ? pendantsPage()
                                         : themedPage();
-        addChild(page, -1);
         static_cast<Node&>(*page).setVisible(tab == tab_);
+        addChild(page, -1);
         return *page;
     }
     void choose(int tab) {

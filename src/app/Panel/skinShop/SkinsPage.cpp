@@ -165,19 +165,23 @@ void SkinsPage::request() {
         "skinThemeList", {},
         [](const Json& data) {
             PD::skinThemeData = data;
-            if (const int64_t worn = data["fighting"].integer(); worn != PD::user.skinID) PD::setSkinID(worn);
+            if (const int64_t worn = data["fighting"].integer(); worn && worn != PD::user.skinID) PD::setSkinID(worn);
         },
-        alive(this, [this] { showThemes(); }));
+        alive(this, [this] {
+            if (PD::skinThemeData["list"] != list_) showThemes();
+        }));
 }
 
 void SkinsPage::showThemes() {
     const int64_t before = themes_.empty() ? 0 : theme().id;  // it stays, wherever it stands now
-    themes_.clear();
-    for (const Json& row : PD::skinThemeData["list"])
-        if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) themes_.emplace_back(row);
-    setVisible("bottom", !themes_.empty());
+    list_ = PD::skinThemeData["list"];
+    std::vector<HouseTheme> all;
+    for (const Json& row : list_)
+        if (GD::skinTheme[row["id"].integer()] && row["skinLab"].size() > 0) all.emplace_back(row);
+    if (all.empty()) return;
     cancel(settling_);
-    if (themes_.empty()) return;
+    themes_ = std::move(all);
+    setVisible("bottom", true);
     PD::skinTips.theme = std::ranges::any_of(themes_, &HouseTheme::ready);
     if (theme_ < 0) {
         const int64_t wanted = first_ ? first_ : PD::user.skinID;
@@ -206,7 +210,7 @@ void SkinsPage::showThemes() {
 
 void SkinsPage::choose(int index, bool again) {
     theme_ = index;
-    if (!again) AM::playSound("sound/skinChange.mp3");
+    if (shown()) AM::playSound("sound/skinChange.mp3");
     for (size_t i = 0; i < booths_.size(); ++i) {
         const HouseTheme& one = themes_[i];
         const ByName booth(booths_[i]);

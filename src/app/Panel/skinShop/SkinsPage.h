@@ -60,6 +60,7 @@ private:
     const HouseTheme& theme() const { return themes_[size_t(theme_)]; }
     const HouseSkin& skin() const { return theme().skins[size_t(skin_)]; }
 
+    Json list_;  // as it came
     std::vector<HouseTheme> themes_;
     SlotStrip wheel_, carousel_;
     std::vector<Node*> booths_, cells_;

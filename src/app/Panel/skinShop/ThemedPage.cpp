@@ -34,13 +34,8 @@ constexpr int kGold = 6, kStone = 45023, kDrop = 45024;
 constexpr size_t kRoads = 2;  // that are shown
 constexpr double kSnake = 1.6, kHead = 1.1, kLength = 1.05, kShadow = 1.9, kOpens = 0.5;
 constexpr int64_t kThousand = 1000;
-constexpr Color kShade{120, 70, 60}, kShort{255, 138, 120}, kEnough{255, 226, 136};
+constexpr Color kShade{120, 70, 60}, kShort{222, 53, 19}, kEnough{255, 226, 136}, kPaid{255, 255, 255};
 enum Tapped { advance = 1, overview, preview, awaken = 5, advanced = 10, awoke = 50 };
-
-std::string wayText(int way) {
-    constexpr int kSeasonPass = 3;
-    return way == kSeasonPass ? LG::skinHouse::byPass : LG::getByEvents;
-}
 
 ThemedSkin::Attributes attributesIn(const Json& list) {
     ThemedSkin::Attributes all;
@@ -153,7 +148,7 @@ public:
             if (find()) show(skin().reached());
         });
         listen(TM::UPDATE_NICHANGLIST, [this] {
-            chosen_ = 0;
+            afresh_ = true;
             if (shown()) request();
         });
         setVisible("mid", false);
@@ -161,7 +156,7 @@ public:
     }
     void chosen() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        chosen_ = 0;
+        afresh_ = true;
         request();
     }
 
@@ -183,15 +178,16 @@ private:
         PD::skinTips.niChang = std::ranges::any_of(all, &ThemedSkin::ready);
         const int64_t worn = House::themedData["fighting"].integer();
         auto holds = [worn](const ThemedSkin& one) { return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end(); };
+        Events::dispatch(TM::UPDATE_SKINSHOP);
+        if (all.empty()) return;
         UpdatePara view;
-        if (!chosen_ && !all.empty()) {
+        if (std::exchange(afresh_, false)) {
             const auto found = std::ranges::find_if(all, holds);
             view.jumpTo = found == all.end() ? 0 : int(found - all.begin());
             chosen_ = all[size_t(*view.jumpTo)].id;
         }
         skins_.show(std::move(all), view);
         if (find()) choose(chosen_);
-        Events::dispatch(TM::UPDATE_SKINSHOP);
     }
 
     void fill(ListCell& cell, const ThemedSkin& one) {
@@ -200,6 +196,7 @@ private:
         const int64_t head = one.own ? one.current.id : one.id;
         const int quality = one.own ? one.current.quality : kFirstQuality;
         cell.setPicture("bg", chosen ? "lotus/row-chosen" : "lotus/row");
+        cell.setVisible("glint", chosen);
         cell.setPicture("icon", "skin_head_" + std::to_string(head) + ".png");
         cell.node("icon")->setGrey(!one.own);
         cell.setPicture("grade", "de_titlebg" + std::to_string(quality) + ".png");
@@ -238,7 +235,8 @@ private:
     void browse(int by) {
         form_ = size_t(std::clamp(int(form_) + by, 0, int(skin().forms.size()) - 1));
         show(form_);
-        AM::addSpine(node("ring"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+        AM::addSpine(node("ring"), "spine/skinShop/niChang/nishang_taizi",
+                     {.playName = "animation_shengji", .pos = Vec2{}, .loop = false, .autoRemove = true});
     }
 
     // The form at this place of the ladder. Beyond what is reached, it tells what that form will add.
@@ -251,17 +249,23 @@ private:
         node("btn_previous")->setEnabled(form_ > 0);
         node("btn_next")->setEnabled(form_ + 1 < one.forms.size());
         setVisible("btn_forms", several);
-        setVisible("btn_sum", state != ThemedSkin::locked);
+        setVisible("btn_sum", state == ThemedSkin::advances || state == ThemedSkin::top);
         setVisible("noRoadTip", state == ThemedSkin::locked && one.ways.empty());
         for (size_t i = 0; i < kRoads; ++i) {
             const std::string road = "btn_road_" + std::to_string(i + 1);
             setVisible(road, state == ThemedSkin::locked && i < one.ways.size());
-            if (i < one.ways.size()) node<Button>(road)->setTitle(wayText(one.ways[i]));
+            if (i < one.ways.size()) node<Button>(road)->setTitle(LG::way(one.ways[i]));
         }
 
-        const Item* item = GD::items[onShow().id];
-        setText("title", item ? AM::plainName(item->itemName) : one.name);
-        const bool counts = state == ThemedSkin::advances || state == ThemedSkin::awakens;
+        auto showGrade = [this](const char* word, const char* title, int64_t id, int quality) {
+            const Item* item = GD::items[id];
+            setPicture(word, "basewz" + std::to_string(quality) + ".png");
+            setText(title, item ? AM::plainName(item->itemName) : "");
+        };
+        showGrade("shownGrade", "title", onShow().id, onShow().quality);
+        showGrade("nextGrade", "nextTitle", one.next.id, one.next.quality);
+        setVisible("awakening", state == ThemedSkin::awakens && !ahead);
+        const bool counts = state == ThemedSkin::advances && !ahead;
         setVisible("pips", counts);
         setVisible("left_", counts);
         setText("upLevelNum", std::to_string(kPetals - one.current.petals()) + "次");
@@ -300,8 +304,11 @@ private:
                 view.node("icon")->setSize({54, 54});
             }
             const std::string needed = item != kGold && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
-            view.setText("count", item == kGold ? needed : Json(held).text() + "/" + needed);
-            view.node<Text>("count")->setColor(held >= double(need) ? kEnough : kShort);
+            const bool gold = item == kGold, enough = held >= double(need);
+            view.setText("held", gold ? "" : Json(held).text());
+            view.node<Text>("held")->setColor(enough ? kEnough : kShort);
+            view.setText("need", gold ? needed : "/" + needed);
+            if (gold) view.node<Text>("need")->setColor(enough ? kPaid : kShort);
             view.onTap("tap", [this, item] { AM::awardDetails(parent(), item); });
             costs->addChild(cell);
         };
@@ -321,8 +328,9 @@ private:
     void showSnake() {
         const ThemedSkin& one = skin();
         const int64_t id = onShow().id, worn = PD::user.skinID;
+        const bool reached = one.own && id == one.current.id;
         AM::showSnake({.parent = node("skin"), .skinID = id, .scale = kSnake, .countScale = kLength, .headScale = kHead,
-                       .swingStateLoop = true, .pendantID = id == worn ? PD::user.pendantID : 0});
+                       .swingStateLoop = true, .pendantID = reached && id == worn ? PD::user.pendantID : 0});
         const ThemedSkin::Form& next = one.forms[std::min(form_ + 1, one.forms.size() - 1)];
         AM::showSnake({.parent = node("shadow"), .skinID = next.id, .scale = kShadow, .countScale = kLength, .headScale = kHead, .stop = true});
         node("shadow")->setTint(kShade);
@@ -330,8 +338,7 @@ private:
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
         setVisible("time", one.own && one.secondsLeft > 0);
         setText("time", House::timeLeft(one.secondsLeft));
-        const int64_t dress = one.own && id == one.current.id ? one.current.dress : onShow().dress;
-        setText("dress", "👗 +" + std::to_string(dress));
+        setText("dress", "👗 +" + std::to_string(reached ? one.current.dress : onShow().dress));
         const bool wearable = one.own && id <= one.realId;
         setVisible("playingBtn", wearable && id == worn);
         setVisible("setplayBtn", wearable && id != worn);
@@ -395,7 +402,8 @@ private:
     }
 
     ListOf<ThemedSkin> skins_;
-    int64_t chosen_ = 0;  // 0: that of the worn skin
+    int64_t chosen_ = 0;
+    bool afresh_ = true;  // the next list begins with the worn skin
     size_t form_ = 0;     // on show
     Ref<Node> cost_, attribute_;
 };
@@ -435,8 +443,13 @@ public:
         load("skinshop/csb/qualityUp.csb");
         node("touch")->onClick([this] { close(); });
         Ref<Node> attribute = node("attribute")->detach();
+        AM::addSpine(node("rays"), "spine/reward/qlv_jiesuan_diban",
+                     {.playName = "animation_pifupinzhi", .pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan_pifupinzhi"});
         showForm(*this, before_.next.id, 1.7);
-        AM::setQuality(node<Image>("now/skinTag"), node<Image>("now/tagName"), node<Text>("now/name"), before_.next.id);
+        for (const auto& [grade, id] : {std::pair{"grade1", before_.current.id}, {"grade2", before_.next.id}}) {
+            const ByName badge(node(grade));
+            AM::setQuality(badge.node<Image>("skinTag"), badge.node<Image>("tagName"), badge.node<Text>("name"), id);
+        }
         House::showAttributes(node<ScrollView>("attributes"), attribute, before_.current.adds, before_.current.dress,
                               &before_.next.adds, before_.next.dress);
         AM::playSound("sound/skinEvolve.mp3");

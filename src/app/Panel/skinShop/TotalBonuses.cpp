@@ -14,7 +14,7 @@
 
 namespace {
 constexpr int kFamily = 2;  // this kind of source is the family's, for a season
-constexpr Color kRuns{38, 160, 73}, kOver{219, 71, 71};
+constexpr Color kRuns{38, 204, 73}, kOver{219, 71, 71};
 
 std::string timeLeft(double seconds) {
     const AM::DayTime left = AM::formatTime(seconds);
@@ -32,7 +32,7 @@ public:
         attribute_ = node("attribute")->detach();
         source_ = node("source")->detach();
         for (const Json& row : PD::tatolAddData["list"])
-            if (row["totalAdd"].number() > 0) rows_.push_back(row);
+            if (row["totalAdd"].number() != 0) rows_.push_back(row);
         setVisible("empty", rows_.empty());
         choose(0);
     }
