@@ -96,8 +96,8 @@ private:
         cell.onTap("btn_use", [this, id = one.id, button = cell.node("btn_use")] { wear(button, id); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
             cell.onTap(button, [this, one, button = cell.node(button)] {
-                House::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one] {
-                    if (one.unlock == House::Ornament::byPieces) dot("102", one.id);
+                House::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one](bool got) {
+                    if (got && one.unlock == House::Ornament::byPieces) dot("102", one.id);
                     request();
                 });
             }, 0.5);

@@ -114,7 +114,7 @@ void showActions(const ByName& cell, const Ornament& one, bool worn) {
     showPieces(ByName(cell.node("btn_pieces/pill")), one.pieces);
 }
 
-bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind, std::function<void()> got) {
+bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind, std::function<void(bool got)> answered) {
     if (one.unlock != Ornament::byPieces &&
         AM::moneyNoEnoughTip(nullptr, one.unlock == Ornament::byGold ? AM::Money::gold : AM::Money::diamonds, double(one.price), button))
         return false;
@@ -128,12 +128,12 @@ bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament
                             *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                         },
                     .show =
-                        [risen, all, id = one.id, row = Json::list({rewardKind, one.worn}), got = std::move(got)](const Reply& reply) mutable {
-                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                        [risen, all, id = one.id, row = Json::list({rewardKind, one.worn}), answered = std::move(answered)](const Reply& reply) mutable {
+                            if (!reply.ok()) return TipMg::showTip(reply.message()), answered(false);
                             RewardMg::showReward({row}, {.callback = *risen});
                             for (Ornament& each : all.records()) each.own |= each.id == id;
                             all.refresh();
-                            got();
+                            answered(true);
                         },
                     .others = all.list()});
     return true;

@@ -58,8 +58,8 @@ struct Ornament {
 // Of the buttons in such a cell (layout skinshop/csb/actions) those that fit.
 void showActions(const ByName& cell, const Ornament& one, bool worn);
 // Buys it or makes it of its pieces, unless the player is short of money: then false. `button` stands in a row of `all`,
-// which is dead meanwhile; `got` runs while it is there.
-bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind, std::function<void()> got);
+// which is dead meanwhile; `answered` runs while it is there, to ask for the list afresh.
+bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind, std::function<void(bool got)> answered);
 
 // The player's themed skins as last loaded, "list" and "fighting". `loaded` runs while the page is there.
 inline Json themedData;

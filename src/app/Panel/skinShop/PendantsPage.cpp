@@ -189,8 +189,8 @@ private:
         cell.onTap("btn_worn", [this, one, button = cell.node("btn_worn")] { wear(button, one, false); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
             cell.onTap(button, [this, one, button = cell.node(button)] {
-                const bool asked = House::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this] {
-                    pendants_.list()->jumpTo(0, 0.2);
+                const bool asked = House::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this](bool got) {
+                    if (got) pendants_.list()->jumpTo(0, 0.2);
                     request();
                 });
                 if (asked) dot(one.unlock == House::Ornament::byPieces ? "102" : one.unlock == House::Ornament::byGold ? "104" : "103", one.id);

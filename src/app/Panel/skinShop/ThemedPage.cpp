@@ -306,9 +306,10 @@ private:
             const std::string needed = item != kGold && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
             const bool gold = item == kGold, enough = held >= double(need);
             view.setText("held", gold ? "" : Json(held).text());
-            view.node<Text>("held")->setColor(enough ? kEnough : kShort);
             view.setText("need", gold ? needed : "/" + needed);
-            if (gold) view.node<Text>("need")->setColor(enough ? kPaid : kShort);
+            auto counted = view.node<Text>(gold ? "need" : "held");
+            counted->setColor(!enough ? kShort : gold ? kPaid : kEnough);
+            if (!enough) counted->setOutline(kPaid, 2);  // red on the dark scroll
             view.onTap("tap", [this, item] { AM::awardDetails(parent(), item); });
             costs->addChild(cell);
         };
