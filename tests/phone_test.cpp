@@ -313,3 +313,32 @@ TEST_F(Phone, TheVerificationComesAsANotice) {
     ASSERT_EQ(got.size(), 2u);
     EXPECT_EQ(got[1], R"({"type":"identificationChange","data":{"status":4}})");
 }
+
+// The game has said before what it needs that for.
+TEST_F(Phone, TheSystemAsksForAPermissionWhenItIsNeededAndOnce) {
+    start({.pages = true});
+    for (bool granted : {false, true}) {
+        send("hasPermission", {{"permissions", "android.permission.WRITE_EXTERNAL_STORAGE"}});
+        engine.tick(3);
+        EXPECT_THAT(std::exchange(heard, {}), ElementsAre(Json{{"grant", granted}}.dump()));
+        send("selectPicture", {{"type", 1}});
+        engine.tick(3);
+        if (!granted) tap("choice_1");
+        tap("choice_4");  // none of the pictures
+        EXPECT_EQ(heard.back(), R"({"pictureUrl":""})");
+        heard.clear();
+    }
+}
+
+TEST_F(Phone, WhoTakesANewAccountIsAGuestOfUnknownIdentity) {
+    start({.pages = true});
+    for (int status : {2, 0}) {
+        link("getIdentifyInfo");
+        engine.tick(6);
+        EXPECT_EQ(Json::parse(heard.back())["data"]["status"], status);
+        send("goToSetting");
+        engine.tick(3);
+        tap("account");
+        tap("choice_2");
+    }
+}
