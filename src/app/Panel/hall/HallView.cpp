@@ -46,7 +46,7 @@ constexpr struct {
                {"skin", {-0.5, 0}},          {"moon", {-0.5, 0}},
                {"clouds", {-0.5, 0}},        {"Panel_right", {1, 0}},
                {"columns", {1, 0}},          {"lenGlass", {-1, 0}},
-               {"funcUp/btn_gzyl", {-2, 1}}, {"funcUp/btn_vipPrivilege", {-2, 0}},
+               {"funcUp/btn_gzyl", {-2, -1}}, {"funcUp/btn_vipPrivilege", {-2, 0}},
                {"rightBottom", {1, -1}},     {"leftBottom", {-1, -1}},
                {"btn_lenBox", {-1, 0}},      {"possPortNode", {-1, 0}},
                {"Image_zdy_task", {-1, -1}}};
