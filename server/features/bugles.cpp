@@ -4,7 +4,9 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr int kRefused = 1, kNone = 402;
+constexpr int kRefused = 1, kNone = 402, kMuted = -3103;
+constexpr int kMostShouts = 5;  // in a minute; who goes on is not heard for a while
+constexpr int64_t kMinute = 60'000, kSilence = 10 * kMinute;
 constexpr int kForDiamonds = 1;
 
 int64_t price() { return Economy::amount("bugle"); }
@@ -20,8 +22,19 @@ Json buy(Call& call) {
     return ok();
 }
 
+bool isMuted(Call& call) {
+    const int64_t now = call.server.now(), minute = now / kMinute;
+    Json& shouts = call.account.put("shouts");
+    if (shouts["mutedUntil"].integer() > now) return true;
+    if (shouts["minute"].integer() != minute) shouts.set("minute", minute).set("count", 0);
+    if (shouts.add("count", 1)["count"].integer() <= kMostShouts) return false;
+    shouts.set("mutedUntil", now + kSilence);
+    return true;
+}
+
 Json use(Call& call) {
     if (!isOneBugle(call)) return refused(kRefused, "该道具无法使用");
+    if (isMuted(call)) return refused(kMuted, "你已被禁言");
     std::string why = charge(call.account, {.props = {{ItemId::bugle, 1}}});
     return why.empty() ? ok() : refused(kNone, why);
 }

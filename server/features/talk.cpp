@@ -65,14 +65,19 @@ void talkAtHome(Call& call) {
     if (!family.empty()) talkOn(call.server, somebodyOn(call.server, familyChannel(family)), familyChannel(family), "family");
 }
 
-// Friends come back now and then, strangers seldom speak to somebody; but nobody who is new here stays alone.
+// Friends come back now and then, strangers seldom speak to somebody; but nobody who is new here stays alone. Who speaks stays
+// long enough for an answer.
 void greet(Call& call) {
+    constexpr int64_t kStays = 10 * 60'000;
     const std::string to = aPlayer(call);
     if (to.empty()) return;
-    const bool isNew = !call.server.account(to)["greeted"].flag(), knows = call.account["follows"].holds(to);
-    if (!isNew && !knows && Resident::byId(call.accid).pick("shy " + std::to_string(call.server.now()), kShy)) return;
+    const int64_t now = call.server.now();
+    Resident who = Resident::byId(call.accid);
+    for (int i = 0; i < kResidents && !(who.online(now) && who.online(now + kStays)); ++i) who.number = who.number % kResidents + 1;
+    const bool isNew = !call.server.account(to)["greeted"].flag(), knows = call.server.account(who.accid())["follows"].holds(to);
+    if (!isNew && !knows && who.pick("shy " + std::to_string(now), kShy)) return;
     call.server.account(to).set("greeted", true);
-    say(call.server, call.accid, 0, kFriendsChannel, lineFrom(call.server, knows ? "friends" : "greetings"), to);
+    say(call.server, who.accid(), 0, kFriendsChannel, lineFrom(call.server, knows ? "friends" : "greetings"), to);
 }
 
 // Somebody wrote to them alone.
