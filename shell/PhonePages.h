@@ -14,7 +14,8 @@ class PhonePages {
 public:
     ~PhonePages();
 
-    void ad(std::function<void(bool watched)> done, std::function<void()> noMore = {});  // the player wants no more of them
+    // `noMore`: the player wants to see none any more; without it, there is no button for that.
+    void ad(std::function<void(bool watched)> done, std::function<void()> noMore = {});
     void payment(const std::string& goods, const std::string& price, std::function<void(bool paid)> done);
     void choose(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
                 std::function<void(int choice)> done);  // up to four; -1: closed without one

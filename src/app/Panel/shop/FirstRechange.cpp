@@ -82,6 +82,7 @@ public:
         for (int card : {0, 1}) {
             AM::addSpine(part(card).node("effect"), "spine/first_rechange/xdpf_xuanzhong");
             for (const char* hidden : {"effect", "img_has"}) part(card).setVisible(hidden, false);
+            setVisible(nameOf(card), false);
             onTap(nameOf(card), [this, card] { choose(card); });
         }
         after(0, [this] { request(); });
