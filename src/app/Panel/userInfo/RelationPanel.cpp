@@ -20,6 +20,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1601013, kChooserPage = 1601014, kPlaces = 10, kDearest = 0;
@@ -29,6 +30,11 @@ constexpr double kGuard = 0.5, kRowGap = 5;
 constexpr Color kInks[] = {{194, 42, 92}, {106, 50, 192}, {27, 98, 170}, {15, 107, 84}};
 constexpr const char* kFriends = "ucenter_friends";
 constexpr const char* kMap = "spine/userinfo/renwuguanxi";
+
+// The worn skin lies round the portrait, from its tail to its head.
+const std::vector<Vec2> kSeat{{-6, 60},  {2, 38},   {8, 27},   {18, 21},  {34, 19},   {50, 21},   {60, 27},   {72, 39},  {83, 50},
+                              {100, 55}, {111, 44}, {126, 39}, {146, 35}, {166, 34},  {186, 37},  {205, 43},  {223, 52}, {241, 67},
+                              {254, 82}, {265, 104}, {271, 127}, {271, 155}, {265, 178}, {250, 202}, {248, 220}};
 
 // Which of the player's relations shall stand in a place?
 class RelationShowPanel : public BaseGame {
@@ -77,8 +83,10 @@ public:
         load("userinfo/relation/relation.csb");
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         window_ = ProfileWindow::of(this);
-        if (const Json card = known("centIndex"); card.exists()) {
-            const ByName self(node("Image_player_self"));
+        const Json card = known("centIndex");
+        const ByName self(node("Image_player_self"));
+        seatSnake(self.node("skin"), {.skinID = card["skinId"].integer(1), .radius = 24, .headRadius = 40, .slimFor = 300}, kSeat);
+        if (card.exists()) {
             AM::PlayerCard player(card);
             player.accid.clear();  // a tap leads nowhere: this is their profile
             AM::showHead(self.node("head"), player);
