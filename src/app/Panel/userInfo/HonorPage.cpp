@@ -15,6 +15,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace GD {
 extern Table<PlainRow> kda;  // the titles that a match can bring
@@ -27,7 +28,11 @@ enum Rules { ofTeams = 1, ofTheBlackHole };  // whose titles
 constexpr int kFirstMedal = 4000, kMedalColumns = 4;
 constexpr size_t kManySeasons = 7;
 constexpr double kTurn = 40;  // seconds in which the light goes round
-constexpr Vec2 kHello{0, 6};
+// How the worn skin sits on the stairs, from its tail to its head.
+const std::vector<Vec2> kSeat{{204, 34}, {216, 33}, {231, 31}, {243, 30}, {258, 30}, {272, 34}, {289, 40}, {303, 47}, {318, 57},
+                              {328, 71}, {332, 88}, {329, 106}, {322, 123}, {306, 136}, {287, 146}, {269, 156}, {249, 169},
+                              {231, 181}, {216, 199}, {211, 222}, {216, 249}, {230, 268}, {252, 283}, {271, 306}, {280, 331},
+                              {274, 360}, {270, 416}};
 constexpr double kLands = 0.6, kLandSeconds = 0.3;
 
 struct Medal {
@@ -93,8 +98,6 @@ public:
     void onEnter() override {
         load("userinfo/honor/honor.csb");
         node("light")->run(Act::forever(Act::rotateBy(kTurn, 360)));
-        node("snake")->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(2.2, kHello)),
-                                                       Act::ease(Ease::sineInOut, Act::moveBy(2.2, kHello * -1))})));
         for (Mode mode : {team, endless, survival, blackHole})
             onTap("mode_" + std::to_string(mode), [this, mode] { honorChangeTab(mode); });
         buildLists(team, ofTeams);
@@ -106,6 +109,9 @@ public:
         showSurvival({});
         ProfileWindow* window = ProfileWindow::of(this);
         if (!window) return;
+        window->whenKnown(this, "centIndex", [this](const Json& card) {
+            seatSnake(node("snake"), {.skinID = card["skinId"].integer(1), .radius = 25, .headRadius = 42, .slimFor = 450}, kSeat);
+        });
         window->whenKnown(this, "team_pattern", [this](const Json& record) { showTeam(record); });
         window->whenKnown(this, "devour_pattern", [this](const Json& record) { showHole(record); });
         window->whenKnown(this, "endless_pattern", [this](const Json& record) { showEndless(record); });
