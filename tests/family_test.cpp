@@ -268,6 +268,7 @@ TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
 }
 
 TEST_F(FamilyHouse, IsForgottenByThoseWhoWereAwayWhenItEnded) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("family").set("joined", true); });
     PD::setOwnFamilyId("1");  // the server knows better
     FM::init();
     driver.wait(1);

@@ -98,7 +98,8 @@ FamilyPlace standingOf(Call& call) {
 
 Json mine(Call& call) {
     const std::string id = familyOf(call.account);
-    if (id.empty()) return {{"familyInfo", {{"dissolution", true}}}};  // a game that was away when the player left it
+    if (id.empty() && call.account["family"]["joined"].flag())  // the game was away when the player left it
+        return {{"familyInfo", {{"dissolution", true}}}};
     const FamilyPlace week = standingOf(call);
     const std::vector<FamilyPlace> season = familiesInSeason(call.server, call.server.now());
     const auto own = std::ranges::find(season, id, &FamilyPlace::id);
