@@ -73,12 +73,14 @@ PhoneAction payment() {
     return pay;
 }
 
-// Who has followed the official account finds the reward among the settings.
+// Who has followed the official account finds the reward among the settings. Without an answer it is asked for again.
 void tellSettings(Body& phone, const Json& changed, Answer answer) {
-    if (!std::exchange(phone.follows, false)) return answer(changed);
-    phone.request("{host}/link/follow_reward", Json::object(), [changed, answer](const std::string& text) {
+    if (phone.follows.empty()) return answer(changed);
+    phone.request("{host}/link/follow_reward", {{"order", phone.follows}}, [&phone, changed, answer](const std::string& text) {
+        const Json reply = Json::parse(text);
         Json told = changed;
-        if (const Json reply = Json::parse(text); reply["code"].integer(-1) == 0) told.set("concernWX", reply["data"]);
+        if (reply["code"].integer(-1) == 0) told.set("concernWX", reply["data"]);
+        if (reply["code"].integer(-1) >= 0) phone.follows.clear();
         answer(told);
     });
 }
@@ -313,7 +315,9 @@ std::map<std::string, PhoneAction> allActions() {
     });
     // The friends who got it may come: that is the server's business.
     all["share"] = doing([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
-    all["toWX"] = doing([](Body& phone, const Json&) { phone.follows = true; });
+    all["toWX"] = doing([](Body& phone, const Json&) {
+        if (phone.follows.empty()) phone.follows = std::to_string(Clock::millis());
+    });
     all["toWX"].ask = question("Morvane官方", "关注这个公众号吗？", {"关注", "以后再说"});
     all["copyToClipBoard"] = doing([](Body& phone, const Json& p) {
         if (phone.options.pages) SDL_SetClipboardText(p["content"].text().c_str());

@@ -51,7 +51,7 @@ struct DesktopShell::Body {
     Reply listener;  // "commonFunc"
     std::set<std::string> granted;
     bool tracked = false;                 // the player allowed it
-    bool follows = false;                 // the official account; the server has not thanked for it yet
+    std::string follows;                  // the official account: the order under which the server thanks for it; "": no longer due
     bool paysAgain = false;               // a payment waits for an account to be bound
     bool offersVip = false;               // adverts have a way to days without them
     std::map<std::string, double> clips;  // seconds of what was recorded, by address

@@ -71,6 +71,18 @@ TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
     }
 }
 
+TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {
+    ask("userInfo");
+    server.account("me").put("rank").set("stars", 900).set("season", 2);
+    for (int login : {1, 2}) {
+        ask("userInfo");
+        int letters = 0;
+        const Json list = ask("mail_index");
+        for (const Json& mail : list["data"]["list"]) letters += mail["title"] == "排位赛季榜奖励" && mail["gold"] == 5000;
+        EXPECT_EQ(letters, 1) << "after login " << login;
+    }
+}
+
 TEST_F(RankBoards, TheFastestIsFirst) {
     ask("userInfo");
     score(server.account("me"), "melee0", speedOf(20), server.now());

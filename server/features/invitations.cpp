@@ -83,17 +83,22 @@ Json payConsent(Call& call) {
 
 HallPart follows("wxGiftBag", [](Call& call) {
     const Json& follower = call.account["follower"];
-    return Json{{"isGuide", int(follower["guided"].flag())}, {"isReceive", int(follower["paid"].flag())}};
+    return Json{{"isGuide", int(follower["guided"].flag())}, {"isReceive", int(follower.has("order"))}};
 });
 Json guided(Call& call) {
     constexpr int kFollowGuide = 2;
     if (call.params["type"].integer() == kFollowGuide) call.account.put("follower").set("guided", true);
     return ok();
 }
+// The phone asks again under the same order when it heard no answer.
 Json payFollower(Call& call) {
-    if (call.account["follower"]["paid"].flag()) return refused(kTaken, "奖励已领取");
-    call.account.put("follower").set("paid", true);
-    return ok(reward(call, Economy::goods("follow")));
+    const Json paid = call.account["follower"]["order"], order = call.params["order"];
+    if (paid.exists() && !(paid == order)) return refused(kTaken, "奖励已领取");
+    if (!paid.exists()) {
+        const Json won = reward(call, Economy::goods("follow"));
+        call.account.put("follower").set("order", order).set("reward", won);
+    }
+    return ok(call.account["follower"]["reward"]);
 }
 
 Feature feature("invitations", [](Replies& on) {

@@ -78,6 +78,10 @@ private:
                 link = "baping_fight_activityInfo";
                 params.set("model", para_["model"]);
                 break;
+            case Ranks::Family:
+            case Ranks::Devour:
+                setText("nothing/text", LG::rankData::besideRows);
+                [[fallthrough]];
             default:
                 return setVisible("nothing", true);
         }
