@@ -24,6 +24,7 @@
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 enum Tab { kAvatars = 1, kFrames };
@@ -32,6 +33,9 @@ constexpr int kPages[] = {0, 1600101, 1600102};
 constexpr int kOwnSlot = -1, kAvatarColumns = 4, kFrameColumns = 3;
 constexpr double kSoon = 0.1, kFlies = 0.35, kDressRoom = 20, kDressWide = 110;
 constexpr double kBubbleRoom = 50, kBubbleBeside = 20, kBubbleFades = 0.3, kBubbleStays = 2;
+// The worn skin watches from beside the mirror; from its tail to its head.
+const std::vector<Vec2> kSeat{{556, 270}, {545, 265}, {532, 258}, {515, 253}, {500, 251}, {482, 252}, {464, 254}, {447, 260}, {434, 274},
+                              {452, 284}, {473, 288}, {497, 288}, {518, 288}, {534, 307}, {512, 316}, {490, 332}, {472, 352}};
 constexpr const char* kAlbum = "android.permission.WRITE_EXTERNAL_STORAGE";
 
 struct Avatar {
@@ -117,6 +121,7 @@ public:
         load("userinfo/changeHead/changeHead.csb");
         AM::nodeAction(node("bg"));
         AM::setPos(node("btn_close"), {1, 1});
+        seatSnake(node("snake"), {.skinID = PD::user.skinID, .radius = 24, .headRadius = 41, .slimFor = 300}, kSeat);
         onTap("btn_close", [this] { close(); });
         for (Tab tab : {kAvatars, kFrames}) onTap("tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
         for (const char* list : {"avatars", "frames"}) {  // down to the lower edge

@@ -20,6 +20,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 enum Tab { kTitles = 1, kGongs };
@@ -28,6 +29,9 @@ constexpr int kGongPage = 1600110;
 constexpr int kSlots = 8, kColumns = 5, kRightColumns = 3;  // of a list's columns, those whose bubble stands at the right
 constexpr double kFollows = 10, kStillTap = 100;            // points a finger goes before the title follows; before it isn't a tap
 constexpr Vec2 kNear{125, 30};                              // a title dropped so near another one changes places with it
+// The worn skin lies on the sign, from its tail to its head.
+const std::vector<Vec2> kSeat{{1150, 632}, {1142, 636}, {1132, 642}, {1118, 649}, {1107, 653}, {1092, 654}, {1074, 652},
+                              {1056, 648}, {1039, 646}, {1018, 646}, {997, 649}, {974, 655}, {948, 664}, {922, 680}};
 constexpr int64_t kHour = 3600;
 constexpr double kBubbleText = 300, kBubbleRoom = 50, kChase = 0.5;
 
@@ -58,6 +62,7 @@ public:
     void onEnter() override {
         load("userinfo/homePage/modifyTitle.csb");
         AM::setPos(node("btn_close"), {1, 1});
+        seatSnake(node("snake"), {.skinID = PD::user.skinID, .radius = 25, .headRadius = 40, .slimFor = 220}, kSeat);
         onTap("btn_close", [this] { close(); });
         for (Tab tab : {kTitles, kGongs}) onTap("tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
         setText("starring", LG::userinfoTip::starring + AM::fmtStrByte(PD::user.nick));
