@@ -88,7 +88,10 @@ public:
         setVisible("blackBtn", !own_);
         own_ ? wireOwn() : wireOther();
         onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
-        node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
+        node("inviteCodeText")->onClick([this] {
+            AM::copyToClipBoard(card_.inviteCode);
+            TipMg::showTip(LG::userinfoTip::inviteCodeCopied);
+        });
         voice_.build(this, accid_);
         gifts_.build(this, accid_);
         guards_.build(this, accid_);
