@@ -41,7 +41,7 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     EXPECT_FALSE(driver.shown("btn_continue"));
     EXPECT_TRUE(driver.shown("GroupPanel"));
 
-    open(1, {{"lastDanId", 30301}, {"gold", 1500}});  // an old notice: nothing is due any more
+    open(1, {{"lastDanId", 30107}, {"gold", 1500}});  // an old notice: nothing is due any more
     EXPECT_EQ(PD::user.coin, coins + 1500);
 }
 
@@ -68,13 +68,13 @@ TEST_F(SeasonsEnd, IsToldOnceThoughHallAndLobbyBothKnowOfIt) {
 
 TEST_F(SeasonsEnd, TellsWhatEachTierWouldEarn) {
     auto rewards = [] { return dynamic_cast<ListView*>(Panels::layer()->find("rewards").get()); };
-    Panels::open("MatchAwardPanel", {{"rank", {{"id", 30202}}}, {"endTime", Clock::seconds() + 3600}});
+    Panels::open("MatchAwardPanel", {{"rank", {{"id", 30105}}}, {"endTime", Clock::seconds() + 3600}});
     driver.wait(0.5);
     EXPECT_EQ(driver.text("days"), "1");
     EXPECT_EQ(driver.text("reached"), "白银Ⅱ");
     EXPECT_EQ(driver.text("next"), "青铜Ⅲ");
     ASSERT_TRUE(rewards());
-    EXPECT_EQ(rewards()->count(), 24);
+    EXPECT_EQ(rewards()->count(), 25);
     EXPECT_EQ(rewards()->offset().y, rewards()->minOffset().y + 4 * 136 + 6 * 2);
     tap("btn_close");
 

@@ -271,7 +271,7 @@ Json lately(Call& call, const Model& model) {
         const Json& account = call.server.account(accid);
         Json row = cardOf(call.server, accid);
         row.set("danId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"])
-            .set("onlineStatus", call.server.online(accid) ? 1 : 0)
+            .set("onlineStatus", whereabouts(call.server, accid))
             .set("evaluate_type", one["evaluate_type"])
             .set("is_tiktok", 0);
         list.push(row);

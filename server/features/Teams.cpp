@@ -15,6 +15,7 @@
 #include "server/Residents.h"
 
 namespace {
+enum Whereabouts { offline, idle, matching, playing, inTeam };
 enum Complaint { busy = 25, full = 28, refusedLately = 29, tooMany = 30 };
 constexpr int64_t kBetweenInvitations = 15'000;
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
@@ -39,14 +40,6 @@ void tell(Call& call, const std::vector<std::string>& members, int message, cons
     for (const std::string& one : members) call.push(one, message, body);
 }
 
-enum Whereabouts { offline, idle, matching, playing, inTeam };
-Whereabouts whereabouts(LocalServer& server, const std::string& accid) {
-    if (!server.online(accid)) return offline;
-    if (plays(server, accid)) return playing;
-    if (waits(server, accid)) return matching;
-    return teamOf(server.account(accid)).empty() ? idle : inTeam;
-}
-
 void complain(Call& call, int code, int about) {
     call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", ""}, {"cmdIndex", about}});
 }
@@ -69,10 +62,10 @@ void join(Call& call, const std::string& accid, const std::string& team, const s
 // The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
 void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = call.params["gameModel"].text();
-    const Whereabouts there = whereabouts(call.server, guest);
+    const int there = whereabouts(call.server, guest);
     if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, busy, Messages::Invitation);
     if (unwelcome(call, call.server.account(guest), guest)) return complain(call, refusedLately, Messages::Invitation);
-    Json& guests = call.server.account(guest).put("invitations").put(call.accid);
+    Json& guests = call.server.account(guest).put("invitedBy").put(call.accid);
     const int64_t now = call.server.now();
     if (now < guests["shield"].integer()) return complain(call, refusedLately, Messages::Invitation);
     if (guests.has("at") && now - guests["at"].integer() < kBetweenInvitations)
@@ -90,8 +83,8 @@ void invite(Call& call) {
 
 // Who invited the caller to this team; "" when nobody did.
 std::string inviterOf(const Call& call, const std::string& team) {
-    if (!call.account.has("invitations")) return "";
-    for (auto& [accid, invitation] : call.account["invitations"].members()) {
+    if (!call.account.has("invitedBy")) return "";
+    for (auto& [accid, invitation] : call.account["invitedBy"].members()) {
         if (!team.empty() && invitation["team"].text() == team) return accid;
     }
     return "";
@@ -100,7 +93,7 @@ std::string inviterOf(const Call& call, const std::string& team) {
 void answerInvitation(Call& call) {
     const std::string team = call.params["teamId"].text(), inviter = inviterOf(call, team);
     if (inviter.empty()) return;
-    Json& invitation = call.account.put("invitations").put(inviter);
+    Json& invitation = call.account.put("invitedBy").put(inviter);
     const Json self = call.params["beInvitiedUser"];
     if (!call.params["isAgree"].flag()) {
         invitation = {{"shield", call.server.now() + call.params["seconds"].integer() * 1000}};
@@ -108,7 +101,7 @@ void answerInvitation(Call& call) {
                          {{"isAgree", false}, {"teamUsers", Json::list({self})}});
     }
     const Json host = invitation["user"];
-    call.account.put("invitations").erase(inviter);
+    call.account.put("invitedBy").erase(inviter);
     std::vector<std::string> members = membersOf(call.server, team);
     if (members.size() >= seatsOf(call.params["gameModel"].text()))
         return complain(call, full, Messages::InvitedOperation);  // others were faster
@@ -226,7 +219,7 @@ Json askedFor(Call& call) {
     std::istringstream ids(call.params["userIds"].text());
     for (std::string accid; std::getline(ids, accid, ',');) {
         if (!call.server.knows(accid)) continue;
-        list.push({{"accid", accid}, {"status", int(whereabouts(call.server, accid))}});
+        list.push({{"accid", accid}, {"status", whereabouts(call.server, accid)}});
     }
     return ok({{"list", list}});
 }
@@ -258,6 +251,13 @@ Feature teams("teams", [](Replies& on) {
     });
 });
 }  // namespace
+
+int whereabouts(LocalServer& server, const std::string& accid) {
+    if (!server.online(accid)) return offline;
+    if (plays(server, accid)) return playing;
+    if (waits(server, accid)) return matching;
+    return teamOf(server.account(accid)).empty() ? idle : inTeam;
+}
 
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) {
     const Json team = server.account(accid)["team"];

@@ -7,6 +7,9 @@
 struct Call;
 class LocalServer;
 
+// As those who look for mates see a player: 0 offline, 1 idle, 2 waits for a match, 3 plays, 4 in a team.
+int whereabouts(LocalServer& server, const std::string& accid);
+
 // The team of this player, its owner first; the player alone without one.
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid);
 void leaveTeam(Call& call);  // the caller's own, if there is one; its members are told

@@ -1,5 +1,7 @@
 #include "server/features/Tiers.h"
 
+#include <chrono>
+
 #include "server/Economy.h"
 #include "server/Products.h"
 #include "server/Tables.h"
@@ -7,17 +9,12 @@
 namespace {
 constexpr const char* kMetals[] = {"青铜", "白银", "黄金", "铂金", "钻石", "星耀", "大师", "王者"};
 constexpr const char* kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
-constexpr int kFirst = 30101, kMetal = 100, kFirstIcon = 101;
-constexpr int kStars[] = {3, 3, 5, 5, 5, 5, 5, 100};  // a king gathers them
+constexpr int kFirst = 30101, kStep = int(std::size(kSteps)), kHighest = int(std::size(kMetals)) - 1, kFirstIcon = 101;
+constexpr int kStars[] = {3, 3, 5, 5, 5, 5, 5, 5};
 static_assert(std::size(kStars) == std::size(kMetals));
-
-template <class Fill>
-Json eachTier(Fill fill) {
-    Json rows = Json::list();
-    for (int metal = 0; metal < int(std::size(kMetals)); ++metal)
-        for (int step = 0; step < int(std::size(kSteps)); ++step) rows.push(fill(metal, step));
-    return rows;
-}
+// Above all steps: the game knows a king by this place, and shows a number in place of stars.
+constexpr int kKing = kStep * (kHighest + 1), kKingStars = 100;
+constexpr const char* kKingName = "至尊王者";
 
 // The tier that so many stars lead to, with those that it holds.
 Json reached(const Json& all, int64_t stars) {
@@ -47,15 +44,24 @@ const Json& snakes() {
 }
 }  // namespace
 
+int64_t seasonEnds(int64_t now) {
+    using namespace std::chrono;
+    const year_month_day today{sys_days{days{gameDay(now)}}};
+    return dayStart(sys_days{today.year() / today.month() / 1 + months{1}}.time_since_epoch().count());
+}
+
 Json tiers() {
-    return eachTier([](int metal, int step) -> Json {
-        int id = kFirst + metal * kMetal + step, next = kFirst + std::max(0, metal - 1) * kMetal;
-        return {{"id", id},
-                {"name", std::string(kMetals[metal]) + kSteps[step]},
-                {"icon", kFirstIcon + metal},
-                {"star", kStars[metal]},
-                {"newRank", next}};
-    });
+    Json rows = Json::list();
+    for (int place = 0; place <= kKing; ++place) {
+        const bool king = place == kKing;
+        const int metal = std::min(place / kStep, kHighest);
+        rows.push({{"id", kFirst + place},
+                   {"name", king ? kKingName : std::string(kMetals[metal]) + kSteps[place % kStep]},
+                   {"icon", kFirstIcon + metal},
+                   {"star", king ? kKingStars : kStars[metal]},
+                   {"newRank", kFirst + std::max(0, place / kStep - 1) * kStep}});
+    }
+    return rows;
 }
 
 Json tierOf(const Json& account) {
@@ -70,16 +76,16 @@ Json holeTierOf(const Json& account) { return reached(snakes(), account["blackHo
 int64_t holeStarsAfterSeason(const Json& account) { return carried(snakes(), account["blackHole"]["stars"].integer()); }
 
 Json tierRewards() {
-    return eachTier([](int metal, int step) -> Json {
-        return contentOf(goodsIn(Economy::at("season.team")[metal].text())).set("rankId", kFirst + metal * kMetal + step);
-    });
+    Json rows = Json::list();
+    for (int place = 0; place <= kKing; ++place)
+        rows.push(contentOf(goodsIn(Economy::at("season.team")[place / kStep].text())).set("rankId", kFirst + place));
+    return rows;
 }
 
 Json holeTierRewards() {
-    constexpr int kSteps = 3;
     Json rows = Json::list();
     for (const Json& tier : snakes()) {
-        const Json& goods = Economy::at("season.blackHole")[int(rows.size()) / kSteps];
+        const Json& goods = Economy::at("season.blackHole")[int(rows.size()) / kStep];
         rows.push(contentOf(goodsIn(goods.text())).set("rank", tier["id"]));
     }
     return rows;

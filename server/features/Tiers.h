@@ -1,10 +1,13 @@
 #pragma once
 // The tiers of the two modes that have seasons: eight metals for ranked teams, seven snakes for the black hole, three steps
-// each. A player has so many stars of a season; where they lead follows from what each tier takes to be filled.
+// each, and the king of the teams above them. A player has so many stars of a season; where they lead follows from what
+// each tier takes to be filled.
 
 #include "server/LocalServer.h"
 
 inline constexpr int kRankedSeason = 3, kHoleSeason = 2;  // those that run
+int64_t seasonEnds(int64_t now);                          // both with the month, in milliseconds
+inline constexpr int kGoldTier = 30107;                   // the first of gold
 
 Json tiers();                                   // {id, name, icon, star, newRank}
 Json tierOf(const Json& account);               // {id, star}, by the stars of its `rank`

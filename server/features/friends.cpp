@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/features/Teams.h"
 #include "server/features/Tiers.h"
 #include "server/Money.h"
 #include "server/Residents.h"
@@ -50,7 +51,7 @@ Json rowOf(Call& call, const std::string& accid) {
     Json row = cardOf(call.server, accid);
     row.set("rank", call.params["isBlackHole"].integer() == 1 ? holeTierOf(account) : tierOf(account))
         .set("dress", {{"dress_up_lv", row["dress_lv"]}})
-        .set("is_online", call.server.online(accid) ? 1 : 0)
+        .set("is_online", call.link == "teamFriendsList" ? whereabouts(call.server, accid) : call.server.online(accid))
         .set("is_friends", mine && follows(account, call.accid) ? 1 : 0)
         .set("is_focus_on", mine ? 1 : 0)
         .set("desc", lately(call, accid))

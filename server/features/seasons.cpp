@@ -9,7 +9,6 @@
 
 namespace {
 constexpr int kNothingDue = 311;
-constexpr int64_t kMonth = 30 * 24 * 3600;
 
 bool isDue(const Json& account) { return account["rank"]["season"].integer(kRankedSeason) < kRankedSeason; }
 
@@ -40,11 +39,9 @@ Json claim(Call& call) {
 
 Feature seasons("seasons", [](Replies& on) {
     on.link("match_get", [](Call& call) {
-        const int64_t now = call.server.now() / 1000;
         return ok({{"seasonId", kRankedSeason},
                    {"switch", true},
-                   {"startTime", now - kMonth},
-                   {"endTime", now + kMonth},
+                   {"endTime", seasonEnds(call.server.now()) / 1000},
                    {"rank", tierOf(call.account)}});
     });
     on.link("get_match_reward",

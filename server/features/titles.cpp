@@ -31,7 +31,7 @@ constexpr Ware kTitles[]{
     {42002, "无尽模式长度达到3000", [](const Json& one) { return one["endless"]["best"].integer() >= 3000; }},
     {42003, "生存模式得分达到2000", [](const Json& one) { return one["survival"]["best"].integer() >= 2000; }},
     {42005, "完成100场对局", [](const Json& one) { return matchesOf(one) >= 100; }},
-    {42007, "组队排位达到黄金段位", [](const Json& one) { return tierOf(one)["id"].integer() >= 30301; }, true},
+    {42007, "组队排位达到黄金段位", [](const Json& one) { return tierOf(one)["id"].integer() >= kGoldTier; }, true},
     {42008, "登上无尽周榜前10名，可用7天", nullptr, true, "endless", 10},
     {42009, "魅力值达到500", [](const Json& one) { return one["user"]["charm_value"].integer() >= 500; }, true},
     {42010, "累计登录7天", [](const Json& one) { return daysOf(one) >= 7; }},

@@ -37,14 +37,17 @@ std::string newMatch(Call& call) {
     return id;
 }
 
+int wornLevel(Call& call) {
+    return Skins::levelOf(call.account, Skins::familyOf(int(call.account["skins"]["worn"].integer(Skins::kBase))));
+}
+
 Json offer(Call& call) {
     const std::string matchId = newMatch(call);
     Json told = picks(call.account.put("trial"));
     addPrice(call.account["trial"], told);
     told.set("matchId", matchId).set("model", call.params["model"].text());
     told.set("skinIds", kSkins).set("attrs", kPotentials);
-    const int worn = Skins::familyOf(int(call.account["skins"]["worn"].integer(Skins::kBase)));
-    told.set("skinLv", Skins::levelOf(call.account, worn)).set("skinAdd", Skins::matchAdds(Skins::wornAdds(call)));
+    told.set("skinLv", wornLevel(call)).set("skinAdd", Skins::matchAdds(Skins::wornAdds(call)));
     std::vector<Skins::Source> sets = Skins::themeSources(call);
     std::ranges::move(Skins::themedSources(call), std::back_inserter(sets));
     told.set("themeAdd", Skins::matchAdds(sets));
@@ -77,7 +80,7 @@ Json survivalOffer(Call& call) {
                {"skinId", picks(call.account.put("trial"))["trialSkinId"]},
                {"helmetNum", 1},
                {"skillPackNum", 3},
-               {"skinLv", 1}});
+               {"skinLv", wornLevel(call)}});
 }
 
 Feature trials("trials", [](Replies& on) {

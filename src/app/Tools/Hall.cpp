@@ -73,9 +73,10 @@ void offerSurvival(const Reply& reply) {
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
     Json offered = reply.data();
     PD::gamemMatchId = offered["matchId"];
-    if (!reply.ok()) {  // no reason not to play
+    if (!reply.ok()) {
         TipMg::showTip(reply.message());
-        leave();
+        if (!reply.unanswered()) return stay();
+        leave();  // silence is no reason not to play
         return AM::surviveUseSYSkin(false, toSurvival, stay);
     }
     if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);

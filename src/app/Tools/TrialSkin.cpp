@@ -36,9 +36,9 @@ void TrialSkin::offer() const {
     auto answered = [road = *this](const Reply& reply) {
         clearMatch();
         PD::gamemMatchId = {};
-        if (!reply.ok()) {  // no reason not to play
+        if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            return road.start(false, [] {});
+            return reply.unanswered() ? road.start(false, [] {}) : road.stays();  // silence is no reason not to play
         }
         const Json offered = reply.data();
         PD::gameThemeAdd = offered["themeAdd"];

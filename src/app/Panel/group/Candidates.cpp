@@ -177,7 +177,7 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
     card.headUrl = one.headUrl;
     card.picFrameId = one.picFrameId;
     card.tier = Rooms::tier(para_->model, one.tier);
-    AM::showPlayer(cell, card, 10);
+    AM::showPlayer(cell, card);
     cell.setText("tier", card.tier.name);
     cell.setVisible("tiktok", one.tiktok);
     const auto status = kStatus.find(one.status);

@@ -5,6 +5,7 @@
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/group/Candidates.h"
 #include "src/app/Panel/group/MatchingBar.h"
+#include "src/app/Panel/group/SeasonTier.h"
 #include "src/app/Panel/group/Seats.h"
 #include "src/app/Panel/group/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -162,22 +163,12 @@ private:
         showTeam();
     }
 
-    // Three or five stars along the sun's rim; kings gather them.
     void showTier() {
         const HonorTier& tier = PD::getHonorInfoById(PD::getRankId());
         const ByName in(node("tier"));
         in.setText("txt_rank", tier.name);
         in.setPicture("img_duanwei", tier.icon_name);
-        for (int group : {3, 5, 9}) {
-            const bool mine = group == tier.star || (group == 9 && tier.star != 3 && tier.star != 5);
-            in.setVisible("star_" + std::to_string(group), mine);
-            for (int i = 1; mine && group != 9 && i <= group; ++i) {
-                std::string art = "group/star_5" + std::to_string(group == 3 ? i + 1 : i);
-                if (i > PD::user.star) art += 'h';
-                in.setPicture("star_" + std::to_string(group) + "/star_" + std::to_string(i), art + ".png");
-            }
-        }
-        in.setText("star_num", "x" + std::to_string(PD::user.star));
+        showTierStars(in, tier.star, PD::user.star);
     }
 
     // --- The team

@@ -98,7 +98,7 @@ private:
             ofBlackHole_ ? SeasonTier::ofBlackHole(data_["newSeason"]["rankId"].integer())
                          : SeasonTier::ofRankedTeams(SeasonTier::ofRankedTeams(data_["lastDanId"].integer()).next);
         show("group/csb/newSeason.csb", tier);
-        if (!ofBlackHole_) setVisible(tier.starGroup(), true);
+        if (!ofBlackHole_) showTierStars(*this, tier.stars, 1);
         onTap("btn_share", [] {});
         onTap("btn_continue", [this] { goOn(); });
         Machine::pageDot(kNewSeasonPage, GPD::TYPE_SHOW);

@@ -117,20 +117,13 @@ private:
         setText("tier", own.name);
         setVisible("medal", !own.medal.empty());
         if (!own.medal.empty()) setPicture("medal", own.medal);
-        if (own.stars > 0) showStars(own.starGroup(), PD::user.star);
+        if (own.stars > 0) showTierStars(*this, own.stars, PD::user.star);
         setText("number", "s" + std::to_string(season_.number));
         setText("days", std::to_string(season_.daysLeft));
         row({"number", "still", "days", "day"}, 5);
         setText("reached", own.name);
         setText("next", season_.next.name);
         row({"by", "reached", "earns", "next", "begins"}, 2);
-    }
-
-    void showStars(const std::string& group, int stars) {
-        setVisible(group, true);
-        if (group == "star_n") return setText("star_n/num", "x" + std::to_string(stars));
-        for (int i = 1; i <= season_.own.stars; ++i)
-            setPicture(group + "/star_" + std::to_string(i), i <= stars ? "group/star_53.png" : "group/star_53h.png");
     }
 
     void showList() {

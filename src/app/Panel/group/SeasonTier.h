@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+#include "src/ui_extends/ByName.h"
+
 struct SeasonTier {
     std::string name, medal;  // its picture; both empty for a tier that nobody knows
     int metal = 0;            // 1 to 8
@@ -12,7 +14,8 @@ struct SeasonTier {
 
     static SeasonTier ofRankedTeams(int64_t id);  // 0: the first one
     static SeasonTier ofBlackHole(int64_t id);
-
-    // Which group of stars shows it: each of a few, or a number.
-    const char* starGroup() const { return stars == 3 ? "star_3" : stars == 5 ? "star_5" : "star_n"; }
 };
+
+// The stars that fill a tier, so many of them lit: "star_3" or "star_5" with "star_1" ..., or "star_9" with "star_num" for
+// kings, who gather them.
+void showTierStars(const ByName& in, int full, int lit);

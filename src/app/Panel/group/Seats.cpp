@@ -41,7 +41,7 @@ void showSeats(Node* screen, const Rooms::Model& model, int seats) {
         card.headUrl = user.headUrl;
         card.picFrameId = user.picFrameId;
         card.tier = Rooms::tier(model, user.rankId);
-        AM::showPlayer(in, card, 10);
+        AM::showPlayer(in, card);
         in.node("head")->setGrey(!user.ready);
         in.setText("tier", card.tier.name);
         if (crewman) {

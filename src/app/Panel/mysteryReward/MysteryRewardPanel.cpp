@@ -119,10 +119,16 @@ private:
     void tapClaim(Type type) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, type == plain ? "1" : "2");
         if (claiming_) return;
-        claiming_ = true;
+        setClaiming(true);
         if (type == plain) return reqGetReward(type);
         Machine::watchAd(this, TM::AD_VIDHSJSBJ,
-                         [this, type](bool seen) { seen ? reqGetReward(type) : void(claiming_ = false); });
+                         [this, type](bool seen) { seen ? reqGetReward(type) : setClaiming(false); });
+    }
+
+    // Nobody leaves meanwhile.
+    void setClaiming(bool on) {
+        claiming_ = on;
+        node("btn_close")->setTouchEnabled(!on);
     }
 
     // What the server grants is credited even when the screen has gone meanwhile.
@@ -133,7 +139,7 @@ private:
                     reply.data(), {.allEndCallback = alive(panel, [panel = panel.get()] { panel->close(); })});
                 if (panel->there()) panel->granted(type == crit ? reply.data()["multiple"].integer() : 1, show);
             } else if (panel->there()) {
-                panel->claiming_ = false;
+                panel->setClaiming(false);
                 TipMg::showTip(reply.message());
             }
         };
