@@ -62,7 +62,8 @@ Json cardOf(LocalServer& server, const std::string& accid) {
     const Json& user = server.account(accid)["user"];
     Json card{{"accid", accid}};
     for (const char* field : {"nickname", "figure_url", "picFrameId", "dress_lv", "sex"}) card.set(field, user[field]);
-    return card;
+    const Resident who = Resident::byId(accid);
+    return card.set("is_tiktok", int(who && who.pick("channel", 8) == 0));
 }
 
 void score(Json& account, std::string_view name, int64_t value, int64_t now) {

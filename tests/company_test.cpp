@@ -113,11 +113,20 @@ TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
     for (const char* shield : {"all", "no_friend"}) {
         house.server([&](LocalServer& server) { server.account(me()).set("shield", {{shield, 1}}); });
         theirs(Messages::Invitation, invitation);
-        EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 29) << shield;
+        EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 31) << shield;
     }
     house.server([&](LocalServer& server) { server.account(me()).set("follows", Json::list({"friend"})); });
     theirs(Messages::Invitation, invitation);
     EXPECT_TRUE(driver.shown("GroupInvitePanel"));
+}
+
+TEST_F(TeamPlay, AnInvitationOutlivesALookAtTheHall) {
+    theirs(Messages::Invitation, {{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    Machine::requestMsg("refresh_hall", {});
+    driver.wait(0.5);
+    ASSERT_TRUE(driver.tap("btn_accept")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(roster(), "friend: 友 小蛇0001");
 }
 
 // Both ask, and both say yes: that is one team, of whoever was answered first.

@@ -2,8 +2,10 @@
 #include "engine/base/Clock.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
+#include "src/app/Panel/finish/Stars.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/Honor.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -43,6 +45,12 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
 
     open(1, {{"lastDanId", 30107}, {"gold", 1500}});  // an old notice: nothing is due any more
     EXPECT_EQ(PD::user.coin, coins + 1500);
+}
+
+// The results go by the tier's number, the rooms by the stars that fill it.
+TEST_F(SeasonsEnd, OnlyWhoGathersStarsIsAKing) {
+    for (const HonorTier& tier : PD::Honor) EXPECT_EQ(isKing(tier.id), tier.star > 5) << tier.name;
+    EXPECT_TRUE(isKing(PD::Honor.back().id));
 }
 
 TEST_F(SeasonsEnd, OfTheBlackHoleGoesBackToItsLobby) {

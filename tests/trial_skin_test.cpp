@@ -114,6 +114,24 @@ TEST_F(TrialSkinOffer, ASlowAnswerIsWaitedForAndNoneStartsTheMatch) {
     }
 }
 
+TEST_F(TrialSkinOffer, WhoIsRefusedStaysInTheHallAndMayAskAgain) {
+    Storage::setFlag("firstSuvival_" + PD::user.accid, false);
+    for (auto [enter, link] : {std::pair{&Hall::enterEndlessGame, "endlessSkinShiyong"}, {&Hall::enterSurviveGame, "surviveSkinShiyong"}}) {
+        playAll({"reply " + std::string(link) + R"( {"code":7,"message":"请稍后"})"});
+        enter();
+        driver.wait(1);
+        EXPECT_EQ(driver.text("TipPanel"), "请稍后");
+        EXPECT_EQ(MainScene::status, MainScene::hall);
+        playAll({"clear"});
+        enter();
+        EXPECT_TRUE(driver.waitFor("btn_use"));
+        tap("btn_close");
+        ASSERT_TRUE(reach("skip"));
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+    }
+}
+
 TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {
     playAll({kOffer, R"(reply AD {"result":1,"message":"看完才有奖励"})"});
     open();

@@ -272,8 +272,7 @@ Json lately(Call& call, const Model& model) {
         Json row = cardOf(call.server, accid);
         row.set("danId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"])
             .set("onlineStatus", whereabouts(call.server, accid))
-            .set("evaluate_type", one["evaluate_type"])
-            .set("is_tiktok", 0);
+            .set("evaluate_type", one["evaluate_type"]);
         list.push(row);
     }
     return ok({{"list", list}});

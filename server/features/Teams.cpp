@@ -15,8 +15,8 @@
 #include "server/Residents.h"
 
 namespace {
-enum Whereabouts { offline, idle, matching, playing, inTeam };
-enum Complaint { busy = 25, full = 28, refusedLately = 29, tooMany = 30 };
+enum Whereabouts { offline, idle, matching, playing, inTeam, busy = 99, busyForLong, elsewhere };
+enum Complaint { notIdle = 25, full = 28, refusedLately = 29, tooMany = 30, shielded = 31 };
 constexpr int64_t kBetweenInvitations = 15'000;
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
@@ -63,8 +63,8 @@ void join(Call& call, const std::string& accid, const std::string& team, const s
 void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = call.params["gameModel"].text();
     const int there = whereabouts(call.server, guest);
-    if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, busy, Messages::Invitation);
-    if (unwelcome(call, call.server.account(guest), guest)) return complain(call, refusedLately, Messages::Invitation);
+    if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, notIdle, Messages::Invitation);
+    if (unwelcome(call, call.server.account(guest), guest)) return complain(call, shielded, Messages::Invitation);
     Json& guests = call.server.account(guest).put("invitedBy").put(call.accid);
     const int64_t now = call.server.now();
     if (now < guests["shield"].integer()) return complain(call, refusedLately, Messages::Invitation);
@@ -106,7 +106,7 @@ void answerInvitation(Call& call) {
     if (members.size() >= seatsOf(call.params["gameModel"].text()))
         return complain(call, full, Messages::InvitedOperation);  // others were faster
     if (members.empty() && call.server.account(inviter)["founds"].text() != team)
-        return complain(call, busy, Messages::InvitedOperation);  // the inviter has gone elsewhere
+        return complain(call, notIdle, Messages::InvitedOperation);  // the inviter has gone elsewhere
     for (const std::string& one : {call.accid, inviter})  // the team plays in its new shape, or not at all
         if (waits(call.server, one)) stopWaiting(call, one);
     leaveMatch(call);
@@ -214,6 +214,14 @@ void considerStaying(Call& call) {
     if (alone) leaveTeam(call);
 }
 
+// One in three has something else to do just now.
+int pastimeOf(const Resident& who, int64_t now) {
+    constexpr int64_t kLasts = 90'000;
+    constexpr int kPastimes[] = {playing, playing, playing, playing, matching, busy, busyForLong, elsewhere};
+    const int picked = who.pick("does " + std::to_string(now / kLasts + who.number), 3 * int(std::size(kPastimes)));
+    return picked < int(std::size(kPastimes)) ? kPastimes[picked] : idle;
+}
+
 Json askedFor(Call& call) {
     Json list = Json::list();
     std::istringstream ids(call.params["userIds"].text());
@@ -256,7 +264,9 @@ int whereabouts(LocalServer& server, const std::string& accid) {
     if (!server.online(accid)) return offline;
     if (plays(server, accid)) return playing;
     if (waits(server, accid)) return matching;
-    return teamOf(server.account(accid)).empty() ? idle : inTeam;
+    if (!teamOf(server.account(accid)).empty()) return inTeam;
+    const Resident who = Resident::byId(accid);
+    return who ? pastimeOf(who, server.now()) : idle;
 }
 
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) {

@@ -7,7 +7,8 @@
 struct Call;
 class LocalServer;
 
-// As those who look for mates see a player: 0 offline, 1 idle, 2 waits for a match, 3 plays, 4 in a team.
+// As those who look for mates see a player: 0 offline, 1 idle, 2 waits for a match, 3 plays, 4 in a team,
+// 99 and 100 busy, 101 on another server.
 int whereabouts(LocalServer& server, const std::string& accid);
 
 // The team of this player, its owner first; the player alone without one.

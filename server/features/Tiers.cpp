@@ -1,12 +1,12 @@
 #include "server/features/Tiers.h"
 
-#include <chrono>
-
 #include "server/Economy.h"
 #include "server/Products.h"
+#include "server/Residents.h"
 #include "server/Tables.h"
 
 namespace {
+constexpr int kSeasonsBegan = 2025 * 12 + 8;  // after September 2025
 constexpr const char* kMetals[] = {"青铜", "白银", "黄金", "铂金", "钻石", "星耀", "大师", "王者"};
 constexpr const char* kSteps[] = {"Ⅲ", "Ⅱ", "Ⅰ"};
 constexpr int kFirst = 30101, kStep = int(std::size(kSteps)), kHighest = int(std::size(kMetals)) - 1, kFirstIcon = 101;
@@ -44,11 +44,8 @@ const Json& snakes() {
 }
 }  // namespace
 
-int64_t seasonEnds(int64_t now) {
-    using namespace std::chrono;
-    const year_month_day today{sys_days{days{gameDay(now)}}};
-    return dayStart(sys_days{today.year() / today.month() / 1 + months{1}}.time_since_epoch().count());
-}
+int rankedSeason(int64_t now) { return int(periodAt(Period::month, now)) - kSeasonsBegan; }
+int holeSeason(int64_t now) { return rankedSeason(now) - 1; }
 
 Json tiers() {
     Json rows = Json::list();

@@ -5,9 +5,11 @@
 
 #include "server/LocalServer.h"
 
-inline constexpr int kRankedSeason = 3, kHoleSeason = 2;  // those that run
-int64_t seasonEnds(int64_t now);                          // both with the month, in milliseconds
-inline constexpr int kGoldTier = 30107;                   // the first of gold
+// A season lasts a month. The numbers of those that run:
+int rankedSeason(int64_t now);
+int holeSeason(int64_t now);
+
+inline constexpr int kGoldTier = 30107;  // the first of gold
 
 Json tiers();                                   // {id, name, icon, star, newRank}
 Json tierOf(const Json& account);               // {id, star}, by the stars of its `rank`

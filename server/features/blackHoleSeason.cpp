@@ -1,8 +1,6 @@
 // The black hole's season: its tasks, the stars of its matches, what leaving one early costs, and what the tier reached
 // pays at the end. `blackHole.season` of an account is the season that its stars belong to.
 
-#include <chrono>
-
 #include "server/Economy.h"
 #include "server/features/BlackHole.h"
 #include "server/features/History.h"
@@ -12,31 +10,15 @@
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
+#include "server/Residents.h"
 
 namespace {
 constexpr int kNothingDue = 311, kNoTask = 312, kNothingToRestore = 313;
 constexpr int kMostStars = 7;             // of one match
 constexpr int kLost = 1, kForLeaving = 2;  // by leaving early: as the last one, and on top of that
 constexpr int kRestoresADay = 3;
+constexpr int64_t kDay = 24 * 3600'000;
 enum Task : int { toDo, claimable, claimed };
-
-// --- The season: a month
-
-struct Month {
-    std::string first, last;
-    int64_t daysLeft;
-};
-Month monthAt(int64_t now) {
-    using namespace std::chrono;
-    const sys_days today{days{gameDay(now)}};
-    const year_month_day date{today}, end{date.year() / date.month() / std::chrono::last};
-    auto text = [](const year_month_day& day) {
-        char written[8];
-        std::snprintf(written, sizeof written, "%02u.%02u", unsigned(day.month()), unsigned(day.day()));
-        return std::string(written);
-    };
-    return {text(date.year() / date.month() / 1), text(end), (sys_days{end} - today).count() + 1};
-}
 
 // The rewards' items as this list writes them: "45001-1,45002-1".
 Json rewardRows() {
@@ -89,7 +71,10 @@ Json claimTask(Call& call) {
 
 // --- Its end
 
-bool isDue(const Json& account) { return account["blackHole"]["season"].integer(kHoleSeason) < kHoleSeason; }
+bool isDue(Call& call) {
+    const int running = holeSeason(call.server.now());
+    return call.account["blackHole"]["season"].integer(running) < running;
+}
 
 // The tier that the new season begins with.
 int64_t nextTier(const Json& account) { return holeTierOf(account)["newRank"].integer(); }
@@ -101,8 +86,9 @@ Json rewardOf(const Json& account) {
 }
 
 Json settlement(Call& call) {
-    if (!call.account["blackHole"]["season"].exists()) call.account.put("blackHole").set("season", kHoleSeason);
-    if (!isDue(call.account)) return Json::object();
+    if (!call.account["blackHole"]["season"].exists())
+        call.account.put("blackHole").set("season", holeSeason(call.server.now()));
+    if (!isDue(call)) return Json::object();
     return {{"lastSeasonId", call.account["blackHole"]["season"]},
             {"rankId", holeTierOf(call.account)["id"]},
             {"reward", rewardOf(call.account)},
@@ -111,7 +97,7 @@ Json settlement(Call& call) {
 HallPart due("blackHoleMatchSettle", settlement);
 
 Json claimSeason(Call& call) {
-    if (!isDue(call.account)) return refused(kNothingDue, "赛季奖励已经领过啦");
+    if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
     const Json earned = rewardOf(call.account);
     Goods goods{.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
     for (const Json& prop : earned["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
@@ -119,7 +105,7 @@ Json claimSeason(Call& call) {
     const int64_t stars = holeStarsAfterSeason(call.account);
     call.account.put("blackHole")
         .set("stars", stars)
-        .set("season", kHoleSeason)
+        .set("season", holeSeason(call.server.now()))
         .set("tasks", Json::object())
         .set("claimed", Json::list());
     return ok(reward(call, goods));
@@ -134,16 +120,17 @@ int64_t restoredToday(Call& call) {
 
 Json info(Call& call) {
     const Json last = settlement(call), tier = holeTierOf(call.account);
-    const Month month = monthAt(call.server.now());
-    Json told{{"seasonId", kHoleSeason},
+    const int64_t now = call.server.now(), left = periodEnd(Period::month, now) - dayStart(gameDay(now));
+    const int running = holeSeason(now);
+    Json told{{"seasonId", running},
               {"seasonInfo", {{"id", tier["id"]}, {"name", tier["name"]}, {"star", tier["star"]}}},
               {"taskList", tasks(call.account)},
               {"activityInfo",
                {{"conf",
-                 {{"cycle", Json::list({{{"id", kHoleSeason},
-                                         {"beginTime", month.first},
-                                         {"endTime", month.last},
-                                         {"remainingDays", month.daysLeft},
+                 {{"cycle", Json::list({{{"id", running},
+                                         {"beginTime", firstDayOf(Period::month, now, "%m.%d")},
+                                         {"endTime", lastDayOf(Period::month, now, "%m.%d")},
+                                         {"remainingDays", left / kDay},
                                          {"rankAward", rewardRows()}}})},
                   {"base", {{"seeNum", restoredToday(call)}, {"watchAd", kRestoresADay}}}}}}}};
     if (last.size() > 0) told.set("lastSeasonInfo", last);

@@ -54,8 +54,7 @@ Json rowOf(Call& call, const std::string& accid) {
         .set("is_online", call.link == "teamFriendsList" ? whereabouts(call.server, accid) : call.server.online(accid))
         .set("is_friends", mine && follows(account, call.accid) ? 1 : 0)
         .set("is_focus_on", mine ? 1 : 0)
-        .set("desc", lately(call, accid))
-        .set("is_tiktok", 0);
+        .set("desc", lately(call, accid));
     return row;
 }
 

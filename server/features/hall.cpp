@@ -26,7 +26,7 @@ Json refresh(Call& call) {
               {"liveMaxScore", survival},
               {"endless_play", endless["played"].integer()},
               {"match", {{"rank", tierOf(call.account)}}},
-              {"blackHole", seasonOf(kHoleSeason, now)},
+              {"blackHole", seasonOf(holeSeason(now), now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
               {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},

@@ -55,10 +55,18 @@ Json earned(const Json& record) {
     for (const auto& [title, count] : record["titles"].members()) list.push({{"id", std::atoi(title.c_str())}, {"num", count}});
     return list;
 }
-Json seasonsOf(const Json& record) { return record["seasons"].isList() ? record["seasons"] : Json::list(); }
+// Of a resident's it is known how long ago they were.
+Json seasonsOf(const Json& record, int running) {
+    Json list = Json::list();
+    for (Json one : record["seasons"]) {
+        if (const int64_t ago = one["stage"].integer(); ago < 0) one.set("stage", running + ago).set("season", running + ago);
+        list.push(one);
+    }
+    return list;
+}
 
 // Of both room modes, each with the fields that its page reads.
-Json ladder(const Json& record, const Json& tier) {
+Json ladder(const Json& record, const Json& tier, int season) {
     const int64_t now = tier["id"].integer(), mvp = record["mvp"].integer();
     return {{"matchInfo",
              {{"id", now},
@@ -73,10 +81,14 @@ Json ladder(const Json& record, const Json& tier) {
               {"maxKill", record["mostKills"].integer()}}},
             {"highestMatch", {{"id", std::max(now, record["tier"].integer())}}},
             {"honorList", earned(record)},
-            {"historySeason", seasonsOf(record)}};
+            {"historySeason", seasonsOf(record, season)}};
 }
-Json team(Call&, const Json& account) { return ladder(account["honours"]["team"], tierOf(account)); }
-Json hole(Call&, const Json& account) { return ladder(account["honours"]["hole"], holeTierOf(account)); }
+Json team(Call& call, const Json& account) {
+    return ladder(account["honours"]["team"], tierOf(account), rankedSeason(call.server.now()));
+}
+Json hole(Call& call, const Json& account) {
+    return ladder(account["honours"]["hole"], holeTierOf(account), holeSeason(call.server.now()));
+}
 
 // -1: not on the board.
 int64_t placeOn(Call& call, const char* board) {
@@ -130,12 +142,11 @@ void haveHistory(Json& account, const Resident& who) {
         return who.standing(board) * (50 + who.pick(board + std::to_string(season), 50)) / 100;
     };
     const std::vector<int64_t> all = residentsOn("teamStars", Period::all, 0);
-    for (int season = 1; season < kRankedSeason; ++season) {
-        const int64_t stars = past("teamStars", season), better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
-        noteSeason(account, "team", tierOf({{"rank", {{"stars", stars}}}}).set("rank", better + 1), season);
+    for (int ago : {2, 1}) {
+        const int64_t stars = past("teamStars", ago), better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
+        noteSeason(account, "team", tierOf({{"rank", {{"stars", stars}}}}).set("rank", better + 1), -ago);
     }
-    for (int season = 1; season < kHoleSeason; ++season)
-        noteSeason(account, "hole", holeTierOf({{"blackHole", {{"stars", past("blackHole", season)}}}}), season);
+    noteSeason(account, "hole", holeTierOf({{"blackHole", {{"stars", past("blackHole", 1)}}}}), -1);
     const int64_t endless = account["endless"]["played"].integer();
     account.put("honours").set("endless", {{"first", endless / (5 + who.pick("first", 20))}, {"third", endless / (4 + who.pick("third", 12))}});
     const int64_t survival = 12 + who.standing("survival") / 40;

@@ -6,7 +6,7 @@
 
 namespace {
 UserInfoPart parts[] = {
-    {"matchStage", [](Call&) { return Json(kRankedSeason); }},
+    {"matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); }},
     {"kill_audio",
      [](Call&) {
          return Json{{"type", 1}};

@@ -9,8 +9,12 @@
 
 namespace {
 constexpr int kNothingDue = 311;
+constexpr int64_t kSettles = 10 * 60'000;  // so long before a season ends, nobody plays for it any more
 
-bool isDue(const Json& account) { return account["rank"]["season"].integer(kRankedSeason) < kRankedSeason; }
+bool isDue(Call& call) {
+    const int running = rankedSeason(call.server.now());
+    return call.account["rank"]["season"].integer(running) < running;
+}
 
 Json rewardOf(int64_t tier) {
     for (const Json& row : tierRewards())
@@ -19,8 +23,9 @@ Json rewardOf(int64_t tier) {
 }
 
 Json settlement(Call& call) {
-    if (!call.account["rank"]["season"].exists()) call.account.put("rank").set("season", kRankedSeason);
-    if (!isDue(call.account)) return Json::object();
+    if (!call.account["rank"]["season"].exists())
+        call.account.put("rank").set("season", rankedSeason(call.server.now()));
+    if (!isDue(call)) return Json::object();
     Json due = rewardOf(tierOf(call.account)["id"].integer());
     due.set("lastDanId", due["rankId"].integer());
     return due;
@@ -28,24 +33,25 @@ Json settlement(Call& call) {
 HallPart due("matchSettle", settlement);
 
 Json claim(Call& call) {
-    if (!isDue(call.account)) return refused(kNothingDue, "赛季奖励已经领过啦");
+    if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
     const Json earned = rewardOf(tierOf(call.account)["id"].integer());
     const int64_t stars = starsAfterSeason(call.account);
     const int64_t place = placeOf(standings(call.server, "teamStars"), call.accid);
     noteSeason(call.account, "team", tierOf(call.account).set("rank", place), call.account["rank"]["season"].integer());
-    call.account.put("rank").set("stars", stars).set("season", kRankedSeason);
+    call.account.put("rank").set("stars", stars).set("season", rankedSeason(call.server.now()));
     return ok(reward(call, {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()}));
 }
 
 Feature seasons("seasons", [](Replies& on) {
     on.link("match_get", [](Call& call) {
-        return ok({{"seasonId", kRankedSeason},
-                   {"switch", true},
-                   {"endTime", seasonEnds(call.server.now()) / 1000},
+        const int64_t now = call.server.now(), end = periodEnd(Period::month, now);
+        return ok({{"seasonId", rankedSeason(now)},
+                   {"switch", end - now > kSettles},
+                   {"endTime", end / 1000},
                    {"rank", tierOf(call.account)}});
     });
     on.link("get_match_reward",
-            [](Call&) { return ok({{"matchStage", kRankedSeason}, {"rankAward", tierRewards()}}); });
+            [](Call& call) { return ok({{"matchStage", rankedSeason(call.server.now())}, {"rankAward", tierRewards()}}); });
     on.link("receive_season_reward", claim);
 });
 }  // namespace
