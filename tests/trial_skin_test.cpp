@@ -116,8 +116,10 @@ TEST_F(TrialSkinOffer, ASlowAnswerIsWaitedForAndNoneStartsTheMatch) {
 
 TEST_F(TrialSkinOffer, WhoIsRefusedStaysInTheHallAndMayAskAgain) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
-    for (auto [enter, link] : {std::pair{&Hall::enterEndlessGame, "endlessSkinShiyong"}, {&Hall::enterSurviveGame, "surviveSkinShiyong"}}) {
-        playAll({"reply " + std::string(link) + R"( {"code":7,"message":"请稍后"})"});
+    for (auto [enter, refusal] :
+         {std::pair{&Hall::enterEndlessGame, R"(reply endlessSkinShiyong {"code":7,"message":"请稍后"})"},
+          {&Hall::enterSurviveGame, R"(reply surviveSkinShiyong {"code":7,"message":"请稍后"})"}}) {
+        playAll({refusal});
         enter();
         driver.wait(1);
         EXPECT_EQ(driver.text("TipPanel"), "请稍后");
