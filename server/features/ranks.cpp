@@ -257,8 +257,8 @@ UserInfoPart paid("rankRewards", [](Call& call) {
         payOut(call, board, name, Period::week, "week", "周榜");
         if (monthly) payOut(call, board, name, Period::month, "month", "月榜");
     }
-    paySeason(call, "teamStars", "排位", "rank", kRankedSeason);
-    paySeason(call, "blackHole", "黑洞", "blackHole", kHoleSeason);
+    paySeason(call, "teamStars", "排位", "rank", rankedSeason(call.server.now()));
+    paySeason(call, "blackHole", "黑洞", "blackHole", holeSeason(call.server.now()));
     return Json();
 });
 
