@@ -127,6 +127,7 @@ TEST_F(TrialSkinOffer, WhoIsRefusedStaysInTheHallAndMayAskAgain) {
         playAll({"clear"});
         enter();
         EXPECT_TRUE(driver.waitFor("btn_use"));
+        driver.wait(1);
         tap("btn_close");
         ASSERT_TRUE(reach("skip"));
         MainScene::gotoScene(MainScene::hall);
