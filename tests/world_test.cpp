@@ -6,6 +6,7 @@
 #include <set>
 
 #include "server/Economy.h"
+#include "server/features/Teams.h"
 #include "server/Tables.h"
 #include "server/World.h"
 #include "tests/visitor.h"
@@ -139,7 +140,7 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     auto answerOf = [&](bool joins) {
         const std::string team = "tme_" + std::to_string(now);
         asked = somebody([&](const Resident& one) {
-            return one.online(now) && (one.pick("joins " + team, 4) != 0) == joins;
+            return whereabouts(*server, one.accid()) == 1 && (one.pick("joins " + team, 4) != 0) == joins;
         });
         me.heard.clear();
         me.send(Messages::Invitation, {{"accid", asked.accid()}, {"gameModel", "rank"}, {"invitationUser", {{"accid", "me"}}}});
@@ -208,7 +209,9 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     };
     invite("mate");
     const Json team = last(mate, Messages::BeInvitation)["teamId"];
-    const Resident third = somebody([&](const Resident& one) { return one.online(now) && one.pick("joins " + team.text(), 4); });
+    const Resident third = somebody([&](const Resident& one) {
+        return whereabouts(*server, one.accid()) == 1 && one.pick("joins " + team.text(), 4);
+    });
     invite(third.accid());  // before anybody has joined
     mate.send(Messages::InvitedOperation,
               {{"isAgree", true}, {"teamId", team}, {"gameModel", "devour"}, {"beInvitiedUser", {{"accid", "mate"}}}});
