@@ -137,8 +137,8 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     Visitor me(*server, Channel::game);
     me.logIn("me");
     Resident asked;
+    const std::string team = "tme_" + std::to_string(now);  // the one that all are invited to
     auto answerOf = [&](bool joins) {
-        const std::string team = "tme_" + std::to_string(now);
         asked = somebody([&](const Resident& one) {
             return whereabouts(*server, one.accid()) == 1 && (one.pick("joins " + team, 4) != 0) == joins;
         });
