@@ -173,6 +173,28 @@ TEST_F(ServerDraws, TheHelmTurnsForMatches) {
     EXPECT_EQ(turn()["code"], -4001);
 }
 
+TEST_F(ServerDraws, EachThirdHuntTakesDiamondsAndIsWorthThem) {
+    now += 14 * kDay;
+    rich();
+    const Json act = ask("refresh_hall")["data"]["treasure"][0]["activity_id"];
+    const Json details = ask("treasure_index", {{"actId", act}})["data"];
+    const int64_t price = details["typeInfo"]["num"].integer(), had = have("diamonds");
+    EXPECT_EQ(details["typeInfo"]["type"], 3);
+    EXPECT_EQ(details["treasureSurplus"], 0);
+    constexpr int kDraws = 400;
+    int64_t worth = 0, diamonds = 0;
+    for (int i = 0; i < kDraws; ++i) {
+        const Json won = ask("treasure_lottery", {{"actId", act}})["data"]["prop"][0];
+        const Goods goods = goodsIn(won["id"].text() + "," + won["num"].text());
+        worth += worthOf(goods);
+        diamonds += goods.diamonds;
+    }
+    EXPECT_EQ(have("diamonds"), had - price * kDraws + diamonds);
+    EXPECT_NEAR(double(worth) / double(price * kDraws), 1.45, 0.45);
+    me().put("wallet").set("diamonds", price - 1);
+    EXPECT_NE(ask("treasure_lottery", {{"actId", act}})["code"], 0);
+}
+
 TEST_F(ServerDraws, EachMilestoneOfTheWishPoolIsPaidOnce) {
     rich();
     const Json pool = ask("skin_lottery_index")["data"];

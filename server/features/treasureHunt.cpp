@@ -1,5 +1,5 @@
 // The treasure hunt: each match brings a try at the helm, a few times a day, and each turn goes a step towards the
-// chests. A hunt takes two weeks; then the next one begins.
+// chests. A hunt takes two weeks; then the next one begins. In each third one the helm turns for diamonds, and for more.
 
 #include <ctime>
 
@@ -9,11 +9,20 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr int kFirstHunt = 9000, kDays = 14, kWrong = 1, kNoTry = 2, kOver = -4001;
-constexpr int kTries = 1, kForAdvert = 2;
+constexpr int kFirstHunt = 9000, kDays = 14, kWrong = 1, kNoTry = 2, kTooFew = 402, kOver = -4001;
+constexpr int kForTries = 1, kForDiamonds = 3, kForAdvert = 2;
 enum Status { unreached = -1, claimable, claimed };
 
 int64_t huntOf(int64_t now) { return kFirstHunt + gameDay(now) / kDays; }
+
+// In diamonds; 0: it takes tries.
+int64_t priceOf(const Json& hunt) {
+    return hunt["id"].integer() % 3 == 0 ? Economy::amount("treasureHunt.forDiamonds.price") : 0;
+}
+std::vector<Prize> prizesOf(const Json& hunt) {
+    return prizesIn(
+        Economy::at(priceOf(hunt) ? "treasureHunt.forDiamonds.prizes" : "treasureHunt.prizes").text());
+}
 
 std::string dateOf(int64_t day) {
     const time_t noon = time_t(day * 24 * 3600 + 12 * 3600);
@@ -26,9 +35,10 @@ std::string dateOf(int64_t day) {
 Json& huntOf(Call& call) {
     Json& hunt = call.account.put("hunt");
     const int64_t now = call.server.now(), id = huntOf(now), day = gameDay(now);
-    if (hunt["id"].integer() != id)
-        hunt = {
-            {"id", id}, {"value", 0}, {"tries", Economy::amount("treasureHunt.atFirst")}, {"claimed", Json::list()}};
+    if (hunt["id"].integer() != id) {
+        hunt = {{"id", id}, {"value", 0}, {"claimed", Json::list()}};
+        hunt.set("tries", priceOf(hunt) ? 0 : Economy::amount("treasureHunt.atFirst"));
+    }
     if (hunt["day"].integer() != day) hunt.set("day", day).set("earned", 0);
     return hunt;
 }
@@ -48,8 +58,9 @@ Json index(Call& call) {
     Json adverts = Json::list(), prizes = Json::list(), chests = Json::list();
     const int64_t every = Economy::amount("treasureHunt.advertEach");
     const int64_t next = hunt["value"].integer() / every * every + every;
-    for (int i = 0; i < 10; ++i) adverts.push(next + i * every);
-    for (const Prize& prize : prizesIn(Economy::at("treasureHunt.prizes").text()))
+    const int64_t price = priceOf(hunt);
+    for (int i = 0; i < 10 && !price; ++i) adverts.push(next + i * every);
+    for (const Prize& prize : prizesOf(hunt))
         prizes.push({{"id", prize.item.id}, {"num", prize.item.num}});
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         Json props = Json::list();
@@ -61,10 +72,11 @@ Json index(Call& call) {
                      {"chestLv", int(chests.size()) + 1},
                      {"props", props}});
     }
-    return ok({{"title", "每完成1局对战，获得<color>1次寻宝机会</color>，每天最多" +
-                             std::to_string(Economy::amount("treasureHunt.triesADay")) +
-                             "次。每转一次舵，小船前进1格，到岛就能<color>打开宝箱！</color>"},
-               {"typeInfo", {{"type", kTries}, {"num", 1}}},
+    const std::string how = price ? "本期奖品升级！每次寻宝花费<color>" + std::to_string(price) + "钻石</color>。"
+                                  : "每完成1局对战，获得<color>1次寻宝机会</color>，每天最多" +
+                                        std::to_string(Economy::amount("treasureHunt.triesADay")) + "次。";
+    return ok({{"title", how + "每转一次舵，小船前进1格，到岛就能<color>打开宝箱！</color>"},
+               {"typeInfo", {{"type", price ? kForDiamonds : kForTries}, {"num", price ? price : 1}}},
                {"treasureSurplus", hunt["tries"]},
                {"treasureValue", hunt["value"]},
                {"videoInfo", adverts},
@@ -75,9 +87,14 @@ Json index(Call& call) {
 Json draw(Call& call) {
     if (call.params["actId"].integer() != huntOf(call.server.now())) return refused(kOver, "活动已结束");
     Json& hunt = huntOf(call);
-    if (hunt["tries"].integer() < 1) return refused(kNoTry, "寻宝次数不足");
-    hunt.add("tries", -1).add("value", 1);
-    const std::vector<Prize> prizes = prizesIn(Economy::at("treasureHunt.prizes").text());
+    if (const int64_t price = priceOf(hunt)) {
+        if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(kTooFew, why);
+    } else {
+        if (hunt["tries"].integer() < 1) return refused(kNoTry, "寻宝次数不足");
+        hunt.add("tries", -1);
+    }
+    hunt.add("value", 1);
+    const std::vector<Prize> prizes = prizesOf(hunt);
     const Prop won = drawn(call, prizes);
     int place = 0;
     while (prizes[size_t(place)].item.id != won.id || prizes[size_t(place)].item.num != won.num) ++place;
@@ -111,7 +128,7 @@ HallPart entrance("treasure", [](Call& call) {
 
 OnMatch tries([](Call& call, const MatchCounts&) {
     Json& hunt = huntOf(call);
-    if (hunt["earned"].integer() < Economy::amount("treasureHunt.triesADay")) hunt.add("earned", 1).add("tries", 1);
+    if (!priceOf(hunt) && hunt["earned"].integer() < Economy::amount("treasureHunt.triesADay")) hunt.add("earned", 1).add("tries", 1);
 });
 
 Feature treasureHunt("treasureHunt", [](Replies& on) {

@@ -39,8 +39,10 @@ void getLuckLotteryData(std::function<void(bool, const Json&)> callback) {
 
 void getLuckLotteryDrawInfo(int64_t id, int type, std::function<void(const Json&)> callback) {
     auto answered = [callback = std::move(callback)](const Reply& reply) {
-        if (!reply.ok()) TipMg::showTip(reply.message());
-        callback(reply.ok() ? reply.data() : Json());
+        if (reply.ok()) return callback(reply.data());
+        TipMg::showTip(reply.message());
+        if (!reply.unanswered()) return callback({});
+        getLuckLotteryData([callback](bool, const Json&) { callback({}); });  // it may have been drawn all the same
     };
     Machine::requestMsg("luck_lottery_lottery", {{"id", id}, {"type", type}}, answered, {.books = true});
 }

@@ -5,7 +5,7 @@
 #include "src/app/Player/User.h"
 
 namespace {
-constexpr int kFirstPictures = 1;
+constexpr int kFirstPictures = 1, kNoCount = -1;
 
 PD::Topic topic([] {
     PD::luckLotteryConfig = {};
@@ -16,7 +16,7 @@ PD::LoginPart part("luckLottery", [](const Json& data) { PD::setLuckLotteryConfi
 
 LuckLotteryPool poolOf(const Json& row) {
     return {.id = row["id"].integer(),
-            .surplus = int(row["surplus"].integer()),
+            .surplus = int(row["surplus"].integer(kNoCount)),
             .tag = int(row["tag"].integer(kFirstPictures)),
             .centerProps = PD::given::itemIds(row["center_prop"]),
             .cost = row["cost"].number(),

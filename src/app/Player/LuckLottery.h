@@ -19,7 +19,7 @@ struct LuckLotteryConfig {
 
 struct LuckLotteryPool {
     int64_t id = 0;
-    int surplus = 0;  // draws until the grand prize is sure
+    int surplus = 0;  // draws until the grand prize is sure; -1: it never is
     int tag = 1;      // which pictures it uses
     std::vector<int64_t> centerProps;
     double cost = 0, costTen = 0;  // diamonds for one and for ten draws

@@ -302,6 +302,10 @@ private:
             wishes_ -= wishes;
             showNext(next_, false);
             wishing_ = false;
+            if (!reply.unanswered()) return;  // else it may have been granted all the same
+            AM::getLimitedSkinLotteryData(alive(this, [this](bool loaded, const Json& data) {
+                if (loaded) show(data);
+            }));
         });
         auto answered = [=, here = Weak<Node>(this)](const Reply& reply) mutable {
             if (reply.ok()) {

@@ -59,7 +59,10 @@ public:
         popups_->setOrder(kPopupOrder);
         AM::placeMusic(this, "evening");
         listen(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE,
-               [this](const Event& event) { setMoney(event.value.integer(), true); });
+               [this](const Event& event) {
+                   setMoney(event.value.integer(), true);
+                   updateZhanbuBtnState();
+               });
         listen(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, [this](const Event& event) { leaveForMatch(event.value); });
         decorate();
         wire();
@@ -212,7 +215,7 @@ private:
     }
 
     void begin() {
-        --surTimes_;
+        PD::divinationData.set("surTimes", --surTimes_);
         if (useVideo_) PD::divinationData.set("advSurTimes", adRuns() - 1);
         else setMoney(-kCostCoin, true);
         changePage(true);
@@ -250,6 +253,7 @@ private:
             ladder_.build(view(), kMaxLevels, kFullMoon);
             changeLeftLevel(1, false);
         } else {
+            popups_->removeChildren();  // they asked about the run
             divinationId_ = 0;
             awardData_ = {};
             updateAwardList();

@@ -88,7 +88,7 @@ public:
         AM::getLuckLotteryData(alive(this, [this](bool loaded, const Json& data) {
             if (loaded) {
                 showPools();
-                every(1, [this](double) { countDown(); });
+                every(1, [this](double) { --left_, showTime(); });
             } else if (data.integer() == kOver) {
                 HallPanel::setEntrance("btn_luckyXunbao", false, false);
                 after(1, [this] { close(); });
@@ -140,11 +140,6 @@ private:
         showPool(false);
     }
 
-    void countDown() {
-        --left_;
-        PD::luckLotteryData.surplusTime = left_;
-        showTime();
-    }
     void showTime() {
         setText("Text_leftTime", AM::eventTimeLeft(left_));
         if (left_ > 0) return;
@@ -255,7 +250,12 @@ private:
         auto show = std::make_shared<std::function<bool()>>();
         auto ended = alive(this, [this] { tellSwitch(); });
         auto drawn = alive(this, [this, show](const Json& won) {
-            if (!won.exists()) return void(drawing_ = false);
+            if (!won.exists()) {
+                drawing_ = false;
+                if (size_t(tab_) >= pools().size()) return;
+                choose(tab_);
+                return showPool(false);
+            }
             show_ = *show;
             for (const Json& record : won["rewards"]) results_.emplace_back(record);
             sweepRing();

@@ -25,7 +25,7 @@ BlindBox::BlindBox(const PlainRow& look, const Json& record)
       one(record["lottery"].number()),
       ten(record["tenslottery"].number()),
       freeDraws(int(std::max<int64_t>(0, record["freetimes"].integer() - record["dailyFreeTimes"].integer()))),
-      adverts(PM.advOpen ? int(std::max<int64_t>(0, record["advTimes"].integer())) : 0),
+      adverts(int(std::max<int64_t>(0, record["advTimes"].integer()))),
       untilRare(int(record["rareTimes"].integer())) {
     for (size_t tier = 0; tier < std::size(kTiers); ++tier)
         for (const Json& item : record[kTiers[tier]]) tiers[tier].push_back(item.integer());
@@ -37,6 +37,8 @@ BlindBox::Price BlindBox::price(int draws) const {
     if (held > 0) return {pay, (draws - held) * one, held};
     return {pay, draws == 1 ? one : ten, 0};
 }
+
+int BlindBox::unpaid() const { return freeDraws + (PM.advOpen ? adverts : 0); }
 
 bool BlindBox::isOf(int64_t theme) const { return theme > 0 && (id == theme || (*look)["theme"].integer() == theme); }
 

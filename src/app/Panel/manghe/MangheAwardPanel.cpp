@@ -62,9 +62,9 @@ void MangheAwardPanel::showStage() {
     back->setVisible(true);
     back->setScale(whole, 0);
     back->run(Act::scaleTo(kOpens, whole, whole));
-    node<Panel>("touch")->setFill({0, 0, 0, 0});
     orderPrizes();
     after(kTitleAfter, [this] {
+        node<Panel>("touch")->setFill({0, 0, 0, 0});
         AM::addSpine(node("title"), "spine/manghe/qlv_jiesuan_diban", {.loop = false, .thenLoop = "animation_xunhuan"});
     });
     every(kDealEvery, [this](double) { dealNext(); });

@@ -55,10 +55,7 @@ public:
         onForeground([this](int64_t) { drawing_ = false; });
         for (const char* ad : {TM::AD_VIDMHMFHQ, TM::AD_VIDMHMFCPF}) AM::preloadAd(ad);
         showBoxes();
-        AM::requstMangheData(alive(this, [this] {
-            showBoxes();
-            dot(GPD::TYPE_SHOW);
-        }));
+        ask([this] { dot(GPD::TYPE_SHOW); });
         every(kShadowEvery, [this](double) { changeShadow(); });
     }
     void onExit() override { Events::dispatch(TM::UPDATE_JUMP_PANEL_EXIT, "manghe"); }
@@ -90,7 +87,7 @@ private:
             "ButtonBuy1", [this] { draw(1, BlindBox::paid); }, kGap);
         onTap(
             "ButtonBuy10", [this] { draw(10, BlindBox::paid); }, kGap);
-        AM::addSpine(node("ImageFreeChou/light"), "spine/manghe/xydcj_anniu");
+        AM::addSpine(node("ImageFreeChou/light"), "spine/fight/jiesuan/xydcj_anniu", {.playName = "animation_mh"});
     }
 
     void leave() {
@@ -111,10 +108,17 @@ private:
         return size_t(tab_) < boxes.size() ? &boxes[size_t(tab_)] : nullptr;
     }
 
+    void ask(std::function<void()> then = {}) {
+        AM::requstMangheData(alive(this, [this, then = std::move(then)] {
+            showBoxes();
+            if (then) then();
+        }));
+    }
+
     void showBoxes() {
         std::vector<BlindBox> boxes = blindBoxes();
         if (fromPops_ && !theme_) {
-            const auto unpaid = std::ranges::find_if(boxes, [](const BlindBox& box) { return box.unpaid() > 0; });
+            const auto unpaid = std::ranges::find_if(boxes, [](const BlindBox& box) { return box.freeDraws + box.adverts > 0; });
             if (unpaid != boxes.end()) theme_ = unpaid->id;
         }
         const auto asked = std::ranges::find_if(boxes, [this](const BlindBox& box) { return box.isOf(theme_); });
@@ -314,9 +318,14 @@ private:
     }
 
     void request(int64_t id, int draws, BlindBox::Way way) {
-        auto shown = alive(this, [this, draws](const Reply& reply) {
+        auto shown = alive(this, [this, draws, way](const Reply& reply) {
             drawing_ = false;
-            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                // It may have been drawn all the same, or a new day has brought other free draws.
+                if (reply.unanswered() || way != BlindBox::paid) ask();
+                return;
+            }
             refresh();
             open(reply.data(), draws);
         });

@@ -80,9 +80,7 @@ public:
         });
         breathe();
         show();
-        AM::getTreasureData(alive(this, [this] {
-            if (!turning_) show();
-        }));
+        ask();
     }
 
 private:
@@ -92,6 +90,12 @@ private:
         setText("coin/num", PD::user.coin_str);
     }
     void breathe() { AM::setNodeBubbling(node("Button_chou"), kBreath); }
+
+    void ask() {
+        AM::getTreasureData(alive(this, [this] {
+            if (!turning_) show();
+        }));
+    }
 
     void show() {
         hunt_ = TreasureHunt(PD::treasureData.data);
@@ -165,6 +169,7 @@ private:
             if (reply.ok()) return turn(reply.data(), show);
             TipMg::showTip(reply.message());
             if (reply["code"].integer() == kOver) endHunt();
+            if (reply.unanswered()) ask();  // the helm may have turned all the same
         });
         auto again = alive(this, [this] { draw(); });
         turning_ = true;
@@ -292,6 +297,7 @@ private:
             hunt_ = TreasureHunt(PD::treasureData.data);
             for (const HuntChest& each : hunt_.chests) showChest(each);
             tellDot();
+            if (reply.unanswered()) ask();
         };
         Machine::claim(cell, "treasure_cumulative",
                        {{"actId", PD::treasureData.baseData["activity_id"]}, {"num", chest.value}},
