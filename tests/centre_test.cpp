@@ -187,6 +187,27 @@ TEST_F(CentreTest, TheTimeShopSellsPiecesUntilTheyAreEnough) {
     EXPECT_FALSE(driver.shown("TimeShopBuyDetailPanel"));  // only a word that there are enough
 }
 
+TEST_F(CentreTest, TheTimeShopShowsWhatIsSoldWhenAnAnswerGetsLost) {
+    list({13, 14});
+    Json ware{{"gid", 1}, {"id", 2}, {"sellType", 1}, {"status", 0}, {"type", 1}, {"price", 5}};
+    auto shelve = [&] { answer("activity_store_list", {{"code", 0}, {"data", {{"list", Json::list({ware})}}}}); };
+    shelve();
+    open();
+    tap("TimeShopPanel/cell_0/touch");
+    driver.wait(1);
+    play("lose activity_store_buy");
+    tap("TimeShopBuyDetailPanel/btn_buy");
+    ware.set("status", 1);
+    shelve();
+    driver.wait(20);
+    EXPECT_FALSE(driver.shown("TimeShopBuyDetailPanel"));
+    EXPECT_TRUE(driver.shown("TimeShopPanel/cell_0/taken"));
+    play("fail activity_store_list");
+    tap("tabItem_3");
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("TimeShopPanel/cell_0"));  // those were the other shop's
+}
+
 TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
     house.server([](LocalServer& server) {
         server.account(PD::user.accid).set("allEvents", true);

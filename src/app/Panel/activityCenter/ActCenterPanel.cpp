@@ -54,9 +54,9 @@ void tell(int type, const std::string& what) {
             if (!closed) Machine::pageDot(kind->dots, GPD::TYPE_CLICK, "1");
             break;
         case ActKind::lclx:
-            if (closed)
-                for (int tab : {1, 2}) Machine::pageDot(kind->dots + tab, what);
-            break;
+            for (int tab : {0, 1, 2})
+                if (closed || tab == 0) Machine::pageDot(kind->dots + tab, what);
+            return;
         case ActKind::timeCabin:  // these three tell the other half themselves
             if (closed) return;
             break;

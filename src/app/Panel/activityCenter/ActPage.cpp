@@ -122,8 +122,10 @@ void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim
         if (booked) booked();
         if (!AM::showCommonAward(reply.data(), {.callback = seen})) seen();
     };
-    auto show = [this, then = std::move(para.then)](const Reply& reply) {
-        if ((accept(reply) || reply.unanswered()) && then) then();
+    auto show = [this, then = std::move(para.then), seen](const Reply& reply) mutable {
+        if (!accept(reply) && !reply.unanswered()) return;
+        if (then) then();
+        if (reply.unanswered()) seen();  // it may have been booked all the same
     };
     Machine::claim(
         button, link, std::move(params),

@@ -66,7 +66,7 @@ protected:
         Node* list = nullptr;          // in which the button stands: dead, too
         std::string ad;                // an advert comes first, by its placement
         std::function<void()> watched;
-        std::function<void()> seen;  // the player has looked at what came, and the page is there
+        std::function<void()> seen;  // the player has looked at what came, or nobody answered; the page is there
     };
     void claim(Node* button, const std::string& link, Json params, ActClaim para);
     // Of a reply: it went well. Else the player reads why not, and when the activity has ended, its tab goes, and the

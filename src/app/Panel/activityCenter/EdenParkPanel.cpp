@@ -11,6 +11,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -42,6 +43,7 @@ class EdenParkPanel : public ActPage {
 public:
     using ActPage::ActPage;
     void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("actCenter/edenPark.csb");
         AM::fitBg(node("back"));
         AM::setPos(node("corner"), {1, 1});
@@ -79,6 +81,7 @@ private:
     }
     void take(const Json& data) {
         prices_ = Prices(data);
+        day_ = AM::today();
         showButtons();
         showDot(prices_.free);
     }
@@ -102,6 +105,7 @@ private:
         if (kind == once && prices_.free) kind = freeDraw;  // after an advert; the server takes nothing for it
         if (kind == forAdvert && adverts() <= 0) return TipMg::showTip(LG::actCenter::noAdvertsLeft);
         if (!AM::getButtonState()) return;
+        if (day_ != AM::today()) return request();  // a new day's draw is free
         const int64_t price = kind == once ? prices_.one : kind == tenTimes ? prices_.ten : 0;
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, double(price), this)) return;
         auto book = [this, price, here = Weak<Node>(this)](const Reply& reply) {
@@ -144,6 +148,7 @@ private:
     }
 
     Prices prices_;
+    std::string day_;  // of the prices
     bool shaking_ = false;
 };
 

@@ -77,11 +77,17 @@ public:
             [this](ListCell& cell, const Tier& tier) { fill(cell, tier); });
         setVisible("empty", false);
         setVisible("itemMe", false);
-        ask("recharge_rank_rank", {}, [this](const Json& data) { show(data); });
+        request();
     }
     void onExit() override { Pictures::drop("rank/sky"); }
+    void chosenAgain() override {
+        if (!node("itemMe")->visible()) request();
+    }
 
 private:
+    void request() {
+        ask("recharge_rank_rank", {}, [this](const Json& data) { show(data); });
+    }
     void show(const Json& data) {
         std::vector<Place> places;
         for (const Json& row : data["list"]) places.emplace_back(row);

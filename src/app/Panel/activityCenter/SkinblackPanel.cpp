@@ -65,15 +65,21 @@ public:
         request([this] { show(); });
     }
     void onExit() override { Pictures::drop("fair/night"); }
+    void chosenAgain() override {
+        if (packs_.empty()) request([this] { show(); });
+    }
 
 private:
     void request(std::function<void()> then) {
-        ask("Skin_black_getActInfo", {}, [this, then](const Json& data) {
+        auto took = [this, then = std::move(then)](const Reply& reply) {
+            if (!accept(reply)) return;
+            const Json& data = reply.data();
             packs_.clear();
             for (const Json& row : data["shop"]) packs_.emplace_back(row);
             setText("tip/time", data["startTime"].text() + "-" + data["endTime"].text());
             then();
-        });
+        };
+        Machine::requestMsg("Skin_black_getActInfo", {}, alive(this, took));
     }
 
     // Lanterns one below the other, centred on their string.
@@ -138,11 +144,13 @@ private:
         if (chosen_ >= packs_.size()) return;
         const Pack& pack = packs_[chosen_];
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(pack.item + kBuys));
-        PMG::buy(this, pack.purchase, [pack](SkinblackPanel* here) {
-            PD::setCoin(pack.gold, true);
-            PD::setDiamond(pack.diamonds, true);
-            if (here) here->showBought(pack);
-        });
+        PMG::buy(this, pack.purchase,
+                 [pack](SkinblackPanel* here) {
+                     PD::setCoin(pack.gold, true);
+                     PD::setDiamond(pack.diamonds, true);
+                     if (here) here->showBought(pack);
+                 },
+                 {.unsure = [this] { refresh(); }});
     }
 
     void showBought(const Pack& pack) {
@@ -154,11 +162,13 @@ private:
         const auto bought = std::ranges::find(packs_, pack.item, &Pack::item);
         if (bought != packs_.end()) bought->owned = true;
         RewardMg::showReward(std::move(rows),
-                             {.frame = RewardMg::grid, .callback = alive(this, [this, before = packs_.size()] {
-                                                           request([this, before] {
-                                                               if (packs_.size() != before) show();
-                                                           });
-                                                       })});
+                             {.frame = RewardMg::grid, .callback = alive(this, [this] { refresh(); })});
+    }
+    // What is owned now. The lanterns stay as they hang.
+    void refresh() {
+        request([this, before = packs_.size()] {
+            if (packs_.size() != before) show();
+        });
     }
 
     std::vector<Pack> packs_;

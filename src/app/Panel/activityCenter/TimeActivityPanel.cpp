@@ -92,7 +92,7 @@ public:
     void onExit() override { Pictures::drop("snowmarket/back"); }
 
     void chosenAgain() override {
-        for (auto& list : lists_) list.reset();
+        std::ranges::fill(old_, true);
         clickTop(exchange, true);
     }
     void over() override {
@@ -114,11 +114,9 @@ private:
             setVisible(nameOf(each) + "/on", each == tab);
             setVisible(nameOf(each) + "/off", each != tab);
         }
-        lists_[exchange].reset();  // the player's coins come with it
-        setText("guidance", "");
-        rows_.show({});
-        if (lists_[tab]) show(true);
-        else request(tab, false);
+        old_[exchange] = true;  // the player's coins come with it
+        show(true);
+        if (old_[tab]) request(tab, false);
     }
 
     // `quiet`: nobody waits for it.
@@ -128,6 +126,7 @@ private:
             for (const Json& row : data["list"]) list.rows.emplace_back(Tab(tab), row);
             if (tab == exchange) PD::setActCoin(data["coin"].number());
             lists_[tab] = std::move(list);
+            old_[tab] = false;
             if (tab == tab_) show(false);
             if (tab != exchange) countDots(tab);
         };
@@ -135,12 +134,12 @@ private:
     }
 
     void show(bool fromTop) {
-        setText("guidance", lists_[tab_]->title);
-        rows_.show(lists_[tab_]->rows, fromTop ? UpdatePara{.jumpTo = 0} : UpdatePara{});
+        setText("guidance", lists_[tab_].title);
+        rows_.show(lists_[tab_].rows, fromTop ? UpdatePara{.jumpTo = 0} : UpdatePara{});
     }
 
     void countDots(int tab) {
-        const auto& rows = lists_[tab]->rows;
+        const auto& rows = lists_[tab].rows;
         Json flags = Json::list();
         for (int each = 0; each < kTabs; ++each)
             flags.push(each == tab ? std::ranges::any_of(rows, [](const Row& row) { return row.state == claimable; })
@@ -157,7 +156,7 @@ private:
 
     void fill(ListCell& cell, const Row& row) {
         const bool swaps = tab_ == exchange,
-                   open = row.done < row.most && (!swaps || lists_[exchange]->coin >= row.coins);
+                   open = row.done < row.most && (!swaps || lists_[exchange].coin >= row.coins);
         const bool over = swaps ? row.done >= row.most : row.state == claimed;
         cell.setPicture("stall", over           ? "snowmarket/stall-grey"
                                  : cell.idx % 2 ? "snowmarket/stall-green"
@@ -229,7 +228,8 @@ private:
     }
 
     int tab_;
-    std::optional<Listing> lists_[kTabs];
+    Listing lists_[kTabs];
+    bool old_[kTabs] = {true, true, true};  // asked for again when their tab is chosen; what is known stays until then
     ListOf<Row> rows_;
 };
 

@@ -66,7 +66,7 @@ void showPrice(const ByName& button, const Ware& ware) {
     button.setText("price", std::to_string(ware.price));
 }
 
-// What time coins cost. `bought` hears how many came.
+// What time coins cost. `bought` hears how many came; 0: nobody knows.
 class Packs : public BaseGame {
 public:
     explicit Packs(std::function<void(int64_t coins)> bought) : bought_(std::move(bought)) {
@@ -95,13 +95,15 @@ private:
         onTap(slot + "/buyBtn", [this, pack] {
             const int64_t price = pack["price"].integer();
             dot(packs, GPD::TYPE_CLICK, std::to_string(1000 + price));
-            PMG::buy(this, Purchase::of(pack), [price, prop = pack["prop"][0], bought = bought_](Packs* here) {
-                bought(prop["num"].integer());
-                if (!here) return;
-                dot(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
-                RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})},
-                                     {.frame = RewardMg::grid});
-            });
+            PMG::buy(this, Purchase::of(pack),
+                     [price, prop = pack["prop"][0], bought = bought_](Packs* here) {
+                         bought(prop["num"].integer());
+                         if (!here) return;
+                         dot(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
+                         RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})},
+                                              {.frame = RewardMg::grid});
+                     },
+                     {.unsure = [this] { bought_(0); }});
         });
     }
     std::function<void(int64_t)> bought_;
@@ -162,7 +164,9 @@ private:
     }
     void showWhole(const Json& stock) {
         ClockTower::preview(node("stage/snake"), ware_.item, kPreview);
-        setText("stage/count", ware_.num > 1 ? "x" + std::to_string(ware_.num) : "");
+        const Item* item = GD::items[ware_.item];
+        const bool skin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
+        setText("stage/count", skin ? "" : "x" + std::to_string(ware_.num));
         setVisible("state", stock["mainStock"].integer() > 0);
     }
 
@@ -175,6 +179,7 @@ class TimeCabinPanel : public ActPage {
 public:
     using ActPage::ActPage;
     void onEnter() override {
+        dot(page, GPD::TYPE_SHOW);
         load("actCenter/timeCabin.csb");
         AM::fitBg(node("back"));
         AM::setPos(node("corner"), {1, 1});
@@ -193,6 +198,9 @@ public:
         request();
     }
     void onExit() override { Pictures::drop("clock/back"); }
+    void chosenAgain() override {
+        if (!refreshId_.given()) request();
+    }
 
 private:
     Json numbers(Json more = Json::object()) const { return more.set("actId", activityId()); }
@@ -232,7 +240,7 @@ private:
         showCoins();
         std::vector<Ware> wares;
         for (const Json& row : data["list"]) wares.emplace_back(row);
-        wares_.show(std::move(wares), {.jumpTo = 0});
+        wares_.show(std::move(wares));
     }
     void showCoins() { setText("corner/coin/count", std::to_string(coins_)); }
 
@@ -246,8 +254,9 @@ private:
             if (reply.ok() && !reply.data().empty() && price > 0) PD::setDiamond(-price, true);
         };
         auto show = [this](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
-            if (reply.data().empty()) return;
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            if (reply.unanswered()) request();
+            if (!reply.ok() || reply.data().empty()) return;
             ClockTower::flip(node("glass"));
             this->show(reply.data());
         };
@@ -298,7 +307,7 @@ private:
     }
 
     void openPacks() {
-        popups()->add<Packs>(alive(this, [this](int64_t coins) { addCoins(coins); }));
+        popups()->add<Packs>(alive(this, [this](int64_t coins) { coins ? addCoins(coins) : request(); }));
     }
     void addCoins(int64_t coins) {
         coins_ += coins;

@@ -107,12 +107,14 @@ public:
         AM::fitBg(node("back"));
         AM::setPos(node("corner"), {1, 1});
         for (const Activity& activity : PD::activityData2)
-            if (activity.onoff && std::ranges::count(kKinds, activity.actType)) shops_.push_back(activity);
-        std::ranges::sort(shops_, {}, &Activity::actType);
+            if (activity.onoff && std::ranges::count(kKinds, activity.actType))
+                shops_.push_back(
+                    {activity.actType, activity.activity_id, activity.startTime + " - " + activity.endTime});
+        std::ranges::sort(shops_, {}, &Shop::type);
         for (int kind : kKinds) setVisible(nameOf(kind), false);
         const double top = node(nameOf(kKinds[0]))->y();
         for (size_t i = 0; i < shops_.size(); ++i) {
-            const std::string tab = nameOf(shops_[i].actType);
+            const std::string tab = nameOf(shops_[i].type);
             setVisible(tab, true);
             node(tab)->setY(top - double(i) * kGear);
             onTap(tab, [this, i] { changeTab(i, true, false); });
@@ -126,43 +128,54 @@ public:
         if (!shops_.empty()) changeTab(0, false, true);
     }
     void onExit() override { Pictures::drop("clock/back"); }
+    void chosenAgain() override {
+        if (!shops_.empty() && shops_[tab_].wares.empty()) request(true);
+    }
 
 private:
+    struct Shop {
+        int type;
+        int64_t activity;
+        std::string time;
+        std::vector<Ware> wares{};
+    };
     static std::string nameOf(int kind) { return "tabItem_" + std::to_string(kind - ActKind::timePacks + 1); }
-    int dots() const { return kFirstDots + shops_[tab_].actType - ActKind::timePacks; }
-    size_t kind() const { return size_t(shops_[tab_].actType - kKinds[0]); }
+    int dots() const { return kFirstDots + shops_[tab_].type - ActKind::timePacks; }
+    size_t kind() const { return size_t(shops_[tab_].type - kKinds[0]); }
 
     void showGold() { setText("corner/coin/count", PD::user.coin_str); }
 
     void changeTab(size_t tab, bool tapped, bool first) {
         tab_ = tab;
-        const Activity& shop = shops_[tab];
-        for (const Activity& each : shops_) {
-            const ByName gear(node(nameOf(each.actType)));
-            gear.setPicture("gear", each.actType == shop.actType ? "clock/gear-on" : "clock/gear-off");
-            gear.setVisible("on", each.actType == shop.actType);
-            gear.setVisible("off", each.actType != shop.actType);
+        const Shop& shop = shops_[tab];
+        for (const Shop& each : shops_) {
+            const ByName gear(node(nameOf(each.type)));
+            gear.setPicture("gear", each.type == shop.type ? "clock/gear-on" : "clock/gear-off");
+            gear.setVisible("on", each.type == shop.type);
+            gear.setVisible("off", each.type != shop.type);
             if (tapped) gear.node("gear")->run(Act::ease(Ease::out2, Act::rotateBy(kTurns, kTurn)));
         }
         if (tapped) {
             Machine::pageDot(dots(), GPD::TYPE_CLICK);
             ClockTower::flip(node("glass"));
         }
-        setText("time", LG::actCenter::time + shop.startTime + " - " + shop.endTime);
+        setText("time", LG::actCenter::time + shop.time);
+        wares_.show(shop.wares, {.jumpTo = 0});
         request(tapped || first);
     }
 
     void request(bool tells) {
         auto answered = [this, tab = tab_, tells](const Reply& reply) {
-            if (tab != tab_) return;  // another shop's
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            std::vector<Ware> wares;
+            std::vector<Ware>& wares = shops_[tab].wares;
+            wares.clear();
             for (const Json& row : reply.data()["list"]) wares.emplace_back(row);
-            wares_.show(std::move(wares), tells ? UpdatePara{.jumpTo = 0} : UpdatePara{});
+            if (tab != tab_) return;
+            wares_.show(wares);
             if (tells) Machine::pageDot(dots(), GPD::TYPE_SHOW);
             showAgain();
         };
-        Machine::requestMsg("activity_store_list", {{"actId", shops_[tab_].activity_id}}, alive(this, answered),
+        Machine::requestMsg("activity_store_list", {{"actId", shops_[tab_].activity}}, alive(this, answered),
                             {.forceCallBack = true});
     }
 
@@ -217,13 +230,13 @@ private:
             request(false);
         };
         claim(button, "activity_store_buy",
-              {{"actId", shops_[tab_].activity_id}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},
+              {{"actId", shops_[tab_].activity}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},
               {.booked = booked, .seen = seen});
     }
 
     bool looks() const { return detail_ && detail_->there(); }  // at a ware, close up
 
-    std::vector<Activity> shops_;
+    std::vector<Shop> shops_;
     size_t tab_ = 0;
     ListOf<Ware> wares_;
     Weak<Detail> detail_;

@@ -136,7 +136,8 @@ private:
         leaveCentre();
     }
     void toDraw() {
-        Panels::ask("ManghePanel", {{"themeID", kBlindBoxTheme}}, alive(this, [this](const Json&) { request(); }));
+        BaseGame* boxes = Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}}, popups());  // over the centre
+        if (boxes) boxes->whenDecided(alive(this, [this](const Json&) { request(); }));
     }
 
     const Variant* variant_ = kVariants;

@@ -82,7 +82,9 @@ void CurrencyExchangePanel::exchange() {
         Events::dispatch(TM::UPDATE_BLUE_KEY, count);
     };
     auto show = [this, count](const Reply& reply) {
-        if (!reply.ok()) return TipMg::showTip(reply.message());
+        if (!reply.ok()) TipMg::showTip(reply.message());
+        if (reply.unanswered()) Events::dispatch(TM::UPDATE_BLUE_KEY, 0), close();
+        if (!reply.ok()) return;
         offer_.own += count;
         showCost(count_.count());
     };

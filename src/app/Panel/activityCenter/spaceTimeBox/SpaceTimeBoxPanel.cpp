@@ -67,12 +67,12 @@ struct Tips : BaseGame {
         load("actCenter/spaceTimeBox/spaceTimeBoxTips.csb");
         AM::nodeAction(node("bg"));
         dot(para.dots, GPD::TYPE_SHOW);
-        setText("question", para.missing ? "还差这些钥匙" : "兑换" + para.name + "？");
+        setText("question", para.missing ? "还差这些钥匙" : "用钥匙购买" + para.name + "？");
         setVisible("red", para.red > 0);
         setVisible("blue", para.blue > 0);
         setText("red/num", "x" + std::to_string(para.red));
         setText("blue/num", "x" + std::to_string(para.blue));
-        setText("btn_sure/Text", para.missing ? LG::actCenter::buy : LG::actCenter::swap);
+        setText("btn_sure/Text", LG::actCenter::buy);
         onTap("btn_sure", [this] {
             dot(para.dots, GPD::TYPE_CLICK);
             closeAfter(para.ok);
@@ -86,7 +86,7 @@ struct Tips : BaseGame {
 
 class SpaceTimeBoxPanel : public ActPage {
 public:
-    using ActPage::ActPage;
+    explicit SpaceTimeBoxPanel(const Json& para) : ActPage(para, BackKey::asksToExit) {}
     void onEnter() override {
         load("actCenter/spaceTimeBox.csb");
         AM::fitBg(node("xbg"));
@@ -100,6 +100,7 @@ public:
                       .silent = true},
                      [this](ListCell& cell, const Box& box) { fill(cell, box); });
         listen(TM::UPDATE_BLUE_KEY, [this](const Event& event) {
+            if (!event.value.integer()) return request();  // nobody knows how many
             blue_ += event.value.integer();
             showKeys();
         });
@@ -108,6 +109,9 @@ public:
     void onExit() override {
         dot(page, GPD::TYPE_CLOSE);
         Pictures::drop("clock/back");
+    }
+    void chosenAgain() override {
+        if (boxes_.records().empty()) request();
     }
 
 private:
@@ -214,10 +218,12 @@ private:
     }
     void payForKeys() {
         if (!mayExchange()) return;
-        PMG::buy(this, Purchase::of(offer_), [offer = offer_](SpaceTimeBoxPanel* here) {
-            AM::showCommonAward(offer, {.hidden = !here});
-            if (here) here->request();
-        });
+        PMG::buy(this, Purchase::of(offer_),
+                 [offer = offer_](SpaceTimeBoxPanel* here) {
+                     AM::showCommonAward(offer, {.hidden = !here});
+                     if (here) here->request();
+                 },
+                 {.unsure = [this] { request(); }});
     }
 
     void buyBlueKey() {
