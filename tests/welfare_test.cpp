@@ -124,6 +124,19 @@ TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
     EXPECT_EQ(ask("star_index")["data"]["dailyTask"][0]["status"], 0);
 }
 
+TEST_F(WelfareServer, ADayOfTheSignInStaysAsItWasClaimed) {
+    for (int way : {0, 2, 0, 2, 2, 0, 0}) {
+        EXPECT_EQ(ask("sign_reward", {{"signt", way}})["code"], 0);
+        now += kDay;
+        if (way == 2) continue;
+        const Json days = ask("sign_index")["data"]["sign"];
+        if (days[0]["today"] != 1) EXPECT_EQ(days[0]["status"], 1);
+        if (days[0]["today"] != 1) EXPECT_EQ(days[5]["reward"][0]["type"], 4);  // a kill effect, in the first week alone
+        else EXPECT_EQ(days[5]["reward"][0]["type"], 1);
+    }
+    EXPECT_TRUE(account()["skins"]["owned"].holds(2002));
+}
+
 TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
     auto claimCode = [&](const char* code, const char* who = "100001") {
         return ask("wx_gift_bag", {{"exchangeCode", code}}, who)["code"].integer();
@@ -299,6 +312,13 @@ TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
         EXPECT_EQ(driver.shown("Button_confirm"), one.claims);
         tap("Button_cancel");
     }
+}
+
+TEST_F(WelfareTest, ACodeThatWasClaimedWithoutAnAnswerIsNotOfferedAgain) {
+    open("ExchangeCodeInput");
+    playAll({"type TextField_1 早睡早起", "tap Button_confirm", "wait 1", "lose wx_gift_bag", "tap Button_confirm"});
+    EXPECT_TRUE(driver.waitUntil([&] { return !driver.shown("Button_confirm"); }, 30));
+    EXPECT_EQ(driver.text("Node_enough"), "你已领取过礼包码，不能重复领取");
 }
 
 TEST_F(WelfareTest, AStreamersPageFollowsItsState) {

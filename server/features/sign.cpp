@@ -1,17 +1,17 @@
 // The daily sign-in: seven days, then over again. Each pays once, or several times for an advert; the last one brings a
-// skin, or pieces of it to those who have it.
+// skin, or pieces of it to those who have it. A day of the first week may bring a kill effect in place of its money.
 
 #include <algorithm>
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Skins.h"
 #include "server/Money.h"
 #include "server/Requests.h"
 
 namespace {
-constexpr int kPiecesOf = 1000;  // a skin's pieces are this item and its number
 constexpr int kTaken = 301;
-enum Kind { coins = 1, diamonds, skin };
+enum Kind { coins = 1, diamonds, skin, killSkin };
 enum Claimed { nothing, once, all };
 enum Way { plain, again, multiple };
 
@@ -19,38 +19,46 @@ struct Day {
     Kind kind;
     int value;
 };
-const std::vector<Day> kWeek = [] {
-    std::vector<Day> week;
-    for (const Json& day : Economy::at("sign.week")) {
-        const Goods goods = goodsIn(day.text());
-        week.push_back(goods.gold       ? Day{coins, int(goods.gold)}
-                       : goods.diamonds ? Day{diamonds, int(goods.diamonds)}
-                                        : Day{skin, goods.props.at(0).id});
-    }
+const std::vector<Goods> kWeek = [] {
+    std::vector<Goods> week;
+    for (const Json& day : Economy::at("sign.week")) week.push_back(goodsIn(day.text()));
     return week;
 }();
 const int kDays = int(kWeek.size());
 const int64_t kMultiple = Economy::amount("sign.times"), kPieces = Economy::amount("sign.piecesAgain");
-bool paysMore(const Day& day) { return day.kind != skin; }
+bool paysMore(const Day& day) { return day.kind == coins || day.kind == diamonds; }
 
 struct State {
     int today;  // from 0
     int64_t claimed;
+    bool firstWeek;
 };
 State stateOf(Call& call) {
     const Json& sign = call.account["sign"];
     const bool claimedToday = sign["day"].integer() == gameDay(call.server.now());
     const int64_t claimed = claimedToday ? sign["claimed"].integer() : int64_t(nothing);
-    const int64_t done = sign["days"].integer();  // with today's, once it is claimed
-    return {int((claimed ? done - 1 : done) % kDays), claimed};
+    const int64_t before = sign["days"].integer() - (claimed ? 1 : 0);
+    return {int(before % kDays), claimed, before < kDays};
+}
+
+Day dayOf(const State& state, int day) {
+    const Goods& goods = kWeek[size_t(day)];
+    const bool money = goods.gold > 0 || goods.diamonds > 0;
+    if (goods.props.empty() || (money && !state.firstWeek))
+        return goods.gold ? Day{coins, int(goods.gold)} : Day{diamonds, int(goods.diamonds)};
+    const int id = goods.props[0].id;
+    return {Skins::kindOf(id) == Skins::killEffect ? killSkin : skin, id};
 }
 
 Json index(Call& call) {
     const State state = stateOf(call);
+    const Json& before = call.account["sign"]["week"];
     Json days = Json::list();
     for (int day = 0; day < kDays; ++day) {
-        const int64_t status = day == state.today ? state.claimed : int64_t(day < state.today ? all : nothing);
-        const Day& one = kWeek[size_t(day)];
+        const int64_t status = day == state.today  ? state.claimed
+                               : day < state.today ? before[std::to_string(day)].integer(all)
+                                                   : int64_t(nothing);
+        const Day one = dayOf(state, day);
         days.push({{"num", day + 1},
                         {"today", day == state.today ? 1 : 0},
                         {"status", status},
@@ -60,16 +68,20 @@ Json index(Call& call) {
     return ok({{"status", 1}, {"today_status", state.claimed}, {"reward_multiple", kMultiple}, {"sign", days}});
 }
 
-Json winSkin(Call& call, int id) {
+Json winSkin(Call& call, const Day& day) {
+    const int id = day.value;
     const bool has = call.account["skins"]["owned"].holds(id);
     if (!has) giveSkin(call.account, id);
-    reward(call.account, call.server.now(), {.props = {has ? Prop{kPiecesOf + id, kPieces} : Prop{id, 1}}});
-    return {{"type", 1}, {"skin_id", id}, {"first", has ? 1 : 0}, {"reward", {{"debris", has ? kPieces : 0}}}};
+    reward(call.account, call.server.now(), {.props = {has ? Prop{Skins::piecesOf(id), kPieces} : Prop{id, 1}}});
+    return {{"type", day.kind == skin ? 1 : 2},
+            {"skin_id", id},
+            {"first", has ? 1 : 0},
+            {"reward", {{"debris", has ? kPieces : 0}}}};
 }
 
 Json claim(Call& call) {
     const State state = stateOf(call);
-    const Day& day = kWeek[size_t(state.today)];
+    const Day day = dayOf(state, state.today);
     const int64_t way = call.params["signt"].integer(-1);
     const bool due = way == plain      ? state.claimed == nothing
                      : way == multiple ? state.claimed == nothing && paysMore(day)
@@ -81,11 +93,12 @@ Json claim(Call& call) {
     if (way != plain) call.account.put("progress").add("signedTwice", 1);
     sign.set("day", gameDay(call.server.now()));
     sign.set("claimed", int(way == plain && paysMore(day) ? once : all));
+    sign.put("week").set(std::to_string(state.today), sign["claimed"]);  // each is written anew before it is over
 
     const int64_t amount = int64_t(day.value) * (way == multiple ? kMultiple : way == again ? kMultiple - 1 : 1);
     Json won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
     won.set("skins", Json::list());
-    if (day.kind == skin) won.put("skins").push(winSkin(call, day.value));
+    if (!paysMore(day)) won.put("skins").push(winSkin(call, day));
     const Json risen = dressGain(call);
     return ok({{"reward", won}, {"dressInfo", risen.exists() ? risen : Json::object()}});
 }

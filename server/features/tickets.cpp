@@ -2,6 +2,7 @@
 // become diamonds in the draw for matches, and money in the one for friends. What is left at the end of a round becomes gold.
 
 #include <algorithm>
+#include <cmath>
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
@@ -208,12 +209,18 @@ Json gears(Call& call, const Draw& draw) {
                      {"followStatus", call.account["follows"].holds(who.accid()) ? 2 : 1},
                      {"time", now - i * kMinute - kMinute / 2}});
     }
-    return ok({{"ticketId", draw.ticket},
-               {"owned", propCount(call.account, draw.ticket)},
-               {"ratio", draw.at("perUnit")},
-               {"accumulative", recordOf(call, draw)["sum"].integer()},
-               {"history", recent},
-               {"gears", list}});
+    const int64_t owned = propCount(call.account, draw.ticket);
+    Json told{{"ticketId", draw.ticket},
+              {"owned", owned},
+              {"ratio", draw.at("perUnit")},
+              {"accumulative", recordOf(call, draw)["sum"].integer()},
+              {"history", recent},
+              {"gears", list}};
+    if (draw.cash()) {
+        const double fee = draw.at("fee").number(), worth = double(owned) / draw.at("perUnit").number();
+        told.set("commissionRate", fee).set("estimateIncome", std::round(worth * (1 - fee) * 100) / 100);
+    }
+    return ok(told);
 }
 
 // Of the payee nothing is kept: it is looked at, and that is all.

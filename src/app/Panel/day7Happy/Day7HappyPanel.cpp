@@ -145,14 +145,15 @@ private:
     }
 
     void take(const Json& data) {
-        days_.clear();
+        std::vector<Day> days;
         for (const Json& record : data["list"]) {
-            if (record.size() == 0 || days_.size() == kDays) break;
-            days_.emplace_back(record);
+            if (record.size() == 0 || days.size() == kDays) break;
+            days.emplace_back(record);
         }
-        skins_ = data["skinIds"];
         tellHall(data["list"]);
-        if (days_.empty()) return;
+        if (days.empty()) return;
+        days_ = std::move(days);
+        skins_ = data["skinIds"];
         const bool first = !node("bottom")->visible();
         selected_ = std::min(firstWith(claimable, firstWith(unmet, selected_)), int(days_.size()) - 1);
         for (const char* part : {"middle", "bottom", "frame", "left"}) setVisible(part, true);

@@ -74,6 +74,7 @@ private:
 
     void tell(const std::string& text) {
         setVisible("Node_enough", true);
+        node("Node_enough")->removeChildren();
         AM::addRichTextWithXml(node("Node_enough"), text, {.size = kTextSize, .color = kInk}, {},
                                {.width = kTextWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
     }
@@ -87,8 +88,21 @@ private:
         };
         Machine::claim(node("Button_confirm"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
                        {.book = book,
-                        .show = [](const Reply& reply) { TipMg::showTip(reply.message()); },
+                        .show =
+                            [this](const Reply& reply) {
+                                TipMg::showTip(reply.message());
+                                if (reply.unanswered()) lookAgain();
+                            },
                         .ad = ad ? TM::AD_DLYQMDH : ""});
+    }
+
+    // It may have been claimed all the same.
+    void lookAgain() {
+        GiftCodes::preview(code_, alive(this, [this](const Reply& reply) {
+                               if (!reply.ok()) return;
+                               gift_ = GiftCode(reply.data());
+                               showState();
+                           }));
     }
 
     std::string code_;

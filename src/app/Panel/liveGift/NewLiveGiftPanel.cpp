@@ -29,7 +29,7 @@
 namespace {
 constexpr int kPage = 1616004, kChanged = -3004, kAlreadyHis = -4001;
 constexpr int64_t kDay = 86400, kHour = 3600, kMinute = 60, kDayMinutes = 1440;
-constexpr double kCodeWidth = 300, kCodeSize = 30, kCodeLower = -25, kCopyBeside = 10, kApart = 10;
+constexpr double kCodeWidth = 300, kCodeSize = 30, kCodeLower = -25, kCopyBeside = 10, kApart = 10, kOnStage = 1.5;
 constexpr int kTitles = 5;  // the last one says that the code is over
 constexpr Color kCodeColor{255, 127, 2};
 
@@ -121,6 +121,10 @@ private:
         auto slot = node("Item_Zx");
         slot->setVisible(true);
         fill(slot, prizes.front(), false);
+        if (node("skin")->children().empty()) {  // the stage is its own
+            slot->setPosition(node("skin")->position());
+            slot->setScale(kOnStage);
+        }
         if (Skeleton* light = AM::addSpine(slot.get(), "spine/liveGift/jiemian_zhunxiangdali")) light->setOrder(-1);
     }
 

@@ -121,8 +121,7 @@ void SnakeCarnival::countCoins() {
         {.withAnimi = false});
 }
 
-// The page appears there with its data, or stands there already.
-void SnakeCarnival::fill(const char* link, int tab, Ref<CarnivalPage> page) {
+void SnakeCarnival::fill(const char* link, int tab, const Ref<CarnivalPage>& page) {
     Machine::requestMsg(link, Json::object(),
                         alive(this,
                               [this, link, tab, page](const Reply& reply) {

@@ -13,7 +13,11 @@ inline constexpr const char* UPDATE_WISH_COUNT = "UPDATE_WISH_COUNT";    // wish
 inline constexpr const char* UPDATE_TASK_COUNT = "UPDATE_TASK_COUNT";    // tasks whose points can be claimed
 }  // namespace TM
 
-class CarnivalPage;
+// A page of the window, which fills it when its data have come.
+class CarnivalPage : public BaseGame {
+public:
+    virtual void loadData(const Json& data) = 0;
+};
 
 class SnakeCarnival : public BaseGame {
 public:
@@ -24,6 +28,8 @@ public:
     void changeTab(int tab);
     double happyCoin() const { return happyCoin_; }
     void countCoins();  // afresh, when nobody knows whether something was paid
+    // The page appears there with its data, or stands there already and takes new ones.
+    void fill(const char* link, int tab, const Ref<CarnivalPage>& page);
     Node* popPanel() const { return popPanel_; }
 
 private:
@@ -32,7 +38,6 @@ private:
     };
     void toEdges();
     void request();
-    void fill(const char* link, int tab, Ref<CarnivalPage> page);
     void showIndex(const Json& data);
     void addNotice(const Notice& notice);
     void startNotice(const Notice& notice);
@@ -49,11 +54,6 @@ private:
     Node* popPanel_ = nullptr;
 };
 
-// A page of the window, which fills it when its data have come.
-class CarnivalPage : public BaseGame {
-public:
-    virtual void loadData(const Json& data) = 0;
-};
 Ref<CarnivalPage> carnivalRank();
 Ref<CarnivalPage> carnivalShop();
 Ref<CarnivalPage> carnivalTasks();

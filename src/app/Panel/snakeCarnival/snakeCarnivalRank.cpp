@@ -19,7 +19,7 @@ namespace {
 constexpr int kPage = 1600202;
 constexpr int64_t kPodium = 3, kPrepared = 50, kMost = 1000;
 constexpr int kDiscs = 5;
-constexpr double kTip = 20, kWithoutAvatar = 47, kName = 140;
+constexpr double kTip = 20, kRanked = 30, kNotRanked = 20, kWithoutAvatar = 47, kName = 140;
 constexpr Color kBody{201, 223, 255}, kHighlight{255, 201, 19};
 
 class Rank : public CarnivalPage {
@@ -113,6 +113,7 @@ private:
         row.setVisible("Image_rank", medal);
         if (medal) row.setPicture("Image_rank", "hall/rank_" + std::to_string(place) + ".png");
         row.setText("Text_rank", medal ? "" : place < 1 ? LG::notInRank : std::to_string(place));
+        row.node<Text>("Text_rank")->setFontSize(place < 1 ? kNotRanked : kRanked);
         row.setText("txt_score", score.text("0"));
         row.setText("Text_count", std::to_string(coins));
     }

@@ -12,7 +12,6 @@
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Tools/AM/Layout.h"
-#include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hall.h"
@@ -144,15 +143,7 @@ private:
         }
     }
 
-    void reqTaskList() {
-        Machine::requestMsg("carnival_taskList", Json::object(),
-                            alive(this,
-                                  [this](const Reply& reply) {
-                                      reply.ok() ? loadData(reply.data())
-                                                 : AM::printLog(reply.message(), "carnival_taskList");
-                                  }),
-                            {.withAnimi = false});
-    }
+    void reqTaskList() { SnakeCarnival::of(this)->fill("carnival_taskList", SnakeCarnival::task, this); }
 
     // Where it is done. The window closes in any case, so that only that place remains.
     void jumptoPanel(int type) {

@@ -101,7 +101,12 @@ private:
                                                             : LG::carnival::activeOverAndExchange);
         if (left() <= 0) return;
         auto show = [this, cell, index](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                if (reply.unanswered())  // it may have been made
+                    SnakeCarnival::of(this)->fill("carnival_treviFountain", SnakeCarnival::wish, this);
+                return;
+            }
             TipMg::showTip(LG::carnival::thankForWish);
             Json& good = goods_.item(index);
             good.add("totalWish", 1);
