@@ -125,16 +125,20 @@ TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
 }
 
 TEST_F(WelfareServer, ADayOfTheSignInStaysAsItWasClaimed) {
-    for (int way : {0, 2, 0, 2, 2, 0, 0}) {
-        EXPECT_EQ(ask("sign_reward", {{"signt", way}})["code"], 0);
-        now += kDay;
-        if (way == 2) continue;
-        const Json days = ask("sign_index")["data"]["sign"];
-        if (days[0]["today"] != 1) EXPECT_EQ(days[0]["status"], 1);
-        if (days[0]["today"] != 1) EXPECT_EQ(days[5]["reward"][0]["type"], 4);  // a kill effect, in the first week alone
-        else EXPECT_EQ(days[5]["reward"][0]["type"], 1);
-    }
+    auto sign = [&](std::initializer_list<int> ways) {
+        for (int way : ways) {
+            EXPECT_EQ(ask("sign_reward", {{"signt", way}})["code"], 0);
+            now += kDay;
+        }
+        return ask("sign_index")["data"]["sign"];
+    };
+    const Json week = sign({0, 2, 0, 2, 2});
+    EXPECT_EQ(week[0]["status"], 1);
+    EXPECT_EQ(week[1]["status"], 2);
+    EXPECT_EQ(week[5]["reward"][0]["type"], 4);  // a kill effect
+    const Json next = sign({0, 0});
     EXPECT_TRUE(account()["skins"]["owned"].holds(2002));
+    EXPECT_EQ(next[5]["reward"][0]["type"], 1);
 }
 
 TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {

@@ -2,6 +2,7 @@
 
 #include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Player/Activities.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/PopUps.h"
 #include "src/app/Tools/Panels.h"
 
@@ -21,9 +22,13 @@ public:
             node(running.playGame ? "btn_playGame" : "btn_follow")->setX(kMiddle);
         }
         PD::isMoneyPoster = false;
-        passes("btn_close");
-        leads("btn_playGame", toPage(kPlayGame));
-        leads("btn_follow", toPage(kFollow));
+        // Its buttons are silent.
+        node("btn_close")->onClick([this] {
+            close();
+            AM::showNextPop();
+        });
+        node("btn_playGame")->onClick([this] { closeAfter(toPage(kPlayGame)); });
+        node("btn_follow")->onClick([this] { closeAfter(toPage(kFollow)); });
     }
 };
 

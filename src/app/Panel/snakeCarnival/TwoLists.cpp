@@ -1,10 +1,14 @@
 #include "src/app/Panel/snakeCarnival/TwoLists.h"
 
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/TagMg.h"
+
 namespace {
 std::string numbered(const char* name, int tab) { return name + std::to_string(tab + 1); }
 }  // namespace
 
-void TwoLists::build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill) {
+void TwoLists::build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill,
+                     bool silentTabs) {
     in_ = in;
     sources_ = sources;
     for (int tab : {0, 1}) {
@@ -20,7 +24,10 @@ void TwoLists::build(const ByName& in, const std::string& layout, std::array<Sou
                                    .empty = empty,
                                    .pastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->page + 1); }},
                                   [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
-        in.onTap(numbered("tab_", tab), [this, tab] { choose(tab); });
+        in.node(numbered("tab_", tab))->onClick([this, tab, silentTabs] {
+            if (!silentTabs) AM::playSound(TM::CLICK_BUT);
+            choose(tab);
+        });
     }
     reload();
     choose(0);

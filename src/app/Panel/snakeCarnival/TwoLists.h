@@ -17,7 +17,8 @@ public:
     };
     using Fill = std::function<void(ListCell& cell, const Json& record, int tab)>;  // tab: 0 or 1
 
-    void build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill);
+    void build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill,
+               bool silentTabs = false);
     void reload();  // both, from their first pages
     void show();    // both, after a change of what is there
 

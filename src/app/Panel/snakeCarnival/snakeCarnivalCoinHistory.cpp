@@ -27,7 +27,8 @@ public:
                          cell.setText("Text_source", record["source"].text());
                          cell.setText("Text_coin", (tab == 0 ? "+" : "-") + record["coin"].text("0"));
                          cell.node<Text>("Text_coin")->setColor(tab == 0 ? kGreen : kRed);
-                     });
+                     },
+                     true);
     }
 
 private:
