@@ -160,8 +160,34 @@ Json lightHeart(Call& call) {
     return ok({{"addGuard", kWorth}});
 }
 
+// A resident gives a present, and everybody hears of the splendid ones.
+void give(LocalServer& server, const std::string& giver, const std::string& accid, int gift, bool toAll, double after) {
+    enum { everybody = 1, some };
+    server.account(giver).put("bag").add(std::to_string(gift), 1);
+    server.act(giver, after, "sendGift", {{"propId", gift}, {"propNum", 1}, {"toAccid", accid}});
+    const Json notice{{"type", 1},
+                      {"data",
+                       {{"senderAccid", giver},
+                        {"senderNick", server.account(giver)["user"]["nickname"]},
+                        {"receiveAccid", accid},
+                        {"receiveNick", server.account(accid)["user"]["nickname"]},
+                        {"giftId", gift},
+                        {"giftNum", 1}}}};
+    server.act(giver, after + 1, "#" + std::to_string(Messages::SendSysMsg),
+               {{"type", int(toAll ? everybody : some)}, {"accid", Json::list({accid})}, {"msg", notice.dump()}});
+}
+
+void adore(Call& call) {
+    constexpr int kSplendid[] = {40014, 40101, 40102, 40103};
+    const std::string now = std::to_string(call.server.now());
+    const Resident who = Resident::byId(call.accid), dear{1 + who.pick("adores " + now, kResidents)};
+    if (who.number == dear.number) return;
+    give(call.server, who.accid(), dear.accid(), kSplendid[who.pick("with " + now, int(std::size(kSplendid)))], true, 1);
+}
+
 Feature feature("gifts", [](Replies& on) {
     on.resident(settle);
+    on.habit(600, adore);
     on.link("giftList", gifts);
     on.link("git_packet", giftsInBag);
     on.link("sendGift", sendGift);
@@ -183,19 +209,8 @@ Json guardsOf(LocalServer& server, const Json& account) {
 }
 
 void bringGift(LocalServer& server, const std::string& resident, const std::string& accid, double after) {
-    constexpr int kLolly = 40001, kToSome = 2;
-    server.account(resident).put("bag").add(std::to_string(kLolly), 1);
-    server.act(resident, after, "sendGift", {{"propId", kLolly}, {"propNum", 1}, {"toAccid", accid}});
-    const Json notice{{"type", 1},
-                      {"data",
-                       {{"senderAccid", resident},
-                        {"senderNick", server.account(resident)["user"]["nickname"]},
-                        {"receiveAccid", accid},
-                        {"receiveNick", server.account(accid)["user"]["nickname"]},
-                        {"giftId", kLolly},
-                        {"giftNum", 1}}}};
-    server.act(resident, after + 1, "#" + std::to_string(Messages::SendSysMsg),
-               {{"type", kToSome}, {"accid", Json::list({accid})}, {"msg", notice.dump()}});
+    constexpr int kLolly = 40001;
+    give(server, resident, accid, kLolly, false, after);
 }
 
 bool hasLit(Call& call, const std::string& accid) {

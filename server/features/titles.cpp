@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "native/Messages.h"
 #include "server/features/History.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -164,6 +165,14 @@ UserInfoPart gong("gong", [](Call& call) -> Json {
     return {{"id", left == 0 ? 0 : id}, {"surplusTime", left == 0 ? -1 : left}, {"show", int(left != 0)}};
 });
 
+// A resident comes online, as their game tells everybody.
+void strike(Call& call) {
+    enum { everybody = 1, online };
+    const int64_t gong = call.account["titles"]["gong"].integer();
+    const Json notice{{"type", int(online)}, {"data", {{"noticeId", gong}, {"name", call.account["user"]["nickname"]}, {"accid", call.accid}}}};
+    if (gong) call.server.act(call.accid, 1, "#" + std::to_string(Messages::SendSysMsg), {{"type", int(everybody)}, {"msg", notice.dump()}});
+}
+
 Feature titles("titles", [](Replies& on) {
     on.resident([](Json& account, const Resident& who) {
         collectDeeds(account, kTitles);
@@ -171,7 +180,11 @@ Feature titles("titles", [](Replies& on) {
         for (const Ware& title : kTitles)
             if (won(account, title.id) && who.pick("shows " + std::to_string(title.id), 3) > 0) up.push_back(&title);
         show(account, up);
+        collectDeeds(account, kGongs);
+        for (const Ware& gong : kGongs)
+            if (won(account, gong.id)) account.put("titles").set("gong", gong.id);
     });
+    on.habit(300, strike);
     on.link("titleList", titleList);
     on.link("title_set_up", setUp);
     on.link("sort_show_title", sort);
