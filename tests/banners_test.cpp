@@ -33,6 +33,12 @@ TEST_F(Banners, OfOneKindPlayOneAfterTheOther) {
     EXPECT_EQ(waiting(), 0u);
 }
 
+// The residents come online and give each other castles, and so it is never quiet for long.
+TEST_F(Banners, BothKindsAreSeenInTheHall) {
+    for (int kind : {10001, 10002})
+        EXPECT_TRUE(driver.waitUntil([&] { return MainScene::root()->child(kind); }, 3600)) << kind;
+}
+
 TEST_F(Banners, TheEndOfOneThatWasCalledOffDoesNotStartAnother) {
     AM::addNoticeMsg(gift(kPlain));
     AM::clearShowMsg();  // its effect plays on
