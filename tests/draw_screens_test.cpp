@@ -47,15 +47,14 @@ TEST_F(DrawScreens, WhatWasDrawnWithoutAnAnswerIsNotOfferedAgain) {
         const char *panel, *button, *link;
         std::function<int64_t()> counted;
     };
-    for (const Draw& draw :
-         {Draw{"ManghePanel", "ImageFreeChou", "manghe_choujiang",
-               [] { return PD::mangheData["list"][0]["dailyFreeTimes"].integer(); }},
-          Draw{"LuckyXunbaoPanel", "btn_buy_1", "luck_lottery_lottery",
-               [] { return 20 - PD::luckLotteryData.list[0].surplus; }},
-          Draw{"LimitedSkinLotteryPanel", "Button_chou1", "skin_lottery_lottery",
-               [] { return PD::limitedSkinLotteryMainData["num"].integer(); }},
-          Draw{"XunbaoPanel", "Button_chou", "treasure_lottery",
-               [] { return PD::treasureData.data["treasureValue"].integer(); }}}) {
+    for (const Draw& draw : {Draw{"ManghePanel", "ImageFreeChou", "manghe_choujiang",
+                                  [] { return PD::mangheData["list"][0]["dailyFreeTimes"].integer(); }},
+                             Draw{"LuckyXunbaoPanel", "btn_buy_1", "luck_lottery_lottery",
+                                  [] { return 20 - PD::luckLotteryData.list[0].surplus; }},
+                             Draw{"LimitedSkinLotteryPanel", "Button_chou1", "skin_lottery_lottery",
+                                  [] { return PD::limitedSkinLotteryMainData["num"].integer(); }},
+                             Draw{"XunbaoPanel", "Button_chou", "treasure_lottery",
+                                  [] { return PD::treasureData.data["treasureValue"].integer(); }}}) {
         BaseGame* screen = Panels::open(draw.panel);
         driver.wait(1.5);
         EXPECT_EQ(draw.counted(), 0) << draw.panel;

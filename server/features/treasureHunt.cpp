@@ -20,8 +20,7 @@ int64_t priceOf(const Json& hunt) {
     return hunt["id"].integer() % 3 == 0 ? Economy::amount("treasureHunt.forDiamonds.price") : 0;
 }
 std::vector<Prize> prizesOf(const Json& hunt) {
-    return prizesIn(
-        Economy::at(priceOf(hunt) ? "treasureHunt.forDiamonds.prizes" : "treasureHunt.prizes").text());
+    return prizesIn(Economy::at(priceOf(hunt) ? "treasureHunt.forDiamonds.prizes" : "treasureHunt.prizes").text());
 }
 
 std::string dateOf(int64_t day) {
@@ -60,8 +59,7 @@ Json index(Call& call) {
     const int64_t next = hunt["value"].integer() / every * every + every;
     const int64_t price = priceOf(hunt);
     for (int i = 0; i < 10 && !price; ++i) adverts.push(next + i * every);
-    for (const Prize& prize : prizesOf(hunt))
-        prizes.push({{"id", prize.item.id}, {"num", prize.item.num}});
+    for (const Prize& prize : prizesOf(hunt)) prizes.push({{"id", prize.item.id}, {"num", prize.item.num}});
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         Json props = Json::list();
         for (const Prize& prop : prizesIn(chest["goods"].text()))
@@ -128,7 +126,8 @@ HallPart entrance("treasure", [](Call& call) {
 
 OnMatch tries([](Call& call, const MatchCounts&) {
     Json& hunt = huntOf(call);
-    if (!priceOf(hunt) && hunt["earned"].integer() < Economy::amount("treasureHunt.triesADay")) hunt.add("earned", 1).add("tries", 1);
+    if (!priceOf(hunt) && hunt["earned"].integer() < Economy::amount("treasureHunt.triesADay"))
+        hunt.add("earned", 1).add("tries", 1);
 });
 
 Feature treasureHunt("treasureHunt", [](Replies& on) {

@@ -3,6 +3,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/limitedSkinLottery/Texts.h"
 #include "src/app/Panel/limitedSkinLottery/Wishes.h"
@@ -81,10 +82,16 @@ public:
                        {.loop = true, .actionName = "float"});
 
         show(PD::limitedSkinLotteryMainData);
+        ask();
+    }
+
+private:
+    void ask() {
         AM::getLimitedSkinLotteryData(alive(this, [this](bool loaded, const Json& data) {
             if (!loaded && data.integer() == kOver) return leave();
             if (!loaded) return;
             show(data);
+            if (std::exchange(runs_, true)) return;
             every(1, [this](double) { --left_, showTime(); });
             every(kTurn, [this](double) {
                 for (int site : {WishPool::skins, WishPool::special}) turn(site, false);
@@ -92,7 +99,6 @@ public:
         }));
     }
 
-private:
     // The server says that the pool is closed.
     void leave() {
         PD::limitedSkinLotteryOpenState = 0;
@@ -295,6 +301,7 @@ private:
                 const Json& next = reply.data()["nextInfo"];
                 showNext({next["id"].integer(), int(next["surplus_times"].integer())}, false);
                 after(kRest, [this] { wishing_ = false; });
+                if (cost_ <= 0) ask();
                 return;
             }
             TipMg::showTip(reply.message());
@@ -302,14 +309,12 @@ private:
             wishes_ -= wishes;
             showNext(next_, false);
             wishing_ = false;
-            if (!reply.unanswered()) return;  // else it may have been granted all the same
-            AM::getLimitedSkinLotteryData(alive(this, [this](bool loaded, const Json& data) {
-                if (loaded) show(data);
-            }));
+            if (reply.unanswered()) ask();  // it may have been granted all the same
         });
         auto answered = [=, here = Weak<Node>(this)](const Reply& reply) mutable {
             if (reply.ok()) {
-                PD::setDiamond(-price, true);
+                if (price > 0) PD::setDiamond(-price, true);
+                else BD::loadWhenCalm();  // the pool had not told its price yet
                 PD::limitedSkinLotteryMainData.add("num", wishes);
                 AM::showCommonAward(reply.data(), {.hidden = !::there(here)});
             }
@@ -320,8 +325,8 @@ private:
 
     int64_t left_ = -1;
     double cost_ = 0;
-    int wishes_ = 0, top_ = 0;  // top: the wishes at which the moon is whole
-    bool wishing_ = false;
+    int wishes_ = 0, top_ = 0;             // top: the wishes at which the moon is whole
+    bool wishing_ = false, runs_ = false;  // runs: the time, and the great prizes' turns
     Next next_;
     std::vector<WishPool::Milestone> milestones_;
     GreatBubble skins_, special_;

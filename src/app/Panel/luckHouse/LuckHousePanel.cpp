@@ -58,11 +58,10 @@ public:
         popups_ = add<Node>();
         popups_->setOrder(kPopupOrder);
         AM::placeMusic(this, "evening");
-        listen(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE,
-               [this](const Event& event) {
-                   setMoney(event.value.integer(), true);
-                   updateZhanbuBtnState();
-               });
+        listen(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE, [this](const Event& event) {
+            setMoney(event.value.integer(), true);
+            updateZhanbuBtnState();
+        });
         listen(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, [this](const Event& event) { leaveForMatch(event.value); });
         decorate();
         wire();
@@ -177,7 +176,6 @@ private:
     static int64_t adRuns() { return PD::divinationData["advSurTimes"].integer(); }
 
     void updateZhanbuBtnState() {
-        if (!PD::divinationData.exists()) return;
         const bool ad = divinationCoin_ < kCostCoin && adRuns() > 0;
         const ByName button(node("Button_zhanbu"));
         for (const char* name : {"Image_ad", "Image_free", "Image_timesBg"}) button.setVisible(name, ad);

@@ -17,8 +17,8 @@ struct BlindBox {
     };
 
     BlindBox(const PlainRow& look, const Json& record);
-    Price price(int draws) const;  // with the tickets that the player holds now
-    int unpaid() const;  // draws that cost nothing, or an advert while there are any
+    Price price(int draws) const;    // with the tickets that the player holds now
+    int unpaid() const;              // draws that cost nothing, or an advert while there are any
     bool isOf(int64_t theme) const;  // by its own number, or that of its skins' theme
 
     const PlainRow* look;  // of GD::manghe

@@ -118,7 +118,8 @@ private:
     void showBoxes() {
         std::vector<BlindBox> boxes = blindBoxes();
         if (fromPops_ && !theme_) {
-            const auto unpaid = std::ranges::find_if(boxes, [](const BlindBox& box) { return box.freeDraws + box.adverts > 0; });
+            const auto unpaid =
+                std::ranges::find_if(boxes, [](const BlindBox& box) { return box.freeDraws + box.adverts > 0; });
             if (unpaid != boxes.end()) theme_ = unpaid->id;
         }
         const auto asked = std::ranges::find_if(boxes, [this](const BlindBox& box) { return box.isOf(theme_); });
@@ -143,13 +144,14 @@ private:
         ticket->setTouchEnabled(!on);
         cell.node("Image_new")->setX(ticket->x() + ticket->width() - 3);
         cell.setVisible("Image_new", box.unpaid() > 0);
-        cell.onTap("ButtonBase", [this, id = box.id] {
+        cell.onTap("ButtonBase", [this, id = box.id, ticket = ticket.get()] {
             if (drawing_) return;  // what comes belongs to this box
             theme_ = id;
             const auto& boxes = tabs_.records();
             tab_ = int(std::ranges::find(boxes, id, &BlindBox::id) - boxes.begin());
             tabs_.refresh();
             showChosen();
+            AM::addSpine(ticket, "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
             dot(GPD::TYPE_SHOW);
         });
     }
