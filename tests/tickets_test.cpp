@@ -150,6 +150,16 @@ TEST_F(TicketsTest, APayeeIsAskedForAndNeverWrittenDown) {
     }
 }
 
+TEST_F(TicketsTest, WhoComesBackFromTheFriendsFindsTheTaskDone) {
+    open(kFollow);
+    tap("btn_go");
+    driver.wait(1);
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("follows").push("2000018"); });
+    tap("FriendsPanel/btn_close");
+    driver.wait(1);
+    tap("btn_claim");
+}
+
 // A round has ended while its page was open.
 TEST_F(TicketsTest, AnEventThatIsOverLeavesTheCentre) {
     open(kPlayGame);

@@ -30,7 +30,7 @@
 
 namespace {
 constexpr int kSlots = 8, kTurns = 10;
-constexpr double kSlotAway = 133, kSpins = 5, kPrizeIcon = 0.62, kCostIcon = 0.35, kSmallIcon = 0.55;
+constexpr double kSlotAway = 133, kSpins = 5, kLooksBack = 0.3, kPrizeIcon = 0.62, kCostIcon = 0.35, kSmallIcon = 0.55;
 constexpr int64_t kDrawGap = 8000;  // milliseconds
 constexpr size_t kYear = 5;         // "2026-"
 constexpr double kNewsSize = 24, kNewsFrom = 330, kNewsSpeed = 100;
@@ -273,8 +273,14 @@ private:
         if (!task_.given) return;
         dot(goes);
         if (!MainScene::panel(MainScene::hall)) return;
-        if (task_.type == Task::playGame) Hall::enterEndlessGame();
-        else Panels::open("FriendsPanel");
+        if (task_.type == Task::playGame) return Hall::enterEndlessGame();
+        // Whoever has followed somebody there finds the task done.
+        cancel(back_);
+        back_ = every(kLooksBack, [this, friends = Weak<Node>(Panels::open("FriendsPanel"))](double) {
+            if (::there(friends)) return;
+            cancel(back_);
+            request();
+        });
     }
 
     // Whoever is paid in money agrees first to what the payment needs to know.
@@ -320,6 +326,7 @@ private:
     Json info_, news_;
     Task task_;
     bool loaded_ = false, asking_ = false;
+    int back_ = 0;                  // waits for the player to leave the friends
     int64_t drawnAt_ = 0;           // 0: no draw is under way
     std::function<void()> landed_;  // what comes when the reel stops
 };

@@ -305,7 +305,7 @@ private:
             TipMg::showTip(reply.message());
             return SignDataMg::requestData();  // it may have been granted all the same
         }
-        showButton(nullptr);  // until the server has said what is left
+        showButton("btn_tomorrow");  // until the server has said what is left
         setVisible("selectLayou", false);
         RewardMg::showReward(rowsOf(reply.data()["reward"]),
                              {.frame = RewardMg::grid,
