@@ -113,6 +113,34 @@ TEST_F(EventsTest, APrizeIsBookedAlsoWhenItsPageHasGone) {
     EXPECT_LT(held("bag.56"), 85);
 }
 
+TEST_F(EventsTest, WhatWasTakenWithoutAnAnswerIsNotOfferedAgain) {
+    const struct {
+        const char* when;
+        int type;
+        const char *opens, *link, *takes, *tells, *text;
+    } pops[] = {
+        {kThemed, 16, "btn_deal", "ni_skin_lottery_free_coin", "btn_free", "pack_1/limit", "今日限购1/1"},
+        {kThemed, 16, "corner/coin", "ni_skin_lottery_exchange", "btn_buy", "bg/times", "1/60"},
+        {kNewYear, 24, "btn_gift", "newYear_dailyFree", "btn_free", "cell_0/limit", "今日限购: 1/1"},
+        {kNewYear, 24, "btn_market", "newYear_exchangeReward", "cell_3/btn_swap", "cell_3/limit", "今日限购: 1/5"},
+    };
+    for (const auto& pop : pops) {
+        SCOPED_TRACE(pop.link);
+        travel(pop.when);
+        set("bag.57", "10");
+        Panels::open("ActCenterPanel", {{"selType", pop.type}});
+        driver.wait(2);
+        tap(pop.opens);
+        driver.wait(1);
+        EXPECT_EQ(play(std::string("lose ") + pop.link), "");
+        tap(pop.takes);
+        driver.wait(15);
+        EXPECT_EQ(play("clear"), "");
+        EXPECT_EQ(play(std::string("expect text ") + pop.tells + " " + pop.text), "");
+        MainScene::root()->find("ActCenterPanel")->remove();
+    }
+}
+
 TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
     struct {
         const char* link;

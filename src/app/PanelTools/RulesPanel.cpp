@@ -6,7 +6,7 @@
 
 namespace {
 constexpr Color kInk{95, 97, 155};
-constexpr double kTitle = 28, kText = 26, kOutline = 2, kBeside = 20, kBelow = 80, kBetween = 12;
+constexpr double kTitle = 28, kText = 26, kOutline = 2, kBeside = 20, kBelow = 60, kBetween = 12;
 
 class RulesPanel : public BaseGame {
 public:
@@ -26,12 +26,12 @@ public:
         RichText* rules = AM::addRichText(page, {.width = page->width() - kBeside, .lineSpace = kBetween});
         for (const RulesPart& part : parts_) {
             rules->push({.color = kInk,
-                         .text = (&part == &parts_.front() ? "" : "\n") + part.title + "\n",
+                         .text = (&part == &parts_.front() ? "" : "\n") + part.title,
                          .size = kTitle,
                          .flags = RichText::outline | RichText::bold,
                          .outlineColor = kInk,
                          .outlineWidth = kOutline});
-            rules->push({.color = kInk, .text = part.text, .size = kText});
+            if (!part.text.empty()) rules->push({.color = kInk, .text = "\n" + part.text, .size = kText});
         }
         page->setInnerSize({page->width(), rules->height() + kBelow});
         rules->setPosition({kBeside / 2, page->innerSize().height});

@@ -4,6 +4,7 @@
 
 #include "engine/scene/Stage.h"
 #include "src/app/Panel/activityCenter/ActCenterPanel.h"
+#include "src/app/Panel/activityCenter/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/User.h"
@@ -15,8 +16,10 @@
 namespace {
 constexpr int kOver = -4001;
 // Their pages stay when their event has ended, with what they show.
-constexpr int kStay[] = {ActKind::goldDraw,  ActKind::dressValue, ActKind::timeShop,
-                         ActKind::timeCabin, ActKind::rankCloud,  ActKind::skinBlack};
+constexpr int kStay[] = {ActKind::goldDraw,   ActKind::dressValue,    ActKind::timeShop,  ActKind::timeCabin,
+                         ActKind::rankCloud,  ActKind::spaceTimeBox,  ActKind::skinBlack, ActKind::themedSkin,
+                         ActKind::themedShop, ActKind::timeBlackShop, ActKind::newYear};
+constexpr int kStayWhenAsked[] = {ActKind::turntable, ActKind::lclx};  // until something is claimed
 
 constexpr ActKind kKinds[] = {
     {ActKind::goldDraw, 2, "EdenParkPanel", 1600403, "apple"},
@@ -67,6 +70,11 @@ std::string ActPage::period(const char* joint) const {
     return activity ? activity->startTime + joint + activity->endTime : "";
 }
 
+void ActPage::tellRules(std::vector<RulesPart> parts) {
+    parts.insert(parts.begin(), {LG::actCenter::rulesTime, period("-")});
+    showRules(popups(), std::move(parts));
+}
+
 void ActPage::showDiamonds(const std::string& purse, std::function<void()> tapped) {
     auto show = [this, purse] { setText(purse + "/count", PD::user.diamond_str); };
     auto toShop = [this, tapped = std::move(tapped)] {
@@ -100,6 +108,10 @@ Json& ActPage::kept() {
     static Json alone;
     return centre() ? centre()->kept(activityId_ > 0 ? activityId_ : actType_) : alone = {};
 }
+Json* ActPage::waiting() const {
+    const std::string id = std::to_string(activityId_);
+    return PD::activityTips["5"].has(id) ? &PD::activityTips.put("5").put(id) : nullptr;
+}
 void ActPage::toGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE); }
 
 void ActPage::ask(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
@@ -107,7 +119,7 @@ void ActPage::ask(const std::string& link, Json params, std::function<void(const
     Machine::requestMsg(link, std::move(params),
                         alive(this,
                               [this, then = std::move(then)](const Reply& reply) {
-                                  if (accept(reply)) then(reply.data());
+                                  if (accept(reply, true)) then(reply.data());
                               }),
                         {.withAnimi = withAnimi});
 }
@@ -122,9 +134,9 @@ void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim
         if (booked) booked();
         if (!AM::showCommonAward(reply.data(), {.callback = seen})) seen();
     };
-    auto show = [this, then = std::move(para.then), seen](const Reply& reply) mutable {
+    auto show = [this, then = para.then, done = para.done ? para.done : para.then, seen](const Reply& reply) mutable {
         if (!accept(reply) && !reply.unanswered()) return;
-        if (then) then();
+        if (const auto& follows = reply.ok() ? done : then) follows();
         if (reply.unanswered()) seen();  // it may have been booked all the same
     };
     Machine::claim(
@@ -132,10 +144,11 @@ void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim
         {.book = book, .show = show, .others = para.list, .ad = para.ad, .watched = std::move(para.watched)});
 }
 
-bool ActPage::accept(const Reply& reply) {
+bool ActPage::accept(const Reply& reply, bool asked) {
     if (reply.ok()) return true;
     TipMg::showTip(reply.message());
-    if (reply["code"].integer() != kOver || std::ranges::count(kStay, actType_)) return false;
+    const bool stays = std::ranges::count(kStay, actType_) || (asked && std::ranges::count(kStayWhenAsked, actType_));
+    if (reply["code"].integer() != kOver || stays) return false;
     over();
     if (centre()) centre()->updateDataList();
     return false;

@@ -12,6 +12,7 @@
 //     Panels::Entry entry("WheelPage", [](const Json& para) { return make<WheelPage>(para); });
 
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/RulesPanel.h"
 
 class ActCenterPanel;
 class Reply;
@@ -45,6 +46,7 @@ protected:
     bool listed() const { return listed_; }  // among the centre's activities, and so known by its id
     // "12月20日~12月31日", from the activity's entry; its other fields are in PD::getActivityData2(activityId()).
     std::string period(const char* joint = "~") const;
+    void tellRules(std::vector<RulesPart> parts);  // after the activity's time
 
     // The player's diamonds in the layout's "diamond", always up to date: a tap on them, or on their plus, leads to the shop.
     void showDiamonds(const std::string& purse = "corner/diamond", std::function<void()> tapped = {});
@@ -54,14 +56,18 @@ protected:
     void block(bool on);          // nothing can be touched while a draw plays
     void leaveCentre();           // for another screen
     Json& kept();                 // the page's data, which outlives it while the centre is open
+    // What waits for the player here, a flag for each tab of the page, as the centre was told: the page keeps it true.
+    // Null: the centre was told nothing.
+    Json* waiting() const;
     void toGoldDraw();
 
     // What the page shows, asked for under its activity's id. Failures are told; nobody is called then.
     void ask(const std::string& link, Json params, std::function<void(const Json& data)> then, bool withAnimi = true);
-    // A button that claims, swaps or draws: dead until the answer is there. What it brings is credited and shown. `then`
-    // runs while the page is there: it asks afresh.
+    // A button that claims, swaps or draws: dead until the answer is there. What it brings is credited and shown.
     struct ActClaim {
-        std::function<void()> then;
+        // While the page is there: `done` shows at once that it went well; `then` asks afresh, when nobody has answered (it
+        // may be granted all the same) and in place of a missing `done`.
+        std::function<void()> then, done;
         std::function<void()> booked;  // it went well; the screen may have gone: what it cost comes off the player's data
         Node* list = nullptr;          // in which the button stands: dead, too
         std::string ad;                // an advert comes first, by its placement
@@ -70,8 +76,8 @@ protected:
     };
     void claim(Node* button, const std::string& link, Json params, ActClaim para);
     // Of a reply: it went well. Else the player reads why not, and when the activity has ended, its tab goes, and the
-    // page with it: nothing may follow.
-    bool accept(const Reply& reply);
+    // page with it: nothing may follow. `asked`: for what is shown, not for a claim.
+    bool accept(const Reply& reply, bool asked = false);
 
 private:
     ActCenterPanel* centre();

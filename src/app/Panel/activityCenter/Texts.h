@@ -7,6 +7,7 @@ namespace LG::actCenter {
 inline constexpr Words goldDraw = "伊甸园";
 inline constexpr Words dressValue = "装扮奖励";
 inline constexpr Words timeShop = "时光商店";
+inline constexpr Words rulesTime = "活动时间";
 inline constexpr Words firstTip = "活动都在小蛇的肚子里，点一节看看吧！";
 
 // The limited-time event

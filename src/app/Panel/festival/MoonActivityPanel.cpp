@@ -161,7 +161,9 @@ public:
         tasks_.build({.host = node("list"), .layout = "moonActivity/task.csb"},
                      [this](ListCell& cell, const Task& task) { showTask(cell, task); });
         request();
-        if (first) AM::createGuide({.parent = this, .showFade = true, .noTargetTipStr = LG::moonData::tip});
+        if (!first) return;
+        if (auto* guide = AM::createGuide({.parent = this, .showFade = true, .noTargetTipStr = LG::moonData::tip}))
+            guide->setName("FirstInGuidePanel");
     }
 
     void onExit() override {
@@ -254,7 +256,7 @@ private:
 
     void showNight(bool afresh) {
         const Night* here = night();
-        if (!here) return;
+        if (!here) return tasks_.show({});
         tasks_.show(here->tasks, {.withAnimation = afresh, .jumpTo = afresh ? std::optional(0) : std::nullopt});
         if (afresh || shownSkin_ != here->skin) {
             shownSkin_ = here->skin;

@@ -5,7 +5,6 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/actNewYear/Texts.h"
 #include "src/app/Panel/activityCenter/niChang/Showcase.h"
-#include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
@@ -22,7 +21,7 @@
 namespace {
 constexpr int kPage = 1611001, kOne = 1, kTen = 10, kLanterns = 4, kLanternRow = 3;
 enum Tapped { drewOne = 1, drewTen, gifts, market };
-constexpr double kLate = 0.5, kIcon = 0.86;
+constexpr double kLate = 0.5, kRises = 1, kIcon = 0.86;
 
 // How the skin stands on its drum.
 const std::vector<Vec2> kSeat{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214},
@@ -96,7 +95,7 @@ void showLanterns(Node* place, const std::string& ids, const std::string& names,
                                                           : "");
         if (icon)
             ByName(place).onTap(name, [id, details = Weak<Node>(details)] { AM::awardDetails(details.get(), id); });
-        floatOnAir(ByName(place).node(name), kLate * (i % kLanternRow));
+        floatOnAir(ByName(place).node(name), kLate * (i % kLanternRow), kRises);
     }
 }
 
@@ -106,7 +105,7 @@ void ActNewYear::onEnter() {
     AM::fitBg(node("back"));
     AM::setPos(node("corner"), {1, 1});
     showDiamonds();
-    onTap("corner/btn_rules", [this] { showRules(popups(), LG::newYear::title, LG::newYear::helpTip); });
+    onTap("corner/btn_rules", [this] { showRules(popups(), LG::newYear::helpTip); });
     for (const char* way : {"btn_gift", "corner/gem", "corner/gem/btn_add"}) onTap(way, [this] { openGifts(); });
     onTap("btn_market", [this] {
         if (!state.known) return;
@@ -123,10 +122,13 @@ void ActNewYear::onEnter() {
 
 void ActNewYear::onExit() { Pictures::drop("podium/night"); }
 
-void ActNewYear::request() {
-    ask("newYearInfo", {}, [this](const Json& data) {
+void ActNewYear::request(std::function<void()> then) {
+    ask("newYearInfo", {}, [this, then = std::move(then)](const Json& data) {
+        const bool first = !state.known;
         state = NewYearState(data);
-        show();
+        if (first) show();
+        showCounts();
+        if (then) then();
     });
 }
 
@@ -145,10 +147,12 @@ void ActNewYear::show() {
     const double tenths = state.one > 0 ? double(state.ten) / double(state.one) : 0;
     setVisible("btn_ten/tag", tenths > 0 && tenths < kTen);
     setText("btn_ten/tag/text", AM::fill(LG::newYear::discount, {AM::roundOff(tenths, 1)}));
+}
+
+void ActNewYear::showCounts() {
     setText("corner/gem/count", std::to_string(state.gems));
     setText("corner/clover/count", std::to_string(state.clovers));
-    showDot(!state.freeTaken);
-    showDots();
+    showDot(!state.freeTaken);  // which shows the gifts' one, too
 }
 
 void ActNewYear::showDots() { setVisible("btn_gift/dot", state.known && !state.freeTaken); }

@@ -37,14 +37,18 @@ public:
     explicit ActNewYear(const Json& para) : ActPage(para, BackKey::asksToExit) {}
     void onEnter() override;
     void onExit() override;
+    void chosenAgain() override {
+        if (!state.known) request();  // it failed
+    }
 
     NewYearState state;
     void freeIsTaken();
+    void request(std::function<void()> then = {});
     using ActPage::activityId;
 
 private:
-    void request();
     void show();
+    void showCounts();
     void showDots();
     void draw(int count);
     void light(int count, std::function<void()> seen);

@@ -70,6 +70,11 @@ private:
 
     void showPacks() { page() ? packs_.show(page()->state.packs) : close(); }
 
+    // Nobody has answered: it may be done all the same.
+    void askAfresh() {
+        if (page()) page()->request(alive(this, [this] { showPacks(); }));
+    }
+
     void showPack(ListCell& cell, const Pack& pack) {
         cell.setText("name", pack.row["name"].text());
         AM::showGoods(cell.node("item"), pack.row["prop"][0]["id"].integer(), pack.row["prop"][0]["num"], this);
@@ -92,7 +97,10 @@ private:
             page->state.gain(reply.data()["prop"]);
             page->freeIsTaken();
         };
-        auto show = [this](const Reply& reply) { reply.ok() ? showPacks() : TipMg::showTip(reply.message()); };
+        auto show = [this](const Reply& reply) {
+            reply.ok() ? showPacks() : TipMg::showTip(reply.message());
+            if (reply.unanswered()) askAfresh();
+        };
         Machine::claim(button, "newYear_dailyFree", {{"actId", page()->activityId()}},
                        {.book = book, .show = show, .others = node("bg/daily")});
     }
@@ -100,7 +108,7 @@ private:
     void buy(const Pack& pack, int place) {
         if (pack.bought >= pack.limit) return TipMg::showTip(LG::newYear::noneLeft);
         Machine::pageDot(kPages[daily], GPD::TYPE_CLICK, std::to_string(place));
-        PMG::buy(this, Purchase::of(pack.row), [row = pack.row, page = page_](ActNewYearGift* here) {
+        auto paid = [row = pack.row, page = page_](ActNewYearGift* here) {
             AM::showCommonAward(row, {.hidden = !here});
             if (page && page->there()) {
                 page->state.gain(row["prop"]);
@@ -109,7 +117,8 @@ private:
             if (!here) return;
             TipMg::showTip(LG::buySuccess);
             here->showPacks();
-        });
+        };
+        PMG::buy(this, Purchase::of(pack.row), paid, {.unsure = [this] { askAfresh(); }});
     }
 
     // --- Diamonds for gems
@@ -129,8 +138,9 @@ private:
             AM::showCommonAward(reply.data());
             if (page && page->there()) page->state.gain(reply.data()["prop"]);
         };
-        auto show = [](const Reply& reply) {
+        auto show = [this](const Reply& reply) {
             if (!reply.ok()) TipMg::showTip(reply.message());
+            if (reply.unanswered()) askAfresh();
         };
         Machine::claim(node("bg/exchange/btn_buy"), "newYear_exchange",
                        {{"num", units}, {"actId", page()->activityId()}},

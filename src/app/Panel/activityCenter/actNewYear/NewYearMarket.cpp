@@ -29,13 +29,16 @@ public:
         wares_.build(
             {.host = node("bg/list"), .layout = "actCenter/actNewYear/ware.csb", .isVertical = false, .gap = {14, 0}},
             [this](ListCell& cell, const Ware& ware) { showWare(cell, ware); });
-        wares_.show(page_->state.wares);
+        showWares();
         listen(TM::UPDATE_FOURLEAFCLOVER, [this] { showClovers(); });
         showClovers();
     }
 
 private:
     ActNewYear* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
+    void showWares() {
+        if (page()) wares_.show(page()->state.wares);
+    }
     void showClovers() {
         if (page()) setText("bg/clovers/count", std::to_string(page()->state.clovers));
     }
@@ -61,11 +64,13 @@ private:
             page->state.gain(reply.data()["prop"]);
             Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
         };
-        auto show = [this, id = ware.id](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
-            for (Ware& one : wares_.records())
-                if (one.id == id) ++one.done;
-            wares_.refresh();
+        auto show = [this](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            if (!reply.unanswered() || !page()) return showWares();
+            page()->request(alive(this, [this] {  // it may be swapped all the same
+                showWares();
+                showClovers();
+            }));
         };
         Machine::claim(button, "newYear_exchangeReward", {{"id", ware.id}, {"actId", page()->activityId()}},
                        {.book = book, .show = show, .others = node("bg/list")});

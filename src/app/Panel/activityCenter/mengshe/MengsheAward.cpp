@@ -58,12 +58,11 @@ void MengsheAward::answer(Sweets::Opening next) {
 
 void MengsheAward::drop(int index) {
     const int count = std::min(kMost, int(para_.props.size()));
-    const int inRow = std::min(kInRow, index < kInRow ? count : count - kInRow), column = index % kInRow;
     auto host = node("goods");
     Ref<Node> cell = node("sample")->clone();
     cell->setName("sweet_" + std::to_string(index + 1));
     cell->setVisible(true);
-    const double across = (column - (std::min(kInRow, count > kInRow ? kInRow : inRow) - 1) / 2.0) * kColumn;
+    const double across = (index % kInRow - (std::min(kInRow, count) - 1) / 2.0) * kColumn;
     const double up = count <= kInRow ? 0 : index < kInRow ? kRow / 2 : -kRow / 2;
     cell->setPosition({host->width() / 2 + across, host->height() / 2 + up});
     host->addChild(cell);
@@ -72,5 +71,5 @@ void MengsheAward::drop(int index) {
     cell->setScale(kFalls);
     cell->run(Act::scaleTo(kStep, 1));
     AM::addSpine(cell.get(), "spine/reward/qlv_jiesuan_jiangpin", {.loop = false, .autoRemove = true});
-    AM::playSound("sound/manghe/getAward.mp3");
+    if (PD::getActivityPropsData(prop["id"].integer())) AM::playSound("sound/manghe/getAward.mp3");
 }

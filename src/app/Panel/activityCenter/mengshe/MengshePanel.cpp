@@ -98,6 +98,7 @@ public:
         tasks_.build(
             {.host = toLowerEdge("lists/list_1"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}, .last = 14},
             [this](ListCell& cell, const Task& one) { showTask(cell, one); });
+        listen(TM::UPDATE_ACTCENTER_MSPROP, [this](const Event& event) { recount(int(event.value.integer())); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
         showDots();
         choose(exchange);
@@ -108,6 +109,10 @@ public:
 private:
     static std::string nameOf(int tab) { return "lists/jar_" + std::to_string(tab + 1); }
     static void dot(const std::string& what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
+    static int64_t held(int64_t sweet) {
+        const ActivityProp* prop = PD::getActivityPropsData(sweet);
+        return prop ? prop->num : 0;
+    }
     void rest() { AM::playAction(node("chest"), kChest, {.loop = true}); }
 
     void choose(int tab) {
@@ -120,6 +125,19 @@ private:
             setVisible("lists/list_" + std::to_string(i), i == tab);
         }
         if (!asked_[size_t(tab)]) tab == exchange ? askSwaps() : askTasks();
+    }
+
+    // The player holds other numbers of sweets: of these two, the view that hasn't heard it from the server follows.
+    enum View { swaps = 1, box };
+    void recount(int view) {
+        if (view == swaps) {
+            for (Swap& swap : swaps_.records()) swap.owned = held(swap.prop);
+            swaps_.refresh();
+        } else if (view == box && box_.exists()) {
+            for (int i = 0; i < int(box_["props"].size()); ++i)
+                box_.put("props").item(i).set("num", held(box_["props"][i]["id"].integer()));
+            drawBox();
+        }
     }
 
     // --- Sweets for goods
@@ -152,13 +170,23 @@ private:
             "btn_swap",
             [this, swap, button = cell.node("btn_swap").get()] {
                 dot(kSwapped + swap.id.text());
+                auto spent = [swap] {
+                    PD::setActivityPropNum(swap.prop, -swap.need, true);
+                    Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(box));
+                };
                 claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
                       {.then =
                            [this] {
                                askSwaps();
-                               box_ = {};
+                               askBox();
                            },
-                       .booked = [swap] { PD::setActivityPropNum(swap.prop, -swap.need, true); },
+                       .done =
+                           [this, swap] {
+                               for (Swap& one : swaps_.records()) one.done += one.id == swap.id;
+                               recount(swaps);
+                               askSwaps();
+                           },
+                       .booked = spent,
                        .list = node("lists/list_0")});
             },
             0.5);
@@ -217,8 +245,7 @@ private:
             if (accept(reply)) popups()->add<MengsheAward>(MengsheAwardPara{.props = reply.data()["prop"]});
             else if (!reply.unanswered()) return;
             askTasks();
-            asked_[exchange] = false;
-            box_ = {};
+            askBox();
         };
         Machine::claim(button, "treasure_box_task_get", {{"taskId", id}, {"actId", activityId()}},
                        {.show = show, .others = node("lists/list_1")});
@@ -236,7 +263,7 @@ private:
         ask("treasure_chest_lottery_page", {}, [this](const Json& data) {
             box_ = data;
             for (const Json& prop : data["props"]) PD::setActivityPropNum(prop["id"].integer(), prop["num"].integer());
-            asked_[exchange] = false;  // what is held has changed
+            Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(swaps));
             drawBox();
         });
     }
@@ -313,20 +340,20 @@ private:
 
     // --- Red dots: three flags of the activity, of which the second one has no place here
 
-    Json& dots() { return PD::activityTips.put("5").put(std::to_string(activityId())); }
     void keepDot(bool tasks) {
+        Json* dots = waiting();
+        if (!dots) return showDot(false);
         Json flags = Json::list();
-        for (int i = 0; i < 3; ++i) flags.push(i == kFlag[task] ? tasks : dots()[i].flag());
-        dots() = flags;
-        bool any = false;
-        for (const Json& one : flags) any |= one.flag();
-        showDot(any);
+        for (int i = 0; i < 3; ++i) flags.push(i == kFlag[task] ? tasks : (*dots)[i].flag());
+        *dots = flags;
+        showDot(std::ranges::any_of(flags, [](const Json& flag) { return flag.flag(); }));
     }
     void showDots() {
-        const Json& flags = PD::activityTips["5"][std::to_string(activityId())];
+        const Json* dots = waiting();
         for (int tab : {exchange, task}) {
-            setVisible(nameOf(tab) + "/dot", flags[kFlag[tab]].flag());
-            setVisible(tab == exchange ? "box/btn_exchange/dot" : "box/btn_tasks/dot", flags[kFlag[tab]].flag());
+            if (!dots) return;
+            setVisible(nameOf(tab) + "/dot", (*dots)[kFlag[tab]].flag());
+            setVisible(tab == exchange ? "box/btn_exchange/dot" : "box/btn_tasks/dot", (*dots)[kFlag[tab]].flag());
         }
     }
 

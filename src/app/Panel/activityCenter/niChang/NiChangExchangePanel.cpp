@@ -31,7 +31,8 @@ public:
         count_.build({.less = node("bg/count/btn_less"),
                       .more = node("bg/count/btn_more"),
                       .number = node("bg/count/field/count"),
-                      .changed = [this](int count) { showPrice(count); }});
+                      .changed = [this](int count) { showPrice(count); },
+                      .quick = true});
         onTap("bg/btn_buy", [this] { buy(); });
         show();
     }
@@ -68,9 +69,10 @@ private:
             page->showCoins();
         };
         auto show = [this](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
-            Machine::pageDot(kPage, GPD::TYPE_CLICK);
-            this->show();
+            if (reply.ok()) Machine::pageDot(kPage, GPD::TYPE_CLICK);
+            else TipMg::showTip(reply.message());
+            if (reply.unanswered() && state()) page_->request(alive(this, [this] { this->show(); }));
+            else this->show();
         };
         Machine::claim(node("bg/btn_buy"), "ni_skin_lottery_exchange",
                        {{"actId", page_->activityId()}, {"times", count}},

@@ -47,6 +47,11 @@ private:
         }
     }
 
+    // Nobody has answered: it may be taken all the same.
+    void askAfresh() {
+        if (page()) page()->request(alive(this, [this] { show(); }));
+    }
+
     void showPack(const ByName& cell, const Json& pack, int index) {
         const bool free = pack["isFree"].flag(), taken = pack["status"].flag();
         cell.setText("name", pack["name"].text());
@@ -83,6 +88,7 @@ private:
             if (page && page->there()) page->setRedHide();
         };
         auto told = [this](const Reply& reply) {
+            if (reply.unanswered()) askAfresh();
             if (!reply.ok()) return TipMg::showTip(reply.message());
             Machine::pageDot(kPage, GPD::TYPE_CLICK, kFreeTaken);
             show();
@@ -94,14 +100,15 @@ private:
     void buy(int index) {
         if (!page()) return close();
         const Json pack = page()->state.packs[index];
-        PMG::buy(this, Purchase::of(pack), [pack, page = page_](NiChangGiftPackPanel* here) {
+        auto paid = [pack, page = page_](NiChangGiftPackPanel* here) {
             taken(page, pack["id"], coinsIn(pack));
             AM::showCommonAward(pack, {.hidden = !here});
             if (!here) return;
             Machine::pageDot(kPage, GPD::TYPE_CLICK, kBought + pack["price"].text());
             TipMg::showTip(LG::buySuccess);
             here->show();
-        });
+        };
+        PMG::buy(this, Purchase::of(pack), paid, {.unsure = [this] { askAfresh(); }});
     }
 
     Weak<NiChangTurntable> page_;

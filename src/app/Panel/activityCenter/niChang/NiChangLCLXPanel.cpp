@@ -9,7 +9,6 @@
 #include "src/app/Panel/activityCenter/niChang/Showcase.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
 #include "src/app/PanelTools/ClaimState.h"
-#include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
@@ -45,8 +44,7 @@ public:
         load("actCenter/niChang/ladders.csb");
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
-        onTap("corner/btn_rules",
-              [this] { showRules(popups(), LG::niChangLCLX::title, AM::fill(LG::niChangLCLX::rules, {period("-")})); });
+        onTap("corner/btn_rules", [this] { tellRules(LG::niChangLCLX::niChangLCLXTip); });
         for (int i = 0; i < kLadders; ++i) {
             setText(tab(i) + "/text", LG::niChangLCLX::tabs[i]);
             onTap(tab(i), [this, i] {
@@ -92,9 +90,13 @@ private:
     void request(int ladder) {
         ask(kLists[ladder], {}, [this, ladder](const Json& data) {
             ladders_[size_t(ladder)] = data["list"];
-            keepDots();
-            if (ladder == chosen_) show();
+            changed(ladder);
         });
+    }
+
+    void changed(int ladder) {
+        keepDots();
+        if (ladder == chosen_) show();
     }
 
     // What can be claimed first, what is done last.
@@ -134,31 +136,36 @@ private:
 
     void claimStep(Node* button, const Json& need) {
         const int ladder = chosen_;
+        auto taken = [this, ladder, need] {
+            if (Json* row = ladders_[size_t(ladder)].find("need", need)) row->set("state", int(claimed));
+            changed(ladder);
+        };
         claim(button, kClaims[ladder], {{kFields[ladder], need}},
               {.then = [this, ladder] { request(ladder); },
+               .done = taken,
                .booked = [ladder, need] { Machine::pageDot(kPages[ladder], GPD::TYPE_CLICK, need.text()); },
                .list = node("list")});
     }
 
     // --- Red dots: what of the three waits is kept with those of all activities. Ladders that were not seen keep theirs.
 
-    Json& dots() { return PD::activityTips.put("5").put(std::to_string(activityId())); }
     void keepDots() {
+        Json* dots = waiting();
+        if (!dots) return;
         bool any = false;
         Json flags = Json::list();
         for (int i = 0; i < kLadders; ++i) {
             Json& rows = ladders_[size_t(i)];
-            const bool waits = rows.exists() ? rows.find("state", int(claimable)) != nullptr : dots()[i].flag();
+            const bool waits = rows.exists() ? rows.find("state", int(claimable)) != nullptr : (*dots)[i].flag();
             flags.push(waits);
             any |= waits;
         }
-        dots() = flags;
+        *dots = flags;
         showDot(any);
     }
     void showDots() {
-        const Json& flags = PD::activityTips["5"][std::to_string(activityId())];
-        if (flags.size() == 0) return;
-        for (int i = 0; i < kLadders; ++i) setVisible(tab(i) + "/dot", flags[i].flag());
+        const Json* dots = waiting();
+        for (int i = 0; dots && i < kLadders; ++i) setVisible(tab(i) + "/dot", (*dots)[i].flag());
     }
 
     int chosen_ = 0;

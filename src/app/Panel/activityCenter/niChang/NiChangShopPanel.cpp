@@ -8,7 +8,6 @@
 #include "engine/text/Text.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
-#include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/User.h"
@@ -30,19 +29,20 @@ constexpr double kSmall = 0.72, kLarge = 1.3, kBetween = 12, kAfterLast = 100;
 constexpr Color kFree{255, 255, 255}, kUsedUp{255, 213, 44};
 
 struct Market {
-    LG::Words title;
+    const std::vector<RulesPart>& rules;
     const char *layout, *list, *buy;
     int page;  // in GPD; of the time market nothing is counted
     bool ofTime() const { return page == 0; }
 };
-constexpr Market kThemed{LG::niChangShop::title, "actCenter/niChang/market.csb", "ni_activity_shop",
-                         "ni_activity_shop_buy", kPage};
-constexpr Market kTimed{LG::niChangShop::timeTitle, "actCenter/niChang/timeMarket.csb", "history_black_shop",
-                        "history_black_shop_buy", 0};
+const Market kThemed{LG::niChangShop::niChangShopTip, "actCenter/niChang/market.csb", "ni_activity_shop",
+                     "ni_activity_shop_buy", kPage};
+const Market kTimed{LG::TimeBlackShop::TimeBlackShopTip, "actCenter/niChang/timeMarket.csb", "history_black_shop",
+                    "history_black_shop_buy", 0};
 
 struct Ware {
-    Ware(const Json& row, std::string title)
+    Ware(const Json& row, int place, std::string title)
         : row(row),
+          place(place),
           title(std::move(title)),
           price(row["price"]),
           before(row["oriPrice"]),
@@ -56,6 +56,7 @@ struct Ware {
     }
     bool soldOut() const { return limit > 0 && times >= limit; }
     Json row;
+    int place;  // in the server's list
     std::string title;
     Json price, before;
     bool forMoney, daily;
@@ -70,8 +71,7 @@ public:
         load(market_.layout);
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
-        onTap("corner/btn_rules",
-              [this] { showRules(popups(), market_.title, AM::fill(LG::niChangShop::rules, {period("-")})); });
+        onTap("corner/btn_rules", [this] { tellRules(market_.rules); });
         auto list = node("list");
         const double beside = Stage::gap().width, left = std::max(0.0, beside - Stage::safeArea().x);
         list->setX(list->x() - left);
@@ -85,6 +85,9 @@ public:
         request();
     }
 
+    void chosenAgain() override {
+        if (wares_.records().empty()) request();  // it failed
+    }
     void onExit() override { Pictures::drop("wheel/back"); }
 
 private:
@@ -94,12 +97,23 @@ private:
             const Activity* event = PD::getActivityData2(activityId());
             const std::vector<std::string> titles = AM::splitStr(event ? event->data["coinName"].text() : "", "|");
             std::vector<Ware> wares;
-            for (const Json& row : data["list"])
-                wares.emplace_back(
-                    row, wares.size() < titles.size() ? AM::replaceStr(titles[wares.size()], "\\n", "\n") : "");
-            std::ranges::stable_sort(wares, {}, &Ware::soldOut);
-            wares_.show(std::move(wares));
+            for (const Json& row : data["list"]) {
+                const size_t place = wares.size();
+                wares.emplace_back(row, int(place),
+                                   place < titles.size() ? AM::replaceStr(titles[place], "\\n", "\n") : "");
+            }
+            show(std::move(wares));
         });
+    }
+
+    void show(std::vector<Ware> wares) {
+        std::ranges::sort(wares, {}, [](const Ware& ware) { return std::pair(ware.soldOut(), ware.place); });
+        wares_.show(std::move(wares));
+    }
+    void countOne(const Ware& bought) {
+        std::vector<Ware> wares = wares_.records();
+        for (Ware& one : wares) one.times += one.place == bought.place;
+        show(std::move(wares));
     }
 
     void showWare(ListCell& cell, const Ware& ware) {
@@ -143,10 +157,11 @@ private:
             if (counts) Machine::pageDot(kPage, GPD::TYPE_CLICK, kForDiamonds);
         };
         claim(button, market_.buy, {{"cloudId", ware.row["cloudId"]}},
-              {.then =
-                   [this, more = ware.times + 1 < ware.limit] {
-                       showDot(more);
-                       request();
+              {.then = [this] { request(); },
+               .done =
+                   [this, ware] {
+                       countOne(ware);
+                       showDot(ware.times + 1 < ware.limit);
                    },
                .booked = booked,
                .list = node("list")});
@@ -155,13 +170,14 @@ private:
     void pay(const Ware& ware) {
         Purchase goods = Purchase::of(ware.row);
         if (market_.ofTime()) goods.expandData = {{"showId", showId_}};
-        PMG::buy(this, std::move(goods), [ware](NightMarket* here) {
+        auto paid = [ware](NightMarket* here) {
             AM::showCommonAward(ware.row, {.hidden = !here});
             if (!here) return;
             here->tell(kForMoney + ware.price.text());
             TipMg::showTip(LG::buySuccess);
-            here->request();
-        });
+            here->countOne(ware);
+        };
+        PMG::buy(this, std::move(goods), paid, {.unsure = [this] { request(); }});
     }
 
     const Market& market_;

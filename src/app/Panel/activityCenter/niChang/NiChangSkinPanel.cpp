@@ -4,7 +4,6 @@
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
 #include "src/app/PanelTools/ClaimState.h"
-#include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
@@ -29,24 +28,30 @@ public:
         setText("time", period("-"));
         onTap("corner/btn_rules", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, kRulesRead);
-            showRules(popups(), LG::niChangSkin::title, AM::fill(LG::niChangSkin::rules, {period("-")}));
+            tellRules(LG::niChangSkin::niChangSkinTip);
         });
         request();
     }
 
+    void chosenAgain() override {
+        if (!tasks_.exists()) request();  // it failed
+    }
     void onExit() override { Pictures::drop("wheel/back"); }
 
 private:
     void request() {
         ask("upgrade_task", {}, [this](const Json& data) {
-            bool waits = false;
-            for (int i = 0; i < kTasks; ++i) {
-                setVisible("item" + std::to_string(i + 1), i < int(data["list"].size()));
-                if (i < int(data["list"].size())) showTask(i, data["list"][i]);
-                waits |= data["list"][i]["state"].integer() == claimable;
-            }
-            showDot(waits);
+            tasks_ = data["list"];
+            show();
         });
+    }
+
+    void show() {
+        for (int i = 0; i < kTasks; ++i) {
+            setVisible("item" + std::to_string(i + 1), i < int(tasks_.size()));
+            if (i < int(tasks_.size())) showTask(i, tasks_[i]);
+        }
+        showDot(tasks_.find("state", int(claimable)) != nullptr);
     }
 
     void showTask(int index, const Json& task) {
@@ -64,11 +69,18 @@ private:
         cell.setVisible("later", state == unmet);
         cell.setVisible("done", state == claimed);
         cell.onTap("btn_claim", [this, index, id = task["id"], button = cell.node("btn_claim").get()] {
+            auto taken = [this, id] {
+                if (Json* row = tasks_.find("id", id)) row->set("state", int(claimed));
+                show();
+            };
             claim(button, "upgrade_act_reward", {{"taskId", id}},
                   {.then = [this] { request(); },
+                   .done = taken,
                    .booked = [index] { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); }});
         });
     }
+
+    Json tasks_;
 };
 
 Panels::Entry entry("NiChangSkinPanel", [](const Json& para) { return make<NiChangSkinPanel>(para); });

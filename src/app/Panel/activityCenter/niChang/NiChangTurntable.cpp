@@ -7,11 +7,9 @@
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/niChang/Texts.h"
-#include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
-#include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/RichText.h"
@@ -61,14 +59,10 @@ std::string withoutYears(const std::string& dates) {
 void NiChangTurntable::onEnter() {
     load("actCenter/niChang/turntable.csb");
     AM::setPos(node("corner"), {1, 1});
-    onTap("btn_draw", [this] { draw(); });
     onTap(
-        "corner/btn_rules",
-        [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(rulesRead));
-            showRules(popups(), LG::niChangTurntable::title, rules());
-        },
-        0.5);
+        "btn_draw", [this] { draw(); }, 0.5);
+    onTap(
+        "corner/btn_rules", [this] { showPrices(); }, 0.5);
     onTap(
         "btn_deal", [this] { openPacks(); }, 0.5);
     for (const char* way : {"corner/coin", "corner/coin/btn_add"})
@@ -84,9 +78,9 @@ void NiChangTurntable::onEnter() {
 
 void NiChangTurntable::onExit() { Pictures::drop("wheel/back"); }
 
-void NiChangTurntable::request() {
+void NiChangTurntable::request(std::function<void()> then) {
     if (turning_) return;
-    ask("ni_skin_lottery_index", {}, [this](const Json& data) {
+    ask("ni_skin_lottery_index", {}, [this, then = std::move(then)](const Json& data) {
         if (turning_) return;  // a draw was faster
         state = {.known = true,
                  .won = int(data["lotteryNum"].integer()),
@@ -97,10 +91,12 @@ void NiChangTurntable::request() {
                  .mostSwaps = data["exchange"].integer(),
                  .packs = data["goods"].apart()};
         for (const Json& row : data["rewards"]) state.prizes.emplace_back(row);
-        setVisible("btn_deal/dot", !data["dailyFree"].flag());
+        setVisible("btn_deal/dot", true);
+        if (data["dailyFree"].flag()) setRedHide();
         showCoins();
         showWheel();
         showSkin();
+        if (then) then();
     });
 }
 
@@ -158,7 +154,6 @@ void NiChangTurntable::showSkin() {
 void NiChangTurntable::draw() {
     if (!state.known || turning_) return;
     if (state.allWon()) return TipMg::showTip(LG::niChangTurntable::choujiangTip);
-    if (!AM::getButtonState()) return;
     auto prize = std::make_shared<std::function<bool()>>();
     auto book = [prize](const Reply& reply) {
         if (reply.ok() && reply.data()["success"].flag()) *prize = AM::bookCommonAward(reply.data());
@@ -225,7 +220,7 @@ void NiChangTurntable::tellWinners(const Json& list, int index) {
     auto say = [&line](const std::string& text, Color color) {
         line->push({.color = color, .text = text, .size = 22});
     };
-    say(LG::niChangTurntable::congratulations + (" " + row["nickname"].text()) + " ", kWinner);
+    say(row["nickname"].text() + " ", kWinner);
     say(LG::niChangTurntable::choudao, {});
     say(" " + (item ? AM::plainName(item->itemName) : std::string(LG::niChangTurntable::unknown)), kPrize);
     say(LG::niChangTurntable::jiangli, {});
@@ -246,12 +241,15 @@ void NiChangTurntable::openPacks() {
     popups()->addChild(wheelPacks(this));
 }
 
-std::string NiChangTurntable::rules() const {
+void NiChangTurntable::showPrices() {
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(rulesRead));
     std::string prices;
     for (const WheelPrize& prize : state.prizes)
         prices += (prices.empty() ? "" : std::string(LG::niChangTurntable::between)) + std::to_string(prize.coins) +
                   std::string(LG::niChangTurntable::piece);
-    return AM::fill(LG::niChangTurntable::rules, {period("-"), state.prizes.size(), prices});
+    std::vector<RulesPart> rules = LG::niChangTurntable::niChangTurntableTip;
+    rules[LG::niChangTurntable::pricesIn].text += prices;
+    tellRules(std::move(rules));
 }
 
 namespace {

@@ -37,6 +37,7 @@ public:
     void onEnter() override;
     void onExit() override;
     void chosenAgain() override { request(); }
+    void request(std::function<void()> then = {});
 
     WheelState state;
     void showCoins();
@@ -44,7 +45,6 @@ public:
     using ActPage::activityId;
 
 private:
-    void request();
     void showWheel();
     void showSkin();
     void draw();
@@ -52,7 +52,7 @@ private:
     void tellWinners(const Json& list, int index);
     void openSwap();
     void openPacks();
-    std::string rules() const;
+    void showPrices();
 
     bool turning_ = false;
 };

@@ -15,8 +15,8 @@
 #include "src/ui_extends/SnakeLine.h"
 
 namespace {
-constexpr int kBubbles = 4, kMostCentres = 3;
-constexpr double kBubbleIcons[] = {1.1, 0.85, 0.9, 1.2};
+constexpr int kBubbles = 4;
+constexpr double kBubbleIcons[] = {1.3, 0.85, 0.9, 1.5};
 const std::vector<Vec2> kSeat{{560, 176}, {520, 140}, {552, 108}, {640, 110}, {716, 140},
                               {742, 196}, {718, 250}, {660, 290}, {640, 340}, {667, 430}};
 const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
@@ -64,10 +64,7 @@ private:
         const bool skin =
             items.size() == 1 && first && (first->itemTpye == BD::SKIN_FIGHT || first->itemTpye == BD::SKIN_IN);
         setVisible("bg/chest", !skin);
-        if (!skin)
-            return showPrizes(node("bg/chest/prizes"),
-                              {items.begin(), items.begin() + std::min<ptrdiff_t>(kMostCentres, std::ssize(items))},
-                              this);
+        if (!skin) return showPrizes(node("bg/chest/prizes"), items, this, true);
         SnakeShape shape = kSnake;
         shape.skinID = first->id;
         seatSnake(node("bg/skin"), shape, kSeat);
@@ -80,7 +77,7 @@ private:
         if (icon) AM::showItemIcon(bubble.node<Image>("icon"), *icon, kBubbleIcons[index]);
         bubble.setText("name", icon ? AM::plainName(icon->item->itemName) : std::string(LG::niChangTurntable::unknown));
         onTap(name, [this, id] { AM::awardDetails(this, id); });
-        floatOnAir(node(name), 0.2 * index);
+        floatOnAir(node(name));
     }
 };
 

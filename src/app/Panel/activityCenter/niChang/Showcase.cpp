@@ -6,7 +6,7 @@
 #include "src/ui_extends/ByName.h"
 
 namespace {
-constexpr double kAcross = 160, kDown = 140, kRises = 0.5, kRise = 10;
+constexpr double kAcross = 160, kDown = 140, kRise = 10;
 constexpr size_t kMost = 6;
 
 struct Place {
@@ -25,22 +25,24 @@ const std::vector<Place> kPlaces[kMost] = {
      {{-0.9, -0.2}, 1.2},
      {{0.9, -0.2}, 1.2},
      {{0, -0.6}, 1}}};
+const std::vector<Place> kOverChest[] = {
+    {{{0, 0}, 1.8}}, {{{-0.6, 0}, 1.5}, {{0.6, 0}, 1.5}}, {{{-1, -0.2}, 1.3}, {{0, 0.3}, 1.3}, {{1, -0.2}, 1.3}}};
 }  // namespace
 
-void floatOnAir(Node* node, double delay) {
+void floatOnAir(Node* node, double delay, double rises) {
     if (!node) return;
     node->stopActions();
     const auto bob = Act::sequence(
-        {Act::moveBy(kRises, {0, kRise}), Act::moveBy(2 * kRises, {0, -2 * kRise}), Act::moveBy(kRises, {0, kRise})});
+        {Act::moveBy(rises, {0, kRise}), Act::moveBy(2 * rises, {0, -2 * kRise}), Act::moveBy(rises, {0, kRise})});
     node->run(Act::sequence({Act::wait(delay), Act::call([node, bob] { node->run(Act::forever(bob)); })}));
 }
 
-void showPrizes(Node* place, const std::vector<int64_t>& items, Node* screen) {
+void showPrizes(Node* place, const std::vector<int64_t>& items, Node* screen, bool overChest) {
     if (!place) return;
     place->removeChildren();
-    const size_t count = std::min(items.size(), kMost);
+    const size_t count = std::min(items.size(), overChest ? std::size(kOverChest) : kMost);
     for (size_t i = 0; i < count; ++i) {
-        const Place& seat = kPlaces[count - 1][i];
+        const Place& seat = (overChest ? kOverChest : kPlaces)[count - 1][i];
         const auto icon = AM::getItemIcon(items[i]);
         if (!icon) continue;
         auto* prize = place->add<Button>();

@@ -6,6 +6,6 @@
 
 class Node;
 
-void showPrizes(Node* place, const std::vector<int64_t>& items,
-                Node* screen);                  // a tap tells what it is, over the screen
-void floatOnAir(Node* node, double delay = 0);  // up and down, for ever
+// A tap tells what it is, over the screen. Over a chest there are three at most, in an arc.
+void showPrizes(Node* place, const std::vector<int64_t>& items, Node* screen, bool overChest = false);
+void floatOnAir(Node* node, double delay = 0, double rises = 0.5);  // up and down, for ever; a quarter lasts `rises`
