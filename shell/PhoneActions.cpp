@@ -324,6 +324,7 @@ std::map<std::string, PhoneAction> allActions() {
     });
     all["openAgeBox"].ask =
         question("适龄提示", "本游戏适合年满 8 周岁的用户。\n请合理安排时间，享受健康生活。", {"知道了"});
+    all["saveRecordScreen"].ask = question("保存录像", "把这局的录像存进相册吗？", {"保存", "不用了"});
     for (const char* quiet : {"buyVipFinishCallback",
                               "vipTip",
                               "preloadAD",
@@ -341,7 +342,6 @@ std::map<std::string, PhoneAction> allActions() {
                               "VibratorOneShot",
                               "startRecordScreen",
                               "stopRecordScreen",
-                              "saveRecordScreen",
                               "removeRecordScreenCache"})
         all[quiet];
     return all;

@@ -42,7 +42,7 @@ TEST_F(Features, AMatchEarnsOnceHoweverOftenItIsSettled) {
     EXPECT_EQ(ask("settleWJ", result), first);
     EXPECT_EQ(wallet("gold"), gold + first["data"]["cur_reward"]["nggold"].integer());
     Json claimed = ask("endlessSettleCurReward", {{"type", 1}});
-    EXPECT_NE(ask("endlessSettleCurReward", {{"type", 1}})["code"], 0);
+    EXPECT_EQ(ask("endlessSettleCurReward", {{"type", 1}}), claimed);  // the answer got lost
     EXPECT_EQ(wallet("gold"), gold + claimed["data"]["nggold"].integer());
     EXPECT_EQ(wallet("diamonds"), diamonds + claimed["data"]["diamonds"].integer());
     ask("fight_start");

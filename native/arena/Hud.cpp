@@ -98,6 +98,8 @@ void Hud::onEnter() {
     find("btn_leave")->setVisible(match_.leavable());
     find("btn_skip")->onClick([this] { match_.skipGuide(); });
     find("btn_leave")->onClick([this] { match_.leave(); });
+    find("btn_film")->setVisible(match_.filmable());
+    find("btn_film")->onClick([this] { match_.film(); });
     find("ranking")->setVisible(!guided && !match_.mode().winding);
     text("score_name")->setText(texts::scoreName(byShare ? Score::length : match_.mode().score));
     text("score_name")->setVisible(match_.mode().score != Score::weight);  // its unit says it, and needs the room
@@ -176,6 +178,7 @@ void Hud::burst(const Death& death) {
 }
 
 void Hud::write() {
+    find("filming")->setVisible(match_.filming());
     if (match_.mode().score != Score::share)
         text("time")->setText(clock(match_.mode().showsTime ? match_.played() : match_.secondsLeft()));
     writeRanking();

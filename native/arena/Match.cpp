@@ -2,6 +2,7 @@
 
 #include <array>
 #include <sstream>
+#include <utility>
 
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
@@ -397,6 +398,7 @@ void Match::guideStep(const std::string& word) {
 
 void Match::report() {
     endStreak();
+    if (filming_) film();
     phase_ = Phase::over;
     game_.notify(gameLog, log("1"));
     Json report = result();
@@ -434,6 +436,21 @@ void Match::skipGuide() {
 }
 
 void Match::touched() { skipAsked_ = false; }
+
+bool Match::filmable() const {
+    return start_["lupingOpen"].flag() && !guide_ && (mode_.id == endless || mode_.id == survival);
+}
+
+void Match::film() {
+    if (filming_) {
+        filming_ = filmAsked_ = false;
+        game_.notify(stopLuping, "");
+    } else if (filmable() && !std::exchange(filmAsked_, true)) {
+        game_.notify(startLuping, "");
+    }
+}
+
+void Match::filmBegins() { filming_ = filmed_ = true; }
 
 // --- A play script's word
 

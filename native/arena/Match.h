@@ -36,6 +36,8 @@ enum Notice : int {
     guideFuhuo = 8,
     gotoHall = 10,
     DbpRank = 12,
+    startLuping = 14,
+    stopLuping = 15,
     dldKillLog = 24,
     VibratorOneShot = 25,
     showHdGuideFinish = 27,
@@ -76,6 +78,7 @@ public:
     void leave();  // before the time is up; who plays alone is asked first
     void skipGuide();
     void touched();  // steers again after that
+    void film();     // begins a film of the match, or ends it; the results offer to keep it
 
     // --- A play script's word
     void die(const std::string& killer);
@@ -84,8 +87,8 @@ public:
     void playItself(bool on);  // steers by itself, and lives until it is told to die
 
     // What the match cannot see by itself
-    bool recorded = false;  // as a film
-    double away = 0;        // seconds in the background
+    void filmBegins();
+    double away = 0;  // seconds in the background
 
     // --- For the view
     Vec2 boostButton;  // where it is on the screen: the guide points at it
@@ -102,6 +105,8 @@ public:
     bool guided() const { return guide_ != nullptr; }
     bool skippable() const { return devourGuide_ && phase_ == Phase::playing; }
     bool leavable() const { return !guide_ && !devourGuide_ && mode_.id != team; }
+    bool filmable() const;
+    bool filming() const { return filming_; }
     double played() const;  // seconds
     double secondsLeft() const;
     int streak() const { return streak_; }
@@ -173,6 +178,7 @@ private:
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
     const bool devourGuide_;
     bool skipAsked_ = false, leaveAsked_ = false;
+    bool filmAsked_ = false, filming_ = false, filmed_ = false;
     double firstLength_ = 0;
     Json given_;           // fields of the report that a play script has set
     const int64_t began_;  // seconds since 1970

@@ -71,7 +71,7 @@ bool NativeArena::command(int id, const std::string& text) {
             match->contestOver();
             break;
         case NativeCommand::startLupingCallback:
-            match->recorded = true;
+            match->filmBegins();
             break;
         case NativeCommand::updateEndlessFuhuoAdd:
             match->setBonus(Json::parse(text));

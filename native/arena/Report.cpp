@@ -117,13 +117,13 @@ Json Match::result() const {
     switch (mode_.id) {
         case endless:
             return {
-                {"len", length}, {"kill", kills}, {"rank", rank()}, {"gameTime", time}, {"haveDoneLuping", recorded}};
+                {"len", length}, {"kill", kills}, {"rank", rank()}, {"gameTime", time}, {"haveDoneLuping", filmed_}};
         case survival:
             return {{"score", length},
                     {"serviveTime", time},
                     {"kill", kills},
                     {"gameTime", time},
-                    {"haveDoneLuping", recorded}};
+                    {"haveDoneLuping", filmed_}};
         case domination:
             return {
                 {"success", won()}, {"area", scoreOf(player())}, {"len", length}, {"kill", kills}, {"gameTime", time}};

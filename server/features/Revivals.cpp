@@ -10,19 +10,39 @@ constexpr int kDiamondsMissing = -6001, kNoneLeft = 1;
 constexpr int kBonuses[][3] = {{0, 0, 0}, {10, 500, 5}, {20, 1000, 10}};
 enum Means : int { either = -1, cards, diamonds };
 
-// Cards make the next one no dearer: the game would still show the old price.
-int64_t priceOf(const Json& match) {
-    const Json& prices = Economy::at("revival");
-    return prices[int(std::clamp<int64_t>(match["paidInDiamonds"].integer(), 0, int64_t(prices.size()) - 1))].integer();
+int64_t priceAfter(const Json& paid, const char* means) {
+    const Json& prices = Economy::at("revival")[means];
+    return prices[int(std::clamp<int64_t>(paid.integer(), 0, int64_t(prices.size()) - 1))].integer();
+}
+// Cards make the next one no dearer in diamonds: the game would still show the old price.
+int64_t priceOf(const Json& match) { return priceAfter(match["paidInDiamonds"], "diamonds"); }
+int64_t cardsOf(const Json& match) { return priceAfter(match["paidInCards"], "cards"); }
+
+bool payInCards(Call& call, int64_t count) {
+    const int64_t timed = std::min(timedCards(call), count);  // what runs out goes first
+    if (timed < count && !charge(call.account, {.props = {{ItemId::reviveCard, count - timed}}}).empty()) return false;
+    for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
+    return true;
 }
 }  // namespace
+
+int64_t timedCards(Call& call) {
+    int64_t count = 0;
+    for (const Json& item : call.account["timedItems"]) {
+        if (item["id"] == int(ItemId::timedReviveCard) && item["limit"].integer() * 1000 > call.server.now())
+            count += item["num"].integer();
+    }
+    return count;
+}
 
 Json reviveCost(int most, const Json& match) {
     return ok({{"times", most},
                {"vip_video_times", kVipRevivals},
                {"video_times", 2},
                {"spend", priceOf(match)},
-               {"propNum", 1},
+               {"propNum", cardsOf(match)},
+               {"noAdTime", kFreeAtFirst},
+               {"seeAdFreeTime", kFreeAfterAdvert},
                {"addition_times", int(std::size(kBonuses)) - 1},
                {"addition_attribute", kBonuses}});
 }
@@ -35,17 +55,18 @@ Json payRevival(Call& call, Json& match, int most) {
     if (most > 0 && taken >= size_t(most)) return refused(kNoneLeft, "本局复活次数已用完");
     const int64_t price = priceOf(match);
     const int64_t means = call.params["type"].integer(either);
-    const bool card =
-        means != diamonds && (useTimed(call.account, call.server.now(), ItemId::timedReviveCard) ||
-                              charge(call.account, {.props = {{ItemId::reviveCard, 1}}}).empty());
+    const int64_t count = means == either ? 1 : cardsOf(match);
+    const bool card = means != diamonds && payInCards(call, count);
     if (!card && means == cards) return refused(kNoneLeft, "复活卡不足");
     if (!card)
         if (std::string why = charge(call.account, {.diamonds = price}); !why.empty())
             return refused(kDiamondsMissing, why);
     match.set("revives", taken + 1);
-    if (!card) match.add("paidInDiamonds", 1);
-    const Json told{{"costPropNum", card ? 1 : 0},         {"resurrectionProp", card ? 1 : 0},
-                    {"nextResurrectionProp", 1},           {"spend", card ? 0 : price},
+    match.add(card ? "paidInCards" : "paidInDiamonds", 1);
+    const Json told{{"costPropNum", card ? count : 0},
+                    {"resurrectionProp", card ? count : 0},
+                    {"nextResurrectionProp", cardsOf(match)},
+                    {"spend", card ? 0 : price},
                     {"nextSpend", priceOf(match)}};
     if (!number.empty()) match.put("paid").set(number, told);
     return ok(told);

@@ -333,6 +333,7 @@ Feature rooms("rooms", [](Replies& on) {
         ready(call);
         return ok();
     });
+    on.link("gameConfig", [](Call&) { return ok({{"settings", Json::object()}}); });  // those that the game brings hold
     on.link("recent_list", [](Call& call) { return lately(call, modelOf("rank")); });
     on.link("devour_recent_list", [](Call& call) { return lately(call, modelOf("devour")); });
     on.link("devour_getRoomInfo", gatheringInfo);

@@ -2,6 +2,7 @@
 // cards that are missing are paid for in diamonds.
 
 #include "server/Economy.h"
+#include "server/features/Revivals.h"
 
 namespace {
 constexpr int kMost = 5;
@@ -14,20 +15,11 @@ Json& matchOf(Call& call) {
     return match;
 }
 
-Json timedCards(Call& call) {
-    Json cards = Json::list();
-    for (const Json& item : call.account["timedItems"]) {
-        if (item["id"] == int(ItemId::timedReviveCard) && item["limit"].integer() * 1000 > call.server.now())
-            cards.push({{"num", item["num"]}});
-    }
-    return cards;
-}
-
 Json cost(Call& call) {
     const int64_t used = matchOf(call)["revives"].integer();
     return ok({{"cardCost", used + 1},
                {"cardNum", propCount(call.account, ItemId::reviveCard)},
-               {"limitCardNum", timedCards(call)},
+               {"limitCardNum", Json::list({{{"num", timedCards(call)}}})},
                {"conf", {{"card", {{"resurrectionNum", used}, {"max", kMost}, {"diamond", kDiamondsForCard}}}}}});
 }
 
@@ -41,9 +33,7 @@ Json revive(Call& call) {
     const int64_t used = match["revives"].integer();
     if (used >= kMost) return refused(kNoneLeft, "本局付费复活次数已用完");
 
-    int64_t timed = 0;
-    for (const Json& cards : timedCards(call)) timed += cards["num"].integer();
-    timed = std::min(timed, used + 1);  // what runs out goes first
+    const int64_t timed = std::min(timedCards(call), used + 1);  // what runs out goes first
     const int64_t cards = std::min(propCount(call.account, ItemId::reviveCard), used + 1 - timed);
     const int64_t diamonds = (used + 1 - timed - cards) * kDiamondsForCard;
     Goods price{.diamonds = diamonds};

@@ -7,7 +7,7 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kNothingToClaim = 1, kNoMorePay = -6008;
+constexpr int kNoMorePay = -6008;
 constexpr int kRevivals = 5;
 // Diamonds, with the advert.
 const int64_t kMoreWhenWon = Economy::amount("match.domination.wonAdvert"), kMoreWhenLost = Economy::amount("match.domination.lostAdvert");
@@ -31,14 +31,12 @@ Json rules(Call& call) {
                   {{"success", {{"extraDiamond", kMoreWhenWon}}}, {"fail", {{"extraDiamond", kMoreWhenLost}}}}}}}});
 }
 
-constexpr int64_t kAskedAgain = 60'000;  // milliseconds
-
-// The game sends a settlement again when it heard no answer. And a match that is played again stays in its room.
+// The game sends a settlement again when it heard no answer.
 Json settle(Call& call) {
     Json& match = matchOf(call);
     const Json result = Json::list({call.params["len"], call.params["kill"], call.params["isWin"]});
+    if (match["result"] == result) return match["settled"];
     const int64_t now = call.server.now();
-    if (match["result"] == result && now - match["settledAt"].integer() < kAskedAgain) return match["settled"];
     const bool won = call.params["isWin"].integer() == 1, paid = stillPaid(call);
     countMatch(call);
     addPaid(call);
@@ -49,16 +47,12 @@ Json settle(Call& call) {
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
     answer.set("data", told);
     match.set("result", result).set("settled", answer).set("won", won).set("claimed", !paid);
-    match.set("settledAt", now);
     return answer;
 }
 
 // What the match has brought in all: that twice, and some diamonds. The first part is paid already.
-Json claim(Call& call) {
-    Json& match = matchOf(call);
-    if (match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
-    match.set("claimed", true);
-    call.account.put("progress").add("doubled", 1);
+Json doubled(Call& call) {
+    const Json& match = matchOf(call);
     const bool won = match["won"] == true;
     Goods more = Economy::goods(won ? "match.domination.won" : "match.domination.lost");
     const Json paid = match["settled"]["data"];
@@ -66,7 +60,7 @@ Json claim(Call& call) {
     Json told = reward(call, more);
     told.set("gold", told["gold"].integer() + paid["gold"].integer());
     told.set("diamonds", told["diamonds"].integer() + paid["diamonds"].integer());
-    return ok(told);
+    return told;
 }
 
 Feature domination("domination", [](Replies& on) {
@@ -74,13 +68,15 @@ Feature domination("domination", [](Replies& on) {
     on.link("more_model_start", start);
     on.link("baping_fight_activityInfo", rules);
     on.link("fight_ai_config_bp", [](Call&) { return ok(); });
-    on.link("more_model_resurrection_popup", [](Call& call) {  // as each match begins
+    // As each match begins; one that is played again stays in its room.
+    on.link("more_model_resurrection_popup", [](Call& call) {
         Json& match = matchOf(call);
-        match.set("started", call.server.now()).set("revives", 0).set("paid", Json::object()).set("paidInDiamonds", 0);
+        match = {{"roomId", match["roomId"]}, {"model", call.params["model"]}, {"started", call.server.now()}, {"revives", 0}};
         return reviveCost(kRevivals, match);
     });
     on.link("more_model_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });
     on.link("more_model_settle", settle);
-    on.link("more_model_adSettle", claim);
+    on.link("more_model_adSettle",
+            [](Call& call) { return claimMore(call, matchOf(call), [&] { return doubled(call); }); });
 });
 }  // namespace

@@ -48,8 +48,8 @@ Json start(Call& call) {
     int64_t played = endless["played"].integer();
     return ok({{"daily_rank", todaysBest(call)},
                {"special_config", Json::object()},
-               {"noAdTime", 30},
-               {"seeAdFreeTime", 60},
+               {"noAdTime", kFreeAtFirst},
+               {"seeAdFreeTime", kFreeAfterAdvert},
                {"isNew", played == 0 ? 1 : 0},
                {"totalPlay", played}});
 }
@@ -113,22 +113,22 @@ Json settle(Call& call) {
     }
     match.set("result", result);
     match.set("settled", told);
-    match.set("claimed", false);
+    match.set("claimed", false).set("familyCoins", coins);
     return ok(told);
 }
 
 // After an advertisement the same reward once more, or several times for the lucky prize.
-Json claim(Call& call) {
-    Json& match = call.account.put("endless").put("match");
-    if (!match.has("settled") || match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
+Json doubled(Call& call, const Json& match) {
     const Json& settled = match["settled"];
     int64_t gold = settled["cur_reward"]["nggold"].integer(), diamonds = settled["cur_reward"]["diamonds"].integer();
     int64_t goldAll = gold * kDoubled,
             diamondsAll = diamonds * (settled["luck_reward"] == true ? kLuckyRate : kDoubled);
     reward(call, {.gold = goldAll - gold, .diamonds = diamondsAll - diamonds});
-    match.set("claimed", true);
-    call.account.put("progress").add("doubled", 1);
-    return ok({{"diamonds", diamondsAll}, {"nggold", goldAll}});
+    // The family coins came with the settlement. The game shows them among all that the match has brought.
+    return {{"diamonds", diamondsAll},
+            {"nggold", goldAll},
+            {"familyRewards", {{"prop", kFamilyCoin}}},
+            {"familyProps", Json::list({{{"id", kFamilyCoin}, {"userNum", match["familyCoins"]}}})}};
 }
 
 Feature endless("endless", [](Replies& on) {
@@ -140,7 +140,10 @@ Feature endless("endless", [](Replies& on) {
     on.link("fight_resurrection",
             [](Call& call) { return payRevival(call, call.account.put("endless").put("match"), kRevivals); });
     on.link("settleWJ", settle);
-    on.link("endlessSettleCurReward", claim);
+    on.link("endlessSettleCurReward", [](Call& call) {
+        Json& match = call.account.put("endless").put("match");
+        return claimMore(call, match, [&] { return doubled(call, match); });
+    });
     on.link("snake_feed_endless_reward", claimMystery);
 });
 }  // namespace

@@ -91,7 +91,7 @@ Json userInfo(Call& call) {
 
 Json settleAds() {
     return Json::list(
-        {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "5"}, {"close_wallpaper", "1"}, {"new_no_ad", "3"}}});
+        {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "5"}, {"close_wallpaper", "0"}, {"new_no_ad", "3"}}});
 }
 
 // Their pictures and their page lie in the packs.

@@ -6,7 +6,7 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kNothingToClaim = 1, kNoMorePay = -6008, kUnknown = -1002;
+constexpr int kNoMorePay = -6008, kUnknown = -1002;
 const int64_t kPaidADay = Economy::amount("match.melee.paidADay");
 
 struct Gear {
@@ -110,20 +110,16 @@ Json settle(Call& call) {
     told.set("gameTime", call.params["gameTime"]);
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
     answer.set("data", told);
-    matchOf(call).set("settled", answer).set("claimed", !paid);
+    matchOf(call).set("settled", answer).set("claimed", !paid).set("gear", call.params["gear"]);
     return answer;
 }
 
 // The same again, and some diamonds.
-Json claim(Call& call) {
-    Json& match = matchOf(call);
-    const Gear* gear = gearOf(call.params["gear"]);
-    if (!gear || !match.has("settled") || match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
-    match.set("claimed", true);
-    call.account.put("progress").add("doubled", 1);
-    Goods more = goodsIn(rewardOf(call.params["gear"]).text());
-    more.diamonds = goodsIn(extraOf(call.params["gear"]).text()).diamonds;
-    return ok(reward(call, more));
+Json more(Call& call) {
+    const Json& gear = matchOf(call)["gear"];
+    Goods goods = goodsIn(rewardOf(gear).text());
+    goods.diamonds = goodsIn(extraOf(gear).text()).diamonds;
+    return reward(call, goods);
 }
 
 Feature melee("melee", [](Replies& on) {
@@ -137,6 +133,6 @@ Feature melee("melee", [](Replies& on) {
             [](Call& call) { return payRevival(call, matchOf(call), revivalsOf(call)); });
     on.link("big_fight_settleInfo", played);
     on.link("big_fight_settle", settle);
-    on.link("big_fight_adSettle", claim);
+    on.link("big_fight_adSettle", [](Call& call) { return claimMore(call, matchOf(call), [&] { return more(call); }); });
 });
 }  // namespace

@@ -9,8 +9,9 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kNothingToClaim = 1, kRevivals = 0;
+constexpr int kRevivals = 0;
 const int64_t kLuckyMatch = Economy::amount("match.survivalLuck.eachMatch"), kLuckyRate = Economy::amount("match.survivalLuck.times");
+const int64_t kAdvertDiamonds = Economy::amount("match.survival.advert");  // beside the double
 const Goods kLuckyGift = Economy::goods("match.survivalLuck.props");
 
 Json& matchOf(Call& call) { return call.account.put("survival").put("match"); }
@@ -49,26 +50,21 @@ Json settle(Call& call) {
     ::score(call.account, "survival", score, call.server.now());
     const int64_t played = survival.add("played", 1)["played"].integer();
     const bool lucky = gold > 0 && played % kLuckyMatch == 0;
-    const Json told{{"cur_reward", {{"gold", gold}, {"diamonds", 0}, {"video", 1}, {"no_reward", limit}}},
+    const Json told{{"cur_reward", {{"gold", gold}, {"diamonds", gold > 0 ? kAdvertDiamonds : 0}, {"video", 1}, {"no_reward", limit}}},
                     {"layout_type", 1},
                     {"luck_reward", lucky},
                     {"luck_reward_info", lucky ? luck(gold) : Json::object()}};
-    matchOf(call).set("result", result).set("settled", told).set("claimed", false);
+    matchOf(call).set("result", result).set("settled", told).set("claimed", gold <= 0);
     return ok(told);
 }
 
 // After an advertisement: as much again, or the lucky prize.
-Json claim(Call& call) {
-    Json& match = matchOf(call);
-    if (!match.has("settled") || match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
-    const Json& settled = match["settled"];
+Json more(Call& call) {
+    const Json& settled = matchOf(call)["settled"];
     const int64_t gold = settled["cur_reward"]["gold"].integer();
-    if (gold <= 0) return refused(kNothingToClaim, "本局没有奖励");
-    Goods more{.gold = gold};
-    if (settled["luck_reward"] == true) more = {.gold = gold * (kLuckyRate - 1), .props = kLuckyGift.props};
-    match.set("claimed", true);
-    call.account.put("progress").add("doubled", 1);
-    return ok(reward(call, more));
+    Goods goods{.gold = gold, .diamonds = kAdvertDiamonds};
+    if (settled["luck_reward"] == true) goods = {.gold = gold * (kLuckyRate - 1), .props = kLuckyGift.props};
+    return reward(call, goods);
 }
 
 Feature survival("survival", [](Replies& on) {
@@ -76,6 +72,7 @@ Feature survival("survival", [](Replies& on) {
     on.link("survival_resurrection_popup", [](Call& call) { return reviveCost(kRevivals, matchOf(call)); });
     on.link("survive_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });
     on.link("settleSC", settle);
-    on.link("surviveSettleCurReward", claim);
+    on.link("surviveSettleCurReward",
+            [](Call& call) { return claimMore(call, matchOf(call), [&] { return more(call); }); });
 });
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include "src/app/Tools/AM/RichText.h"
 
-void showCountedLine(Node* host, const std::string& words, int64_t number, const CountedLook& look) {
+void showCountedLine(Node* host, const std::string& words, const Json& number, const CountedLook& look) {
     if (!host) return;
     host->removeChildren();
     RichText* line = AM::addRichText(host, {.anchor = {look.fromLeft ? 0 : 0.5, 0.5}});
@@ -17,7 +17,7 @@ void showCountedLine(Node* host, const std::string& words, int64_t number, const
     const size_t gap = words.find("%d");
     add(words.substr(0, gap), look.color, look.size);
     if (gap != std::string::npos) {
-        add(std::to_string(number), look.number, look.numberSize);
+        add(number.text(), look.number, look.numberSize);
         add(words.substr(gap + 2), look.color, look.size);
     }
     line->setPosition({look.fromLeft ? 0 : host->width() / 2, host->height() / 2});

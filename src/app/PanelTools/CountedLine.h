@@ -3,10 +3,10 @@
 //
 //     showCountedLine(node("tip"), LG::reChouWillGet, 3, {.outline = kPlum});
 
-#include <cstdint>
 #include <string>
 
 #include "engine/base/Geometry.h"
+#include "engine/io/Json.h"
 
 class Node;
 
@@ -16,5 +16,5 @@ struct CountedLook {
     double width = 2.5;     // of the outline
     bool fromLeft = false;  // it begins at the host's left edge; else it stands in its middle
 };
-// `words` have one "%d". What the host held before goes.
-void showCountedLine(Node* host, const std::string& words, int64_t number, const CountedLook& look = {});
+// `words` have one "%d", or none. What the host held before goes.
+void showCountedLine(Node* host, const std::string& words, const Json& number, const CountedLook& look = {});

@@ -12,8 +12,6 @@ public:
     FightPanel();
     void onEnter() override;
     void onExit() override;
-    void keyPressed() override {}
-    bool keyReleased(bool isSup = false) override;
 
     void showFuHuo(const std::string& value) override;
     void showFinish(const std::string& value) override;

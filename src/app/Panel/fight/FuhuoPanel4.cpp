@@ -6,7 +6,6 @@
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/ReviveCost.h"
-#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -65,12 +64,7 @@ private:
     }
     int64_t number() const override { return opened_; }
 
-    std::string tipLine() const override {
-        const double score = offer_["score"].number(), best = PD::user.topScoreInSC;
-        if (score > best) return LG::fuhuoData::alreadyOverMax;
-        return LG::fuhuoData::willOverMax[0] + AM::formatValue(best - score, {.type = AM::Rounding::up}) +
-               LG::fuhuoData::willOverMax[1];
-    }
+    void showTip() override { showDistance(offer_["score"].number(), PD::user.topScoreInSC); }
 
     void dot(Dot what) const override {
         const std::map<Dot, int> told{{freeTapped, 1},    {payTapped, 2},      {cardTapped, 2},

@@ -3,7 +3,6 @@
 #include "src/app/Panel/fight/ChosenPayment.h"
 #include "src/app/Panel/fight/Texts.h"
 #include "src/app/Player/NextMatch.h"
-#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -37,10 +36,10 @@ private:
             .set("roomId", PD::bapingData["roomId"]);
     }
     int cardsHeld(int) const override { return int(PD::packet.reviveCard); }  // those that stay
-    std::string tipLine() const override {
+    void showTip() override {
         constexpr double kHalf = 50;
         const double area = offer_["area"].number();
-        return area > kHalf ? AM::fill(LG::baping::revive_2, {100 - area}) : std::string(LG::baping::revive_1);
+        area > kHalf ? showTipLine(LG::baping::revive_2, 100 - area) : showTipLine(LG::baping::revive_1);
     }
 };
 

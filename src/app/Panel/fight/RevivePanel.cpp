@@ -10,6 +10,7 @@
 #include "src/app/Panel/fight/FightPanel.h"
 #include "src/app/Panel/fight/Texts.h"
 #include "src/app/Panel/fight/UseDiamondNotice.h"
+#include "src/app/PanelTools/CountedLine.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
@@ -54,7 +55,7 @@ void RevivePanel::onEnter() {
     showBonus();
     updateFreeFuhuoBtnShow();
     setText("text_diamond", row_.cost.data["spend"].text());
-    setText("text_tip", tipLine());
+    showTip();
     onTap("btn_free", [this] { tapFree(); });
     onTap("btn_pay", [this] { tapPay(); });
     onTap("text_skip", [this] { tapSkip(); });
@@ -136,11 +137,16 @@ void RevivePanel::updateFreeFuhuoBtnShow() {
     AM::checkAdState(node("img_ad"));
 }
 
-std::string RevivePanel::tipLine() const {
-    const double length = offer_["len"].number();
-    if (length > PD::user.topScoreInDJ) return LG::fuhuoData::alreadyOverMax;
-    return LG::fuhuoData::willOverMax[0] + AM::formatValue(PD::user.topScoreInDJ - length, {.type = AM::Rounding::up}) +
-           LG::fuhuoData::willOverMax[1];
+void RevivePanel::showTip() { showDistance(offer_["len"].number(), PD::user.topScoreInDJ); }
+
+void RevivePanel::showDistance(double reached, double best) {
+    if (reached > best) return showTipLine(LG::fuhuoData::alreadyOverMax);
+    showTipLine(LG::fuhuoData::willOverMax[0] + std::string("%d") + LG::fuhuoData::willOverMax[1],
+                AM::formatValue(best - reached, {.type = AM::Rounding::up}));
+}
+
+void RevivePanel::showTipLine(const std::string& words, const Json& number) {
+    showCountedLine(node("text_tip"), words, number, {.outline = Color::hex(0x2A1458), .width = 3.5});
 }
 
 void RevivePanel::refresh() {
@@ -258,7 +264,7 @@ void RevivePanel::reviveByAd(ReviveType type) {
 }
 
 void RevivePanel::bookCards(double count) {
-    BD::spentReviveCards(count, timed_.value_or(false));
+    BD::spentReviveCards(count, timed_.value_or(0));
 }
 
 RevivePanel::ReviveType RevivePanel::bookChoice(const Json& data) {
@@ -272,7 +278,7 @@ RevivePanel::ReviveType RevivePanel::bookChoice(const Json& data) {
 
 void RevivePanel::pay() {
     if (!begin()) return;
-    if (!timed_) timed_ = BD::GetReviveCardInfo().expiring.has_value();
+    if (!timed_) timed_ = BD::GetReviveCardInfo().total - int64_t(PD::packet.reviveCard);
     paying_ = true;
     askForPayment(kAsks);
 }

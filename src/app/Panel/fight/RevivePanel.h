@@ -36,14 +36,16 @@ protected:
     virtual ReviveType bookPayment(const Json& data) = 0;
     virtual bool paysByCard(int held) const { return held > 0; }
     virtual bool knowsPrice() { return true; }  // in diamonds; else it is asked for, and nothing is paid yet
-    virtual std::string tipLine() const;
+    virtual void showTip();
+    void showDistance(double reached, double best);  // to the best so far
+    void showTipLine(const std::string& words, const Json& number = {});
     // Of this revival in the match: a payment that is asked for again is the same one.
     virtual int64_t number() const { return number_; }
 
     enum Dot { cardTapped, freeTapped = 101, payTapped = 102, revivedByAd = 1011, revivedAsVip = 1012, skipped = 999 };
     virtual void dot(Dot what) const;  // analytics; not every mode tells each of them
 
-    // Of a card that runs out: it goes before the others, and the bag tells of it by itself.
+    // Those that run out go before the others, and the bag tells of them by itself.
     void bookCards(double count);
     ReviveType bookChoice(const Json& data);  // where the server decides whether cards or diamonds pay
 
@@ -89,6 +91,6 @@ private:
     int left_;           // counts
     bool stopped_ = false, free_ = false;
     bool busy_ = false, paying_ = false;  // a way back has begun; it is being paid for
-    std::optional<bool> timed_;  // a card that runs out was there when it was first asked for
+    std::optional<int64_t> timed_;  // cards that run out and were there when it was first asked for
     std::array<double, 3> bonus_{};
 };

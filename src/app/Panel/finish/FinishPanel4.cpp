@@ -39,7 +39,7 @@ const ResultsRow kSurvival{.dayKey = "settleAd_today_sc",
                            .recordActivity = 1150004,
                            .tellsAgain = false};
 constexpr const char* kLayout = "finish/finish4/finish4.csb";
-constexpr double kSnakeScale = 1.6, kSnakeDown = -16, kPrizeIcon = 0.46, kPrizeMargin = 20, kPrizeEnds = 470;
+constexpr double kSnakeScale = 1.6, kSnakeDown = -16, kPrizeMargin = 20, kPrizeEnds = 470;
 
 class FinishPanel4 : public ResultsPanel {
 public:
@@ -144,9 +144,8 @@ private:
         auto row = node(rect("prize/goods"));
         row->removeChildren();
         for (const AM::Goods& one : AM::goodsOf(data_["luck_reward_info"])) {
-            Ref<Node> cell = Layouts::load("common/itemSmall.csb");
+            Ref<Node> cell = Layouts::load("common/itemLine.csb");
             AM::setItemDataSimple(cell, one.id, one.num.number());
-            cell->setScale(kPrizeIcon);
             row->addChild(cell);
         }
         Layouts::refresh(*row);

@@ -139,7 +139,7 @@ void ResultsPanel::clickDouble(ClaimKind kind) {
     AM::playSound(TM::CLICK_BUT);
     if (!mayClaim()) return;
     claiming_ = true;  // until the last answer, whatever the overlays do
-    if (claimsWithoutAd()) return requestClaim();
+    if (seen_ || claimsWithoutAd()) return requestClaim();
     dot(Moment::claimTapped, kind);
     setHideFeedAd(true);
     Machine::requestMsg("AD", {{"gameType", row_.doubleAd}}, alive(this, [this, kind](const Reply& reply) {
@@ -154,9 +154,12 @@ void ResultsPanel::clickDouble(ClaimKind kind) {
                         }));
 }
 
-void ResultsPanel::requestClaim() {
-    // What the server grants is credited even when the screen has gone meanwhile.
-    auto answered = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
+// What the server grants is credited even when the screen has gone meanwhile. Without an answer it may have been granted
+// all the same: so it is asked for again, and the server grants it once.
+void ResultsPanel::requestClaim(int times) {
+    auto answered = [panel = Ref<ResultsPanel>(this), times](const Reply& reply) {
+        panel->seen_ = reply.unanswered();
+        if (panel->seen_ && times > 1 && panel->there()) return panel->requestClaim(times - 1);
         panel->claiming_ = false;
         if (reply.ok()) {
             panel->claimed_ = true;

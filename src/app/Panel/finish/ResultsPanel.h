@@ -70,6 +70,7 @@ protected:
     const Json finish_;
 
 private:
+    static constexpr int kAsks = 2;  // each takes as long as the phone waits
     void askFullAd();
     void open();
     void showSettlement(const Reply& reply);
@@ -77,9 +78,10 @@ private:
     void showExits(bool failed);
     void toast(const std::string& words) const;
     void leave(bool again);
-    void requestClaim();
+    void requestClaim(int times = kAsks);
 
     bool gateEnded_ = false, built_ = false, wallpaper_ = false;
     bool settled_ = false, claimed_ = false, claiming_ = false;
+    bool seen_ = false;  // the advert, for a claim that nobody has answered yet
     int retries_ = 0, feedHides_ = 0;
 };

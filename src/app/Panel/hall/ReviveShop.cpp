@@ -185,7 +185,10 @@ private:
             AM::showCommonAward(reply.data(), {.hidden = !::there(shop)});
             byAdvert ? Events::dispatch(TM::UPDATE_REVIVE_CARD) : dot(kExchanged);
         };
-        auto show = [this](const Reply& reply) { reply.ok() ? request() : TipMg::showTip(reply.message()); };
+        auto show = [this](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            if (reply.ok() || reply.unanswered()) request();
+        };
         Json asked{{"id", offer.id}};
         if (!byAdvert) asked.set("num", offer.count);
         Machine::claim(button, byAdvert ? "seeAdGetReward" : "exchange", asked,
