@@ -35,7 +35,7 @@ const Road kRoads[] = {
       "tap btn_lucky", "wait 1.5", "tap btn_close", "wait 6"}},
     {"PipeRevivedWithoutAnAnswer",
      kPipe,
-     {"native auto", "wait 3", "native die", "wait for btn_card 20", "delay more_model_resurrection 16", "tap btn_card",
+     {"native auto", "wait 33", "native die", "wait for btn_card 20", "delay more_model_resurrection 16", "tap btn_card",
       "wait 50", "clear", "native finish {\"success\":false,\"area\":3}", "wait 8"}},
     {"SurvivalRevivedByEveryMeans",
      kSurvival,
@@ -79,7 +79,7 @@ TEST_F(Revivals, WhatIsChargedIsThePriceThatWasShown) {
     playAll({"account bag {\"45001\":1}", "account timedItems []"});
     ASSERT_TRUE(reach("hall"));
     for (const std::string& line : kPipe) playAll({line.c_str()});
-    playAll({"wait for btn_leave 20", "native auto", "wait 1", "native die", "wait for btn_card", "wait 0.5", "tap btn_card", "wait 2"});
+    playAll({"wait for btn_leave 20", "native auto", "wait 33", "native die", "wait for btn_card", "wait 0.5", "tap btn_card", "wait 2"});
     for (int time = 0; time < 2; ++time) {
         playAll({"native die", "wait for btn_pay", "wait 0.5"});
         const double before = PD::user.diamond, price = Json(driver.text("text_diamond")).number();

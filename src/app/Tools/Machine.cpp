@@ -1,5 +1,7 @@
 #include "src/app/Tools/Machine.h"
 
+#include <set>
+
 #include "engine/base/Log.h"
 #include "engine/io/Http.h"
 #include "engine/scene/Action.h"
@@ -84,7 +86,11 @@ struct Flight {
         const Reply reply(text);
         callback(reply);
         if (!para.books) return;
-        reply.unanswered() ? BD::loadWhenCalm() : BD::booked(bagLoads);
+        // What nobody answered may have been done, and shown since. An answer to the same, asked again, tells of it once more.
+        static std::set<std::string> unsure;
+        if (reply.unanswered()) unsure.insert(link), BD::loadWhenCalm();
+        else if (unsure.erase(link)) BD::loadWhenCalm();
+        else BD::booked(bagLoads);
     }
 };
 using FlightRef = std::shared_ptr<Flight>;
