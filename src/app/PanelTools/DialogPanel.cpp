@@ -89,7 +89,7 @@ private:
         answer("btn_close", {}, true);
         if (para_.showType == okOnly) {
             setVisible("btn_close", false);
-            setPicture("bg/peek", "kit/face-pleased");  // it tells, it does not ask
+            setPicture("bg/peek", para_.trouble ? "kit/face-dizzy" : "kit/face-pleased");  // it tells, it does not ask
         }
         if (!para_.cofirmText.empty()) renameOk();
         coverAdvert();

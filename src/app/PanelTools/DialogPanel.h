@@ -37,6 +37,7 @@ struct DialogPara {
     bool showClose = false;  // custom ones
     // The answer to a plain one counts in any scene state, not only in that where the question was asked.
     bool anyState = false;
+    bool trouble = false;  // okOnly: it tells of a failure, and the snake looks it
 };
 
 namespace DialogMg {

@@ -68,7 +68,7 @@ void nextTick(void (*fn)()) { MainScene::root()->after(0, fn); }
 void returnToLogin(const Complaint& it) {
     hangUp();
     DialogMg::showDialog(it.words(),
-                         {.showType = DialogMg::okOnly, .func = [] { nextTick(logOut); }, .anyState = true});
+                         {.showType = DialogMg::okOnly, .func = [] { nextTick(logOut); }, .anyState = true, .trouble = true});
 }
 
 void loginExpired(const Complaint& it) {
@@ -76,7 +76,7 @@ void loginExpired(const Complaint& it) {
     hangUp();
     BaseGame* dialog =
         DialogMg::showDialog(it.info.empty() ? it.words() : it.info,
-                             {.showType = DialogMg::okOnly, .func = [] { nextTick(toLogin); }, .anyState = true});
+                             {.showType = DialogMg::okOnly, .func = [] { nextTick(toLogin); }, .anyState = true, .trouble = true});
     if (!dialog) return;
     DialogMg::isDialog = true;
     dialog->whenExited([] { DialogMg::isDialog = false; });
@@ -86,7 +86,7 @@ void loginExpired(const Complaint& it) {
 
 void backToHall(const Complaint& it) {
     DialogMg::showDialog(it.words(),
-                         {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }});
+                         {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .trouble = true});
 }
 
 void roomIsGone(const Complaint& it) {

@@ -3,6 +3,7 @@
 #include "engine/io/Files.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/login/FoodBar.h"
 #include "src/app/Tools/AM/AgePanel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
@@ -64,10 +65,7 @@ void WelcomePanel::showProgress(const Event& notice) {
     setVisible("bg/text_trouble", false);
     const int percent = int(Json::parse(notice.value.text())["percent"].integer());
     setText("bg/tip3", std::to_string(percent) + "%");
-    auto bar = node<Bar>("load2");
-    if (!bar) return;
-    bar->setPercent(percent);
-    if (Node* snake = bar->child("head")) snake->setX(bar->width() * bar->percent() / 100);  // it runs ahead
+    eatUpTo(node<Bar>("load2"), percent);
 }
 
 // However the update ended, the game goes on with the packs that are here.

@@ -1,0 +1,6 @@
+#pragma once
+// The bar of the first screens (layout login/food): the further it is, the more the snake has eaten.
+
+class Bar;
+
+void eatUpTo(Bar* bar, double percent);
