@@ -106,6 +106,19 @@ TEST_F(Connections, TheChatIsConnectedAnewWhenItsHeartStops) {
     }
 }
 
+TEST_F(Connections, AServerThatDoesNotAnswerTheLoginIsConnectedAnew) {
+    for (auto [channel, login, beat] : {std::tuple{Channel::game, "#1001", "game 1"}, {Channel::chat, "#3001", "chat 3007"}}) {
+        EXPECT_EQ(play(std::string("delay ") + login + " 9999"), "");
+        drop(channel);
+        driver.wait(5);
+        EXPECT_EQ(play("clear"), "");
+        driver.wait(20);
+        sent();
+        driver.wait(6);
+        EXPECT_EQ(sent()[beat], 1) << login;
+    }
+}
+
 TEST_F(Connections, AChatThatIsBackOwesNothingToTheOldOne) {
     house.script("#3007", {.what = Script::What::drop});
     ASSERT_TRUE(driver.waitUntil([&] { return house.takeSent("chat 3007"); }));

@@ -10,7 +10,7 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr double kBeat = 5, kComeBack = 2;
+constexpr double kBeat = 5, kComeBack = 2, kLoginTakes = 15;
 
 using Connections = std::array<Connection*, Connection::fight + 1>;
 Connections& connections() {
@@ -40,6 +40,7 @@ void Connection::open(const std::string& ip, int port) {
 
 void Connection::close() {
     cancelComeBack();
+    if (MainScene::root()) MainScene::root()->cancel(login_);
     dropOverlays();
     if (std::exchange(isConnecting_, false) || alive()) native().call(names_.disconnect, "");
 }
@@ -51,10 +52,22 @@ void Connection::send(const SocketMessage& message) {
     native().call(message.key, !body.exists() ? "" : body.isText() ? body.text() : body.dump());
 }
 
+void Connection::awaitLogin(void (*connect)()) {
+    Node* root = MainScene::root();
+    if (!root) return;
+    root->cancel(login_);
+    login_ = root->after(kLoginTakes, [this, connect] {
+        if (!alive()) return;  // lost, and on its way back
+        close();
+        connect();
+    });
+}
+
 void Connection::startBeat(void (*afterBeat)()) {
     stopBeat();
     Node* root = MainScene::root();
     if (!root) return;
+    root->cancel(login_);
     beat_ = root->every(kBeat, [this, afterBeat](double) {
         if (!alive()) return stopBeat();
         send({.key = names_.heartbeat, .noLoad = true});

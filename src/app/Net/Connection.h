@@ -29,6 +29,8 @@ public:
     static void answered(int messageId);
     static void dropAllOverlays();  // a new connection closes every overlay, also those of others
 
+    // A server that takes the connection and says nothing to the login is connected anew. The first beat ends the wait.
+    void awaitLogin(void (*connect)());
     void startBeat(void (*afterBeat)() = nullptr);
     void stopBeat();
 
@@ -38,5 +40,5 @@ public:
 private:
     ConnectionNames names_;
     bool& isConnecting_;
-    int beat_ = 0, back_ = 0, overlays_ = 0;
+    int beat_ = 0, back_ = 0, login_ = 0, overlays_ = 0;
 };

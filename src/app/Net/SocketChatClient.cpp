@@ -83,6 +83,7 @@ void connectChatSuccess() {
                                           {"serverId", 1},
                                           {"publicParams", PD::publicParam}},
                                 .tip = "请求聊天登录"});
+    wire.awaitLogin(SocketChatClient::connect);
 }
 
 void resetChatConnect() {

@@ -115,6 +115,7 @@ void connectSuccess() {
                   {"portrait", PD::user.headUrl}};
     SocketClient::sendData({.key = Messages::LoginIn, .value = login, .tip = "请求登录"});
     MainAssist::gameConnected();
+    if (MainScene::status != MainScene::login) wire.awaitLogin(SocketClient::connect);  // there the screen waits itself
 }
 
 void resetConnect() {

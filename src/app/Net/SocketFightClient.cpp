@@ -36,6 +36,7 @@ void startHeartPing() { wire.startBeat(); }
 void connectFightSuccess() {
     SocketFightClient::isConnecting = false;
     MainAssist::GetDevourConf();
+    wire.awaitLogin(SocketFightClient::connect);
 }
 
 void resetFightConnect() {

@@ -67,16 +67,17 @@ void nextTick(void (*fn)()) { MainScene::root()->after(0, fn); }
 
 void returnToLogin(const Complaint& it) {
     hangUp();
-    DialogMg::showDialog(it.words(),
-                         {.showType = DialogMg::okOnly, .func = [] { nextTick(logOut); }, .anyState = true, .trouble = true});
+    DialogMg::showDialog(
+        it.words(),
+        {.showType = DialogMg::okOnly, .func = [] { nextTick(logOut); }, .anyState = true, .trouble = true});
 }
 
 void loginExpired(const Complaint& it) {
     if (DialogMg::isDialog) return;
     hangUp();
-    BaseGame* dialog =
-        DialogMg::showDialog(it.info.empty() ? it.words() : it.info,
-                             {.showType = DialogMg::okOnly, .func = [] { nextTick(toLogin); }, .anyState = true, .trouble = true});
+    BaseGame* dialog = DialogMg::showDialog(
+        it.info.empty() ? it.words() : it.info,
+        {.showType = DialogMg::okOnly, .func = [] { nextTick(toLogin); }, .anyState = true, .trouble = true});
     if (!dialog) return;
     DialogMg::isDialog = true;
     dialog->whenExited([] { DialogMg::isDialog = false; });
@@ -85,8 +86,9 @@ void loginExpired(const Complaint& it) {
 // --- Rooms and matches
 
 void backToHall(const Complaint& it) {
-    DialogMg::showDialog(it.words(),
-                         {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .trouble = true});
+    DialogMg::showDialog(
+        it.words(),
+        {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .trouble = true});
 }
 
 void roomIsGone(const Complaint& it) {

@@ -30,7 +30,8 @@ void login() {
 }
 
 void backToHall(const char* why) {
-    DialogMg::showDialog(why, {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .trouble = true});
+    DialogMg::showDialog(
+        why, {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .trouble = true});
 }
 
 void rejoin(const Json& room) {

@@ -44,6 +44,7 @@ namespace {
 constexpr double kBegins = 0.1, kUserOnDesktop = 0.2, kLogoutFollows = 3;
 constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
 constexpr int kNoAnswer = -1;     // the phone's own code: the server was not reached
+constexpr double kBite = 0.3;
 constexpr int kEaten[] = {0, 15, 40, 60, 75, 95};  // percent of the way, by what it waits for
 constexpr int kPage = 1000009;
 constexpr int kGiftBanner = 10001, kOnlineBanner = 10002;
@@ -294,7 +295,7 @@ void LoginPanel::waitFor(Wait what, const char* status, Step again) {
     setTouchEnabled(false);
     if (::there(question_)) question_->remove();
     if (Text* line = maybe<Text>("status")) line->setText(status);
-    eatUpTo(maybe<Bar>("load2"), kEaten[int(what)]);
+    eatUpTo(maybe<Bar>("load2"), kEaten[int(what)], kBite);
     cancel(limit_);
     limit_ = again ? after(kPatience, [this, again] { tryAgain("", again); }) : 0;
 }
@@ -310,5 +311,6 @@ void LoginPanel::ask(const std::string& what, std::function<void()> confirmed) {
     cancel(limit_);
     LoadMg::removeLoad(true);  // it would lie over the question
     if (::there(question_)) question_->remove();
-    question_ = Weak<Node>(DialogMg::showDialog(what, {.showType = DialogMg::okOnly, .func = alive(this, confirmed), .trouble = true}));
+    question_ = Weak<Node>(
+        DialogMg::showDialog(what, {.showType = DialogMg::okOnly, .func = alive(this, confirmed), .trouble = true}));
 }
