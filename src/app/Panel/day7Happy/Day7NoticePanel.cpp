@@ -35,6 +35,7 @@ private:
         switch (look_) {
             case 1:
                 AM::playAction(view(), layout, {.loop = true});
+                AM::setPos(node("aniBowen"), {0, -1});
                 play("aniBowen", "spine/day7Happy/7daycarnival", "bowen");
                 play("aniMoon", "spine/day7Happy/7daycarnival", "yueliang");
                 play("aniXingxing", "spine/day7Happy/7daycarnival", "xingxing");
