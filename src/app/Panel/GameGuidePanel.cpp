@@ -208,6 +208,7 @@ void GameGuidePanel::showNotice() {
     auto exit = node("Button_exit");
     node("guideNode")->setPosition(place(exit->worldPoint({exit->width() / 2, exit->height() / 2})));
     exit->onClick([this] { closeSoon(kNextFrame, true); });
+    if (!para_.forceGuide) notice->onClick([this] { closeSoon(kNextFrame, false); });  // as any touch does
 }
 
 void GameGuidePanel::hearDrags() {
