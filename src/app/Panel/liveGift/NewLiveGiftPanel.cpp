@@ -116,6 +116,8 @@ private:
             setText("zxTxt", AM::plainName(GD::items[prize.id]->itemName));
             break;
         }
+        setVisible("gift", prizes.empty());
+        setVisible("only", !prizes.empty());
         if (prizes.empty()) return;
         exclusive_ = prizes.front().id;
         auto slot = node("Item_Zx");
