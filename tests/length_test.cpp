@@ -186,6 +186,17 @@ TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {
     EXPECT_TRUE(driver.shown("reward_1/claimed"));
 }
 
+TEST_F(LengthEvent, WhatWasPaidWithoutAnAnswerIsDoneAtTheNextTap) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("lengthEvent").set("total", 2000); });
+    HallPanel::current()->refushHall();
+    driver.wait(1);
+    ASSERT_TRUE(Panels::open("LengthRewardPanel", PD::lengthActData));
+    playAll({"wait 1", "lose length_act_reward", "tap reward_1/btn_get", "wait 0.3", "tap btn_free", "wait 20", "clear",
+             "tap btn_free", "wait 1", "expect sums"});
+    EXPECT_FALSE(driver.shown("GetLengthRewardPanel"));
+    EXPECT_TRUE(driver.shown("reward_1/claimed"));
+}
+
 TEST_F(LengthEvent, AVipClaimsWithoutAdvertsAndTheLastClaimEndsIt) {
     PD::user.isVip = true;
     Json act = event(1, 1, 2);

@@ -54,12 +54,12 @@ TEST_F(RankBoards, WhoMovesIsRankedThere) {
 
 TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
     ask("userInfo");
-    score(server.account("me"), "endless", 50000, now);
+    score(server.account("me"), "survival", 50000, now);
     auto letters = [&] {
         int count = 0;
         const Json list = ask("mail_index");
         for (const Json& mail : list["data"]["list"])
-            count += mail["title"] == "无尽日榜奖励" && mail["gold"] == 2000;
+            count += mail["title"] == "生存日榜奖励" && mail["gold"] == 2000;
         return count;
     };
     ask("userInfo");
@@ -69,6 +69,17 @@ TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
         ask("userInfo");
         EXPECT_EQ(letters(), 1) << "after login " << login;
     }
+}
+
+TEST_F(RankBoards, AnEndlessPlaceIsToldOnceInTheHall) {
+    ask("userInfo");
+    score(server.account("me"), "endless", 50000, now);
+    const int64_t before = ask("userInfo")["data"]["gold"].integer();
+    now += 86'400'000;
+    EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
+    EXPECT_EQ(ask("refresh_hall")["data"]["endless_rank_rewad"]["daily"]["gold"], 2000);
+    EXPECT_FALSE(ask("refresh_hall")["data"]["endless_rank_rewad"].given());
+    EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
 }
 
 TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {

@@ -2,6 +2,7 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Prizes.h"
 #include "server/Products.h"
 
 namespace {
@@ -77,11 +78,11 @@ const Json& kDays = Economy::at("lengthEvent.days");
 const int64_t kStep = Economy::amount("lengthEvent.step");
 const int kWaves = int(kDays.size()), kInWave = int(kDays[0].size());
 
-struct Prize {
+struct WavePrize {
     Json item;  // {id, num}
     int64_t adverts;
 };
-Prize prizeOf(int id) {  // ids count from 1
+WavePrize prizeOf(int id) {  // ids count from 1
     const int place = (id - 1) % kInWave;
     return {itemsOf(goodsIn(kDays[(id - 1) / kInWave][place].text()))[0], Economy::at("lengthEvent.adverts")[place].integer()};
 }
@@ -115,12 +116,14 @@ Json countAdvert(Call& call) {
 Json claimPrize(Call& call) {
     Json& event = eventOf(call);
     const int id = int(call.params["id"].integer());
-    if (!mayClaim(event, id)) return refused(kNotToClaim, claimed(event, id) ? "奖励已领取" : "还未达到领取条件");
-    const Prize prize = prizeOf(id);
+    if (claimed(event, id)) return ok();  // asked again, as the answer was lost: it has been paid
+    if (!mayClaim(event, id)) return refused(kNotToClaim, "还未达到领取条件");
+    const WavePrize prize = prizeOf(id);
     if (watched(event, id) < prize.adverts && vipSeconds(call.account, call.server.now()) == 0)
         return refused(kNotToClaim, "请先看完视频");
     event.put("claimed").set(std::to_string(id), 1);
-    return ok(reward(call, {.props = {{int(prize.item["id"].integer()), prize.item["num"].integer()}}}));
+    const Prop won{int(prize.item["id"].integer()), prize.item["num"].integer()};
+    return ok(isWorn(won.id) ? handOut(call, {won}) : reward(call, {.props = {won}}));
 }
 
 Feature lengthRewards("lengthRewards", [](Replies& on) {
@@ -158,7 +161,7 @@ Json lengthEvent(Call& call) {
     for (int wave = 0; wave < kWaves; ++wave) {
         Json list = Json::list();
         for (int id = wave * kInWave + 1; id <= (wave + 1) * kInWave; ++id) {
-            const Prize prize = prizeOf(id);
+            const WavePrize prize = prizeOf(id);
             open |= !claimed(event, id);
             list.push({{"id", id},
                             {"propId", prize.item["id"]},
@@ -167,6 +170,7 @@ Json lengthEvent(Call& call) {
                             {"status", claimed(event, id)   ? 2
                                        : reached(event, id) ? 1
                                                             : 0},
+                            {"dressNum", dressOf(int(prize.item["id"].integer()))},
                             {"adNeed", prize.adverts},
                             {"adNum", watched(event, id)}});
         }

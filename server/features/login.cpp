@@ -72,6 +72,7 @@ Json userInfo(Call& call) {
     if (data["is_new"] == true) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
     dressGain(call);  // told with the whole record
+    addParts(call, data);  // some pay what was won since the last login
     data.set("gold", wallet["gold"].integer());
     data.set("diamonds", wallet["diamonds"].integer());
     data.set("fightSkin", skins["worn"].integer(1));
@@ -85,7 +86,6 @@ Json userInfo(Call& call) {
     data.set("show_vip_entrance", int(!isFirstWeek(call.account)));
     data.set("real_name", {{"gold", kIdentityReward.gold}, {"diamonds", kIdentityReward.diamonds}});
     data.set("familyId", call.account["familyId"].text());
-    addParts(call, data);
     return ok(std::move(data));
 }
 

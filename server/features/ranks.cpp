@@ -219,21 +219,35 @@ Json move(Call& call) {
     return ok();
 }
 
-// --- What a period or a season has brought comes by mail, with the first login after it
+// --- What a period or a season has brought comes with the first login after it, mostly by mail
 
 void payPlace(Call& call, const std::vector<Step>& steps, int64_t place, const std::string& title) {
     if (const Step* step = stepAt(steps, place))
         sendMail(call, title + "奖励", "你获得了第" + std::to_string(place) + "名，奖励请查收！", step->goods);
 }
 
-void payOut(Call& call, const char* board, const char* name, Period period, const char* key, const char* word) {
+// What the endless mode pays opens by itself in the hall.
+constexpr std::string_view kToldInHall = "endless";
+
+void payOut(Call& call, std::string_view board, const char* name, Period period, const char* key, const char* word) {
     const Json entry = call.account["scores"][board][key];
     const int64_t number = entry[0].integer(-1), value = entry[1].integer(), now = call.server.now();
     const std::string paid = std::string(board) + " " + key;
     if (value <= 0 || number >= periodAt(period, now) || call.account["rankPaid"][paid].integer(-1) >= number) return;
     call.account.put("rankPaid").set(paid, number);
-    if (const int64_t end = endOf(period, number, now); end > 0)
-        payPlace(call, stepsOf(board, period), placeThen(call.server, board, period, end, value), std::string(name) + word);
+    const int64_t end = endOf(period, number, now);
+    if (end == 0) return;
+    const int64_t place = placeThen(call.server, board, period, end, value);
+    const std::vector<Step> steps = stepsOf(board, period);
+    if (board != kToldInHall) return payPlace(call, steps, place, std::string(name) + word);
+    if (const Step* step = stepAt(steps, place))
+        call.account.put("rankWon").set(period == Period::day ? "daily" : key, reward(call, step->goods));
+}
+
+void payPeriods(Call& call, std::string_view board, const char* name, bool monthly) {
+    payOut(call, board, name, Period::day, "day", "日榜");
+    payOut(call, board, name, Period::week, "week", "周榜");
+    if (monthly) payOut(call, board, name, Period::month, "month", "月榜");
 }
 
 // The stars of the last season still stand when the player comes back: the place is theirs.
@@ -252,14 +266,18 @@ constexpr struct {
              {"melee2", "天翻地覆", false},   {"baping", "霸屏", false},     {"pipeline", "管道", false}};
 
 UserInfoPart paid("rankRewards", [](Call& call) {
-    for (const auto& [board, name, monthly] : kPaid) {
-        payOut(call, board, name, Period::day, "day", "日榜");
-        payOut(call, board, name, Period::week, "week", "周榜");
-        if (monthly) payOut(call, board, name, Period::month, "month", "月榜");
-    }
+    for (const auto& [board, name, monthly] : kPaid) payPeriods(call, board, name, monthly);
     paySeason(call, "teamStars", "排位", "rank", rankedSeason(call.server.now()));
     paySeason(call, "blackHole", "黑洞", "blackHole", holeSeason(call.server.now()));
     return Json();
+});
+
+// Also to who has played past midnight.
+HallPart won("endless_rank_rewad", [](Call& call) {
+    payPeriods(call, kToldInHall, "无尽", true);
+    const Json won = call.account["rankWon"];
+    if (won.exists()) call.account.erase("rankWon");
+    return won;
 });
 
 // The season before this one is shown to families that did something in it.

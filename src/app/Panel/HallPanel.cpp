@@ -118,6 +118,7 @@ bool HallPanel::keyReleased(bool) {
 void HallPanel::everySecond() {
     const int day = Clock::local().day, seen = std::exchange(timeDay_, day);
     if (seen && seen != day) {
+        PM.isFirstToHall = false;  // what the new day brings, the login has not counted
         refushHall();
         SignDataMg::requestData();
     }

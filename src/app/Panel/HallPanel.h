@@ -50,7 +50,7 @@ public:
     bool bagSeen = false;                         // the dot on the bag has led there
     void showDay7();
     void showBlackHoleSeason(const Json& id);
-    void countOneYuan(int64_t seconds);
+    void countOneYuan(std::optional<int64_t> seconds);  // none: it has been bought
 
 private:
     // The shell

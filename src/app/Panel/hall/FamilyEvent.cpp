@@ -24,8 +24,8 @@ void FamilyEventEntrance::build() {
     for (const std::string& event : {FM::ZDY_GET_ACTIVITY_BASE_INFO, FM::ZDY_GET_ACTIVITY_INFO})
         Events::listen(&hall_, event, [this](const Event&) { show(); });
     show();
-    FamilyModel.showApplySuccess();
     FamilyModel.showTaskFinished();
+    FamilyModel.showApplySuccess();
     FamilyService::c2sFamilyActivityInfo();
 }
 

@@ -313,13 +313,13 @@ void HallPanel::showDay7() {
     if (PD::day7Icon.onoff && !std::exchange(day7Told_, true)) Machine::pageDot(kDay7Page, GPD::TYPE_SHOW);
 }
 
-void HallPanel::countOneYuan(int64_t seconds) {
+void HallPanel::countOneYuan(std::optional<int64_t> seconds) {
     cancel(std::exchange(oneYuanTimer_, 0));
-    button("btn_oneYuan").setVisible("timeBg", seconds > 0);
-    if (seconds <= 0) return;
+    button("btn_oneYuan").setVisible("timeBg", seconds.has_value());
+    if (!seconds) return;
     auto tell = [this](int64_t left) { button("btn_oneYuan").setText("timeText", AM::fmTime2(double(left))); };
-    tell(seconds);
-    oneYuanTimer_ = every(1, [this, tell, left = seconds](double) mutable {
+    tell(*seconds);
+    oneYuanTimer_ = every(1, [this, tell, left = *seconds](double) mutable {
         tell(std::max<int64_t>(0, --left));
         if (left > 0) return;
         button("btn_oneYuan").setVisible("timeBg", false);

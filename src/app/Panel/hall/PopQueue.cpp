@@ -103,10 +103,10 @@ bool openSeason(int gameType, const Json& settled) {
     return true;
 }
 
-// The login has counted what was won before it.
+// It was booked as it came.
 bool showRankReward(Json& held, const char* title) {
     const Json reward = std::exchange(held, Json::object());
-    return RewardMg::showReward(AM::setAwardData(reward, !PM.isFirstToHall),
+    return RewardMg::showReward(AM::setAwardData(reward, false),
                                 {.node = Panels::layer(),
                                  .order = TM::tier::reward,
                                  .frame = RewardMg::grid,

@@ -18,6 +18,7 @@
 #include "src/app/Player/Treasure.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Routing.h"
@@ -196,16 +197,13 @@ void activityCentre(HallPanel& hall, const Json& data) {
     if (isOn(data["act_popup_show"])) queue(hall, Pop::ActivityNotice, Func::ActActiveCenter);
 }
 
-void rankRewards(HallPanel& hall, const Json& data) {
-    const Json& rewards = data["endless_rank_rewad"];
-    auto take = [&](Json& held, const char* period, int pop) {
-        if (filled(rewards[period])) held = rewards[period];
-        if (filled(held)) hall.pops.addPopQueueLayer(pop);
-    };
-    take(PD::WJRankRewad.month, "month", Pop::RankAwardY);
-    take(PD::WJRankRewad.week, "week", Pop::RankAwardZ);
-    take(PD::WJRankRewad.daily, "daily", Pop::RankAwardR);
-    if (filled(PD::carnival.reward)) hall.pops.addPopQueueLayer(Pop::RankAwardSC);
+void rankRewards(HallPanel& hall, const Json&) {
+    const PD::RankRewards& endless = PD::WJRankRewad;
+    for (const auto& [held, pop] : {std::pair{&endless.month, Pop::RankAwardY},
+                                    {&endless.week, Pop::RankAwardZ},
+                                    {&endless.daily, Pop::RankAwardR},
+                                    {&PD::carnival.reward, Pop::RankAwardSC}})
+        if (filled(*held)) hall.pops.addPopQueueLayer(pop);
 }
 
 // After the first, the third and the fifth advert of a day the hall offers to be rid of them.
@@ -264,7 +262,7 @@ void oneYuan(HallPanel& hall, const Json& data) {
     if (!open) return;
     hall.showDot("btn_oneYuan", isOn(offer["tips"]));
     if (offer["popup"].given()) hall.pops.addPopQueueLayer(Pop::OneRechange);
-    hall.countOneYuan(offer["unlock"].given() ? 0 : offer["surplus"].integer());
+    hall.countOneYuan(offer["unlock"].given() ? std::nullopt : std::optional(offer["surplus"].integer()));
 }
 
 void luckyDraw(HallPanel& hall, const Json& data) {
@@ -284,6 +282,18 @@ constexpr Step kSteps[] = {blackHoleSeason, tier,           bestScores,  treasur
                            moonPalace,      activityCentre, rankRewards, vipReminders,  soulSnake, social,
                            exclusiveOffer,  luckyPoster,    invitation,  oneYuan,       luckyDraw, tracking};
 
+// Booked now, and shown when the hall comes to it. The login has counted what was won before it.
+void bookRankRewards(const Json& rewards) {
+    auto book = [&](Json& held, const char* period) {
+        if (!filled(rewards[period])) return;
+        held = rewards[period];
+        AM::setAwardData(held, !PM.isFirstToHall);
+    };
+    book(PD::WJRankRewad.month, "month");
+    book(PD::WJRankRewad.week, "week");
+    book(PD::WJRankRewad.daily, "daily");
+}
+
 // What belongs to the player, also when the hall has been left meanwhile.
 void storeForPlayer(const Json& data) {
     PD::setHasNewFans(isOn(data["new_fans"]));
@@ -293,6 +303,7 @@ void storeForPlayer(const Json& data) {
     PD::updatePigOpenState(data["food"]);
     PD::setNewHeadId(int(data["newAvatarTips"].integer()));
     PM.inviteStatusPhp = isOn(data["inviteActivity"]["status"]);
+    bookRankRewards(data["endless_rank_rewad"]);
     const Json &rank = data["match"]["rank"], &season = data["blackHole"];
     if (!rank.given()) return;
     PD::user.rankId = int(rank["id"].integer());
