@@ -9,7 +9,7 @@
 #include "server/features/Skins.h"
 
 namespace {
-constexpr int kRefused = 1, kWares = 9, kMoves = 4, kGoldUpTo = 3, kPercent = 100;
+constexpr int kRefused = 1, kWares = 9, kMoves = 4, kGoldUpTo = 3, kSimplest = 1, kPercent = 100;
 enum Currency { gold, diamonds };
 
 struct Shop {
@@ -29,7 +29,7 @@ struct Ware {
     int64_t price;  // of one
 };
 
-// Every other one is whole; what costs gold is of the lower qualities.
+// Every other one is whole; what costs gold is of the lower qualities. One of the simplest is a present.
 std::vector<Ware> waresOf(const Shop& shop, int64_t round) {
     std::vector<int> items = Skins::all(shop.kind);
     std::erase_if(items, [](int item) { return item == Skins::kBase || item == Skins::kBaseEffect; });
@@ -44,6 +44,9 @@ std::vector<Ware> waresOf(const Shop& shop, int64_t round) {
                       parts = pieces ? Economy::ofQuality("price.pieces", quality) : 1;
         wares.push_back({item, pieces, currency, std::max<int64_t>(1, whole / parts)});
     }
+    const auto gift =
+        std::ranges::find_if(wares, [](const Ware& ware) { return !ware.pieces && qualityOf(ware.item) == kSimplest; });
+    if (gift != wares.end()) gift->price = 0;
     return wares;
 }
 

@@ -194,6 +194,7 @@ private:
         ClockTower::showWare(cell, ware.shown(), ware.bought);
         cell.setVisible("buy", !ware.bought);
         showPrice(ByName(cell.node("buy")), ware, 1);
+        cell.setVisible("buy/free", !ware.price);
         cell.onTap("touch", [this, ware] {
             if (ware.bought) return;
             if (ware.complete()) return TipMg::showTip(LG::actCenter::enoughPieces[kind()]);
