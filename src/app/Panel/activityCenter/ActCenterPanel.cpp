@@ -57,10 +57,10 @@ void tell(int type, const std::string& what) {
             for (int tab : {0, 1, 2})
                 if (closed || tab == 0) Machine::pageDot(kind->dots + tab, what);
             return;
-        case ActKind::timeCabin:  // these three tell the other half themselves
+        case ActKind::timeCabin:
             if (closed) return;
             break;
-        case ActKind::rankCloud:
+        case ActKind::rankCloud:  // these two say themselves that they are shown
         case ActKind::skinBlack:
             if (!closed) return;
             break;

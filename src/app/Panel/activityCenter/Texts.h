@@ -8,7 +8,7 @@ inline constexpr Words goldDraw = "伊甸园";
 inline constexpr Words dressValue = "装扮奖励";
 inline constexpr Words timeShop = "时光商店";
 inline constexpr Words rulesTime = "活动时间";
-inline constexpr Words firstTip = "活动都在小蛇的肚子里，点一节看看吧！";
+inline constexpr Words firstTip = "活动都在小蛇的肚子里，\n点一节看看吧！";
 
 // The limited-time event
 inline constexpr Words limitedTabs[] = {"限时兑换", "签到奖励", "任务奖励"};
