@@ -31,6 +31,7 @@ protected:
                       {"title", "活动" + std::to_string(std::abs(type))},
                       {"switch", type > 0}});
         answer("activity_activity_list", {{"code", 0}, {"data", {{"temporaryActivities", all}}}});
+        PD::activityData.onoff = false;  // nor has the player an event of their own
     }
     void open(const Json& para = {}) {
         if (centre()) centre()->remove();
@@ -270,6 +271,7 @@ struct CentreCalendar : AskedServer {
             const int64_t type = event["actType"].integer();
             types.insert(type >= 13 && type <= 15 ? 10000 : type);  // one tab
         }
+        if (ask("userInfo")["data"]["carnivalSeason"]["switch"].flag()) types.insert(1);
         return types;
     }
 };

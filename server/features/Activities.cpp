@@ -55,7 +55,8 @@ bool listed(const CentreEventPara& para) { return para.type > dressValue; }
 Json list(Call& call) {
     std::vector<const CentreEvent*> running;
     for (const CentreEvent* event : events())
-        if (listed(event->para()) && event->runs(call)) running.push_back(event);
+        if (listed(event->para()) && event->runs(call) && !(event->para().own && event->para().own(call)))
+            running.push_back(event);
     std::ranges::stable_sort(running, {}, [](const CentreEvent* event) { return event->para().place; });
     Json list = Json::list();
     for (const CentreEvent* event : running) list.push(event->entry(call));

@@ -8,10 +8,11 @@
 #include "server/features/Doings.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
+#include "server/features/UserInfo.h"
 #include "server/Products.h"
 
 namespace {
-constexpr int kRefused = 1;
+constexpr int kRefused = 1, kTwoRounds = 8;  // weeks
 const std::string kCoin = "雪花币";
 
 const Json& figures(const char* what) { return Economy::at("activities.limited")[what]; }
@@ -27,6 +28,7 @@ void toGold(Call& call, const Json&) {
 }
 
 Json dots(Call& call);
+bool isOwn(Call& call);
 const CentreEvent event({.type = 1,
                          .title = "雪夜集市",
                          .place = 10,
@@ -35,7 +37,18 @@ const CentreEvent event({.type = 1,
                                  return Json{{"coinName", kCoin}, {"coinPicture", "{host}/coin/1.png"}};
                              },
                          .dots = dots,
+                         .own = isOwn,
                          .settle = toGold});
+
+// Every other round is the player's own.
+bool isOwn(Call& call) {
+    return !call.account["allEvents"].flag() && event.id(call.server.now()) % kTwoRounds >= kTwoRounds / 2;
+}
+UserInfoPart own("carnivalSeason", [](Call& call) {
+    if (!event.runs(call) || !isOwn(call)) return Json{{"switch", false}};
+    Json told = event.entry(call);
+    return told.set("actId", told["activity_id"]).set("cycleId", 1);
+});
 
 // Each day that the player is there counts as signed in, and brings new tasks.
 Json& today(Call& call) {

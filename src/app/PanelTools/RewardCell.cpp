@@ -15,6 +15,7 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
+constexpr Size kDownloaded{92, 92};  // a picture of the event's own coin may have any size
 constexpr double kNameWidth = 150, kNameLift = 20, kAboveCell = 20;
 constexpr double kLightMadeFor = 122;  // width of a cell
 constexpr int kBehind = -1;
@@ -126,7 +127,7 @@ std::optional<Look> lookOf(const RewardRow& row) {
 void showIcon(Image* icon, const Look& look) {
     if (!icon) return;
     if (!look.iconUrl.empty()) {
-        AM::loadImage(icon, look.iconUrl);
+        AM::loadImage(icon, look.iconUrl, kDownloaded);
     } else {
         icon->setPicture(look.icon);
         icon->useNaturalSize();
