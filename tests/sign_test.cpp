@@ -1,6 +1,6 @@
 // The daily sign-in: what it shows of the week, the three ways to claim, and what becomes of a claim that goes wrong.
 
-#include "src/app/Panel/sign/SignDataMg.h"
+#include "src/app/Panel/SignDataMg.h"
 #include "src/app/Player/HallState.h"
 #include "tests/logged_in.h"
 

@@ -17,7 +17,7 @@
 #include "src/app/Panel/hall/Texts.h"
 #include "src/app/Panel/popup/PopupService.h"
 #include "src/app/Panel/red/RedMgr.h"
-#include "src/app/Panel/sign/SignDataMg.h"
+#include "src/app/Panel/SignDataMg.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/Activities.h"

@@ -10,7 +10,7 @@
 #include "src/app/Panel/hall/Texts.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/red/RedMgr.h"
-#include "src/app/Panel/sign/SignDataMg.h"
+#include "src/app/Panel/SignDataMg.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/ChatCards.h"

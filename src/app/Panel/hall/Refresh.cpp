@@ -4,7 +4,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/hall/Texts.h"
 #include "src/app/Panel/HallPanel.h"
-#include "src/app/Panel/sign/SignDataMg.h"
+#include "src/app/Panel/SignDataMg.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"

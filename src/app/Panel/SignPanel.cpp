@@ -7,8 +7,7 @@
 #include "engine/text/LetterText.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/HallPanel.h"
-#include "src/app/Panel/sign/SignDataMg.h"
-#include "src/app/Panel/sign/Texts.h"
+#include "src/app/Panel/SignDataMg.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -24,10 +23,16 @@
 #include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+
+namespace LG::signTip {
+constexpr Words di = "第", tian = "天";
+constexpr Words quxiaoptlq = "取消勾选，普通领取", gouxuan = "勾选可领", beilingqu = "倍奖励";
+}  // namespace LG::signTip
 
 namespace {
 using SignDataMg::signData;

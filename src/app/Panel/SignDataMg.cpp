@@ -1,4 +1,4 @@
-#include "src/app/Panel/sign/SignDataMg.h"
+#include "src/app/Panel/SignDataMg.h"
 
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/TipPanel.h"
