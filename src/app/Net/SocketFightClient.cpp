@@ -8,6 +8,7 @@
 #include "src/app/Tools/AM/Reports.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 Connection wire(Connection::fight,
@@ -36,7 +37,8 @@ void startHeartPing() { wire.startBeat(); }
 void connectFightSuccess() {
     SocketFightClient::isConnecting = false;
     MainAssist::GetDevourConf();
-    wire.awaitLogin(SocketFightClient::connect);
+    if (MainScene::status == MainScene::fight)
+        wire.awaitLogin(SocketFightClient::connect);  // else the match's loading waits
 }
 
 void resetFightConnect() {

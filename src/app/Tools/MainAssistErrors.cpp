@@ -8,6 +8,7 @@
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
@@ -47,6 +48,7 @@ void hangUp() {
     PM.autoConnect = false;  // the next login turns it on again
     SocketClient::disConnect();
     SocketChatClient::disConnect();
+    LoadMg::removeLoad(true);  // it would lie over what the player reads next
 }
 
 void toLogin() {
