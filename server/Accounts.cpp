@@ -20,6 +20,11 @@ constexpr size_t kSmallJournal = 64 * 1024;  // not worth folding in
 constexpr const char* kOwner = "owner";      // the record's field with the digest of its token
 constexpr const char* kShared = "";          // what belongs to nobody stands in the file where no player can
 
+std::vector<void (*)(Json&)>& bringOvers() {
+    static std::vector<void (*)(Json&)> all;
+    return all;
+}
+
 bool writeAll(int file, std::string_view bytes) {
     while (!bytes.empty()) {
         ssize_t n = ::write(file, bytes.data(), bytes.size());
@@ -29,6 +34,8 @@ bool writeAll(int file, std::string_view bytes) {
     return true;
 }
 }  // namespace
+
+KeptBefore::KeptBefore(void (*bringOver)(Json& record)) { bringOvers().push_back(bringOver); }
 
 std::string sha256(std::string_view text) {
     unsigned char digest[SHA256_DIGEST_LENGTH];
@@ -109,6 +116,7 @@ void Accounts::load() {
         const Json whole = fresh(accid);
         for (const auto& [part, value] : whole.members())
             if (!record.has(part)) record.set(part, value.apart());
+        for (auto bringOver : bringOvers()) bringOver(record);
         if (Resident::byId(accid)) made_[accid] = whole;
         else keep(accid);
     }

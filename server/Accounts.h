@@ -68,6 +68,11 @@ private:
     std::map<Place, size_t> written_;  // digests of what stands in the file or the journal
 };
 
+// What a feature has kept in another form before, it brings over as a saved record is read. What is of today it leaves alone.
+struct KeptBefore {
+    explicit KeptBefore(void (*bringOver)(Json& record));
+};
+
 std::string sha256(std::string_view text);                         // lower-case hex
 bool writeWhole(const std::string& file, std::string_view bytes);  // the old file stays when it fails
 bool readWhole(const std::string& file, std::string& bytes);

@@ -288,4 +288,28 @@ TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
     EXPECT_EQ(BD::GetBackpackCountByItemId(45023), stones + 10);
     EXPECT_EQ(BD::GetBackpackCountByItemId(selfChest), 0);
 }
+
+TEST_F(BagTest, ASkinThatIsWornAlreadyComesOutAsItsPieces) {
+    constexpr int kChest = 44101, kSkin = 2, kPieces = 1002;
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("bag").set(std::to_string(kChest), 1).set(std::to_string(kPieces), 0);
+        server.account(PD::user.accid).put("skins").set("owned", Json::list({1, kSkin}));
+    });
+    Machine::requestMsg("openBox", {{"box_id", kChest}, {"num", 1}, {"reward", R"([{"id":2,"num":1}])"}});
+    driver.wait(1);
+    EXPECT_GT(BD::GetBackpackCountByItemId(kPieces), 0);
+}
+
+TEST_F(BagTest, ClothesLieInItToo) {
+    house.server([](LocalServer& server) {
+        Json& skins = server.account(PD::user.accid).put("skins");
+        skins.set("owned", Json::list({1, 10})).set("until", {{"10", server.now() + 2 * kHour * 1000}});
+    });
+    open();
+    tap("tab_5");
+    driver.wait(0.3);
+    EXPECT_EQ(driver.text("item_1/name"), "星空旅人");
+    EXPECT_TRUE(driver.text("item_1/textDec").ends_with("道具失效")) << driver.text("item_1/textDec");
+    EXPECT_EQ(driver.text("item_2/textDec"), "查看详情");
+}
 }  // namespace

@@ -5,10 +5,13 @@
 #include "engine/scene/Events.h"
 #include "native/Messages.h"
 #include "server/Requests.h"
-#include "src/app/Player/ChatHistory.h"
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/popup/PopupService.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Net/SystemService.h"
+#include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/HallState.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/ModuleMgr.h"
 #include "src/app/Tools/Panels.h"
@@ -47,21 +50,21 @@ struct Pushes : testing::Test, PlayedGame {
 
 TEST_F(Pushes, RedDotsFollowTheServer) {
     Node *early = MainScene::root()->add<Node>(), *second = MainScene::root()->add<Node>();
-    RedMgr::Register(RedMgr::ID_100301, early);
-    const int control = RedMgr::Register(RedMgr::ID_100301, second);
+    RedMgr::Register(RedMgr::ID_100101, early);
+    const int control = RedMgr::Register(RedMgr::ID_100101, second);
     EXPECT_TRUE(early->visible());  // as its layout has it, until the server tells
     push(Messages::GAME_PUSH_RED_DOT,
-         R"({"dots": [{"anchor": 0, "visibility": 1}, {"anchor": 100301, "visibility": 2}]})");
+         R"({"dots": [{"anchor": 0, "visibility": 1}, {"anchor": 100101, "visibility": 2}]})");
     EXPECT_FALSE(early->visible() || second->visible());
     Node* late = MainScene::root()->add<Node>();
-    RedMgr::Register(RedMgr::ID_100301, late);
+    RedMgr::Register(RedMgr::ID_100101, late);
     EXPECT_FALSE(late->visible());
-    RedMgr::UnRegister(RedMgr::ID_100301, control);
+    RedMgr::UnRegister(RedMgr::ID_100101, control);
     late->remove();
-    push(Messages::GAME_PUSH_RED_DOT, R"({"dots": [{"anchor": "100301", "visibility": 1}]})");
+    push(Messages::GAME_PUSH_RED_DOT, R"({"dots": [{"anchor": "100101", "visibility": 1}]})");
     EXPECT_TRUE(early->visible());
     EXPECT_FALSE(second->visible());
-    RedMgr::HiddenRed(RedMgr::ID_100301);
+    RedMgr::HiddenRed(RedMgr::ID_100101);
     EXPECT_FALSE(early->visible());
 }
 
@@ -98,6 +101,17 @@ TEST_F(Pushes, WindowsOpenOneAfterTheOther) {
     open("PushTestOther")->remove();
     driver.wait(0.2);
     EXPECT_FALSE(open("PushTestOther"));  // the last one belongs to the results
+}
+
+TEST_F(Pushes, TheHallsOwnWindowsWaitForThem) {
+    push(Messages::GAME_PUSH_POPUP, R"({"sceneId": 1, "moduleId": 9001, "id": 5, "popupUniqId": "a"})");
+    PD::state.sign_pop = false;
+    HallPanel::current()->pops.addPopQueueLayer(Pop::Sign);
+    AM::showNextPop();
+    EXPECT_FALSE(open("SignPanel"));
+    open("PushTestWindow")->remove();
+    driver.wait(0.2);
+    EXPECT_TRUE(open("SignPanel"));
 }
 
 TEST_F(Pushes, AWindowThatIsOpenDoesNotOpenTwice) {

@@ -419,6 +419,21 @@ TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
     EXPECT_EQ(server.account("a")["wallet"]["gold"], 7);
 }
 
+TEST(Server, TeamTiersOfOldAccountsGetTheirNumbersOfToday) {
+    Ground ground;
+    Folder folder;
+    folder.write("accounts.json", R"({"a": {"accid": "a", "honours": {"team": {"tier": 30803,
+        "seasons": [{"id": 30803}, {"id": 30201}, {"id": 30102}, {"id": 30125}]}}}})");
+    for (int start = 1; start <= 2; ++start) {  // once is enough
+        LocalServer server(ground.options(folder.file("accounts.json")));
+        const Json honours = link(server, "team_pattern")["data"];
+        EXPECT_EQ(honours["highestMatch"]["id"], 30124);
+        std::vector<int64_t> seasons;
+        for (const Json& season : honours["historySeason"]) seasons.push_back(season["id"].integer());
+        EXPECT_THAT(seasons, ElementsAre(30124, 30104, 30102, 30125));
+    }
+}
+
 TEST(Server, KeepsAnUnreadableAccountFile) {
     Ground ground;
     Folder folder;

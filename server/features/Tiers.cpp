@@ -47,6 +47,12 @@ const Json& snakes() {
 int rankedSeason(int64_t now) { return int(periodAt(Period::month, now)) - kSeasonsBegan; }
 int holeSeason(int64_t now) { return rankedSeason(now) - 1; }
 
+int64_t tierOfToday(int64_t id) {
+    constexpr int kHundred = 100;
+    const int64_t place = id - kFirst;
+    return place < kHundred ? id : kFirst + place / kHundred * kStep + place % kHundred;
+}
+
 Json tiers() {
     Json rows = Json::list();
     for (int place = 0; place <= kKing; ++place) {

@@ -1,7 +1,10 @@
 // The bag: all that a player holds, what of it runs out, and what comes out of chests.
 
+#include <algorithm>
+
 #include "native/Messages.h"
 #include "server/Economy.h"
+#include "server/features/Prizes.h"
 #include "server/Requests.h"
 #include "server/Tables.h"
 
@@ -51,26 +54,29 @@ Json backpack(Call& call) {
         if (item["num"].integer() > 0) knapsack.push(item);
     for (const auto& [id, num] : call.account["bag"].members())
         if (num != 0) knapsack.push({{"id", std::stoi(id)}, {"num", num}, {"limit", -1}});
-    for (const Json& skin : call.account["skins"]["owned"])
-        if (propCount(call.account, skin.integer()) == 0) knapsack.push({{"id", skin}, {"num", 1}, {"limit", -1}});
+    const Json& skins = call.account["skins"];
+    for (const Json& skin : skins["owned"]) {
+        const int64_t lentUntil = skins["until"][skin.text()].integer() / 1000;
+        if (propCount(call.account, skin.integer()) == 0)
+            knapsack.push({{"id", skin}, {"num", 1}, {"limit", lentUntil ? lentUntil : -1}});
+    }
     return ok({{"nowTime", call.server.now() / 1000}, {"knapsack", knapsack}});
 }
 
-// All but what has screens of its own.
 Json shownIds(Call&) {
     Json ids = Json::list();
-    auto add = [&](int first, int last) {
-        for (int id = first; id <= last; ++id) ids.push(id);
-    };
-    add(54, 55), add(1001, 1599), add(2501, 2700), add(3501, 3599), add(40000, 40199), add(44001, 44199);
-    add(45001, 45047), add(60001, 60099);
+    for (const auto& [id, item] : table("items").members())
+        if (item["showInbag"].flag()) ids.push(std::stoi(id));
     return ok(ids);
 }
 
-void give(Call& call, const Chest& chest, const Content& content, int64_t times, std::vector<Prop>& won) {
-    const bool skin = chest.kind == Chest::chosen && content.id < 1000;
-    if (skin) giveSkin(call.account, content.id);
-    won.push_back({content.id, content.num * times});
+// Clothes come one by one: the second of a kind is pieces.
+void add(std::vector<Prop>& won, const Content& content, int64_t times) {
+    const int64_t num = content.num * times;
+    const auto same = std::ranges::find(won, content.id, &Prop::id);
+    if (isWorn(content.id)) won.insert(won.end(), size_t(num), {content.id, 1});
+    else if (same != won.end()) same->num += num;
+    else won.push_back({content.id, num});
 }
 
 const Content& draw(Call& call, const Chest& chest) {
@@ -81,17 +87,14 @@ const Content& draw(Call& call, const Chest& chest) {
 }
 
 // False when the choice is not one pick for each chest, of what is in it.
-bool giveChosen(Call& call, const Chest& chest, int64_t count, std::vector<Prop>& won) {
-    const Json choice = Json::parse(call.params["reward"].text());
-    if (!choice.isList()) return false;
+bool addChosen(const Json& choice, const Chest& chest, int64_t count, std::vector<Prop>& won) {
     int64_t picks = 0;
     for (const Json& pick : choice) {
         const int64_t num = pick["num"].integer();
-        auto content = std::find_if(chest.contents.begin(), chest.contents.end(),
-                                    [&](const Content& c) { return c.id == pick["id"].integer(); });
+        const auto content = std::ranges::find(chest.contents, pick["id"].integer(), &Content::id);
         if (content == chest.contents.end() || num <= 0 || num > count) return false;
         picks += num;
-        give(call, chest, *content, num, won);
+        add(won, *content, num);
     }
     return picks == count;
 }
@@ -110,20 +113,17 @@ Json openBox(Call& call) {
     if (propCount(call.account, int(id)) + timedCount(call, id) < count) return refused(kNotEnough, "宝箱数量不足");
     std::vector<Prop> won;
     if (chest.kind == Chest::chosen) {
-        const Json before = call.account["skins"];
-        if (!giveChosen(call, chest, count, won)) {
-            call.account.set("skins", before);
+        if (!addChosen(Json::parse(call.params["reward"].text()), chest, count, won))
             return refused(kWrongChoice, "请选择奖励");
-        }
     } else if (chest.kind == Chest::full) {
-        for (const Content& content : chest.contents) give(call, chest, content, count, won);
+        for (const Content& content : chest.contents) add(won, content, count);
     } else {
-        for (int64_t i = 0; i < count; ++i) give(call, chest, draw(call, chest), 1, won);
+        for (int64_t i = 0; i < count; ++i) add(won, draw(call, chest), 1);
     }
     int64_t left = count;  // those that run out go first
     while (left > 0 && useTimed(call.account, call.server.now(), int(id))) --left;
     charge(call.account, {.props = {{int(id), left}}});
-    return ok(reward(call, {.props = won}));
+    return ok(handOut(call, won));
 }
 
 Feature bag("bag", [](Replies& on) {

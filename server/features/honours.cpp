@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "server/Accounts.h"
 #include "server/features/History.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -153,6 +154,16 @@ void haveHistory(Json& account, const Resident& who) {
     account.put("survival").set("played", survival);
     account.put("honours").set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
 }
+
+KeptBefore teamTiers([](Json& account) {
+    if (!account["honours"]["team"].exists()) return;
+    Json& team = account.put("honours").put("team");
+    if (team.has("tier")) team.set("tier", tierOfToday(team["tier"].integer()));
+    for (int i = 0; i < int(team["seasons"].size()); ++i) {
+        Json& season = team.put("seasons").item(i);
+        season.set("id", tierOfToday(season["id"].integer()));
+    }
+});
 
 // Features fill a record in the order of their names: this one goes by what "residents" has told.
 Feature honours("tallies", [](Replies& on) {

@@ -9,7 +9,7 @@
 
 namespace {
 enum Visibility { shown = 1, hidden };
-constexpr int kFamily = 100301, kFirstInFamily = 100302, kLastInFamily = 100306;
+constexpr int kFamily = 100301, kFirstInFamily = 100302, kLastInFamily = 100306, kLastTasks = 100310;
 
 bool has(const Json& account, int anchor) {
     return account["redDots"][std::to_string(anchor)].integer(hidden) == shown;
@@ -26,10 +26,11 @@ void setDot(Call& call, const std::string& accid, int anchor, bool on) {
     showDot(call, accid, kFamily, any);
 }
 
+// Also those that are hidden: the game may still show another account's.
 Json dots(const Json& account) {
     Json list = Json::list();
-    for (const auto& [anchor, visibility] : account["redDots"].members())
-        list.push({{"anchor", std::atoi(anchor.c_str())}, {"visibility", visibility}});
+    for (int anchor = kFamily; anchor <= kLastTasks; ++anchor)
+        list.push({{"anchor", anchor}, {"visibility", int(has(account, anchor) ? shown : hidden)}});
     return {{"dots", list}};
 }
 

@@ -10,7 +10,8 @@
 namespace {
 PD::Topic topic([] {
     PD::map = PD::dldChangedData = PD::bapingData = Json::object();
-    PD::fightAgain = false;
+    PD::big_fight_Difficultys = PD::baping_Difficultys = {};
+    PD::fightAgain = PD::IsDldNewDifficulty = false;
     PD::endlessSettle_AD = PD::surviveSettle_AD = PD::bigFightSettle_AD = PD::bapingSettle_AD = {};
     // A new player's first match begins without an offer, which would clear what the last account carried into its own.
     PD::gameTryOutSkinId.reset();

@@ -67,6 +67,12 @@ const std::set<int> kForEverybody{Pop::RealName,    Pop::WujinOpen,   Pop::Zuidu
                                   Pop::FoodOpen,    Pop::Permission,  Pop::NishangTurntable, Pop::NishangLCLX,
                                   Pop::OneRechange, Pop::MoneyPoster, Pop::DevourSaijiReward};
 
+// So does what the server has opened.
+bool blocks(const Ref<Node>& open) {
+    const auto* panel = dynamic_cast<const BaseGame*>(open.get());
+    return kBlocking.contains(open->name()) || (panel && panel->popupUniqId() != Json(-1));
+}
+
 // They point at something in the hall itself, so nothing may lie over it. Most windows don't tell when they close.
 const std::set<int> kGuides{Pop::WujinOpen, Pop::ZuiduiOpen, Pop::SurviveOpen, Pop::FoodOpen};
 constexpr double kLooksAgain = 0.5;
@@ -222,8 +228,7 @@ void PopQueue::checkMoneyPoster() {
 
 void PopQueue::showNext() {
     if (!canDoPopLogic || awaitsWay || Hall::isLeaving()) return;
-    const bool blocked = std::ranges::any_of(Panels::layer()->children(),
-                                             [](const Ref<Node>& open) { return kBlocking.contains(open->name()); });
+    const bool blocked = std::ranges::any_of(Panels::layer()->children(), blocks);
     if (!pops_.empty() && blocked && pops_.front().kind != Pop::RealName) return;
     if (pops_.size() <= 1) ChatHistory::checkServerRedEnveloperState();
     if (pops_.empty()) return;

@@ -4,6 +4,7 @@
 #include "native/Messages.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Tools/Hear.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ModuleMgr.h"
@@ -37,11 +38,15 @@ void acknowledge(const PopupEvent& event) {
                             .tip = "弹窗确认"});
 }
 
-// Once it has closed, the next one follows, unless the screen below has gone with it.
+// Once it has closed, the next one follows, or the hall's own windows, unless the player has gone on from it.
 void followWith(BaseGame* panel) {
     if (!panel) return;
     panel->whenExited([below = Weak<Node>(panel->parent())] {
-        if (there(below)) below->after(0, [] { PopupService::checkAllScenePopPanel(true); });
+        if (!there(below)) return;
+        below->after(0, [below = below.get()] {
+            PopupService::checkAllScenePopPanel(true);
+            if (below->children().empty()) AM::showNextPop();
+        });
     });
 }
 
