@@ -90,7 +90,6 @@ public:
         onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
         node("inviteCodeText")->onClick([this] {
             AM::copyToClipBoard(card_.inviteCode);
-            TipMg::showTip(LG::userinfoTip::inviteCodeCopied);
         });
         voice_.build(this, accid_);
         gifts_.build(this, accid_);

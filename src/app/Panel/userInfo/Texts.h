@@ -20,7 +20,7 @@ inline constexpr Words noPlayer = "虚位以待";
 
 namespace userinfoTip {
 inline constexpr Words xiugaiTXK = "修改头像框";
-inline constexpr Words inviteCode = "邀请码 ", inviteCodeCopied = "邀请码已复制";
+inline constexpr Words inviteCode = "邀请码 ";
 inline constexpr Words sui = "岁";
 inline constexpr Words wuweizhi = "未知";
 inline constexpr Words xiugaiCG = "修改成功";

@@ -4,6 +4,7 @@
 #include <string>
 
 namespace AM {
+// Copies, and says so.
 void copyToClipBoard(const std::string& content);
 
 struct DownloadPage {
