@@ -164,7 +164,7 @@ private:
             in.setVisible("icon", id > 0);
             if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(in.node<Image>("icon"), *icon, kPrizeIcon);
             in.setText("num", "x" + prize["num"].text("0"));
-            in.node("touch")->onClick([this, id] { AM::awardDetails(popups(), id); });
+            in.onTap("touch", [this, id] { AM::awardDetails(popups(), id); });
         }
     }
 
@@ -176,7 +176,7 @@ private:
         const int64_t id = task_.reward["id"].integer();
         if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(node<Image>("reward_icon"), *icon, kPrizeIcon);
         setText("reward_num", "x" + task_.reward["num"].text("0"));
-        node("reward_icon")->onClick([this, id] { AM::awardDetails(popups(), id); });
+        onTap("reward_icon", [this, id] { AM::awardDetails(popups(), id); });
         setVisible("btn_go", task_.status == Task::open);
         setVisible("btn_claim", task_.status == Task::claimable);
         setVisible("finished", task_.status == Task::claimed);
