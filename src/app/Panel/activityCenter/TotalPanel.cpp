@@ -17,6 +17,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 #include "src/ui_extends/ListOf.h"
 
 namespace {
@@ -132,7 +133,7 @@ private:
     }
 
     void toShop() {
-        Panels::open("ShopPanel");
+        Panels::open("ShopPanel", {}, MainScene::root());  // over whatever the centre was opened from
         leaveCentre();
     }
     void toDraw() {
