@@ -1,11 +1,38 @@
 #include "engine/text/Text.h"
 
+#if __has_include(<execinfo.h>)
+#include <dlfcn.h>
+#include <execinfo.h>
+#endif
+
+#include <cstdlib>
+#include <sstream>
+
+#include "engine/base/Log.h"
 #include "engine/draw/Canvas.h"
 #include "engine/text/Wrap.h"
 
 namespace {
 constexpr double kSmallest = 0.5, kShrinkStep = 0.05;
 constexpr double kOneLine = 1.8;  // a box lower than this many lines is for one line
+
+// FIND_TEXT=宝箱 ./run tells who writes a text with this word: the way from a screen to its code.
+void tellWriter([[maybe_unused]] const std::string& text) {
+#if __has_include(<execinfo.h>)
+    static const char* const word = std::getenv("FIND_TEXT");
+    if (!word || !*word || text.find(word) == std::string::npos) return;
+    constexpr int kSelf = 2, kLevels = 11;
+    void* calls[kSelf + kLevels];
+    std::ostringstream places;
+    const int count = backtrace(calls, kSelf + kLevels);
+    for (int i = kSelf; i < count; ++i) {
+        Dl_info program;
+        if (dladdr(calls[i], &program) && program.dli_fbase)
+            places << " 0x" << std::hex << static_cast<char*>(calls[i]) - static_cast<char*>(program.dli_fbase) - 1;
+    }
+    Log::info("字符串《" + text + "》调用堆栈: addr2line -Cpfe build/snake" + places.str());
+#endif
+}
 }  // namespace
 
 struct Text::Shape {
@@ -18,6 +45,7 @@ struct Text::Shape {
 Text::Text() : shape_(std::make_unique<Shape>()) {}
 
 Text::Text(std::string text, double size, Color color) : Text() {
+    tellWriter(text);
     text_ = std::move(text);
     style_.size = size;
     style_.color = color;
@@ -27,6 +55,7 @@ Text::Text(std::string text, double size, Color color) : Text() {
 Text::~Text() = default;
 
 void Text::setText(std::string text) {
+    tellWriter(text);
     if (text == text_) return;
     text_ = std::move(text);
     reshape();
