@@ -62,7 +62,7 @@ void NiChangTurntable::onEnter() {
     onTap(
         "btn_draw", [this] { draw(); }, 0.5);
     onTap(
-        "corner/btn_rules", [this] { showPrices(); }, 0.5);
+        "corner/btn_rules", [this] { openRules(); }, 0.5);
     onTap(
         "btn_deal", [this] { openPacks(); }, 0.5);
     for (const char* way : {"corner/coin", "corner/coin/btn_add"})
@@ -241,7 +241,7 @@ void NiChangTurntable::openPacks() {
     popups()->addChild(wheelPacks(this));
 }
 
-void NiChangTurntable::showPrices() {
+void NiChangTurntable::openRules() {
     Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(rulesRead));
     std::string prices;
     for (const WheelPrize& prize : state.prizes)

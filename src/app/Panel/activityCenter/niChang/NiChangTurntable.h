@@ -52,7 +52,7 @@ private:
     void tellWinners(const Json& list, int index);
     void openSwap();
     void openPacks();
-    void showPrices();
+    void openRules();
 
     bool turning_ = false;
 };
