@@ -93,7 +93,7 @@ public:
 private:
     void request() {
         ask(market_.list, {}, [this](const Json& data) {
-            showId_ = data["showId"];
+            showId_ = data["showId"].integer();
             const Activity* event = PD::getActivityData2(activityId());
             const std::vector<std::string> titles = AM::splitStr(event ? event->data["coinName"].text() : "", "|");
             std::vector<Ware> wares;
@@ -181,7 +181,7 @@ private:
     }
 
     const Market& market_;
-    Json showId_;
+    int64_t showId_ = 0;
     ListOf<Ware> wares_;
 };
 

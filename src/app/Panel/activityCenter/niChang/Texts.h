@@ -17,7 +17,7 @@ inline const std::vector<RulesPart> niChangTurntableTip{
     {"活动结束", "剩余的龙币会换成金币，寄到邮件里。"}};
 inline constexpr size_t pricesIn = 1;  // the part that the prices of all draws are added to
 inline constexpr Words piece = "个", between = "、";
-inline constexpr Words freely = "免费领取", buys = "￥%s 购买", limit = "今日限购%s/1";
+inline constexpr Words buys = "￥%s 购买", limit = "今日限购%s/1";
 }  // namespace niChangTurntable
 namespace niChangLCLX {
 // Before and after what is to be reached: paid, spent, days.
