@@ -7,6 +7,7 @@
 #include "src/app/Player/Profile.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
@@ -304,6 +305,25 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     Machine::requestMsg("userInfo", {}, [](const Reply& reply) { EXPECT_EQ(reply.data()["picFrameId"], 41000); });
     driver.wait(1);
     EXPECT_EQ(account()["user"]["picFrameId"], 41000);
+}
+
+TEST_F(Profiles, ALentAvatarComesOffByItself) {
+    constexpr int kPig = 43011;
+    house.server([](LocalServer& server) { score(server.account(PD::user.accid), "endless", 9'000, server.now()); });
+    AM::getHeadList();
+    driver.wait(1);
+    const Json& all = PD::headListData["list"];
+    const Json pig = *std::ranges::find(all, kPig, [](const Json& one) { return one["id"].integer(); });
+    EXPECT_EQ(pig["owned"], 1);
+    SocketClient::sendData({.key = Messages::ChangeUserParams, .value = {{"headUrl", pig["imgPath"]}}});
+    driver.wait(1);
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("lentFrames").set(std::to_string(kPig), server.now() / 1000 + 8);
+    });
+    EXPECT_EQ(driver.play("push login {}", std::cout), "");
+    ASSERT_TRUE(driver.waitUntil([&] { return house.state() == "hall" && PD::user.headUrl == pig["imgPath"].text(); }));
+    driver.wait(10);
+    EXPECT_EQ(PD::user.headUrl, SET::host + PM.defaultHeadId);
 }
 
 TEST_F(Profiles, FramesThatCanBeWornHangFirst) {

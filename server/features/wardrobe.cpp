@@ -15,6 +15,7 @@
 namespace {
 constexpr int kNotOwned = 403, kUsualFrame = 41000;
 constexpr int64_t kWeek = 7 * 24 * 3600;
+constexpr const char* kLent = "lentFrames";  // until when, by id; avatars, too
 
 // How one gets it: by reaching so much of something.
 enum Milestone { always, dress, matches, days, stars, friends, charm, gifts };
@@ -41,7 +42,7 @@ constexpr Wearable kFrames[]{{41000, "初心头像框"},                {41001, 
 constexpr Wearable kFaces[]{{43001, "小熊猫头像"},            {43002, "小狐狸头像"},           {43003, "小兔子头像"},
                             {43004, "小老虎头像", matches, 10}, {43005, "小鲸鱼头像", friends, 5}, {43006, "小青蛙头像", days, 3},
                             {43007, "草莓头像", gifts, 5},      {43008, "小灰猫头像", matches, 50}, {43009, "小棕熊头像", days, 7},
-                            {43010, "小黄鸡头像", charm, 200},  {43011, "小粉猪头像", matches, 150}, {43012, "柠檬头像", days, 30}};
+                            {43010, "小黄鸡头像", charm, 200},  {43011, "小粉猪头像", matches, 150, 100}, {43012, "柠檬头像", days, 30}};
 static_assert(std::size(kFaces) == kAvatars);
 
 bool owns(Call& call, const Wearable& one) { return one.by == always || propCount(call.account, one.id) > 0; }
@@ -73,15 +74,17 @@ void takeEarned(Call& call) {
 }
 
 // -1: for good; 0: over, or never had.
-int64_t secondsLeft(Call& call, const Wearable& frame) {
-    if (owns(call, frame)) return -1;
-    return std::max<int64_t>(0, call.account["lentFrames"][std::to_string(frame.id)].integer() - call.server.now() / 1000);
+int64_t secondsLeft(Call& call, const Wearable& one) {
+    if (owns(call, one)) return -1;
+    return std::max<int64_t>(0, call.account[kLent][std::to_string(one.id)].integer() - call.server.now() / 1000);
 }
 void lend(Call& call) {
     const int64_t place = placeOf(standings(call.server, "endless", Period::week), call.accid);
-    for (const Wearable& frame : kFrames)
-        if (place > 0 && place <= frame.lentTo)
-            call.account.put("lentFrames").set(std::to_string(frame.id), call.server.now() / 1000 + kWeek);
+    auto lendTo = [&](const Wearable& one) {
+        if (place > 0 && place <= one.lentTo) call.account.put(kLent).set(std::to_string(one.id), call.server.now() / 1000 + kWeek);
+    };
+    std::ranges::for_each(kFrames, lendTo);
+    std::ranges::for_each(kFaces, lendTo);
 }
 
 Json frames(Call& call) {
@@ -94,7 +97,7 @@ Json frames(Call& call) {
                    {"name", frame.name},
                    {"getWay", frame.from()},
                    {"dressNum", frame.adds()},
-                   {"owned", int(left != 0 || call.account["lentFrames"].has(std::to_string(frame.id)))},
+                   {"owned", int(left != 0 || call.account[kLent].has(std::to_string(frame.id)))},
                    {"surplus_time", left}});
     }
     return ok({{"list", list}});
@@ -114,14 +117,15 @@ std::string linkOf(const Wearable& face) { return "{host}/avatar/" + std::to_str
 
 Json avatars(Call& call) {
     takeEarned(call);
+    lend(call);
     Json list = Json::list();
     for (const Wearable& face : kFaces)
         list.push({{"id", face.id},
                    {"imgPath", linkOf(face)},
                    {"describe", face.from()},
                    {"dressNum", face.adds()},
-                   {"owned", int(owns(call, face))},
-                   {"validity", -1}});
+                   {"owned", int(secondsLeft(call, face) != 0)},
+                   {"validity", secondsLeft(call, face)}});
     const Json& own = call.account["ownAvatar"];
     return ok({{"list", list}, {"ori_figure_url", own["url"].text()}, {"ori_figure_status", int(reviewOf(own, call.server.now()))}});
 }
@@ -131,7 +135,7 @@ Json avatars(Call& call) {
 bool mayWear(Call& call, const std::string& avatar) {
     const Json& own = call.account["ownAvatar"];
     if (avatar == own["url"].text()) return reviewOf(own, call.server.now()) == Review::passed;
-    return std::ranges::any_of(kFaces, [&](const Wearable& one) { return linkOf(one) == avatar && owns(call, one); });
+    return std::ranges::any_of(kFaces, [&](const Wearable& one) { return linkOf(one) == avatar && secondsLeft(call, one) != 0; });
 }
 
 void noteWorn(Json& account, const std::string& avatar) {
@@ -145,17 +149,24 @@ HallPart fresh("newAvatarTips", [](Call& call) {
     return Json(call.account["newAvatar"].integer());
 });
 
-// A lent frame comes off when its time is over; -1: it stays.
-int64_t wornUntil(Call& call) {
-    const int64_t id = call.account["user"]["picFrameId"].integer();
-    const Json& end = call.account["lentFrames"][std::to_string(id)];
+// What is lent comes off when its time is over; -1: it stays.
+int64_t lentUntil(Call& call, int64_t id) {
+    const Json& end = call.account[kLent][std::to_string(id)];
     return end.exists() && propCount(call.account, int(id)) == 0 ? end.integer() : -1;
 }
-UserInfoPart worn("picFrameId", [](Call& call) {
-    if (const int64_t end = wornUntil(call); end >= 0 && end * 1000 <= call.server.now()) call.account.put("user").set("picFrameId", kUsualFrame);
-    return call.account["user"]["picFrameId"];
-});
-UserInfoPart until("picFrameTime", [](Call& call) { return Json(wornUntil(call)); });
+int64_t frameUntil(Call& call) { return lentUntil(call, call.account["user"]["picFrameId"].integer()); }
+int64_t avatarUntil(Call& call) {
+    const auto worn = std::ranges::find(kFaces, call.account["user"]["figure_url"].text(), linkOf);
+    return worn == std::end(kFaces) ? -1 : lentUntil(call, worn->id);
+}
+Json worn(Call& call, const char* field, int64_t until, const Json& usual) {
+    if (until >= 0 && until * 1000 <= call.server.now()) call.account.put("user").set(field, usual);
+    return call.account["user"][field];
+}
+UserInfoPart parts[]{{"picFrameId", [](Call& call) { return worn(call, "picFrameId", frameUntil(call), kUsualFrame); }},
+                     {"picFrameTime", [](Call& call) { return Json(frameUntil(call)); }},
+                     {"figure_url", [](Call& call) { return worn(call, "figure_url", avatarUntil(call), linkOf(kFaces[1])); }},
+                     {"figure_url_time", [](Call& call) { return Json(avatarUntil(call)); }}};
 
 Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);
