@@ -272,6 +272,13 @@ Json memoryUsage(bool real) {
             {"gpu", "SDL"}};
 }
 
+// What friends get to read: of a match that has just ended, or to come along.
+std::string shared(const Json& card) {
+    const std::string who = card["nickName"].text(), length = card["snakeLength"].text();
+    if (who.empty()) return "一起来玩Morvane吧！";
+    return who + "（" + card["tier"].text() + "）" + (length.empty() ? "喊你一起玩！" : "这局的成绩：" + length);
+}
+
 std::map<std::string, PhoneAction> allActions() {
     std::map<std::string, PhoneAction> all{
         {"AD", ad()},
@@ -315,6 +322,10 @@ std::map<std::string, PhoneAction> allActions() {
     });
     // The friends who got it may come: that is the server's business.
     all["share"] = doing([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
+    all["share"].ask = [](Body& phone, const Json& card, Answer answer, std::function<void()> succeed) {
+        phone.pages.choose("分享", shared(card), {"发给好友", "取消"},
+                           [=](int choice) { choice == 0 ? succeed() : answer(Json::object()); });
+    };
     all["toWX"] = doing([](Body& phone, const Json&) {
         if (phone.follows.empty()) phone.follows = std::to_string(Clock::millis());
     });

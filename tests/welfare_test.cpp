@@ -164,6 +164,24 @@ TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
     EXPECT_EQ(claimCode("MANMAN", "100002"), -3004);
 }
 
+TEST_F(WelfareServer, ARatingIsThankedForOnceAndAskedForNoMore) {
+    auto questions = [&] {
+        const Json rating = ask("userInfo")["data"]["evaluate"];
+        return rating["show"].integer() * rating["prop_num"].integer();
+    };
+    for (int day = 1; day <= 4; ++day, now += kDay) {
+        EXPECT_EQ(questions(), day < 4) << day;
+        if (day < 4) ask("propSave");
+        EXPECT_EQ(questions(), 0);
+    }
+    account().put("rating").set("asked", 0);
+    EXPECT_EQ(questions(), 1);
+    const size_t letters = ask("mail_index")["data"]["list"].size();
+    for (int i = 0; i < 2; ++i) ask("evaluate_save");
+    EXPECT_EQ(ask("mail_index")["data"]["list"].size(), letters + 1);
+    EXPECT_EQ(questions(), 0);
+}
+
 TEST_F(WelfareServer, TheFirstLetterNamesACodeThatIsGood) {
     account().set("veteran", false);
     const std::string letter = ask("mail_index")["data"]["list"][0]["content"].text();

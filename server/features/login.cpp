@@ -210,7 +210,7 @@ Feature login("login", [](Replies& on) {
             log("the game of " + call.accid + " reports: " + call.params["message"].text());
         return ok();
     });
-    for (const char* report : {"log_match", "save_ad_value", "propSave", "big_fight_aiKillLog"})
+    for (const char* report : {"log_match", "save_ad_value", "big_fight_aiKillLog"})
         on.link(report, [](Call&) { return ok(); });
     on.link("toIdentification", verifyIdentity);
     on.link("readNameReward", [](Call& call) {
