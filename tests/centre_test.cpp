@@ -209,6 +209,19 @@ TEST_F(CentreTest, TheTimeShopShowsWhatIsSoldWhenAnAnswerGetsLost) {
     EXPECT_FALSE(driver.shown("TimeShopPanel/cell_0"));  // those were the other shop's
 }
 
+TEST_F(CentreTest, TimeCoinsThatWerePaidForAreThereWhenTheAnswerGetsLost) {
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).set("allEvents", true);
+        server.script("pay", {Script::What::lose, {}, 0, -1});
+    });
+    open({{"selType", 21}});
+    tap("corner/coin/btn_add");
+    driver.wait(1);
+    tap("item1/buyBtn");
+    driver.wait(5);
+    EXPECT_EQ(play("expect text corner/coin/count 65"), "");
+}
+
 TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
     house.server([](LocalServer& server) {
         server.account(PD::user.accid).set("allEvents", true);

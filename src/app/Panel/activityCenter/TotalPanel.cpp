@@ -137,6 +137,7 @@ private:
         leaveCentre();
     }
     void toDraw() {
+        if (!MainScene::panel(MainScene::hall)) return;
         BaseGame* boxes = Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}}, popups());  // over the centre
         if (boxes) boxes->whenDecided(alive(this, [this](const Json&) { request(); }));
     }
