@@ -5,6 +5,7 @@
 // What the friends of a month have brought comes by mail.
 
 #include "server/Economy.h"
+#include "server/features/History.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -66,7 +67,7 @@ Json activity(Call& call) {
 
 HallPart invites("inviteActivity", [](Call& call) {
     payDue(call);
-    return Json{{"status", 1}};
+    return Json{{"status", isFirstDay(call.account) ? 0 : 1}};
 });
 
 // The consent is rewarded once.

@@ -94,8 +94,8 @@ Json settleAds() {
         {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "5"}, {"close_wallpaper", "0"}, {"new_no_ad", "3"}}});
 }
 
-// Their pictures and their page lie in the packs.
-Json moreGames() {
+// Their pictures and their page lie in the packs. Whoever is new plays this game first.
+Json moreGames(const Json& account) {
     constexpr const char* kPortrait = "1";
     constexpr const char* kLandscape = "2";
     constexpr struct {
@@ -107,11 +107,11 @@ Json moreGames() {
                     {"icon", std::string("{host}/packs/games/") + file + ".png"},
                     {"url", std::string("{host}/packs/games/index.html#") + file},
                     {"show_type", showType}});
-    return {{"show_status", "1"}, {"games", games}};
+    return {{"show_status", isFirstDay(account) ? "0" : "1"}, {"games", games}};
 }
 
 // The switches stand at the top of the reply, without code or data.
-Json switches() {
+Json switches(const Call& call) {
     return {{"ab_endless_settle", settleAds()},
             {"ab_survival_settle", settleAds()},
             {"big_fight_settle", settleAds()},
@@ -121,7 +121,7 @@ Json switches() {
             {"divine_activity", {{"status", 1}}},
             {"share_info", {{"close_status", 0}}},
             {"invite_activity", {{"show", "1"}}},
-            {"more_games", moreGames()},
+            {"more_games", moreGames(call.account)},
             {"auth_tracker_activity", 1},
             {"hall_entrance", {{"star_task_status", 0}}},
             {"gift_bag", {{"button_show_new", 1}}},
@@ -203,7 +203,7 @@ Feature login("login", [](Replies& on) {
     on.newAccount(freshPlayer);
     on.newAccount([](Json& account) { account.set("identity", {{"status", 2}}); });
     on.link("userInfo", userInfo);
-    on.link("cloudControlSwitch", [](Call&) { return switches(); });
+    on.link("cloudControlSwitch", [](Call& call) { return switches(call); });
     on.link("fight_ai_config", aiConfig);
     on.link("errorlog", [](Call& call) {
         if (auto& log = call.server.options().log)
