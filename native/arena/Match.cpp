@@ -422,6 +422,7 @@ void Match::leaving(const std::string& word) {
     leaveAsked_ = word == "ask";
     if (word != "go") return;
     if (player().length > firstLength_ || player().kills > 0) return report();
+    if (filming_) film();
     phase_ = Phase::over;
     game_.notify(gameLog, log("2"));
     game_.notify(gotoHall, "");

@@ -143,6 +143,11 @@ private:
         if (PD::user.endlessPlayCount > 0 && !checkLengthReward()) checkMysteryReward();
     }
 
+    void unsettled() override {
+        setVisible(rect("text_status"), true);
+        setText(rect("text_status"), LG::finishData::sendDataFailed);
+    }
+
     // Once the screen has come in.
     void showSettled() {
         Timelines::play(view(), kLayout, "animation1", false, [this] {

@@ -110,6 +110,11 @@ private:
         });
     }
 
+    void unsettled() override {
+        setVisible(rect("text_status"), true);
+        setText(rect("text_status"), LG::finishData::sendDataFailed);
+    }
+
     // --- What the match earned
 
     double earned() const { return data_["cur_reward"]["gold"].number(); }

@@ -3,6 +3,7 @@
 #include "engine/layout/Layouts.h"
 #include "src/app/Panel/fight/Texts.h"
 #include "src/app/Panel/finish/ResultsPanel.h"
+#include "src/app/Panel/finish/Texts.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/MatchStart.h"
 #include "src/app/Player/NextMatch.h"
@@ -137,6 +138,12 @@ private:
         const Json& more = PD::baping_Difficultys["conf"]["reward"][won_ ? "success" : "fail"]["extraDiamond"];
         setVisible("bubble", more.number() > 0);
         setText("bubble/text", "💎+" + more.text());
+    }
+
+    void unsettled() override {
+        setVisible("reward_name", false);
+        setVisible("text_tip", true);
+        setText("text_tip", LG::finishData::sendDataFailed);
     }
 
     // --- The claim. Its reply holds all that the match has brought.
