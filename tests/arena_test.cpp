@@ -31,6 +31,7 @@ protected:
                                         const std::string&) { return key == arena::checkVipState ? vipTime : 0; },
              .onNativeQueryText = [](int, const std::string& value) { return Json::parse(value)["str"].text(); }});
         panel->setName("FightPanel");
+        layer.call(NativeCommand::setVibrator, "0");
     }
     ~ArenaTest() override { Stage::run(nullptr); }
 
