@@ -34,7 +34,7 @@ int64_t added(const Board& board, int64_t before, int64_t value) {
     return board.counts == Board::sum ? before + value : std::max(before, value);
 }
 
-// `scores` of a record holds by board and period [the period's number, the value].
+// `scores` of a record holds by board and period [the period's number, the value, and both of the one before].
 int64_t recorded(const Json& account, const Board& board, Period period, int64_t now) {
     if (period == Period::all || board.counts == Board::state) return account[board.part][board.field].integer();
     const Json& entry = account["scores"][board.name][kPeriods[int(period)].second];
@@ -68,10 +68,19 @@ Json cardOf(LocalServer& server, const std::string& accid) {
 
 void score(Json& account, std::string_view name, int64_t value, int64_t now) {
     const Board& board = boardOf(name);
-    for (const auto& [period, key] : kPeriods)
-        account.put("scores").put(name).set(
-            key, Json::list({periodAt(period, now), added(board, recorded(account, board, period, now), value)}));
+    Json& scores = account.put("scores").put(name);
+    for (const auto& [period, key] : kPeriods) {
+        const EndedScore before = endedScore(account, name, period, now);
+        scores.set(key, Json::list({periodAt(period, now), added(board, recorded(account, board, period, now), value),
+                                    before.number, before.value}));
+    }
     account.put(board.part).set(board.field, added(board, recorded(account, board, Period::all, now), value));
+}
+
+EndedScore endedScore(const Json& account, std::string_view board, Period period, int64_t now) {
+    const Json& entry = account["scores"][board][kPeriods[int(period)].second];
+    const int last = entry[0].integer(-1) < periodAt(period, now) ? 0 : 2;
+    return {entry[last].integer(-1), entry[last + 1].integer()};
 }
 
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view name, Period period) {

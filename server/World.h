@@ -14,6 +14,12 @@ Json cardOf(LocalServer& server, const std::string& accid);
 void score(Json& account, std::string_view board, int64_t value, int64_t now);
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view board, Period period = Period::all);
 
+// What the player had when the last period ended in which there was something. It may still have to be paid.
+struct EndedScore {
+    int64_t number = -1, value = 0;  // of the period; -1: none
+};
+EndedScore endedScore(const Json& account, std::string_view board, Period period, int64_t now);
+
 struct Standing {
     std::string accid;
     int64_t value = 0;

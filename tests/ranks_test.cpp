@@ -82,6 +82,20 @@ TEST_F(RankBoards, AnEndlessPlaceIsToldOnceInTheHall) {
     EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
 }
 
+// A phone may be put away in the evening, and taken up in a match.
+TEST_F(RankBoards, WhoPlaysOnPastMidnightIsPaidForTheDayBefore) {
+    ask("userInfo");
+    for (const char* board : {"endless", "survival"}) score(server.account("me"), board, 50000, now);
+    now += 86'400'000;
+    for (const char* board : {"endless", "survival"}) score(server.account("me"), board, 105, now);
+    EXPECT_EQ(ask("refresh_hall")["data"]["endless_rank_rewad"]["daily"]["gold"], 2000);
+    int letters = 0;
+    const Json list = ask("mail_index");
+    for (const Json& mail : list["data"]["list"]) letters += mail["title"] == "生存日榜奖励";
+    EXPECT_EQ(letters, 1);
+    EXPECT_EQ(scoreOf(server, "me", "endless", Period::day), 105);
+}
+
 TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {
     ask("userInfo");
     server.account("me").put("rank").set("stars", 900).set("season", 2);

@@ -88,15 +88,14 @@ struct DailyBoard {
 constexpr DailyBoard kBoards[] = {{"endless", "无尽日榜"}, {"survival", "生存日榜"}};
 
 void payDailyPlaces(Call& call) {
-    const int64_t today = gameDay(call.server.now());
     for (const DailyBoard& board : kBoards) {
-        const Json entry = call.account["scores"][board.name]["day"];
-        const int64_t day = entry[0].integer(-1), midnight = (day + 1) * kDay - kChina;
+        const auto [day, value] = endedScore(call.account, board.name, Period::day, call.server.now());
+        const int64_t midnight = (day + 1) * kDay - kChina;
         Json& paid = call.account.put("carnival").put("paidDays");
-        if (entry[1].integer() <= 0 || day >= today || paid[board.name].integer(-1) >= day) continue;
+        if (value <= 0 || paid[board.name].integer(-1) >= day) continue;
         paid.set(board.name, day);
         if (midnight < monthAt(call.server.now()).begin) continue;  // of the last carnival
-        const int64_t place = placeThen(call.server, board.name, Period::day, midnight * 1000 - 1, entry[1].integer());
+        const int64_t place = placeThen(call.server, board.name, Period::day, midnight * 1000 - 1, value);
         if (place <= Economy::amount("carnival.daily.to"))
             score(call.account, "carnival", Economy::amount("carnival.daily.points"), call.server.now());
     }
@@ -187,16 +186,19 @@ Json ranking(Call& call) {
 // Once for each month whose points have ended, with the first login after that.
 Json payRanking(Call& call) {
     const Json entry = call.account["scores"]["carnival"]["month"];
-    const int64_t number = entry[0].integer(-1), now = call.server.now();
+    const int64_t now = call.server.now();
     Json& carnival = call.account.put("carnival");
+    EndedScore earned{entry[0].integer(-1), entry[1].integer()};
     Month month = monthAt(now);
-    if (number < month.number) month = monthAt(month.begin * 1000 - 1);  // a prize waits for a month
-    const bool over = month.pointsEnd * 1000 <= now || phaseOf(call) != running;
-    if (entry[1].integer() <= 0 || number != month.number || !over || carnival["paidMonth"].integer() >= number)
+    auto over = [&] { return month.pointsEnd * 1000 <= now || phaseOf(call) != running; };
+    if (earned.number == month.number && !over()) earned = endedScore(call.account, "carnival", Period::month, now);
+    if (earned.number < month.number) month = monthAt(month.begin * 1000 - 1);  // a prize waits for a month
+    if (earned.value <= 0 || earned.number != month.number || !over() ||
+        carnival["paidMonth"].integer() >= earned.number)
         return Json::object();
-    carnival.set("paidMonth", number);
+    carnival.set("paidMonth", earned.number);
     const int64_t place = placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1),
-                                    entry[1].integer());
+                                    earned.value);
     const int64_t coins = coinsAt(place);
     if (coins == 0) return Json::object();
     note(call, coins, "第" + std::to_string(cycleOf(month)) + "期第" + std::to_string(place) + "名");

@@ -219,7 +219,7 @@ Json move(Call& call) {
     return ok();
 }
 
-// --- What a period or a season has brought comes with the first login after it, mostly by mail
+// --- What a period or a season has brought comes with the first login or hall after it, mostly by mail
 
 void payPlace(Call& call, const std::vector<Step>& steps, int64_t place, const std::string& title) {
     if (const Step* step = stepAt(steps, place))
@@ -230,10 +230,10 @@ void payPlace(Call& call, const std::vector<Step>& steps, int64_t place, const s
 constexpr std::string_view kToldInHall = "endless";
 
 void payOut(Call& call, std::string_view board, const char* name, Period period, const char* key, const char* word) {
-    const Json entry = call.account["scores"][board][key];
-    const int64_t number = entry[0].integer(-1), value = entry[1].integer(), now = call.server.now();
+    const int64_t now = call.server.now();
+    const auto [number, value] = endedScore(call.account, board, period, now);
     const std::string paid = std::string(board) + " " + key;
-    if (value <= 0 || number >= periodAt(period, now) || call.account["rankPaid"][paid].integer(-1) >= number) return;
+    if (value <= 0 || call.account["rankPaid"][paid].integer(-1) >= number) return;
     call.account.put("rankPaid").set(paid, number);
     const int64_t end = endOf(period, number, now);
     if (end == 0) return;
@@ -242,12 +242,6 @@ void payOut(Call& call, std::string_view board, const char* name, Period period,
     if (board != kToldInHall) return payPlace(call, steps, place, std::string(name) + word);
     if (const Step* step = stepAt(steps, place))
         call.account.put("rankWon").set(period == Period::day ? "daily" : key, reward(call, step->goods));
-}
-
-void payPeriods(Call& call, std::string_view board, const char* name, bool monthly) {
-    payOut(call, board, name, Period::day, "day", "日榜");
-    payOut(call, board, name, Period::week, "week", "周榜");
-    if (monthly) payOut(call, board, name, Period::month, "month", "月榜");
 }
 
 // The stars of the last season still stand when the player comes back: the place is theirs.
@@ -265,8 +259,16 @@ constexpr struct {
              {"guard", "守护", true},         {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
              {"melee2", "天翻地覆", false},   {"baping", "霸屏", false},     {"pipeline", "管道", false}};
 
+void payBoards(Call& call) {
+    for (const auto& [board, name, monthly] : kPaid) {
+        payOut(call, board, name, Period::day, "day", "日榜");
+        payOut(call, board, name, Period::week, "week", "周榜");
+        if (monthly) payOut(call, board, name, Period::month, "month", "月榜");
+    }
+}
+
 UserInfoPart paid("rankRewards", [](Call& call) {
-    for (const auto& [board, name, monthly] : kPaid) payPeriods(call, board, name, monthly);
+    payBoards(call);
     paySeason(call, "teamStars", "排位", "rank", rankedSeason(call.server.now()));
     paySeason(call, "blackHole", "黑洞", "blackHole", holeSeason(call.server.now()));
     return Json();
@@ -274,7 +276,7 @@ UserInfoPart paid("rankRewards", [](Call& call) {
 
 // Also to who has played past midnight.
 HallPart won("endless_rank_rewad", [](Call& call) {
-    payPeriods(call, kToldInHall, "无尽", true);
+    payBoards(call);
     const Json won = call.account["rankWon"];
     if (won.exists()) call.account.erase("rankWon");
     return won;
