@@ -43,7 +43,10 @@ const char* const kNeighbour[] = {
     R"(cancelAttentionTarget {"oid":"ME"})",
 };
 // The game books these prices by itself: a success that never was can't be told from a true one.
-const std::string_view kTrusted[] = {"colorful_exchange", "txz_purchase_level", "txz_refresh_task", "txz_finish_task"};
+const std::string_view kTrusted[] = {"colorful_exchange",       "txz_purchase_level",     "txz_refresh_task",
+                                     "txz_finish_task",         "edenParkSeek",           "ni_activity_shop_buy",
+                                     "history_black_shop_buy",  "treasure_chest_lottery", "newYear_exchange",
+                                     "ni_skin_lottery_exchange"};
 const char* const kConnections[] = {"game", "chat", "fight"};
 }  // namespace
 
