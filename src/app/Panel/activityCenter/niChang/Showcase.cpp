@@ -6,7 +6,7 @@
 #include "src/ui_extends/ByName.h"
 
 namespace {
-constexpr double kAcross = 160, kDown = 140, kRise = 10;
+constexpr double kAcross = 146, kDown = 140, kRise = 10;
 constexpr size_t kMost = 6;
 
 struct Place {
