@@ -128,7 +128,8 @@ TEST_F(ServerDraws, TheLighthouseGivesEachGreatPrizeOnce) {
         const Json& result = reply["data"]["rewards"][0];
         ++draws, ++since;
         EXPECT_LE(have("diamonds"), before);
-        EXPECT_EQ(result["slotIdx"] == 6, result["rewardIdx"].integer() > 0);
+        EXPECT_TRUE(result["slotIdx"] != 6 || result["rewardIdx"].integer() > 0);
+        EXPECT_EQ(reply["data"]["prop"].size(), result["slotIdx"] != 6 && result["rewardIdx"].integer() > 0 ? 2 : 1);
         if (result["rewardIdx"].integer() == 0) {
             EXPECT_EQ(result["surplus"].integer(), 20 - since);
             continue;

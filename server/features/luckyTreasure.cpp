@@ -11,6 +11,7 @@
 
 namespace {
 constexpr int kDays = 14, kWrong = 1, kTooFew = 402, kGreatBuoy = 6;
+constexpr int kSurprise = 4;  // one of so many great prizes comes from another buoy
 
 const Json& poolAt(int64_t id) {
     static const Json none;
@@ -65,17 +66,18 @@ Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
     Json& state = stateOf(call, pool["id"].integer());
     const std::vector<Prize> great = prizesIn(pool["great"].text()), slots = prizesIn(pool["slots"].text());
     const int64_t since = state["since"].integer() + 1, sureAt = pool["sureAt"].integer();
+    auto ordinary = [&] {  // wins it, and tells its buoy
+        const Prop prize = won.emplace_back(drawn(call, slots));
+        const auto buoy = std::ranges::find(slots, prize.id, [](const Prize& slot) { return slot.item.id; });
+        return buoy - slots.begin() + 1;
+    };
     if (since < sureAt && luck(call) * 100 >= pool["chance"].number()) {
         state.set("since", since);
-        const Prop prize = drawn(call, slots);
-        const auto place = std::ranges::find(slots, prize.id, [](const Prize& slot) { return slot.item.id; });
-        won.push_back(prize);
-        return {{"slotIdx", place - slots.begin() + 1},
-                {"rewardIdx", 0},
-                {"isReplace", false},
-                {"surplus", sureAt - since}};
+        return {{"slotIdx", ordinary()}, {"rewardIdx", 0}, {"isReplace", false}, {"surplus", sureAt - since}};
     }
     state.set("since", 0);
+    int64_t buoy = kGreatBuoy;
+    if (luck(call, kSurprise) == 0) buoy = ordinary();  // it comes on top of what is in there
     const bool replaced = allWon(state, great);
     std::vector<Prize> left = replaced ? prizesIn(pool["later"].text()) : great;
     if (!replaced)
@@ -84,7 +86,7 @@ Json drawOne(Call& call, const Json& pool, std::vector<Prop>& won) {
     const auto place = std::ranges::find(left, prize.id, [](const Prize& one) { return one.item.id; }) - left.begin();
     if (!replaced) state.put("great").push(place);
     won.push_back(prize);
-    return {{"slotIdx", kGreatBuoy},
+    return {{"slotIdx", buoy},
             {"rewardIdx", place + 1},
             {"isReplace", !replaced && allWon(state, great)},
             {"surplus", sureAt}};
