@@ -195,6 +195,21 @@ TEST_F(Relations, TheBestPairsOfAWeekGetAGiftEach) {
     EXPECT_TRUE(std::ranges::any_of(titles, [](const Json& one) { return one["id"] == 42101 && one["owned"] == 1; }));
 }
 
+TEST_F(Relations, FurtherPairsGetAnotherGiftEachWeek) {
+    auto gift = [this] {
+        const Json board = ask("anna", "social_contact_rank", {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}});
+        return int(board["data"]["rank"][15]["reward"]["prop"][0]["id"].integer());
+    };
+    const int before = gift();
+    now += 7 * 24 * 3600'000LL;
+    EXPECT_NE(gift(), before);
+    for (int one : {before, gift()}) {
+        server.account("anna").put("bag").set(std::to_string(one), 1);
+        EXPECT_TRUE(did("anna", "sendGift", {{"propId", one}, {"propNum", 1}, {"toAccid", "ben"}, {"send_type", 1}})) << one;
+        now += 1000;
+    }
+}
+
 TEST_F(Relations, ResidentsAnswerAndShowWhomTheyHave) {
     int yes = 0, no = 0;
     server.account("anna").put("wallet").set("gold", 1'000'000);

@@ -30,7 +30,12 @@ struct Gift {
     int64_t price, charm;
     int brings;  // a title for who gives it; 0: none
 };
-const std::vector<Gift> kGifts(Economy::at("gifts").begin(), Economy::at("gifts").end());
+const std::vector<Gift> kGifts = [] {
+    std::vector<Gift> all;
+    for (Json row : Economy::at("gifts"))
+        for (int64_t id = row["id"].integer(), last = row["to"].integer(id); id <= last; ++id) all.emplace_back(row.set("id", id));
+    return all;
+}();
 Json rowOf(const Gift& gift) {
     return {{"id", gift.id},
             {"costType", gift.costType},
@@ -178,11 +183,13 @@ void give(LocalServer& server, const std::string& giver, const std::string& acci
 }
 
 void adore(Call& call) {
-    constexpr int kSplendid[] = {40014, 40101, 40102, 40103};
+    constexpr int kCastle = 40014;  // what follows it is as splendid
+    const auto first = std::ranges::find(kGifts, kCastle, &Gift::id);
     const std::string now = std::to_string(call.server.now());
     const Resident who = Resident::byId(call.accid), dear{1 + who.pick("adores " + now, kResidents)};
     if (who.number == dear.number) return;
-    give(call.server, who.accid(), dear.accid(), kSplendid[who.pick("with " + now, int(std::size(kSplendid)))], true, 1);
+    const Gift& gift = first[who.pick("with " + now, int(kGifts.end() - first))];
+    give(call.server, who.accid(), dear.accid(), gift.id, true, 1);
 }
 
 Feature feature("gifts", [](Replies& on) {

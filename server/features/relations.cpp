@@ -401,9 +401,13 @@ std::vector<Row> rowsOf(LocalServer& server, int kind, Period period, int64_t at
     return rows;
 }
 
-std::string prizeAt(int64_t place) {  // of a week; "": none
-    for (const Json& step : Economy::at("relations.week"))
-        if (place <= step["to"].integer()) return step["goods"].text();
+// "": none. Some prizes take turns, week by week.
+std::string prizeAt(int64_t place, int64_t week) {
+    for (const Json& step : Economy::at("relations.week")) {
+        if (place > step["to"].integer()) continue;
+        const Json& turns = step["turns"];
+        return turns.empty() ? step["goods"].text() : turns[int(week % int64_t(turns.size()))].text();
+    }
     return {};
 }
 
@@ -412,7 +416,8 @@ Json board(Call& call) {
     const Period period = call.params["type"].text() == "week" ? Period::week : Period::all;
     const int kind = int(call.params["relationship"].integer()) - 1;
     if (kind < 0 || kind >= kKinds) return refused(nobody, "没有这个榜单");
-    const std::vector<Row> rows = rowsOf(call.server, kind, period, call.server.now());
+    const int64_t now = call.server.now(), week = periodAt(Period::week, now);
+    const std::vector<Row> rows = rowsOf(call.server, kind, period, now);
     Json list = Json::list();
     const int64_t first = (std::clamp<int64_t>(call.params["page_num"].integer(1), 1, 1000) - 1) * kPage;
     for (int64_t i = first; i < std::min(first + kPage, int64_t(rows.size())); ++i) {
@@ -421,7 +426,7 @@ Json board(Call& call) {
             Json card = cardOf(call.server, accid);
             both.push(card.set("figureurl", card["figure_url"]));
         }
-        const std::string prize = period == Period::week ? prizeAt(i + 1) : "";
+        const std::string prize = period == Period::week ? prizeAt(i + 1, week) : "";
         list.push({{"rank", i + 1}, {"info", both}, {"value", rows[size_t(i)].value}, {"reward", prize.empty() ? Json::object() : rewardOf(prize)}});
     }
     return ok({{"rank", list}});
@@ -437,14 +442,14 @@ void closeWeek(LocalServer& server) {
     while (periodAt(Period::week, end) > counted) end = periodStart(Period::week, end) - 1;
     for (int kind = 0; kind < kKinds; ++kind) {
         const std::vector<Row> rows = rowsOf(server, kind, Period::week, end);
-        for (size_t i = 0; i < rows.size() && !prizeAt(int64_t(i) + 1).empty(); ++i)
+        for (size_t i = 0; i < rows.size() && !prizeAt(int64_t(i) + 1, counted).empty(); ++i)
             for (const auto& [accid, other] : {std::pair(rows[i].one, rows[i].other), {rows[i].other, rows[i].one}}) {
                 if (Resident::byId(accid)) continue;
                 Call theirs = callOf(server, accid);
                 sendMail(theirs, "亲密榜奖励",
                          "上周你和" + server.account(other)["user"]["nickname"].text() + "在" + kNames[size_t(kind)] + "周榜排在第" +
                              std::to_string(i + 1) + "名，礼物请查收！",
-                         goodsIn(prizeAt(int64_t(i) + 1)));
+                         goodsIn(prizeAt(int64_t(i) + 1, counted)));
             }
     }
 }
