@@ -20,6 +20,7 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Routing.h"
@@ -711,6 +712,17 @@ TEST_F(HallTest, AModeIsIntroducedOnceNothingLiesOverTheHall) {
             driver.wait(0.5);
         }
     }
+}
+
+TEST_F(HallTest, AModeIsIntroducedOnceARewardHasBeenSeen) {
+    PD::setFuncState(Func::DEVOUR, State::Locked);
+    AM::showCommonAward(Json{{"gold", 10}});
+    PD::setFuncState(Func::DEVOUR, State::Guide);
+    AM::showNextPop();
+    driver.wait(3);
+    EXPECT_EQ(opened(), "");
+    tap("sureBtn");
+    EXPECT_TRUE(driver.waitFor("SurviveGuidePanel")) << driver.why();
 }
 
 TEST_F(HallTest, WindowsWaitForWhoPlaysOn) {

@@ -1,5 +1,7 @@
 #include "src/app/Panel/hall/Locks.h"
 
+#include <algorithm>
+
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
 #include "src/app/Panel/GameGuidePanel.h"
@@ -16,6 +18,8 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 using Func = PD::funcEnums;
@@ -73,7 +77,12 @@ void Locks::unlockWhenCalm(const ModeButton& mode) {
     if (!unlock(mode.function)) brighten(mode);
 }
 
-bool Locks::calm() const { return !springing_ && Panels::layer()->children().empty() && !hall_.child(kSkinGuide); }
+bool Locks::calm() const {
+    const bool rewarded = std::ranges::any_of(MainScene::root()->children(), [](const Ref<Node>& popup) {
+        return popup->order() == TM::tier::reward && popup->visible();
+    });
+    return !springing_ && !rewarded && Panels::layer()->children().empty() && !hall_.child(kSkinGuide);
+}
 
 void Locks::lock(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);

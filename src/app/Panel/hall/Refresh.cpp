@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Panel/hall/Texts.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/SignDataMg.h"
@@ -288,6 +289,7 @@ void bookRankRewards(const Json& rewards) {
         if (!filled(rewards[period])) return;
         held = rewards[period];
         AM::setAwardData(held, !PM.isFirstToHall);
+        BD::loadWhenCalm();  // one that is on its way may know of it, or not
     };
     book(PD::WJRankRewad.month, "month");
     book(PD::WJRankRewad.week, "week");
@@ -336,7 +338,7 @@ void Refresh::ask(bool shielded) {
             if (shielded) hall_.shield(false);
             take(reply.data());
         };
-        Machine::requestMsg("refresh_hall", {}, answered, {.withAnimi = shielded});
+        Machine::requestMsg("refresh_hall", {}, answered, {.withAnimi = shielded, .forceCallBack = true});
     });
 }
 
