@@ -147,6 +147,21 @@ TEST_F(ServerDraws, TheLighthouseGivesEachGreatPrizeOnce) {
     EXPECT_EQ(ask("luck_lottery_index")["data"]["list"][0]["getAll"], false);
 }
 
+TEST_F(ServerDraws, WhoHasDrawnAtTheLighthouseIsInvitedAgainInTheNextRound) {
+    me().set("posters", true);
+    rich();
+    now += ask("luck_lottery_index")["data"]["surplusTime"].integer() * 1000;
+    auto invitations = [&](int days) {
+        int64_t count = 0;
+        for (; days > 0; --days, now += kDay)
+            count += ask("refresh_hall")["data"]["luckLottery"]["popupStatus"].integer();
+        return count;
+    };
+    ask("luck_lottery_lottery", {{"id", 1}, {"type", 1}});
+    EXPECT_EQ(invitations(14), 0);
+    EXPECT_GT(invitations(14), 0);
+}
+
 TEST_F(ServerDraws, TheHelmTurnsForMatches) {
     const Json act = ask("refresh_hall")["data"]["treasure"][0]["activity_id"];
     auto turn = [&] { return ask("treasure_lottery", {{"actId", act}}); };

@@ -101,12 +101,16 @@ Json draw(Call& call) {
     std::vector<Prop> won;
     Json results = Json::list();
     for (int i = 0; i < draws; ++i) results.push(drawOne(call, pool, won));
+    call.account.put("lucky").set("drawn", true);
     Json data = handOut(call, won);
     return ok(data.set("rewards", results));
 }
 
-// Who has drawn already needs no poster.
-const Poster poster("lucky", 4, 0, [](Call& call) { return !call.account["lucky"].exists(); });
+// Who has drawn in this round needs no poster.
+const Poster poster("lucky", 4, 0, [](Call& call) {
+    const Json& lucky = call.account["lucky"];
+    return !lucky["drawn"].flag() || lucky["round"].integer() != roundOf(call.server.now());
+});
 
 Json config(Call& call) {
     return {{"status", int(!isFirstDay(call.account))},

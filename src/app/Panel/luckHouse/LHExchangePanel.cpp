@@ -31,8 +31,16 @@ public:
         AM::nodeAction(node("Image_1"));
         onTap("Button_close", [this] { close(); });
         setVisible("Image_item", false);
-        listen(TM::UPDATE_DIVINATION_MAIN_UPDATE, [this] { showAll(); });
+        listen(TM::UPDATE_DIVINATION_MAIN_UPDATE,
+               [this] { PD::divinationData["exchange"].size() == cells_.size() ? showAll() : build(); });
+        build();
+    }
+
+private:
+    void build() {
         const int count = int(PD::divinationData["exchange"].size());
+        setVisible("empty", count == 0);
+        cells_.clear();
         auto view = node<ScrollView>("ScrollView_1");
         view->setInnerSize({view->width(), double((count + kColumns - 1) / kColumns) * kHigh});
         view->setPercent({0, 0});
@@ -48,7 +56,6 @@ public:
         });
     }
 
-private:
     void showAll() {
         for (int i = 0; i < int(cells_.size()); ++i) show(i);
     }

@@ -45,6 +45,7 @@ void LHTaskPanel::onEnter() {
 
 void LHTaskPanel::build(int count) {
     cells_.clear();
+    setVisible("empty", count == 0);
     building_.show(node("ListView_1"), count, [this, count](int index) {
         Ref<Node> cell = node("Image_item")->clone();
         cell->setVisible(true);
