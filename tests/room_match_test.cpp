@@ -39,6 +39,19 @@ TEST_F(RoomMatch, TheConnectionEndsWithTheMatch) {
     }
 }
 
+// Outside a release the tables of room matches are the server's.
+TEST_F(RoomMatch, ADebugGameAsksForItsConfigurationOnce) {
+    PM.userReleaseLink = false;
+    for (const bool asks : {true, false}) {
+        PM.intoGroup = true;
+        PM.fightMode = fightMode_team;
+        MainScene::gotoScene(MainScene::skip);
+        EXPECT_TRUE(reach("fight", 15));
+        EXPECT_EQ(bool(house.takeSent("gameConfig")), asks);
+        MainScene::gotoScene(MainScene::hall);
+    }
+}
+
 TEST_F(RoomMatch, ALostConnectionLeadsBackIntoTheMatchOrToTheHall) {
     struct Case {
         const char* room;

@@ -19,7 +19,7 @@ const Road kRoads[] = {
     {"MeleeWonTwiceTapped",
      kMelee,
      {"native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait for btn_double 20", "wait 2",
-      "delay big_fight_adSettle 3", "tap btn_double", "try tap btn_double", "wait 6"}},
+      "delay big_fight_adSettle 3", "tap btn_double", "try tap btn_double", "wait 6", "expect text rewardPanel3 *x600*x2 *"}},
     {"MeleeWonTheFirstAnswerLost",
      kMelee,
      {"fail big_fight_settle", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 4", "clear",

@@ -312,7 +312,7 @@ private:
     Json claim() const override { return {{"gear", finish_["difficulty"]}}; }
     void bookClaim(const Reply& reply) override {
         Json more = reply.data();
-        more.set("showDouble", true).set("filterDouble", int(TM::HEART_DIAMOND));
+        more.set("showDouble", true).set("filterDouble", Json::list({int(TM::HEART_DIAMOND)}));
         AM::showCommonAward(more, {.callback = alive(this, [this] { lightUp(); }), .hidden = !there()});
     }
     void claimed(const Reply& reply) override {
