@@ -158,7 +158,8 @@ void Hud::showGoal() {
     text("kill_name")->setText(start["dld_t1"].text(texts::kKills));
     plate("goal", start["dld_t2"].text(texts::kGoal), std::to_string(match_.target()));
     const double best = Json(start["bestScore"].text()).number();
-    plate("best", start["dld_t3"].text(texts::kRecord), best > 0 ? clock(best) : "");
+    const std::string holder = start["bestName"].text();
+    plate("best", start["dld_t3"].text(texts::kRecord) + (holder.empty() ? "" : " " + holder), best > 0 ? clock(best) : "");
 }
 
 // A word of the comic, where somebody was knocked out.

@@ -3,6 +3,7 @@
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/Revivals.h"
+#include "server/Residents.h"
 #include "server/World.h"
 
 namespace {
@@ -10,10 +11,13 @@ constexpr int kNoMorePay = -6008, kUnknown = -1002;
 const int64_t kPaidADay = Economy::amount("match.melee.paidADay");
 
 struct Gear {
-    int target, revivals, seconds;  // kills; the time that somebody else has left to beat
+    int target, revivals, seconds;  // kills; the time to beat
+    Resident holder;                // who has left it
     const char *tempers, *more;  // of the crowd: timid 1, greedy 2, hunters 3
 };
-constexpr Gear kGears[] = {{10, 3, 68, "1,30;2,70", ""}, {25, 4, 122, "1,10;2,60;3,30", ""}, {50, 6, 196, "2,40;3,60", "25,4"}};
+constexpr Gear kGears[] = {{10, 3, 68, {12}, "1,30;2,70", ""},
+                           {25, 4, 122, {27}, "1,10;2,60;3,30", ""},
+                           {50, 6, 196, {41}, "2,40;3,60", "25,4"}};
 
 const Gear* gearOf(const Json& number) {
     const int64_t gear = number.integer(-1);
@@ -62,7 +66,7 @@ Json activity(Call& call) {
         rows.push({{"gear", number},
                    {"unlock", number <= won},
                    {"bestScore", best["seconds"].integer(gear.seconds)},
-                   {"nickname", best["nickname"].text("")}});
+                   {"nickname", best.exists() ? best["nickname"] : Json(gear.holder.nickname())}});
     }
     return ok({{"rewardNum", takenToday(call)}, {"activityInfo", rows}});
 }
