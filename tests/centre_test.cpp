@@ -97,6 +97,18 @@ TEST_F(CentreTest, AnEventThatHasEndedLosesItsTab) {
     EXPECT_EQ(chosen(), 1);
 }
 
+TEST_F(CentreTest, APageWhoseListDidNotComeAsksAgainWhenThePlayerWants) {
+    play("fail edenParkMain");
+    open({{"selType", -1}});
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("btn_ten"));
+    play("clear");
+    tap("again/btn_go");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("btn_ten"));
+    EXPECT_FALSE(driver.shown("again"));
+}
+
 TEST_F(CentreTest, DotsReachTheTabsAndTheHallAndStayWhenItCloses) {
     list({2, 8});
     answer("limited_activity_tips",

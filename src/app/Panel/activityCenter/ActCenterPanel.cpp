@@ -95,6 +95,10 @@ void ActCenterPanel::onEnter() {
         if (event == ScrollView::Event::moved) moveLight(false);
     });
     onTap("closeBtn", [this] { leave(); });
+    onTap("again/btn_go", [this] {
+        setVisible("again", false);
+        if (auto* page = dynamic_cast<ActPage*>(tabs_[selIndex_].page)) page->reload();
+    });
     listen(TM::UPDATE_ACTCENTER_REDPOINT, [this](const Event& event) {
         const int slot = int(event.value["index"].integer());
         if (slot >= 1 && slot <= kSlots) showDot(slot, event.value["show"].flag());
@@ -128,6 +132,9 @@ void ActCenterPanel::guide() {
 }
 
 void ActCenterPanel::setTouchShow(bool show) { setVisible("touchBtn", show); }
+void ActCenterPanel::offerReload(const BaseGame* page, bool offers) {
+    if (selIndex_ < tabs_.size() && tabs_[selIndex_].page == page) setVisible("again", offers);
+}
 
 // --- The tabs
 
@@ -206,6 +213,7 @@ void ActCenterPanel::showLeft() {
 void ActCenterPanel::clickLeft(size_t index, bool first) {
     if (index >= tabs_.size() || (index == selIndex_ && !first)) return;
     selIndex_ = index;
+    setVisible("again", false);
     for (size_t i = 0; i < tabs_.size(); ++i) showTab(i);
     Tab& chosen = tabs_[index];
     bringIntoView(*chosen.node);

@@ -15,6 +15,7 @@ public:
 
     void updateDataList();         // the tabs afresh, with pages made anew: the caller's, too
     void setTouchShow(bool show);  // while a draw plays, nothing can be touched
+    void offerReload(const BaseGame* page, bool offers);
     Node* popPanel() const { return popPanel_; }
     Json& kept(int64_t activity) { return kept_[activity]; }  // what a page was told: shown at once when it is made again
 

@@ -103,6 +103,9 @@ Node* ActPage::popups() { return centre() ? centre()->popPanel() : this; }
 void ActPage::block(bool on) {
     if (centre()) centre()->setTouchShow(on);
 }
+void ActPage::offerReload(bool offers) {
+    if (centre()) centre()->offerReload(this, offers);
+}
 void ActPage::leaveCentre() { centre() ? centre()->close() : close(); }
 Json& ActPage::kept() {
     static Json alone;
@@ -146,6 +149,7 @@ void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim
 
 bool ActPage::accept(const Reply& reply, bool asked) {
     if (reply.ok()) return true;
+    offerReload(blank());
     TipMg::showTip(reply.message());
     const bool stays = std::ranges::count(kStay, actType_) || (asked && std::ranges::count(kStayWhenAsked, actType_));
     if (reply["code"].integer() != kOver || stays) return false;

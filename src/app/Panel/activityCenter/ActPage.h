@@ -37,7 +37,11 @@ public:
     explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored)
         : BaseGame(backKey), actType_(int(para["actType"].integer())), activityId_(para["activityid"].integer()),
           listed_(para["fromList"].flag()) {}
-    virtual void chosenAgain() {}  // after another tab
+    virtual bool blank() { return false; }  // what it shows hasn't come yet
+    virtual void reload() {}                // asks for that
+    virtual void chosenAgain() {            // after another tab
+        if (blank()) reload();
+    }
     virtual void over();           // the server says that the activity has ended
 
 protected:
@@ -55,6 +59,7 @@ protected:
     Node* popups();               // where pop-ups stand, over the whole centre
     void block(bool on);          // nothing can be touched while a draw plays
     void leaveCentre();           // for another screen
+    void offerReload(bool offers);  // while the page is blank: `accept` does
     Json& kept();                 // the page's data, which outlives it while the centre is open
     // What waits for the player here, a flag for each tab of the page, as the centre was told: the page keeps it true.
     // Null: the centre was told nothing.

@@ -67,9 +67,8 @@ public:
         if (!showKept()) after(0, [this] { request(); });
     }
     void onExit() override { Pictures::drop("closet/room"); }
-    void chosenAgain() override {
-        if (kept().empty()) request();
-    }
+    bool blank() override { return kept().empty(); }
+    void reload() override { request(); }
 
 private:
     // Nobody is told when it fails: the page stays as it is.
@@ -77,7 +76,7 @@ private:
         Machine::requestMsg("fashionMain", {{"twice", 1}},
                             alive(this,
                                   [this](const Reply& reply) {
-                                      if (!reply.ok()) return;
+                                      if (!reply.ok()) return offerReload(blank());
                                       kept() = reply.data();
                                       Events::dispatch(TM::UPDATE_FASHION_MAIN, "");
                                   }),

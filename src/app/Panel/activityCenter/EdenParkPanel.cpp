@@ -65,9 +65,8 @@ public:
         else after(0, [this] { request(); });
     }
     void onExit() override { Pictures::drop("eden/back"); }
-    void chosenAgain() override {
-        if (!prices_.known) request();
-    }
+    bool blank() override { return !prices_.known; }
+    void reload() override { request(); }
 
 private:
     static void tapped(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }

@@ -77,17 +77,15 @@ public:
             [this](ListCell& cell, const Tier& tier) { fill(cell, tier); });
         setVisible("empty", false);
         setVisible("itemMe", false);
-        request();
+        reload();
     }
     void onExit() override { Pictures::drop("rank/sky"); }
-    void chosenAgain() override {
-        if (!node("itemMe")->visible()) request();
+    bool blank() override { return !node("itemMe")->visible(); }
+    void reload() override {
+        ask("recharge_rank_rank", {}, [this](const Json& data) { show(data); });
     }
 
 private:
-    void request() {
-        ask("recharge_rank_rank", {}, [this](const Json& data) { show(data); });
-    }
     void show(const Json& data) {
         std::vector<Place> places;
         for (const Json& row : data["list"]) places.emplace_back(row);

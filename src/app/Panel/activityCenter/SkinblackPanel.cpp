@@ -62,11 +62,12 @@ public:
         setVisible("skin", false);
         setVisible("btn_buy", false);
         onTap("btn_buy", [this] { buy(); });
-        request([this] { show(); });
+        reload();
     }
     void onExit() override { Pictures::drop("fair/night"); }
-    void chosenAgain() override {
-        if (packs_.empty()) request([this] { show(); });
+    bool blank() override { return packs_.empty(); }
+    void reload() override {
+        request([this] { show(); });
     }
 
 private:

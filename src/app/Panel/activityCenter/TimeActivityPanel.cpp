@@ -91,6 +91,8 @@ public:
     }
     void onExit() override { Pictures::drop("snowmarket/back"); }
 
+    bool blank() override { return lists_[tab_].title.empty() && lists_[tab_].rows.empty(); }
+    void reload() override { clickTop(tab_, true); }
     void chosenAgain() override {
         std::ranges::fill(old_, true);
         clickTop(exchange, true);
@@ -134,6 +136,7 @@ private:
     }
 
     void show(bool fromTop) {
+        offerReload(false);
         setText("guidance", lists_[tab_].title);
         rows_.show(lists_[tab_].rows, fromTop ? UpdatePara{.jumpTo = 0} : UpdatePara{});
     }

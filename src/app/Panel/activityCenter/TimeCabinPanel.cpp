@@ -198,9 +198,8 @@ public:
         request();
     }
     void onExit() override { Pictures::drop("clock/back"); }
-    void chosenAgain() override {
-        if (!refreshId_.given()) request();
-    }
+    bool blank() override { return !refreshId_.given(); }
+    void reload() override { request(); }
 
 private:
     Json numbers(Json more = Json::object()) const { return more.set("actId", activityId()); }
@@ -209,7 +208,7 @@ private:
         Machine::requestMsg("time_shop_index", numbers(),
                             alive(this,
                                   [this](const Reply& reply) {
-                                      if (!reply.ok()) return TipMg::showTip(reply.message());
+                                      if (!accept(reply)) return;
                                       const Json& data = reply.data();
                                       coins_ = data["timeCoins"].integer();
                                       const int64_t days = data["surplusDays"].integer(kAlwaysOpen);

@@ -124,13 +124,13 @@ public:
         for (const char* way : {"corner/coin", "corner/coin/btn_add"}) onTap(way, [this] { toGoldDraw(); });
         showDiamonds();
         listen(TM::UPDATE_COIN, [this] { showGold(); });
+        listen(TM::UPDATE_ACTIVE_TIMESHOP_REFRESHLIST, [this] { request(false); });
         showGold();
         if (!shops_.empty()) changeTab(0, false, true);
     }
     void onExit() override { Pictures::drop("clock/back"); }
-    void chosenAgain() override {
-        if (!shops_.empty() && shops_[tab_].wares.empty()) request(true);
-    }
+    bool blank() override { return !shops_.empty() && shops_[tab_].wares.empty(); }
+    void reload() override { request(true); }
 
 private:
     struct Shop {
@@ -161,12 +161,13 @@ private:
         }
         setText("time", LG::actCenter::time + shop.time);
         wares_.show(shop.wares, {.jumpTo = 0});
+        offerReload(false);
         request(tapped || first);
     }
 
     void request(bool tells) {
         auto answered = [this, tab = tab_, tells](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (!accept(reply)) return;
             std::vector<Ware>& wares = shops_[tab].wares;
             wares.clear();
             for (const Json& row : reply.data()["list"]) wares.emplace_back(row);
@@ -228,7 +229,7 @@ private:
         };
         auto seen = [this, ware] {
             if (!ware.pieces && looks()) detail_->remove();
-            request(false);
+            Events::dispatch(TM::UPDATE_ACTIVE_TIMESHOP_REFRESHLIST);
         };
         claim(button, "activity_store_buy",
               {{"actId", shops_[tab_].activity}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},

@@ -74,9 +74,8 @@ public:
         else after(0, [this] { request(); });
     }
     void onExit() override { Pictures::drop("shop/backdrop"); }
-    void chosenAgain() override {
-        if (kept().empty()) request();
-    }
+    bool blank() override { return kept().empty(); }
+    void reload() override { request(); }
 
 private:
     bool spends() const { return actType() == ActKind::costDaily || actType() == ActKind::costAll; }

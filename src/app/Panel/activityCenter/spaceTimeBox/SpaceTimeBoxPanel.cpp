@@ -110,14 +110,13 @@ public:
         dot(page, GPD::TYPE_CLOSE);
         Pictures::drop("clock/back");
     }
-    void chosenAgain() override {
-        if (boxes_.records().empty()) request();
-    }
+    bool blank() override { return boxes_.records().empty(); }
+    void reload() override { request(); }
 
 private:
     void request() {
         auto took = [this](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (!accept(reply)) return;
             const Json& data = reply.data();
             red_ = data["redKeys"].integer();
             blue_ = data["blueKeys"].integer();
