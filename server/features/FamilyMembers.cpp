@@ -12,7 +12,7 @@ using namespace FamilyPosition;
 
 namespace {
 enum Dot { settingsDot = 100302, requestsDot, shopDot, tasksDot };
-constexpr int64_t kHour = 3600'000, kBetweenFamilies = 2 * kHour;
+constexpr int64_t kHour = 3600'000;
 
 std::string nameOf(LocalServer& server, const std::string& accid) {
     const Resident who = Resident::byId(accid);
@@ -126,7 +126,7 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     Json& family = familyRecord(call.server, id);
     family.put("members").erase(accid);
     account.set("familyId", "");
-    if (!byOthers) account.put("family").set("nextJoin", call.server.now() + kBetweenFamilies);
+    if (!byOthers) account.put("family").set("nextJoin", call.server.now() + kHoursBetweenFamilies * kHour);
     account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
     for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
     if (family["members"].empty()) familyRecord(call.server, id) = {{"gone", true}};

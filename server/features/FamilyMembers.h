@@ -10,6 +10,7 @@ namespace FamilyNews {  // what a player's game is told
 enum : int { letIn = 1, kickedOut, positionChanged, mayApprove, mayNotApprove, mayDismiss, mayNotDismiss };
 }
 inline constexpr int kFamilyName = 7, kFamilyNotice = 60;  // characters at most
+inline constexpr int kHoursBetweenFamilies = 2;
 
 const Json& familyLevels();
 int64_t limitOf(const Json& family, const char* what);  // "deputies", "elders", "members"

@@ -300,6 +300,7 @@ Json settings(Call&) {
              {{"createCost", messageItems({.diamonds = Economy::amount("family.found")})},
               {"nameLimit", kFamilyName},
               {"noticeLimit", kFamilyNotice},
+              {"quiteTime", kHoursBetweenFamilies},
               {"maxFamilyLevel", familyLevels().size()}}},
             {"others", Json::list({setting("family_join_clothing_level", kDressLevels),
                                    setting("family_first_join_reward",

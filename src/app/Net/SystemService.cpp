@@ -47,6 +47,7 @@ void SystemModel::decodeFamilySystemConfig(const Json& message) {
     createCostItemVo_ = ItemVO::decodeList(family["createCost"]);
     nameLimit_ = int(family["nameLimit"].integer());
     noticeLimit_ = int(family["noticeLimit"].integer());
+    quiteTime_ = int(family["quiteTime"].integer());
     maxFamilyLevel_ = int(family["maxFamilyLevel"].integer());
     keyValueMap_ = message["others"];
     itemShopTabs_.clear();

@@ -25,11 +25,12 @@ public:
     int getFamilyNameLength() const { return nameLimit_; }
     int getFamilyNoticeLength() const { return noticeLimit_; }
     int getFamilyMaxLevel() const { return maxFamilyLevel_; }
+    int getFamilyQuitTime() const { return quiteTime_; }  // hours between two families
 
 private:
     std::vector<ItemVO> createCostItemVo_;
     int nameLimit_ = 1, noticeLimit_ = 1;
-    int maxFamilyLevel_ = 1;
+    int maxFamilyLevel_ = 1, quiteTime_ = 1;
     Json keyValueMap_;  // rows of `key` and `value`
     std::vector<ItemShopTab> itemShopTabs_;
 };

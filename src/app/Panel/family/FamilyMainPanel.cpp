@@ -358,7 +358,9 @@ private:
         cell.node("abdicateBtn")->onClick([] {
             if (MainScene::panel(MainScene::hall)) Panels::open("ChangeFamilyPos");
         });
-        cell.node("quitBtn")->onClick([] { askFamily(AM::setLanguage(quit), c2sFamilyQuit); });
+        cell.node("quitBtn")->onClick([] {
+            askFamily(AM::fill(AM::setLanguage(quit), {SystemService::model.getFamilyQuitTime()}), c2sFamilyQuit);
+        });
         cell.node("outBtn")->onClick([] { askFamily(AM::setLanguage(dissolve), c2sFamilyDissLve); });
     }
 
