@@ -80,6 +80,7 @@ TEST_F(EventsTest, TheWheelBringsItsPrizesInOrderAndWithoutCoinsLeadsToMore) {
     const int64_t diamonds = held("wallet.diamonds");
     for (int64_t wrong : {0, -3, 61, 60}) EXPECT_NE(code("ni_skin_lottery_exchange", {{"times", wrong}}), 0) << wrong;
     EXPECT_EQ(code("ni_skin_lottery_exchange", {{"times", 2}}), 0);
+    EXPECT_NE(code("ni_skin_lottery_exchange", {{"times", INT64_MAX}}), 0);
     EXPECT_EQ(held("wallet.diamonds"), diamonds - 60);
     EXPECT_EQ(held("bag.50"), 28);
 
@@ -153,6 +154,7 @@ TEST_F(EventsTest, LaddersTasksAndMarketsKeepToTheirLimits) {
                  {"treasure_box_exchange_get", {{"exchangeId", "1"}}},
                  {"newYear_exchangeReward", {{"id", 2013}}},
                  {"newYear_exchange", {{"num", 0}}},
+                 {"newYear_exchange", {{"num", 1844674407370955162}}},  // tenfold it is 4 once more
                  {"newYear_lottery", {{"num", 5}}}};
     auto refuses = [&](const auto& one) {
         const int64_t said = code(one.link, one.params);

@@ -66,10 +66,10 @@ Json listed(Call& call, const Market& market) {
 }
 
 Json buy(Call& call, const Market& market) {
-    const int index = int(call.params["cloudId"].integer()) - 1;
+    const int64_t id = call.params["cloudId"].integer();
     const Json& goods = goodsOf(market.name);
-    if (index < 0 || index >= int(goods.size()) || !goods[index]["diamonds"].exists())
-        return refused(kRefused, "商品不存在");
+    const int index = id >= 1 && id <= int64_t(goods.size()) ? int(id) - 1 : -1;
+    if (index < 0 || !goods[index]["diamonds"].exists()) return refused(kRefused, "商品不存在");
     if (soldOut(call, market, index)) return refused(kRefused, "已经售罄");
     if (std::string why = charge(call.account, {.diamonds = goods[index]["diamonds"].integer()}); !why.empty())
         return refused(kTooFew, why);

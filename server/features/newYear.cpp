@@ -92,6 +92,7 @@ Json free(Call& call) {
 Json buyGems(Call& call) {
     const int64_t num = call.params["num"].integer();
     if (num < 1) return refused(kRefused, "数量不正确");
+    if (num > call.account["wallet"]["diamonds"].integer()) return refused(kTooFew, "钻石不足");  // one costs more
     if (std::string why = charge(call.account, {.diamonds = num * rules()["gem"]["diamonds"].integer()}); !why.empty())
         return refused(kTooFew, why);
     return ok(handOut(call, {{kGem, num * rules()["gem"]["num"].integer()}}));

@@ -246,7 +246,7 @@ Json buyLevels(Call& call) {
     Json& pass = passOf(call);
     const int64_t count = call.params["gradeNum"].integer(), level = pass["level"].integer();
     if (level == kMostLevel) return refused(kRefused, "已经是最高等级啦");
-    if (count < 1 || level + count > kMostLevel) return refused(kRefused, "等级不正确");
+    if (count < 1 || count > kMostLevel - level) return refused(kRefused, "等级不正确");
     if (std::string why = charge(call.account, {.diamonds = count * kLevelPrice}); !why.empty())
         return refused(kRefused, why);
     pass.set("level", level + count);

@@ -113,7 +113,7 @@ Json coins(int64_t num) { return {{"id", kCoin}, {"num", num}}; }
 Json swap(Call& call) {
     Json& record = wheel.record(call);
     const int64_t times = call.params["times"].integer(), done = record["swaps"].integer();
-    if (times < 1 || done + times > rules()["swap"]["most"].integer()) return refused(kRefused, "兑换次数不足");
+    if (times < 1 || times > rules()["swap"]["most"].integer() - done) return refused(kRefused, "兑换次数不足");
     if (std::string why = charge(call.account, {.diamonds = times * rules()["swap"]["diamonds"].integer()});
         !why.empty())
         return refused(kTooFew, why);
