@@ -31,5 +31,7 @@ Json handOver(Call& call, Goods goods, int skin) {
     const Prop won = skinOrPieces(call.account, skin);
     if (won.id == skin) giveSkin(call.account, skin);
     goods.props.insert(goods.props.begin(), won);
-    return reward(call.account, call.server.now(), goods);
+    Json all = reward(call.account, call.server.now(), goods);
+    if (won.id == skin) all.set("style", kOnStage);
+    return all;
 }

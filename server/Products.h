@@ -39,5 +39,6 @@ Json itemsOf(const Goods& goods);
 // What was bought, and a skin for good; who has it already gets so many of its pieces. What that adds to the dress
 // value is still to be told (Dress.h): no reply goes with a payment.
 constexpr int kSkinPieces = 30;
+constexpr int kOnStage = 2;  // the `style` of a reward whose new skin has a stage of its own, to be worn at once
 Json handOver(Call& call, Goods goods, int skin = 0);
 Prop skinOrPieces(const Json& account, int skin);  // what of these this player would get

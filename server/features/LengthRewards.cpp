@@ -123,7 +123,11 @@ Json claimPrize(Call& call) {
         return refused(kNotToClaim, "请先看完视频");
     event.put("claimed").set(std::to_string(id), 1);
     const Prop won{int(prize.item["id"].integer()), prize.item["num"].integer()};
-    return ok(isWorn(won.id) ? handOut(call, {won}) : reward(call, {.props = {won}}));
+    if (!isWorn(won.id)) return ok(reward(call, {.props = {won}}));
+    const bool fresh = !hasAlready(call, won.id);
+    Json clothes = handOut(call, {won});
+    if (fresh) clothes.set("style", kOnStage);
+    return ok(clothes);
 }
 
 Feature lengthRewards("lengthRewards", [](Replies& on) {
