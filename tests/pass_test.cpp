@@ -127,6 +127,19 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
     EXPECT_EQ(play("expect text TipPanel 已达上限"), "");
 }
 
+TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").set("coin", 2000).set("level", 30); });
+    PD::passCheckConfig.level = 30;
+    open(PassTab::exchange);
+    tap("TXZExchange/cell_1");
+    driver.wait(2);
+    tap("RewardSkin/goFightBtn");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.skinID, 10);
+    EXPECT_EQ(account()["skins"]["worn"], 10);
+    expectSame();
+}
+
 TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
     house.server([](LocalServer& server) {
         Json& account = server.account(PD::user.accid);

@@ -17,6 +17,7 @@ struct Attribute {  // as the game's texts number them: 1 the first length, 3 go
 };
 
 int kindOf(int item);
+Json onStage(Json won);           // a reward's new snake is presented, with a button to put it on
 std::vector<int> all(Kind kind);  // without those that are lent as an item of their own
 int piecesOf(int item);           // the item that makes it
 bool madeOfPieces(int item);      // and not bought

@@ -6,6 +6,7 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
@@ -56,7 +57,7 @@ Json moved(Call& call) {
     call.account.put("locks").set(id, state);
     if (!ends || id != std::to_string(kBlackHole)) return ok();
     for (const Prop& skin : kBlackHoleGuide.props) giveSkin(call.account, skin.id);
-    return ok(reward(call, kBlackHoleGuide));
+    return ok(Skins::onStage(reward(call, kBlackHoleGuide)));
 }
 
 UserInfoPart parts[] = {

@@ -361,7 +361,7 @@ Json exchange(Call& call) {
     const int item = int(good.item["id"].integer());
     Json won = Skins::kindOf(item) == Skins::snake ? handOver(call, {}, item) : handOver(call, good.goods);
     if (Json risen = dressGain(call); !risen.empty()) won.set("dressInfo", risen);
-    return ok(won);
+    return ok(Skins::onStage(won));
 }
 
 CentreTip dots("6", [](Call& call) {

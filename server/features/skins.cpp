@@ -110,6 +110,13 @@ Feature skins("skins", [](Replies& on) {
 namespace Skins {
 int kindOf(int item) { return int(row(item)["itemTpye"].integer()); }
 
+Json onStage(Json won) {
+    constexpr int kStage = 2;
+    for (const Json& prop : won["prop"])
+        if (kindOf(int(prop["id"].integer())) == snake && prop["changeId"].integer() == 0) return won.set("style", kStage);
+    return won;
+}
+
 std::vector<int> all(Kind kind) {
     std::vector<int> found;
     for (const auto& [id, item] : table("items").members())

@@ -7,6 +7,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Skins.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 
@@ -132,7 +133,7 @@ Json buy(Call& call) {
         !why.empty())
         return refused(kRefused, forCoins ? "时光币不足" : why);
     today(call).put("bought").push(ware["slotId"]);
-    return ok(reward(call, {.props = {{int(ware["item_id"].integer()), ware["item_num"].integer()}}}));
+    return ok(Skins::onStage(reward(call, {.props = {{int(ware["item_id"].integer()), ware["item_num"].integer()}}})));
 }
 
 Feature feature("timeCabin", [](Replies& on) {

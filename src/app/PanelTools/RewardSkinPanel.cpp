@@ -18,6 +18,7 @@
 
 namespace {
 constexpr Color kOutline{20, 83, 161};
+constexpr double kAlone = 1.5, kAloneAt = 300;
 using Answer = std::function<void(std::optional<bool> used)>;
 
 class RewardSkinPanel : public BaseGame {
@@ -66,6 +67,10 @@ private:
     }
 
     void showStage() {
+        if (rows_.empty()) {  // the stage has the screen to itself
+            node("bg/skin")->setY(kAloneAt);
+            node("bg/skin")->setScale(kAlone);
+        }
         AM::playAction(node("bg/skin/tai"), "common/snakeAni/pan.csb", {.loop = true});
         AM::showSnake({.parent = node("bg/skin/skin"),
                        .skinID = skin_,
