@@ -348,6 +348,7 @@ private:
     void fillCard(int card, int prize, int64_t num) {
         const ByName face(node(numbered("CardItem", card)));
         if (prize == kImp) {
+            face.setVisible("Image_icon", true);
             face.setText("name", LG::demonName);
             face.setPicture("Image_icon", "luckyHouse/lh_demon_icon.png");
             return face.setText("count", "");

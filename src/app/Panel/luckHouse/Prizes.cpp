@@ -8,10 +8,10 @@ constexpr double kApart = 150;
 
 void showPrize(const ByName& cell, const Json& prize, const char* name, const char* count, const char* times) {
     const Item* item = GD::items[prize["id"].integer()];
-    if (!item) return;
-    const std::string num = times + prize["num"].text("0");
-    cell.setPicture("Image_icon", "prop_" + std::to_string(item->id) + ".png");
-    cell.setText(name, item->itemName + (count ? "" : num));
+    const std::string num = item ? times + prize["num"].text("0") : "";
+    cell.setVisible("Image_icon", item);
+    if (item) cell.setPicture("Image_icon", "prop_" + std::to_string(item->id) + ".png");
+    cell.setText(name, (item ? item->itemName : "") + (count ? "" : num));
     if (count) cell.setText(count, num);
 }
 

@@ -5,5 +5,6 @@
 #include "src/ui_extends/ByName.h"
 
 void showPrizes(const ByName& view, const Json& prizes);
-// Icon "Image_icon", name and count ("×3") of one of them; `name` and `count` are the texts' names.
+// Icon "Image_icon", name and count ("×3") of one of them, nothing for an unknown item; `name` and `count` are the texts'
+// names.
 void showPrize(const ByName& cell, const Json& prize, const char* name, const char* count, const char* times = "x");
