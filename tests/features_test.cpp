@@ -33,6 +33,16 @@ TEST_F(Features, AnOrderIsBookedOnce) {
     EXPECT_EQ(ask("colorful_list")["data"]["colorfulDiamonds"], 60);
 }
 
+TEST_F(Features, ASurvivalThatNobodyAnnouncedEarnsLikeAnyOther) {
+    for (const int score : {900, 700}) {
+        ask("survival_resurrection_popup");
+        ask("settleSC", {{"score", score}, {"addedScore", score}});
+        const int64_t gold = wallet("gold");
+        ask("surviveSettleCurReward", {{"type", 1}});
+        EXPECT_GT(wallet("gold"), gold);
+    }
+}
+
 TEST_F(Features, AMatchEarnsOnceHoweverOftenItIsSettled) {
     const Json result{{"len", 9000}, {"addedLen", 9000}, {"kill", 4}, {"rank", 2}};
     int64_t gold = wallet("gold"), diamonds = wallet("diamonds");

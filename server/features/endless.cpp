@@ -42,10 +42,11 @@ int64_t familyCoins(Call& call) {
 
 std::string familyPrize(int64_t coins) { return std::to_string(kFamilyCoin) + ":" + std::to_string(coins); }
 
+void begin(Call& call) { call.account.put("endless").set("match", {{"started", call.server.now()}, {"revives", 0}}); }
+
 Json start(Call& call) {
-    Json& endless = call.account.put("endless");
-    endless.set("match", {{"started", call.server.now()}, {"revives", 0}});
-    int64_t played = endless["played"].integer();
+    begin(call);
+    const int64_t played = call.account["endless"]["played"].integer();
     return ok({{"daily_rank", todaysBest(call)},
                {"special_config", Json::object()},
                {"noAdTime", kFreeAtFirst},
@@ -136,7 +137,10 @@ Feature endless("endless", [](Replies& on) {
         account.set("endless", {{"played", 0}, {"best", 0}});
     });
     on.link("fight_start", start);
-    on.link("fight_resurrection_popup", [](Call& call) { return reviveCost(kRevivals, call.account["endless"]["match"]); });
+    on.link("fight_resurrection_popup", [](Call& call) {
+        if (call.account["endless"]["match"].has("settled")) begin(call);  // a new player's first match is not announced
+        return reviveCost(kRevivals, call.account["endless"]["match"]);
+    });
     on.link("fight_resurrection",
             [](Call& call) { return payRevival(call, call.account.put("endless").put("match"), kRevivals); });
     on.link("settleWJ", settle);

@@ -16,10 +16,11 @@ const Goods kLuckyGift = Economy::goods("match.survivalLuck.props");
 
 Json& matchOf(Call& call) { return call.account.put("survival").put("match"); }
 
+void begin(Call& call) { matchOf(call) = {{"started", call.server.now()}, {"revives", 0}}; }
+
 Json start(Call& call) {
-    Json& survival = call.account.put("survival");
-    survival.set("match", {{"started", call.server.now()}, {"revives", 0}});
-    const int64_t played = survival["played"].integer();
+    begin(call);
+    const int64_t played = call.account["survival"]["played"].integer();
     return ok({{"isNew", played == 0 ? 1 : 0}, {"totalPlay", played}});
 }
 
@@ -69,7 +70,10 @@ Json more(Call& call) {
 
 Feature survival("survival", [](Replies& on) {
     on.link("survival_start", start);
-    on.link("survival_resurrection_popup", [](Call& call) { return reviveCost(kRevivals, matchOf(call)); });
+    on.link("survival_resurrection_popup", [](Call& call) {
+        if (matchOf(call).has("settled")) begin(call);  // the first match on a device is not announced
+        return reviveCost(kRevivals, matchOf(call));
+    });
     on.link("survive_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });
     on.link("settleSC", settle);
     on.link("surviveSettleCurReward",
