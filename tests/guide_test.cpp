@@ -84,8 +84,8 @@ TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
     onNativeEvent(TM::NativeEventKey::showHdGuideFinish, "");
     const double before = PD::user.coin;
     playAll({"fail guide_set_status", "tap Button_get", "wait for Button_confirm", "clear", "tap Button_confirm",
-             "wait for rewardPanel3"});
+             "wait for RewardSkinPanel/sureBtn"});
     EXPECT_EQ(PD::user.coin, before + 1000);
     EXPECT_EQ(house.state(), "fight");
-    playAll({"tap GetSkinPanel/sureBtn", "tap rewardPanel3/sureBtn", "expect state hall"});
+    playAll({"tap RewardSkinPanel/sureBtn", "expect state hall"});
 }
