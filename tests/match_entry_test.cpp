@@ -133,6 +133,10 @@ TEST_F(MatchEntry, AdvertsAfterAMatchAreChosenAtTheLogin) {
         EXPECT_EQ(PD::endlessSettle_AD.time, c.time) << c.rows;
         EXPECT_EQ(PD::endlessSettle_AD.new_no_ad, 0);
     }
+    PD::init();
+    PD::takeLogin({{"mold", 1}});
+    PD::endlessSettle_AD.offer(Json::parse(R"([{"time":60},{"time":90}])"));  // the switches came late
+    EXPECT_EQ(PD::endlessSettle_AD.time, 90);
 }
 
 TEST_F(MatchEntry, ServersReplaceTheTablesOfRoomMatches) {

@@ -149,6 +149,12 @@ void HallPanel::listenMsg() {
     listen(TM::UPDATE_SIGN, [this] { refresh.updateSignState(); });
     listen(TM::UPDATE_USER_INFO, [this](const Event& event) { takeSettings(Reply(event.value.text()).json); });
 
+    // The switches for everybody came late, or the phone has asked for them again: some entrances hang on them.
+    listen(TM::UPDATE_CLOUD, [this](const Event& event) {
+        if (!Reply(event.value.text()).unanswered())
+            after(0, [this] { refresh.quietly(), Events::dispatch(TM::UPDATE_REVIVE_CARD); });
+    });
+
     // What the player owns and looks like
     listen(TM::UPDATE_DIAMOND, [this] { bg.setText("funcUp/diamond/num", PD::user.diamond_str); });
     listen(TM::UPDATE_COIN, [this] { bg.setText("funcUp/coin/num", PD::user.coin_str); });

@@ -26,10 +26,13 @@ PD::LoginPart mold("mold", [](const Json& data) {
 }  // namespace
 
 void SettleAd::offer(const Json& rows) {
-    if (rows.size() > 0) dataAD = rows;
+    if (rows.size() == 0) return;
+    dataAD = rows;
+    choose(mold);  // the login may have chosen before they came
 }
 
-void SettleAd::choose(int mold) {
+void SettleAd::choose(int which) {
+    mold = which;
     if (dataAD.size() == 0) return;
     const Json& row = *(mold == 1 && dataAD.size() > 1 ? ++dataAD.begin() : dataAD.begin());
     time = row["time"].number();

@@ -10,6 +10,7 @@ class Refresh {
 public:
     explicit Refresh(HallPanel& hall) : hall_(hall) {}
     void refushHall();
+    void quietly() { ask(false); }  // the player goes on meanwhile
     void updateSignState();
     void requestReadName();  // who has not proved their identity does so first; then the routing goes on
 
