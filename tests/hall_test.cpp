@@ -179,6 +179,16 @@ TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
     bar.setRBBtnVisible(ButtonBar::day7Btn, true);  // has no button
 }
 
+TEST_F(HallTest, SwitchesThatComeLateOpenTheirEntrances) {
+    EXPECT_EQ(play("delay cloudControlSwitch 6"), "");
+    EXPECT_EQ(play("push login {}"), "");
+    driver.wait(4);
+    ASSERT_EQ(house.state(), "hall");
+    for (const char* entrance : {"btn_oneYuan", "btn_reviveCard"}) EXPECT_FALSE(driver.shown(entrance)) << entrance;
+    driver.wait(5);
+    for (const char* entrance : {"btn_oneYuan", "btn_reviveCard"}) EXPECT_TRUE(driver.shown(entrance)) << entrance;
+}
+
 TEST_F(HallTest, APlaceHasItsOwnMusic) {
     EXPECT_EQ(Sound::music(), "sound/bg.mp3");
     auto fair = make<Node>(), left = make<Node>();
