@@ -68,9 +68,10 @@ public:
         tellPage(kPage, "btn_Close");
         Machine::requestMsg("big_fight_activityInfo", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
-                                showLeft(reply.data()["rewardNum"].number());
-                                showCards(reply.data()["activityInfo"]);
+                                progress_ = reply.data();
+                                show();
                             }));
+        listen(TM::UPDATE_BIGFIGHTBASICCONF, [this] { after(0, [this] { show(); }); });  // the rules came late
     }
 
 private:
@@ -80,9 +81,16 @@ private:
         return sample;
     }
 
+    void show() {
+        if (!progress_.exists()) return;
+        showLeft(progress_["rewardNum"].number());
+        showCards(progress_["activityInfo"]);
+    }
+
     void showLeft(double taken) {
         const int left = std::max(0, int(PD::big_fight_RewardLimit - taken));
         const std::string color = left > 0 ? "#2BFF62" : "#FF1616";
+        node("txt_rewardNum")->removeChildren();
         AM::addRichTextWithXml(node("txt_rewardNum"),
                                "<font color='#E8FFFF'>今日还可以获得</font><font color='" + color + "'> " +
                                    std::to_string(left) + " </font><font color='#E8FFFF'>次奖励</font>",
@@ -95,6 +103,7 @@ private:
                          [](const Json& a, const Json& b) { return a["gear"].number() < b["gear"].number(); });
         PD::big_fight_Difficultys = Json::list();
         auto view = node<ScrollView>("list");
+        view->content()->removeChildren();
         view->setInnerSize({std::max(view->width(), kCardWide * double(all.size())), view->height()});
         for (size_t i = 0; i < all.size(); ++i) {
             PD::big_fight_Difficultys.push(all[i]);
@@ -127,10 +136,10 @@ private:
         in.node<Text>("txt_condition")->setShadow({part(0), part(1), part(2)}, {0, -2});
         if (rules) showRewards(in.node<ScrollView>("rewards"), AM::ParseItemByStr(rules->reward.text()));
         if (!open || !rules) return;
-        card->onTouch([this, card = card.get(), gear, rules](TouchPhase phase, const Touch&) {
+        card->onTouch([this, card = card.get(), gear, rules = *rules](TouchPhase phase, const Touch&) {
             if (phase == TouchPhase::moved) return;
             card->run(Act::scaleTo(kPresses, phase == TouchPhase::began ? kPressed : 1));
-            if (phase == TouchPhase::ended) begin(gear, *rules);
+            if (phase == TouchPhase::ended) begin(gear, rules);
         });
     }
 
@@ -197,6 +206,7 @@ private:
     }
 
     Ref<Node> card_, reward_;
+    Json progress_;
     bool starting_ = false;
     int64_t asked_ = 0;
 };
