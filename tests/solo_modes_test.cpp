@@ -49,6 +49,7 @@ const Road kRoads[] = {
     {"SurvivalFilmed",
      kSurvival,
      {"tap btn_film", "wait 1", "native finish {\"score\":900}", "wait for btn_record 20"}},
+    {"SurvivalLeftWithTheBackKey", kSurvival, {"key back", "wait 1", "tap Button_cancel", "wait for btn_again 20"}},
     {"SurvivalSettledLate",
      kSurvival,
      {"delay settleSC 4", "native finish {\"score\":900}", "wait 9", "tap btn_double", "wait 4"}},

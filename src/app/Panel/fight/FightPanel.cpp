@@ -202,6 +202,12 @@ void FightPanel::askToLeave() {
     Events::listen(question, TM::SCENE_LEFT, [question](const Event&) { question->close(); });
 }
 
+// Who plays alone may leave with the back key, as with the arena's own button.
+bool FightPanel::keyReleased(bool) {
+    if (!isRoom(PM.fightMode) && !PD::user.newPlayer) askToLeave();
+    return false;
+}
+
 void FightPanel::reGetGameData() {
     Events::dispatch("dbpRankStop");  // a dress contest that is on show reports its end to nobody
     native().call(NativeCommand::reConnectGame, "");

@@ -12,6 +12,8 @@ public:
     FightPanel();
     void onEnter() override;
     void onExit() override;
+    void keyPressed() override {}
+    bool keyReleased(bool isSup = false) override;
 
     void showFuHuo(const std::string& value) override;
     void showFinish(const std::string& value) override;
