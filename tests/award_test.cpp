@@ -112,6 +112,13 @@ TEST_F(Award, IsBookedOnceAndFollowedToTheEnd) {
     EXPECT_EQ(heard, "");
 }
 
+TEST_F(Award, NobodyWaitsForThePopupOfNothing) {
+    std::string ends;
+    AM::showCommonAward(Json::parse(R"({"gold": 0, "prop": [{"id": 404, "num": 1}]})"),
+                        {.callback = [&] { ends += "closed "; }, .allEndCallback = [&] { ends += "end "; }});
+    EXPECT_EQ(ends, "closed end ");
+}
+
 TEST_F(Award, DoublesWhatItShowsNotWhatItBooks) {
     AM::showCommonAward(
         Json::parse(R"({"gold": 100, "diamonds": 50, "showDouble": true, "filterDouble": [10002, "45001"],

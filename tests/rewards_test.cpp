@@ -202,6 +202,16 @@ TEST_F(RewardTest, AChestMayBeOpenedAtOnce) {
     EXPECT_EQ(popups(), 0);
 }
 
+// What waits behind the popup comes all the same.
+TEST_F(RewardTest, AChestThatStaysShutHoldsNothingUp) {
+    EXPECT_EQ(play(R"(reply openBox {"code":5,"message":"宝箱卡住了"})"), "");
+    showGrid({row({TM::PROP_TYPE, chest, 2})});
+    driver.wait(1);
+    tap("openBtn");
+    driver.wait(1);
+    EXPECT_EQ(heard, "0");
+}
+
 TEST_F(RewardTest, WhatTheChestHoldsIsChosenFirst) {
     constexpr int kChosen = 44101;
     BD::ResponsesUpdteItem({{"items", Json::list({Json{{"itemId", kChosen}, {"itemNum", 2}}})}});

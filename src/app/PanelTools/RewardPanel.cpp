@@ -319,14 +319,14 @@ private:
         const Item* chest = GD::items[scan.chest];
         if (chest && chest->itemTpye == BD::SELF_SELECTED_BOX)  // the player says what comes out
             return whenLeft(Panels::open("CommonChestPanel", {{"chest", scan.chest}}), para_.callback);
-        BD::reqOpenBox(scan.chest, scan.chestCount, Json::object(),
-                       [callback = para_.callback, state = MainScene::status](const Reply& reply) {
-                           const bool here = MainScene::status == state;
-                           Json award = reply.data();
-                           if (!here) award.set("hidePanel", true);
-                           AM::showCommonAward(award);
-                           if (here && callback) callback();
-                       });
+        auto goOn = [callback = para_.callback, state = MainScene::status] {
+            if (MainScene::status == state && callback) callback();
+        };
+        auto opened = [goOn, state = MainScene::status](const Reply& reply) {
+            AM::showCommonAward(reply.data(), {.hidden = MainScene::status != state});
+            goOn();
+        };
+        BD::reqOpenBox(scan.chest, scan.chestCount, Json::object(), opened, goOn);
     }
 };
 

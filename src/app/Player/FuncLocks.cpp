@@ -36,7 +36,7 @@ void devourGuideEnded(const Reply& reply, int before) {
         locks[Func::DEVOUR].lockState = before;
         return tellScreen(reply.message());
     }
-    if (!AM::showCommonAward(reply.data(), {.callback = [tellScreen] { tellScreen({}); }})) tellScreen({});
+    AM::showCommonAward(reply.data(), {.callback = [tellScreen] { tellScreen({}); }});
 }
 
 void tellServer(int id, int state, int before) {

@@ -132,10 +132,10 @@ void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim
     auto seen = alive(this, [seen = std::move(para.seen)] {
         if (seen) seen();
     });
-    auto book = [booked = std::move(para.booked), seen](const Reply& reply) mutable {
+    auto book = [booked = std::move(para.booked), seen](const Reply& reply) {
         if (!reply.ok()) return;
         if (booked) booked();
-        if (!AM::showCommonAward(reply.data(), {.callback = seen})) seen();
+        AM::showCommonAward(reply.data(), {.callback = seen});
     };
     auto show = [this, then = para.then, done = para.done ? para.done : para.then, seen](const Reply& reply) mutable {
         if (!accept(reply) && !reply.unanswered()) return;

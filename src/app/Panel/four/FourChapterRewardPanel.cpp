@@ -51,12 +51,11 @@ private:
             close();
             Events::dispatch(TM::UPDATE_CHAPTERREWARD);
         });
-        auto book = [chapter = chapter_, seen, panel = Weak<Node>(this)](const Reply& reply) mutable {
+        auto book = [chapter = chapter_, seen, panel = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
             if (FourPlayer::known.id == chapter) FourPlayer::known.reward.status = Reward::claimed;
             Four::dot(kPage, kClaimed + kChapter * chapter);
-            const AM::AwardPara award{.callback = seen, .hidden = !::there(panel)};
-            if (!AM::showCommonAward(reply.data(), award)) seen();  // nothing to look at
+            AM::showCommonAward(reply.data(), {.callback = seen, .hidden = !::there(panel)});
         };
         auto show = [](const Reply& reply) {
             if (!reply.ok()) TipMg::showTip(reply.message());

@@ -8,6 +8,7 @@
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
@@ -192,7 +193,9 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
     cell.onTap("btn_invite", [this, &cell, one] { invite(cell, one); });
 }
 
-void Candidates::invite(ListCell&, const Candidate& one) {
+void Candidates::invite(ListCell& cell, const Candidate& one) {
+    const char* list = in_.node("list_friends")->visible() ? "list_friends" : "list_recent";
+    if (!AM::checkBtnCanClick(in_.node(list), cell.node("btn_invite"))) return;
     if (PD::teamInfo.isInTeam && PD::tryGetHeroIsExistTeam(one.accid))
         return TipMg::showTip(LG::targetAlreadyInTeam);
     Rooms::send(Messages::Invitation,

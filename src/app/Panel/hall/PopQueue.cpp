@@ -122,9 +122,7 @@ bool showRankReward(Json& held, const char* title) {
 
 bool showCarnivalReward(HallPanel&, const Json&) {
     const Json reward = std::exchange(PD::carnival.reward, Json::object());
-    if (reward.size() == 0) return false;
-    AM::showCommonAward(reward, {.tipStr = LG::SCRankingReward});
-    return true;
+    return AM::showCommonAward(reward, {.tipStr = LG::SCRankingReward});
 }
 
 // About to run out (1), or over (2).

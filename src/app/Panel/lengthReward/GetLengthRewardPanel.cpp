@@ -92,7 +92,7 @@ private:
             if (!reply.ok()) return;
             reward.status = LengthReward::claimed;
             LengthAct::keep(PD::lengthActData, reward);
-            if (!AM::showCommonAward(reply.data(), {.callback = seen})) seen();
+            AM::showCommonAward(reply.data(), {.callback = seen});
         };
         auto show = [this, way](const Reply& reply) {
             dot(GPD::TYPE_CLICK, reply.ok() ? way : "");

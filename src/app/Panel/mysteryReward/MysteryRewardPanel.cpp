@@ -147,9 +147,7 @@ private:
     }
 
     void granted(int64_t multiple, const std::function<bool()>& show) {
-        auto award = [this, show](const Json&) {
-            if (!show()) close();  // there was nothing to show
-        };
+        auto award = [show](const Json&) { show(); };
         Ref<BaseGame> reels =
             multiple > 1 ? Panels::create("MysteryRewardCritPanel", {{"multiple", multiple}}) : nullptr;
         if (!reels) return award({});

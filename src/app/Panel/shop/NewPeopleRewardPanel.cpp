@@ -143,13 +143,13 @@ private:
                 AM::checkEvaluateSave(PD::evaluateType::recharge3);
                 last ? here->close() : here->request();
             };
-            const bool shown = AM::showCommonAward(pack, {.callback = alive(here, closed), .hidden = !here});
-            if (!here) return;
-            here->packs_.item(index).set("canBuy", false);
-            here->show(index);
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
-            TipMg::showTip(LG::buySuccess);
-            if (!shown) closed();
+            if (here) {
+                here->packs_.item(index).set("canBuy", false);
+                here->show(index);
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
+                TipMg::showTip(LG::buySuccess);
+            }
+            AM::showCommonAward(pack, {.callback = alive(here, closed), .hidden = !here});
         };
         PMG::buy(this, Purchase::of(pack), paid, {.unsure = [this] { request(); }});
     }

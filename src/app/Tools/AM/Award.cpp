@@ -168,7 +168,11 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
                            .hasChest = hasChest && !para.chestsByMail,
                            .chestsByMail = para.chestsByMail,
                            .gotoFaimily = data["gotoFaimily"].flag()};
-    return [=] { return RewardMg::showReward(rows, popup); };
+    return [=] {
+        const bool shown = RewardMg::showReward(rows, popup);
+        if (!shown) closed();
+        return shown;
+    };
 }
 
 std::vector<Goods> goodsOf(const Json& reward) {

@@ -20,7 +20,7 @@ struct AwardPara {
     bool hidden = false;                   // credited, but not shown: its screen has gone
 };
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
-// `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up, and nobody is called.
+// `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up; unless hidden, it ends at once.
 bool showCommonAward(const Json& data, AwardPara para = {});
 // Credits it now, and shows it when what it gives is called: after a wheel has stopped, or never,
 // where the screen has gone.

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr Color kInk{106, 108, 165};
-constexpr double kWidth = 336, kSize = 24;  // of the description
+constexpr double kWidth = 300, kSize = 24;  // of the description
 }  // namespace
 
 namespace AM {

@@ -180,7 +180,13 @@ void addNoticeMsg(const Json& record) {
     showNextOnlineNotice();
 }
 
-void showNextGiftNotice() { playNext(PD::giftTipMsgQueue, playGiftTip); }
+void showNextGiftNotice() {
+    const PD::NoticeQueue& queue = PD::giftTipMsgQueue;
+    if (!MainScene::panel(MainScene::hall)) return printLog("礼物公告: 不在大厅");
+    if (queue.playing) return printLog("礼物公告: 正在播放");
+    if (queue.data.empty()) return printLog("礼物公告: 没有等待的");
+    playNext(PD::giftTipMsgQueue, playGiftTip);
+}
 void showNextOnlineNotice() { playNext(PD::onlineMsgQueue, playPlayerOnLineTip); }
 
 void playGiftTip(const Json& data, std::function<void()> callback) {
