@@ -21,7 +21,8 @@ void awardDetails(Node* parentNode, int64_t id) {
     popup->setPosition(getDisplayCenter());
     const ByName view(popup);
     setSize(view.node("touch"));
-    view.onTap("touch", [popup = popup.get()] { popup->remove(); });
+    for (const char* anywhere : {"touch", "ListView_1"})
+        view.onTap(anywhere, [popup = popup.get()] { popup->remove(); });
     view.setPicture("quality", "itembg_" + std::to_string(item->quality) + ".png");
     view.setText("name", plainName(item->itemName));
     if (const auto icon = getItemIcon(id)) {
