@@ -51,9 +51,13 @@ TEST_F(MysteryReward, WhatFailsCanBeTriedAgain) {
     tap("btn_get");
     driver.wait(3);
     EXPECT_EQ(PD::user.coin, coins);
+    playAll({"clear", "lose snake_feed_endless_reward"});  // the server pays, and the game hears nothing of it
+    tap("btn_get");
+    driver.wait(40);
     playAll({"clear"});
     tap("btn_get");
-    driver.wait(1);
+    driver.wait(5);
+    EXPECT_TRUE(driver.shown("sureBtn"));
     EXPECT_EQ(PD::user.coin, coins + 100);
 }
 

@@ -62,14 +62,16 @@ Goods mysteryReward(int64_t times) {
     return goods;
 }
 
-// As it is, or after an advertisement several times.
+// As it is, or after an advertisement several times. The game asks again when it heard no answer, and hears the same.
 Json claimMystery(Call& call) {
     Json& match = call.account.put("endless").put("match");
+    if (match.has("mysteryPaid")) return ok(match["mysteryPaid"]);
     if (match["mystery"] != true) return refused(kNothingToClaim, "奖励已领取");
     match.set("mystery", false);
     const int64_t times = call.params["type"].integer() == 1 ? 2 + call.server.now() / 1000 % (kMostTimes - 1) : 1;
     Json told = reward(call, mysteryReward(times));
     told.set("multiple", times);
+    match.set("mysteryPaid", told);
     return ok(told);
 }
 
@@ -107,6 +109,7 @@ Json settle(Call& call) {
                  {"lengthAct", further ? lengthEvent(call) : Json{{"status", 0}}},
                  {"snake_feed_reward", {{"rewards", Json::list()}}}};
     Json& match = endless.put("match");
+    match.erase("mysteryPaid");
     match.set("mystery", played % kMysteryMatch == 0);
     if (match["mystery"] == true) {
         Json& mystery = told.put("snake_feed_reward");
