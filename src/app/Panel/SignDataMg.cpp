@@ -13,16 +13,22 @@ namespace {
 constexpr int kOn = 1, kToday = 1, kVideo = 1;
 
 PD::Topic topic([] { SignDataMg::signData = {}; });
+
+// Without it the hall has no way to the sign-in: it is asked for until it comes, beside the play.
+void ask(std::function<void()> failed, bool again = false) {
+    constexpr double kAsksAgain = 3;
+    auto answered = [failed = std::move(failed), again](const Reply& reply) {
+        if (reply.ok()) return SignDataMg::initSignData(reply.data());
+        if (!again) TipMg::showTip(reply.message());
+        if (failed) return failed();
+        if (reply.unanswered()) SchedulerUtils::scheduleOnce([] { ask({}, true); }, kAsksAgain);
+    };
+    Machine::requestMsg("sign_index", {}, answered, {.withAnimi = !again});
+}
 }  // namespace
 
 namespace SignDataMg {
-void requestData(std::function<void()> failed) {
-    Machine::requestMsg("sign_index", {}, [failed = std::move(failed)](const Reply& reply) {
-        if (reply.ok()) return initSignData(reply.data());
-        TipMg::showTip(reply.message());
-        if (failed) failed();
-    });
-}
+void requestData(std::function<void()> failed) { ask(std::move(failed)); }
 
 void initSignData(const Json& data) {
     signData = data;

@@ -9,6 +9,7 @@
 
 namespace {
 constexpr int kForAdvert = 1;
+constexpr double kAsksAgain = 3;
 constexpr int64_t kUnlimited = -1;
 
 bool claimsLeft(const Json& offer) {
@@ -23,10 +24,13 @@ void ReviveCards::initReviveCard() {
     Events::listen(&hall_, TM::UPDATE_REVIVE_CARD, [this](const Event&) { getReviveConf(); });
 }
 
-void ReviveCards::getReviveConf() {
-    Machine::requestMsg("getConf", {}, alive(&hall_, [this](const Reply& reply) {
-                            reply.ok() ? show(reply.data()) : TipMg::showTip(reply.message());
-                        }));
+void ReviveCards::getReviveConf(bool again) {
+    auto answered = [this, again](const Reply& reply) {
+        if (reply.ok()) return show(reply.data());
+        if (!again) TipMg::showTip(reply.message());
+        if (reply.unanswered()) hall_.after(kAsksAgain, [this] { getReviveConf(true); });
+    };
+    Machine::requestMsg("getConf", {}, alive(&hall_, answered), {.withAnimi = !again});
 }
 
 void ReviveCards::show(const Json& offers) {

@@ -13,7 +13,7 @@ public:
     void initReviveCard();
 
 private:
-    void getReviveConf();
+    void getReviveConf(bool again = false);  // beside the play, after a failure
     void show(const Json& offers);
     void reviveDownTime(std::vector<int64_t> left);  // seconds until each can be claimed again
 

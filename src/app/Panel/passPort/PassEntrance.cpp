@@ -16,6 +16,7 @@
 
 namespace {
 constexpr int kPage = 1600801, kSeasonOver = -4001, kRows = 3, kTextWidth = 24;
+constexpr double kAsksAgain = 3;
 constexpr double kHintAt = 67, kRow = 60;
 
 // Open ones first, then what can be claimed, then what was.
@@ -66,6 +67,7 @@ private:
                                           PD::passTaskList = reply.data();
                                           return showTasks();
                                       }
+                                      if (reply.unanswered()) after(kAsksAgain, [this] { request(false); });
                                       if (!first) return;
                                       if (reply["code"].integer() == kSeasonOver)
                                           Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
