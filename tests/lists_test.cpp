@@ -227,6 +227,21 @@ TEST_F(Lists, ASidewaysListKeepsToItsRange) {
     EXPECT_EQ(list->getContentOffset().x, -200);
 }
 
+TEST_F(Lists, ASidewaysListStaysAtItsEndWithTheSpaceBehindIt) {
+    TableViewPara sideways = para();
+    sideways.isVertical = false;
+    sideways.cellSize = {80, 400};
+    sideways.lastCellPadding = 30;
+    Ref<TableViewEx> list = this->list(sideways);
+    list->updateData(10);
+    drag({280, 200}, {-270, 0});
+    drag({280, 200}, {-270, 0});
+    ticks(120);
+    EXPECT_EQ(list->getContentOffset().x, -530);
+    list->updateData(10);
+    EXPECT_EQ(list->getContentOffset().x, -530);
+}
+
 TEST_F(Lists, AnUpdateFromWithinACellWaitsForIt) {
     Ref<TableViewEx> list;
     TableViewPara busy = para();

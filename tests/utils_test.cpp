@@ -165,6 +165,10 @@ TEST_F(Utils, ACountdownOfATextEndsOnceOrIsReplaced) {
     start("first", 2);
     ticks(300);
     EXPECT_THAT(std::exchange(told, {}), ElementsAre("first"));
+    start("replaced", 0);
+    start("over", -5);
+    ticks(300);
+    EXPECT_THAT(std::exchange(told, {}), ElementsAre("over"));
     start("stopped", 2);
     ticks(10);
     stopCountDown(text);

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -116,6 +117,8 @@ std::optional<std::string> read(std::string_view name) {
     const std::string path = fullPath(name);
     std::ifstream file(path, std::ios::binary);
     if (path.empty() || !file) return std::nullopt;
+    static const bool shows = std::getenv("SHOW_FILES") != nullptr;
+    if (shows) Log::info("read " + path);
     std::error_code failed;
     const auto length = fs::file_size(path, failed);  // `path` is no name to be looked up again
     std::string content(failed ? 0 : size_t(length), '\0');

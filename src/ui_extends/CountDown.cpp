@@ -25,7 +25,10 @@ std::string wording(int64_t left, const CountDownPara& para) {
 void step(Text& text) {
     CountDown now = running.of(&text);  // the callbacks may start another one
     int64_t left = std::max<int64_t>(0, now.endTime - PD::getServerTime() / 1000);
-    if (left == 0) stopCountDown(&text);
+    if (left == 0) {
+        stopCountDown(&text);
+        running.of(&text).para.callback = {};  // it may have been started twice in this frame
+    }
     std::string words = wording(left, now.para);
     text.setText(now.para.strFormat.empty() ? words : AM::fill(now.para.strFormat, {words}));
     if (now.para.updatefunc) now.para.updatefunc(left);

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "engine/base/Log.h"
 #include "engine/scene/Action.h"
 #include "src/app/Tools/AM/Layout.h"
 
@@ -21,6 +22,10 @@ PagedScroll::PagedScroll(const Node& tempView, PagesPara para) : para_(para) {
     setSize(tempView.size());
     setPosition({tempView.box().x, tempView.box().y});
     onScroll([this](Event) { reachedEnd(); });
+}
+
+void PagedScroll::lacks(const std::string& function) {
+    Log::warn("-->>>>>>>>>ERROR: self." + function + "需要重写此方法");
 }
 
 void PagedScroll::start() {

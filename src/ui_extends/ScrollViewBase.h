@@ -38,6 +38,7 @@ protected:
     virtual void fillCell(Node& cell, int number) = 0;
     virtual void forgetItems() = 0;
     void updateLevelList(const Page& page);
+    static void lacks(const std::string& function);
 
 private:
     int lines(int items) const { return (items + para_.row - 1) / para_.row; }
@@ -84,10 +85,17 @@ private:
         return {size, [this, items = std::move(items)] { items_.insert(items_.end(), items.begin(), items.end()); }};
     }
     void getData(std::function<void(Page)> callback) override {
+        if (!source_.getDataFunc) return lacks("getDataFunc");
         source_.getDataFunc(alive(this, [this, callback](Items items) { callback(page(std::move(items))); }));
     }
-    Ref<Node> newCell() override { return source_.createCell(); }
-    void fillCell(Node& cell, int number) override { source_.updateCell(cell, items_[size_t(number) - 1]); }
+    Ref<Node> newCell() override {
+        if (source_.createCell) return source_.createCell();
+        return lacks("createCell"), nullptr;
+    }
+    void fillCell(Node& cell, int number) override {
+        if (!source_.updateCell) return lacks("updateCell");
+        source_.updateCell(cell, items_[size_t(number) - 1]);
+    }
     void forgetItems() override { items_.clear(); }
 
     Source source_;

@@ -233,10 +233,7 @@ void TableViewEx::complete(const UpdatePara& para, std::optional<Vec2> stay) {
 
 void TableViewEx::jumpTo(int index, std::optional<double> duration, bool centred) {
     if (index < 0 || index >= cellNum_) return;
-    if (!para_.isVertical) {
-        double low = std::min(0.0, width() - table_->innerSize().width);
-        return setContentOffset({std::max(-index * para_.cellSize.width, low), 0}, duration);
-    }
+    if (!para_.isVertical) return setContentOffset({-index * para_.cellSize.width, 0}, duration);
     double above = 0;
     for (int i = 0; i < index; ++i) above += getCellHeight(i);
     if (centred && index > 0) above -= (height() - getCellHeight(index)) / 2;
@@ -246,7 +243,7 @@ void TableViewEx::jumpTo(int index, std::optional<double> duration, bool centred
 // --- Offsets
 
 double TableViewEx::getMinContentOffsetX() const {
-    return rangeX_ ? rangeX_->min : width() - cellNum_ * para_.cellSize.width;
+    return rangeX_ ? rangeX_->min : width() - table_->innerSize().width;
 }
 
 void TableViewEx::setContentOffset(Vec2 offset, std::optional<double> duration) {
@@ -256,7 +253,7 @@ void TableViewEx::setContentOffset(Vec2 offset, std::optional<double> duration) 
 }
 
 void TableViewEx::setContentOffsetX_Range(double min, double max) {
-    min = std::min(max, std::max(width() - cellNum_ * para_.cellSize.width, min));
+    min = std::min(max, std::max(width() - table_->innerSize().width, min));
     rangeX_ = {rounded(min), rounded(max)};
 }
 
