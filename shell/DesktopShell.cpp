@@ -93,6 +93,8 @@ void DesktopShell::Body::identified(const Json& reply) {
     constexpr int kFailed = 5;
     int64_t status = reply["code"].integer(-1) == 0 ? reply["data"]["status"].integer(kFailed) : kFailed;
     self.push("identificationChange", {{"status", status}});
+    if (status == kFailed && options.pages)
+        pages.choose("实名认证", reply["message"].text("姓名与身份证号不符，请检查一下"), {"知道了"}, [](int) {});
 }
 
 // ---- What all calls share

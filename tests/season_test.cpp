@@ -25,6 +25,7 @@ protected:
 
 TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     playAll({R"(account rank {"stars": 20, "season": 2})"});
+    PD::matchStage = 2;  // it ended after the login
     HallPanel::current()->refushHall();
     driver.wait(1);
     AM::showNextPop();

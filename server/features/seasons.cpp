@@ -31,6 +31,7 @@ Json settlement(Call& call) {
     return due;
 }
 HallPart due("matchSettle", settlement);
+HallPart running("matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); });
 
 Json claim(Call& call) {
     if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");

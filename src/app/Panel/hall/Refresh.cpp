@@ -306,6 +306,7 @@ void storeForPlayer(const Json& data) {
     PD::setNewHeadId(int(data["newAvatarTips"].integer()));
     PM.inviteStatusPhp = isOn(data["inviteActivity"]["status"]);
     bookRankRewards(data["endless_rank_rewad"]);
+    PD::matchStage = int(data["matchStage"].integer(PD::matchStage));  // a season may have ended since the login
     const Json &rank = data["match"]["rank"], &season = data["blackHole"];
     if (!rank.given()) return;
     PD::user.rankId = int(rank["id"].integer());
