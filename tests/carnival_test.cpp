@@ -70,6 +70,18 @@ TEST_F(CarnivalTest, WhoHasTooFewCoinsIsLedToTheTasksAndSendsNothing) {
     EXPECT_EQ(account()["bag"]["45009"].integer(), 29);
 }
 
+TEST_F(CarnivalTest, AListThatFailedToComeIsAskedForAgain) {
+    EXPECT_EQ(play("fail carnival_carnivalWallet"), "");
+    EXPECT_EQ(play("open snakeCarnivalCoinHistory"), "");
+    driver.wait(1);
+    while (house.takeSent("carnival_carnivalWallet")) {}
+    EXPECT_EQ(play("clear"), "");
+    tap("tab_2");
+    driver.wait(1);
+    tap("tab_1");
+    EXPECT_TRUE(house.takeSent(R"(carnival_carnivalWallet*"type":1)"));
+}
+
 // A parcel is looked through for two hours and travels for two days; who wrote a wrong number may correct it.
 TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     give(6000);

@@ -28,6 +28,7 @@ void TwoLists::build(const ByName& in, const std::string& layout, std::array<Sou
             if (!silentTabs) AM::playSound(TM::CLICK_BUT);
             choose(tab);
         });
+        if (!sources_[size_t(tab)].list->data.empty()) show(tab);  // as it was, until it has come afresh
     }
     reload();
     choose(0);
@@ -55,4 +56,6 @@ void TwoLists::choose(int chosen) {
         in_.setVisible(numbered("tab_", tab) + "/on", tab == chosen);
         in_.node(numbered("tab_", tab))->setTouchEnabled(tab != chosen);
     }
+    const PagedList& list = *sources_[size_t(chosen)].list;
+    if (list.page == 0 && !list.isLoading) load(chosen, 1);  // it has failed to come
 }
