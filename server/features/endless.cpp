@@ -12,6 +12,7 @@ namespace {
 constexpr int kNothingToClaim = 1;
 constexpr int kFamilyCoin = 64;
 constexpr int kDoubled = 2, kRevivals = 3;
+constexpr int64_t kFirstMatches = 5, kNotDead = 6;  // after the guided one, these begin so many seconds in a bubble
 // Every so often a match offers a lucky prize, or a mystery reward.
 const int64_t kLuckyMatch = Economy::amount("match.endlessLuck.eachMatch"), kLuckyRate = Economy::amount("match.endlessLuck.times"),
               kMysteryMatch = Economy::amount("match.endlessMystery.eachMatch"), kMostTimes = Economy::amount("match.endlessMystery.mostTimes");
@@ -48,7 +49,7 @@ Json start(Call& call) {
     begin(call);
     const int64_t played = call.account["endless"]["played"].integer();
     return ok({{"daily_rank", todaysBest(call)},
-               {"special_config", Json::object()},
+               {"special_config", {{"notDead", played > 0 && played < kFirstMatches ? kNotDead : 0}}},
                {"noAdTime", kFreeAtFirst},
                {"seeAdFreeTime", kFreeAfterAdvert},
                {"isNew", played == 0 ? 1 : 0},
