@@ -25,7 +25,7 @@ namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
-constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 24, kTipMargins = 16;
+constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 29, kTipMargins = 16;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
 constexpr double kLooksAgain = 0.5;
