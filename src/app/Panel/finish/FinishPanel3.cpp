@@ -235,13 +235,13 @@ private:
         const double familyCoins =
             now["familyRewards"]["prop"].exists() ? now["familyProps"][0]["userNum"].number() : 0;
         if (familyCoins > 0) rows.push_back(Json::list({int(TM::FAMILY_COIN), familyCoins}));
+        setHideFeedAd(true);
         RewardMg::showReward(rows, {.callback = alive(this,
                                                       [this] {
                                                           setHideFeedAd(false);
                                                           if (!checkLengthReward()) checkMysteryReward();
                                                       }),
                                     .settleData = data_});
-        setHideFeedAd(true);
     }
 
     // The very first result: the only way on is a tap on the claim, which then needs no advert.
