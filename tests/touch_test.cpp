@@ -60,6 +60,17 @@ struct Area : Node, DragArea {
 };
 }  // namespace
 
+TEST_F(Touching, ASmallThingIsHitFromBesideIt) {
+    widget("window", {0, 0, 400, 400});
+    widget("small", {100, 100, 20, 20}, root->child("window"));
+    widget("other", {125, 100, 100, 100}, root->child("window"));
+    const char *onSmall = "small+ small. small*", *onWindow = "window+ window. window*";
+    EXPECT_EQ(tapped({79, 79}), onSmall);
+    EXPECT_EQ(tapped({110, 141}), onSmall);
+    EXPECT_EQ(tapped({77, 110}), onWindow);
+    EXPECT_EQ(tapped({126, 110}), "other+ other. other*");
+}
+
 TEST_F(Touching, TheTopmostThatTakesTouchesHearsThem) {
     struct Case {
         const char* what;

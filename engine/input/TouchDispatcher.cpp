@@ -1,9 +1,14 @@
 #include "engine/input/TouchDispatcher.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
+
+namespace {
+constexpr double kFinger = 64;  // what can be tapped and is smaller is hit from beside it, too
+}
 
 struct TouchDispatcher::Hearer {
     enum class Role : uint8_t { listener, widget, area } role;
@@ -89,6 +94,37 @@ bool TouchDispatcher::engaged(const DragArea* area) const {
     return false;
 }
 
+bool TouchDispatcher::reaches(const Node& node, Vec2 point) const {
+    constexpr double kWithin = 0.5;  // of the edge
+    if (!node.touchPart() || !node.touchPart()->click || !takes(node)) return false;
+    const Rect box = node.touchBox();
+    if (box.width <= 2 * kWithin || box.height <= 2 * kWithin) return false;
+    const Vec2 own = node.ownPoint(point);
+    const Vec2 edge{std::clamp(own.x, box.x + kWithin, box.right() - kWithin),
+                    std::clamp(own.y, box.y + kWithin, box.top() - kWithin)};
+    const Transform world = node.toWorld();
+    auto near = [](double away, double size, double scale) {
+        return std::abs(away) * scale <= std::max(kWithin * scale, (kFinger - size * scale) / 2 + kWithin * scale);
+    };
+    return near(own.x - edge.x, box.width, std::hypot(world.a, world.b)) &&
+           near(own.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.covers(world.apply(edge));
+}
+
+// The small thing that a finger means when it comes down beside it, on nothing else that hears touches.
+const Node* TouchDispatcher::besideFinger(const std::vector<Ref<Node>>& nodes, Vec2 point) const {
+    const Node* small = nullptr;
+    for (const Ref<Node>& node : nodes) {
+        if (hit(*node, point)) {
+            const TouchPart* part = node->touchPart();
+            if (part && (part->click || part->phases) && !(small && small->isBelow(node))) return nullptr;
+            if (node->swallowsTouches()) return small;
+        } else if (!small && reaches(*node, point)) {
+            small = node;
+        }
+    }
+    return small;
+}
+
 std::vector<TouchDispatcher::Hearer> TouchDispatcher::under(Vec2 point) const {
     std::vector<Hearer> hearers;
     auto addArea = [&](Node& node, bool covered) {
@@ -96,13 +132,15 @@ std::vector<TouchDispatcher::Hearer> TouchDispatcher::under(Vec2 point) const {
         if (!area || !takes(node) || engaged(area)) return;
         hearers.push_back({.role = Hearer::Role::area, .node = &node, .area = area, .covered = covered});
     };
-    for (const Ref<Node>& node : topmostFirst()) {
+    const std::vector<Ref<Node>> nodes = topmostFirst();
+    const Node* beside = besideFinger(nodes, point);
+    for (const Ref<Node>& node : nodes) {
         if (node->touchPart() && node->running()) {
             for (const auto& listener : node->touchPart()->listeners) {
                 hearers.push_back({.role = Hearer::Role::listener, .node = node, .listener = listener});
             }
         }
-        if (!hit(*node, point)) continue;
+        if (!hit(*node, point) && node != beside) continue;
         bool swallows = node->swallowsTouches();
         hearers.push_back({.role = Hearer::Role::widget, .node = node, .swallows = swallows});
         addArea(*node, false);
@@ -219,7 +257,7 @@ void TouchDispatcher::move(Finger& finger, Vec2 point) {
             auto listener = hearer.listener;
             if (listener->hooks.moved) guarded("touch", [&] { listener->hooks.moved(touch); });
         } else if (hearer.role == Hearer::Role::widget) {
-            show(hearer, hearer.clicks && hit(*hearer.node.get(), point));
+            show(hearer, hearer.clicks && (hit(*hearer.node.get(), point) || reaches(*hearer.node.get(), point)));
             tell(finger, hearer, TouchPhase::moved);
         } else if (hearer.area == dragged) {
             guarded("touch", [&] { dragged->dragMoved(touch); });
@@ -282,7 +320,8 @@ void TouchDispatcher::end(Finger& finger, bool cancelled) {
 void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
     Touch touch = finger.touch;
     Ref<Node> node = hearer.node.get();
-    bool inside = !cancelled && hearer.role != Hearer::Role::listener && hit(*node, touch.point);
+    bool inside = !cancelled && hearer.role != Hearer::Role::listener &&
+                  (hit(*node, touch.point) || reaches(*node, touch.point));
     switch (hearer.role) {
         case Hearer::Role::listener: {
             auto listener = hearer.listener;
