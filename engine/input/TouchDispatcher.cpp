@@ -104,7 +104,7 @@ bool TouchDispatcher::reaches(const Node& node, Vec2 point) const {
                     std::clamp(own.y, box.y + kWithin, box.top() - kWithin)};
     const Transform world = node.toWorld();
     auto near = [](double away, double size, double scale) {
-        return std::abs(away) * scale <= std::max(kWithin * scale, (kFinger - size * scale) / 2 + kWithin * scale);
+        return (std::abs(away) - kWithin) * scale <= std::max(0.0, (kFinger - size * scale) / 2);
     };
     return near(own.x - edge.x, box.width, std::hypot(world.a, world.b)) &&
            near(own.y - edge.y, box.height, std::hypot(world.c, world.d)) && node.covers(world.apply(edge));
@@ -257,7 +257,7 @@ void TouchDispatcher::move(Finger& finger, Vec2 point) {
             auto listener = hearer.listener;
             if (listener->hooks.moved) guarded("touch", [&] { listener->hooks.moved(touch); });
         } else if (hearer.role == Hearer::Role::widget) {
-            show(hearer, hearer.clicks && (hit(*hearer.node.get(), point) || reaches(*hearer.node.get(), point)));
+            show(hearer, hearer.clicks && keeps(*hearer.node.get(), point));
             tell(finger, hearer, TouchPhase::moved);
         } else if (hearer.area == dragged) {
             guarded("touch", [&] { dragged->dragMoved(touch); });
@@ -320,8 +320,7 @@ void TouchDispatcher::end(Finger& finger, bool cancelled) {
 void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
     Touch touch = finger.touch;
     Ref<Node> node = hearer.node.get();
-    bool inside = !cancelled && hearer.role != Hearer::Role::listener &&
-                  (hit(*node, touch.point) || reaches(*node, touch.point));
+    bool inside = !cancelled && hearer.role != Hearer::Role::listener && keeps(*node, touch.point);
     switch (hearer.role) {
         case Hearer::Role::listener: {
             auto listener = hearer.listener;

@@ -33,7 +33,8 @@ private:
 
     bool takes(const Node& node) const;
     bool hit(const Node& node, Vec2 point) const { return takes(node) && node.covers(point); }
-    bool reaches(const Node& node, Vec2 point) const;
+    bool reaches(const Node& node, Vec2 point) const;  // from beside a small thing that can be tapped
+    bool keeps(const Node& node, Vec2 point) const { return hit(node, point) || reaches(node, point); }
     const Node* besideFinger(const std::vector<Ref<Node>>& nodes, Vec2 point) const;
     DragArea* areaOf(const Node& node) const;
     bool engaged(const DragArea* area) const;
