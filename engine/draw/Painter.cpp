@@ -11,7 +11,7 @@ uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | ui
     return ((pixel & kPair) * by >> 8 & kPair) | ((pixel >> 8 & kPair) * by & ~kPair);
 }
 
-uint32_t timesEach(uint32_t pixel, uint32_t color) {
+[[gnu::always_inline]] inline uint32_t timesEach(uint32_t pixel, uint32_t color) {
     uint32_t result = 0;
     for (int shift = 0; shift < 32; shift += 8) {
         result |= ((pixel >> shift & 255) * ((color >> shift & 255) + 1) >> 8) << shift;
@@ -24,7 +24,7 @@ uint32_t timesEach(uint32_t pixel, uint32_t color) {
 }
 
 // Adding light may pass the brightest.
-uint32_t added(uint32_t pixel, uint32_t below) {
+[[gnu::always_inline]] inline uint32_t added(uint32_t pixel, uint32_t below) {
     uint32_t redBlue = (pixel & kPair) + (below & kPair), alphaGreen = (pixel >> 8 & kPair) + (below >> 8 & kPair);
     redBlue |= 0x1000100 - (redBlue >> 8 & 0x10001);
     alphaGreen |= 0x1000100 - (alphaGreen >> 8 & 0x10001);
@@ -70,6 +70,12 @@ struct Ink {
 [[gnu::always_inline]] inline void lay(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
     for (int i = 0; i < count; ++i) to[i] = over(timesAll(from[i], by), to[i]);
 }
+[[gnu::always_inline]] inline void layTinted(uint32_t* to, const uint32_t* from, int count, uint32_t color) {
+    for (int i = 0; i < count; ++i) to[i] = over(timesEach(from[i], color), to[i]);
+}
+[[gnu::always_inline]] inline void addTinted(uint32_t* to, const uint32_t* from, int count, uint32_t color) {
+    for (int i = 0; i < count; ++i) to[i] = added(timesEach(from[i], color), to[i]);
+}
 [[gnu::always_inline]] inline void mixRows(uint32_t* __restrict to, const uint32_t* upper, const uint32_t* lower,
                                            int count, uint32_t share) {
     for (int i = 0; i < count; ++i) to[i] = mixed(upper[i], lower[i], share);
@@ -78,6 +84,24 @@ struct Ink {
 [[gnu::always_inline]] inline void mixNeighbours(uint32_t* __restrict to, const uint32_t* from, const int* places,
                                                  const uint32_t* shares, int count) {
     for (int i = 0; i < count; ++i) to[i] = mixed(from[places[i]], from[places[i] + 1], shares[i]);
+}
+
+// The same as `sample` for a row of places, each a step from the one before.
+struct Places {
+    const uint32_t* pixels;
+    int width, lastX, lastY, u, v, across, down;
+};
+[[gnu::always_inline]] inline void sampleRow(uint32_t* __restrict to, const Places* places, int count) {
+    const Places p = *places;
+    const uint32_t* __restrict pixels = p.pixels;
+    for (int i = 0; i < count; ++i) {
+        const int u = p.u + i * p.across, v = p.v + i * p.down, x = u >> 16, y = v >> 16;
+        const int x0 = std::min(std::max(x, 0), p.lastX), x1 = std::min(std::max(x + 1, 0), p.lastX);
+        const int upper = std::min(std::max(y, 0), p.lastY) * p.width, lower = std::min(std::max(y + 1, 0), p.lastY) * p.width;
+        const uint32_t across = uint32_t(u >> 8 & 255), down = uint32_t(v >> 8 & 255);
+        to[i] = mixed(mixed(pixels[upper + x0], pixels[upper + x1], across),
+                      mixed(pixels[lower + x0], pixels[lower + x1], across), down);
+    }
 }
 
 // So each is built a second time, for processors that take eight pixels at once.
@@ -104,7 +128,7 @@ void quick(Args... args) {
 
 void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
     if (!ink.light && ink.even) return quick<lay>(to, from, count, (ink.color & 255) + 1);
-    for (int i = 0; i < count; ++i) ink.put(to + i, from[i]);
+    ink.light ? quick<addTinted>(to, from, count, ink.color) : quick<layTinted>(to, from, count, ink.color);
 }
 
 // The rows of a picture that is drawn larger or smaller than it is: first two of its rows become one, then neighbours in
@@ -210,8 +234,18 @@ void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& tex
         double across = (right.u - left.u) / length, down = (right.v - left.v) / length;
         int u = fixed(left.u + start * across), v = fixed(left.v + start * down);
         uint32_t* to = screen.row(y);
-        for (int x = x0; x < x1; ++x, u += fixed(across), v += fixed(down)) {
-            if (!sameColor) ink = Ink(Painter::between(left, right, (float(x) + 0.5f - left.x) / length).color);
+        const int stepU = fixed(across), stepV = fixed(down);
+        if (sameColor) {
+            thread_local std::vector<uint32_t> row;
+            row.resize(std::max(row.size(), size_t(x1 - x0)));
+            const Places places{texture.row(0), texture.width(), texture.width() - 1, texture.height() - 1,
+                                u - kOne / 2, v - kOne / 2, stepU, stepV};
+            quick<sampleRow>(row.data(), &places, x1 - x0);
+            copyRow(to + x0, row.data(), x1 - x0, ink);
+            continue;
+        }
+        for (int x = x0; x < x1; ++x, u += stepU, v += stepV) {
+            ink = Ink(Painter::between(left, right, (float(x) + 0.5f - left.x) / length).color);
             ink.put(to + x, sample(texture, u, v));
         }
     }

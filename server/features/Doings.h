@@ -21,8 +21,8 @@ inline int64_t alreadyOf(const std::string& counts) { return counts == "history.
 Json& todayIn(Json& record, int64_t now);
 
 // Where a reward stands, as most lists of the game number it.
-enum ClaimState { unmet, claimed, claimable };
-inline ClaimState claimState(bool isClaimed, bool isMet) { return isClaimed ? claimed : isMet ? claimable : unmet; }
+enum Due { unmet, claimed, claimable };
+inline Due claimState(bool isClaimed, bool isMet) { return isClaimed ? claimed : isMet ? claimable : unmet; }
 
 // What is left of coins whose time is over becomes gold, which comes by mail.
 struct OldCoin {

@@ -150,7 +150,7 @@ Json collect(Call& call) {
 
 // --- Its tasks, anew each day, and what the medals buy
 
-ClaimState statusOf(Call& call, const Json& task) {
+Due statusOf(Call& call, const Json& task) {
     const Json& today = todayOf(call);
     return claimState(today["claimed"].holds(task["id"]),
                       today[task["counts"].text()].integer() >= task["need"].integer());
@@ -171,7 +171,7 @@ Json tasks(Call& call) {
 Json claimTask(Call& call) {
     for (const Json& task : rules("tasks")) {
         if (task["id"].integer() != call.params["taskId"].integer()) continue;
-        const ClaimState status = statusOf(call, task);
+        const Due status = statusOf(call, task);
         if (status != claimable) return refused(kNone, status == claimed ? "奖励已领取" : "任务还没完成");
         todayOf(call).put("claimed").push(task["id"]);
         reward(call, {.props = {{kCoin, task["coins"].integer()}}});

@@ -12,7 +12,7 @@
 
 namespace {
 using namespace FamilyPosition;
-enum Reply { inReview, access };
+enum Entry { inReview, access };
 constexpr int64_t kMinute = 60'000, kBetweenFastApplies = 10 * kMinute, kBetweenInvitations = 30 * kMinute;
 constexpr int kFastApplies = 5, kGuests = 10, kGuestPages = 3, kRestless = 6;
 

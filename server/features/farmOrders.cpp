@@ -13,7 +13,7 @@ constexpr const char* kEndless = "settleWJ";  // settles such a match
 
 int64_t doneOf(Call& call, const Json& order);
 
-ClaimState stateOf(Call& call, const Json& order) {
+Due stateOf(Call& call, const Json& order) {
     const bool paid = farmOf(call)["today"]["paid"][order["id"].text()].integer() > 0;
     return claimState(paid, doneOf(call, order) >= order["need"].integer());
 }
@@ -30,7 +30,7 @@ Json list(Call& call) {
     const Json& orders = Economy::at("farm.orders");
     std::vector<Json> sorted(orders.begin(), orders.end());
     std::ranges::stable_sort(sorted, {}, [&](const Json& order) {
-        const ClaimState state = stateOf(call, order);
+        const Due state = stateOf(call, order);
         return order["id"] == finishTasks ? -1 : state == claimable ? 0 : state == unmet ? 1 : 2;
     });
     Json rows = Json::list();

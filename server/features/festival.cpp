@@ -58,7 +58,7 @@ struct Task {
     const Json& row;
     std::string key;
     int64_t done = 0;
-    ClaimState state = unmet;
+    Due state = unmet;
 };
 
 Json nightOf(Call& call, Json& record, int index) {

@@ -90,7 +90,7 @@ Json swap(Call& call) {
 
 // --- Signing in
 
-ClaimState stateOf(const Json& mine, const Json& rung) {
+Due stateOf(const Json& mine, const Json& rung) {
     const int64_t days = rung["days"].integer();
     return claimState(mine["rungs"].holds(days), mine["signed"].integer() >= days);
 }
@@ -124,7 +124,7 @@ Json claimRung(Call& call) {
 
 // --- Tasks
 
-ClaimState taskState(const Json& mine, int64_t id, const Json& task) {
+Due taskState(const Json& mine, int64_t id, const Json& task) {
     return claimState(mine["done"].holds(id),
                       mine["tasks"][task["counts"].text()].integer() >= task["times"].integer());
 }

@@ -53,7 +53,7 @@ Json& taken(Call& call, const Running& one) {
     return mine.put("taken");
 }
 
-ClaimState stateOf(Call& call, const Running& one, int64_t need) {
+Due stateOf(Call& call, const Running& one, int64_t need) {
     return claimState(taken(call, one).holds(need), counted(call, one) >= need);
 }
 

@@ -36,11 +36,11 @@ bool isOpen(const Json& account, int stage) {
 const Json& claimsOf(const Json& account, int stage) { return account["sevenDays"]["stages"][std::to_string(stage)]; }
 Json& claimsOf(Call& call, int stage) { return call.account.put("sevenDays").put("stages").put(std::to_string(stage)); }
 
-ClaimState statusOf(const Json& account, int stage, const Json& task) {
+Due statusOf(const Json& account, int stage, const Json& task) {
     return claimState(claimsOf(account, stage)["tasks"].holds(task["counts"]),
                       reached(account, task["counts"].text()) >= task["need"].integer());
 }
-ClaimState boxOf(const Json& account, int stage) {
+Due boxOf(const Json& account, int stage) {
     const Json& claims = claimsOf(account, stage);
     return claimState(claims["box"].exists(), claims["tasks"].size() == stages()[stage]["tasks"].size());
 }
@@ -93,7 +93,7 @@ Json claimTask(Call& call) {
     if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
     for (const Json& task : stages()[stage]["tasks"]) {
         if (task["counts"] != call.params["key"]) continue;
-        const ClaimState status = statusOf(call.account, stage, task);
+        const Due status = statusOf(call.account, stage, task);
         if (status != claimable) return refused(kNotYet, status == claimed ? "奖励已领取" : "任务还没完成");
         claimsOf(call, stage).put("tasks").push(task["counts"]);
         call.account.put("sevenDays").add("rewards", 1);
@@ -117,7 +117,7 @@ Json claimBox(Call& call) {
     const int stage = int(call.params["stage"].integer(-1));
     if (!runs(call.account)) return refused(kOver, "活动已结束");
     if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
-    const ClaimState status = boxOf(call.account, stage);
+    const Due status = boxOf(call.account, stage);
     if (status != claimable) return refused(kNotYet, status == claimed ? "奖励已领取" : "先领完今天的任务奖励吧");
 
     Goods goods = goodsIn(stages()[stage]["box"].text());

@@ -38,7 +38,7 @@ int64_t done(Call& call, const std::string& counts) {
     return doneSince(call.account, ladders.record(call).put("from"), counts, alreadyOf(counts));
 }
 
-ClaimState stateOf(Call& call, const Ladder& ladder, int64_t need) {
+Due stateOf(Call& call, const Ladder& ladder, int64_t need) {
     return claimState(ladders.record(call)["claimed"][ladder.name].holds(need), done(call, ladder.counts) >= need);
 }
 
@@ -68,7 +68,7 @@ Json claim(Call& call, const Ladder& ladder) {
     for (const Json& row : rows) {
         const int64_t need = row["need"].integer();
         if (need != call.params[ladder.step].integer()) continue;
-        const ClaimState state = stateOf(call, ladder, need);
+        const Due state = stateOf(call, ladder, need);
         if (state != claimable) return refused(kNotDue, state == claimed ? "奖励已领取" : "还没达到领取条件");
         ladders.record(call).put("claimed").put(ladder.name).push(need);
         return ok(handOut(call, rewardIn(row["goods"].text())));

@@ -5,7 +5,7 @@
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/SkinHouse.h"
 #include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/HallState.h"
@@ -39,10 +39,10 @@ public:
         AM::setPos(node("left"), {-1, -1});
         AM::setPos(node("counter"), {-1, 1});
         AM::setPos(node("list"), {1, 0});
-        House::stretch(node("list"));
+        SkinHouse::stretch(node("list"));
         effects_.build({.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = widen(), .silent = true},
-                       [this](ListCell& cell, const House::Ornament& one) { fill(cell, one); });
-        effects_.onClick([this](const House::Ornament& one, int) {
+                       [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
+        effects_.onClick([this](const SkinHouse::Ornament& one, int) {
             if (one.lacks()) tellSource(one);
         });
         listen(TM::UPDATE_SKIN, [this] { showWinner(); });
@@ -72,32 +72,32 @@ private:
     // The first effect, which everybody has, is listed only while it is worn.
     void take(const Json& data) {
         worn_ = data["fighting"].integer();
-        std::vector<House::Ornament> all;
+        std::vector<SkinHouse::Ornament> all;
         for (const Json& row : data["list"])
             if (const int64_t id = row["id"].integer(); GD::deathEnergy[id] && (id != kFirstEffect || worn_ == id))
                 all.emplace_back(row);
-        PD::skinTips.killSkin = std::ranges::any_of(all, &House::Ornament::makeable);
+        PD::skinTips.killSkin = std::ranges::any_of(all, &SkinHouse::Ornament::makeable);
         Events::dispatch(TM::UPDATE_SKINSHOP);
         if (all.empty()) return;
-        setText("owned", std::to_string(std::ranges::count_if(all, &House::Ornament::own)));
+        setText("owned", std::to_string(std::ranges::count_if(all, &SkinHouse::Ornament::own)));
         setText("all", "/" + std::to_string(all.size()));
         effects_.show(std::move(all));
         fire();
     }
 
-    void fill(ListCell& cell, const House::Ornament& one) {
+    void fill(ListCell& cell, const SkinHouse::Ornament& one) {
         const bool worn = one.id == worn_;
         cell.setPicture("card", worn ? "fair/card-worn" : "fair/card");
         cell.setText("title", one.name);
         cell.setPicture("icon", AM::killSkinPicture(one.id) + ".png");
         cell.setVisible("dress", one.dress > 0);
         cell.setText("dress/num", "👗 " + std::to_string(one.dress));
-        House::showActions(cell, one, worn);
+        SkinHouse::showActions(cell, one, worn);
         cell.onTap("btn_use", [this, id = one.id, button = cell.node("btn_use")] { wear(button, id); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
             cell.onTap(button, [this, one, button = cell.node(button)] {
-                House::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one](bool got) {
-                    if (got && one.unlock == House::Ornament::byPieces) dot("102", one.id);
+                SkinHouse::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one](bool got) {
+                    if (got && one.unlock == SkinHouse::Ornament::byPieces) dot("102", one.id);
                     request();
                 });
             }, 0.5);
@@ -108,7 +108,7 @@ private:
         Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
     }
 
-    void tellSource(const House::Ornament& one) {
+    void tellSource(const SkinHouse::Ornament& one) {
         dot("101", one.id);
         auto draw = [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}, MainScene::root()); };  // over this window
         AM::propGetway({.name = one.name, .wayStr = one.from, .icon = AM::killSkinPicture(one.id) + ".png",
@@ -133,7 +133,7 @@ private:
     // The worn one stays where the worn one was.
     void changePlaces(int64_t id) {
         auto& all = effects_.records();
-        const auto now = std::ranges::find(all, id, &House::Ornament::id), before = std::ranges::find(all, worn_, &House::Ornament::id);
+        const auto now = std::ranges::find(all, id, &SkinHouse::Ornament::id), before = std::ranges::find(all, worn_, &SkinHouse::Ornament::id);
         worn_ = id;
         if (now == all.end() || before == all.end()) return request();
         std::swap(*now, *before);
@@ -187,7 +187,7 @@ private:
         shades->setScale(kHeadSize);
     }
 
-    ListOf<House::Ornament> effects_;
+    ListOf<SkinHouse::Ornament> effects_;
     int64_t worn_ = 0;
 };
 }  // namespace

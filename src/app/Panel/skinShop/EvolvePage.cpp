@@ -63,7 +63,7 @@ struct FightSkin {
     int64_t id, shown, gold, diamonds, secondsLeft;  // shown: the form of a themed skin that is worn
     int level, mostLevels;
     bool themed;
-    House::Pieces pieces;
+    SkinHouse::Pieces pieces;
     ThemedSkin::Attributes now, then;
     Json slots;  // by their number
     double recast, mostRecast;
@@ -78,8 +78,8 @@ public:
         AM::setPos(node("left"), {-1, 0});
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
-        House::stretch(node("list"));
-        House::clearEdge(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
+        SkinHouse::stretch(node("list"));
+        SkinHouse::clearEdge(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
         attribute_ = node("attribute")->detach();
         slot_ = node("slot")->detach();
         skins_.build({.host = node("list"), .layout = "skinshop/csb/jh_unlockCell.csb", .columns = 2, .gap = {21, 25}, .first = 14},
@@ -96,7 +96,7 @@ public:
             Machine::pageDot(kRecastPage, GPD::TYPE_SHOW);
         });
         onTap("developBtn", [this] { evolve(); });
-        node("btn_setplay")->onClick([this] { House::wear(node("btn_setplay"), skin().shown, {}); });
+        node("btn_setplay")->onClick([this] { SkinHouse::wear(node("btn_setplay"), skin().shown, {}); });
         node("descImgBtn")->onClick([this] { Panels::open("AttributeDesc", {}, parent()); });
         for (const char* button : {"refreshBtn", "goRefreshBtn"}) node(button)->onClick([this] { askToRoll(); });
         node("changeBtn")->onClick([this] { save(); });
@@ -120,7 +120,7 @@ public:
     }
     void chosen() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        const int64_t first = House::centred ? House::centred : PD::user.skinID;
+        const int64_t first = SkinHouse::centred ? SkinHouse::centred : PD::user.skinID;
         const Item* item = GD::items[first];
         const int64_t family = item ? item->more["nitheme"].integer() : 0;
         wanted_ = family ? family : first;
@@ -189,7 +189,7 @@ private:
                        .swingStateLoop = true, .pendantID = worn ? PD::user.pendantID : 0});
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), one.shown);
         setVisible("time", one.secondsLeft > 0);
-        setText("time", House::timeLeft(one.secondsLeft));
+        setText("time", SkinHouse::timeLeft(one.secondsLeft));
         setVisible("playing", worn);
         setVisible("btn_setplay", !worn);
     }
@@ -208,10 +208,10 @@ private:
     void showLevel() {
         const FightSkin& one = skin();
         setText("evolve/level", std::to_string(one.level) + (one.grown() ? "级" : "级 → " + std::to_string(one.level + 1) + "级"));
-        House::showAttributes(node<ScrollView>("attributes"), attribute_, one.now, 0, one.grown() ? nullptr : &one.then);
+        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.now, 0, one.grown() ? nullptr : &one.then);
         setVisible("maxText", one.grown());
         setVisible("JHNode", !one.grown());
-        House::showPieces(ByName(node("JHNode/pieces")), one.pieces);
+        SkinHouse::showPieces(ByName(node("JHNode/pieces")), one.pieces);
         node<Text>("JHNode/pieces/count")->setColor(one.pieces.enough() ? kUnknown : kShort);
         const bool gold = one.gold > 0;
         setVisible("price", gold || one.diamonds > 0);

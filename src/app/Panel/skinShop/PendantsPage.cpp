@@ -8,7 +8,7 @@
 #include "engine/widgets/Widgets.h"
 #include "native/Messages.h"
 #include "src/app/Net/SocketClient.h"
-#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/SkinHouse.h"
 #include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -51,7 +51,7 @@ std::string timeLeft(int64_t seconds) {
 struct Clothes {
     int64_t id;
     bool own, themed;
-    House::Pieces pieces;
+    SkinHouse::Pieces pieces;
 };
 struct Set {
     std::string name;
@@ -69,7 +69,7 @@ std::vector<Set> allSets() {
                                  {skin["comDebris"].integer(), skin["debris"].integer(), skin["comdebrisCost"].integer()}});
         if (!set.skins.empty()) sets.push_back(std::move(set));
     }
-    for (const Json& theme : House::themedData["list"]) {
+    for (const Json& theme : SkinHouse::themedData["list"]) {
         const PlainRow* names = GD::skinTheme[kThemedNames + theme["id"].integer()];
         const bool own = theme["own"].integer() == 1;
         sets.push_back({names ? (*names)["name"].text() : "", 0, theme["id"].integer(),
@@ -90,20 +90,20 @@ public:
         AM::setPos(node("right"), {0.5, -1});
         AM::setPos(node("corner"), {1, 1});
         node("stall")->setScale(1, AM::getDisplaySize().height / node("stall")->height());
-        House::stretch(node("list"));
-        House::clearEdge(node("stall"), node("list"), Stage::safeArea().x);
-        House::bindDress(this, ByName(node("corner")), 2);
+        SkinHouse::stretch(node("list"));
+        SkinHouse::clearEdge(node("stall"), node("list"), Stage::safeArea().x);
+        SkinHouse::bindDress(this, ByName(node("corner")), 2);
         themeRow_ = node("themeRow")->detach();
         for (const Ref<Node>& charm : node("charms")->children()) swing(charm.get());
 
         pendants_.build({.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .silent = true},
-                        [this](ListCell& cell, const House::Ornament& one) { fill(cell, one); });
-        pendants_.onClick([this](const House::Ornament& one, int) {
+                        [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
+        pendants_.onClick([this](const SkinHouse::Ornament& one, int) {
             if (!one.id) return;
             AM::playSound(TM::CLICK_BUT);
             tryOn(one.worn);
         });
-        pendants_.show(std::vector<House::Ornament>(kFirstRows));  // until the real ones have come
+        pendants_.show(std::vector<SkinHouse::Ornament>(kFirstRows));  // until the real ones have come
         node("btn_theme")->onClick([this] { showThemes(!node("themeList")->visible()); });
         node("themeList")->onClick([this] { showThemes(false); });
         node("btn_view")->onClick([this] {
@@ -111,7 +111,7 @@ public:
         });
         onTap("setplayBtn", [this] {
             AM::playSound("sound/skinFight.mp3");
-            House::wear(node("setplayBtn"), clothes().id, [this] {
+            SkinHouse::wear(node("setplayBtn"), clothes().id, [this] {
                 AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
             });
         }, 0.5);
@@ -154,9 +154,9 @@ private:
                             }));
     }
     void take(const Json& list) {
-        std::vector<House::Ornament> all;
+        std::vector<SkinHouse::Ornament> all;
         for (const Json& row : list) all.emplace_back(row);
-        PD::skinTips.pendant = std::ranges::any_of(all, &House::Ornament::makeable);
+        PD::skinTips.pendant = std::ranges::any_of(all, &SkinHouse::Ornament::makeable);
         // One that has run out is no longer worn.
         if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.worn == PD::user.pendantID; })) tellWorn(0);
         shown_ = PD::user.pendantID;
@@ -170,7 +170,7 @@ private:
         Events::dispatch(TM::UPDATE_SKINSHOP);
     }
 
-    void fill(ListCell& cell, const House::Ornament& one) {
+    void fill(ListCell& cell, const SkinHouse::Ornament& one) {
         const bool worn = one.own && one.worn == PD::user.pendantID, known = one.id != 0;
         for (const char* part : {"title", "dress", "actions"}) cell.setVisible(part, known);
         cell.setPicture("card", known && one.worn == shown_ ? "fair/charm-chosen" : "fair/charm");
@@ -184,16 +184,16 @@ private:
         cell.setVisible("time", one.own && one.secondsLeft > 0);
         cell.setText("time/num", timeLeft(one.secondsLeft));
         cell.setVisible("ticked", worn);
-        House::showActions(cell, one, worn);
+        SkinHouse::showActions(cell, one, worn);
         cell.onTap("btn_use", [this, one, button = cell.node("btn_use")] { wear(button, one, true); }, 0.5);
         cell.onTap("btn_worn", [this, one, button = cell.node("btn_worn")] { wear(button, one, false); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
             cell.onTap(button, [this, one, button = cell.node(button)] {
-                const bool asked = House::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this](bool got) {
+                const bool asked = SkinHouse::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this](bool got) {
                     if (got) pendants_.list()->jumpTo(0, 0.2);
                     request();
                 });
-                if (asked) dot(one.unlock == House::Ornament::byPieces ? "102" : one.unlock == House::Ornament::byGold ? "104" : "103", one.id);
+                if (asked) dot(one.unlock == SkinHouse::Ornament::byPieces ? "102" : one.unlock == SkinHouse::Ornament::byGold ? "104" : "103", one.id);
             }, 0.5);
         for (const char* button : {"btn_pieces", "btn_source"})
             cell.onTap(button, [this, one] {
@@ -224,7 +224,7 @@ private:
                                 .tip = LG::xiugaiTXK,
                                 .noLoad = true});
     }
-    void wear(Node* button, const House::Ornament& one, bool on) {
+    void wear(Node* button, const SkinHouse::Ornament& one, bool on) {
         Machine::claim(button, "set_pendant", {{"skinId", one.id}, {"type", int(on ? putOn : takeOff)}},
                        {.book =
                             [one, on](const Reply& reply) {
@@ -242,7 +242,7 @@ private:
     // --- The skin that it is tried on
     void requestSkins() {
         AM::loadData("skinThemeList", {}, [](const Json& data) { PD::skinThemeData = data; },
-                     alive(this, [this] { House::loadThemed(this, [this] { takeSkins(); }); }));
+                     alive(this, [this] { SkinHouse::loadThemed(this, [this] { takeSkins(); }); }));
     }
     void takeSkins() {
         std::vector<Set> all = allSets();
@@ -272,7 +272,7 @@ private:
         const Set& set = sets_[size_t(which)];
         skin_ = std::clamp(skin, 0, int(set.skins.size()) - 1);
         setText("btn_theme/name", set.name);
-        House::showPlace(*this, set.theme);
+        SkinHouse::showPlace(*this, set.theme);
         node("skins")->removeChildren();
         for (int i = 0; !set.themed && i < int(set.skins.size()); ++i) {
             Ref<Node> tile = addTile(i, int(set.skins.size()));
@@ -311,7 +311,7 @@ private:
         setVisible("setplayBtn", own && id != PD::user.skinID);
         setVisible("xbg", known() && !own);
         if (!known() || own) return;
-        House::showPieces(ByName(node("xbg/pieces")), clothes().pieces);
+        SkinHouse::showPieces(ByName(node("xbg/pieces")), clothes().pieces);
         setVisible("hcBtn", clothes().pieces.enough());
         setVisible("hqBtn", !clothes().pieces.enough());
     }
@@ -338,8 +338,8 @@ private:
                             [risen, made](const Reply& reply) {
                                 if (!reply.ok()) return;
                                 const Json& step = reply.data()["niThemeAttr"];
-                                if (made.themed) House::nowAt(made.id, step["current"], step["next"]);
-                                else House::nowOwned(made.id);
+                                if (made.themed) SkinHouse::nowAt(made.id, step["current"], step["next"]);
+                                else SkinHouse::nowOwned(made.id);
                                 *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                                 PD::requestSkinDatas();
                             },
@@ -353,7 +353,7 @@ private:
                             }});
     }
 
-    ListOf<House::Ornament> pendants_;
+    ListOf<SkinHouse::Ornament> pendants_;
     int64_t shown_ = 0;  // the pendant that the snake tries on
     std::vector<Set> sets_;
     int set_ = -1, skin_ = 0;  // -1: that of the worn skin

@@ -6,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/SkinHouse.h"
 #include "src/app/Tools/GameData.h"
 
 namespace GD {

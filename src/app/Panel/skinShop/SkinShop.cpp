@@ -2,7 +2,7 @@
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/SkinHouse.h"
 #include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Family.h"
@@ -27,7 +27,7 @@ constexpr int kPages[kTabs] = {1200102, 1200103, 1200104, 1200105, 1602300};
 // An ordinary skin leads to where it evolves, a themed one to where it advances.
 int tabOfWorn() {
     const SkinClient* worn = GD::skinClient[PD::user.skinID];
-    return worn && !worn->isNi ? House::evolve : House::themed;
+    return worn && !worn->isNi ? SkinHouse::evolve : SkinHouse::themed;
 }
 
 bool nothingToEvolve() {
@@ -49,7 +49,7 @@ public:
         }
         load("skinshop/csb/skinShop.csb");
         AM::placeMusic(this, "fair");
-        House::centred = 0;
+        SkinHouse::centred = 0;
         AM::setPos(node("awning"), {0, 1});
         AM::setPos(node("pond"), {0, 1});
         node("pond")->setScale(AM::getDisplaySize().width / node("pond")->width(), 1);
@@ -57,7 +57,7 @@ public:
         AM::setPos(node("left"), {-1, 1});
         AM::setPos(node("right"), {1, 1});
         onTap("btn_close", [this] {
-            if (tab_ != House::pendants) Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
+            if (tab_ != SkinHouse::pendants) Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
         for (int tab = 1; tab <= kTabs; ++tab)
@@ -80,8 +80,8 @@ public:
             showDots();
             showMoney();
         });
-        for (const std::string& event : {FM::CREATEFAMILY, FM::FAMILY_OUT}) listen(event, [] { House::loadTotals(); });
-        listen(House::kShowTab, [this](const Event& event) {
+        for (const std::string& event : {FM::CREATEFAMILY, FM::FAMILY_OUT}) listen(event, [] { SkinHouse::loadTotals(); });
+        listen(SkinHouse::kShowTab, [this](const Event& event) {
             if (event.value.integer() != tab_) choose(int(event.value.integer()));
         });
         showMoney();
@@ -105,22 +105,22 @@ private:
     HousePage& page(int tab) {
         Ref<HousePage>& page = pages_[tab - 1];
         if (page) return *page;
-        page = tab == House::skins      ? skinsPage(first_, firstVisit_)
-               : tab == House::effects  ? effectsPage()
-               : tab == House::evolve   ? evolvePage()
-               : tab == House::pendants ? pendantsPage()
+        page = tab == SkinHouse::skins      ? skinsPage(first_, firstVisit_)
+               : tab == SkinHouse::effects  ? effectsPage()
+               : tab == SkinHouse::evolve   ? evolvePage()
+               : tab == SkinHouse::pendants ? pendantsPage()
                                         : themedPage();
         static_cast<Node&>(*page).setVisible(tab == tab_);
         addChild(page, -1);
         return *page;
     }
     void choose(int tab) {
-        if (tab == House::evolve && nothingToEvolve()) return TipMg::showTip(LG::jinhuapifu);
+        if (tab == SkinHouse::evolve && nothingToEvolve()) return TipMg::showTip(LG::jinhuapifu);
         show(tab);
     }
     void show(int tab) {
         tab_ = tab;
-        const bool byThePond = tab == House::evolve || tab == House::themed, stones = tab == House::themed;
+        const bool byThePond = tab == SkinHouse::evolve || tab == SkinHouse::themed, stones = tab == SkinHouse::themed;
         setVisible("awning", !byThePond);
         setVisible("pond", byThePond);
         setVisible("coin", !stones);
@@ -133,13 +133,13 @@ private:
             node<Button>(name)->setPicture(byThePond ? "lotus/tab-off" : "skinhouse/tab-off");
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
-        const Ref<HousePage>& pendants = pages_[House::pendants - 1];
-        if (pendants && (tab == House::skins || tab == House::themed)) pendants->forget();
+        const Ref<HousePage>& pendants = pages_[SkinHouse::pendants - 1];
+        if (pendants && (tab == SkinHouse::skins || tab == SkinHouse::themed)) pendants->forget();
         const std::string chosen = "tab_" + std::to_string(tab);
         AM::addSpine(node(chosen), "spine/skinShop/deji_icon_xuanze", {.playName = "animation_xia", .loop = false, .autoRemove = true});
         AM::addSpine(node(chosen + "/on"), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_shang", .loop = false, .autoRemove = true});
-        House::loadTotals();
+        SkinHouse::loadTotals();
         page(tab).chosen();
     }
     void showDots() {

@@ -125,20 +125,20 @@ void SkinsPage::onEnter() {
                            if (!reply.ok()) return TipMg::showTip(reply.message());
                            setVisible("activate", false);
                            request();
-                           House::loadTotals();
+                           SkinHouse::loadTotals();
                        }});
     }, 0.5);
     onTap("fold", [this] { fold(); }, 0.5);
     onTap("help", [this] {
-        House::loadTotals();
+        SkinHouse::loadTotals();
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
         if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
     }, 0.5);
     AM::setNodeBubbling(node("chest"));
     onTap("chest", [this] { AM::jumpSkinDebrisPanel(theme().skins.front().id); });
-    House::bindDress(this, ByName(node("corner")), 1);
+    SkinHouse::bindDress(this, ByName(node("corner")), 1);
     listen(TM::UPDATE_THEMELIST, [this] { request(); });
-    listen(House::kTotals, [this] { showTotals(); });
+    listen(SkinHouse::kTotals, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
     listen(TM::UPDATE_PENDANT, [this] {
         if (skin_ >= 0 && skin().id == PD::user.skinID) draw(skin_, false);
@@ -261,7 +261,7 @@ void SkinsPage::choose(int index, bool again) {
 }
 
 void SkinsPage::dressUp() {
-    House::showPlace(*this, theme().id);
+    SkinHouse::showPlace(*this, theme().id);
     askForChests();
 }
 
@@ -307,10 +307,10 @@ void SkinsPage::centre(int index) {
     if (skin_ >= 0) draw(index, false);
     skin_ = index;
     AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), skin().id);
-    House::centred = skin().own ? skin().id : 0;
+    SkinHouse::centred = skin().own ? skin().id : 0;
     setText("dress", "👗 +" + std::to_string(skin().dress));
     setVisible("time", skin().own && skin().secondsLeft > 0);
-    setText("time", House::timeLeft(skin().secondsLeft));
+    setText("time", SkinHouse::timeLeft(skin().secondsLeft));
     showMarks();
 }
 
@@ -320,7 +320,7 @@ void SkinsPage::showMarks() {
         const ByName cell(cells_[i]);
         cell.setVisible("worn", one.own && one.id == PD::user.skinID);
         cell.setVisible("pieces", !one.own);
-        House::showPieces(ByName(cell.node("pieces")), one.pieces);
+        SkinHouse::showPieces(ByName(cell.node("pieces")), one.pieces);
     }
     showButtons();
 }
@@ -333,7 +333,7 @@ void SkinsPage::showButtons() {
     setVisible("make", one.makeable());
     setVisible("get", !one.own && !one.makeable());
     setVisible("held", !one.own);
-    House::showPieces(ByName(node("held")), one.pieces);
+    SkinHouse::showPieces(ByName(node("held")), one.pieces);
 }
 
 void SkinsPage::showCollection() {
@@ -414,7 +414,7 @@ void SkinsPage::drag(Vec2 to) {
 void SkinsPage::wear() {
     const int64_t id = skin().id;
     AM::playSound("sound/skinFight.mp3");
-    House::wear(node("wear"), id, [this, id] {
+    SkinHouse::wear(node("wear"), id, [this, id] {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
         AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{0, kSwitch}, .loop = false, .autoRemove = true});
     });
@@ -427,7 +427,7 @@ void SkinsPage::make() {
                    {.book =
                         [id, risen](const Reply& reply) {
                             if (!reply.ok()) return;
-                            House::nowOwned(id);
+                            SkinHouse::nowOwned(id);
                             *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                             PD::requestSkinDatas();
                         },

@@ -5,14 +5,14 @@
 #include <map>
 #include <vector>
 
-#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/SkinHouse.h"
 #include "src/ui_extends/SlotStrip.h"
 
 struct HouseSkin {
     explicit HouseSkin(const Json& row);
     bool makeable() const { return !own && pieces.enough(); }
     int64_t id, dress, secondsLeft;
-    House::Pieces pieces;
+    SkinHouse::Pieces pieces;
     bool own;
 };
 struct SkinStep {  // what so many skins of a theme bring

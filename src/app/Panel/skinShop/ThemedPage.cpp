@@ -86,7 +86,7 @@ size_t ThemedSkin::reached() const {
     return own && found != forms.end() ? size_t(found - forms.begin()) : 0;
 }
 
-void House::showAttributes(ScrollView* view, const Ref<Node>& sample, const ThemedSkin::Attributes& now, int64_t dress,
+void SkinHouse::showAttributes(ScrollView* view, const Ref<Node>& sample, const ThemedSkin::Attributes& now, int64_t dress,
                            const ThemedSkin::Attributes* then, int64_t thenDress) {
     constexpr int kDress = 0;
     ThemedSkin::Attributes rows = now, more = then ? *then : ThemedSkin::Attributes();
@@ -116,8 +116,8 @@ public:
         AM::setPos(node("left"), {-1, 0});
         AM::setPos(node("right"), {1, 0});
         node("side")->setScale(1, AM::getDisplaySize().height / node("side")->height());
-        House::stretch(node("list"));
-        House::bindDress(this, ByName(node("left")), 1);
+        SkinHouse::stretch(node("list"));
+        SkinHouse::bindDress(this, ByName(node("left")), 1);
         cost_ = node("cost")->detach();
         attribute_ = node("attribute")->detach();
         skins_.build({.host = node("list"), .layout = "skinshop/csb/nc_themeCell.csb"},
@@ -128,7 +128,7 @@ public:
         onTap("btn_previous", [this] { browse(-1); }, 0.2);
         onTap("btn_next", [this] { browse(1); }, 0.2);
         onTap("setplayBtn", [this] {
-            House::wear(node("setplayBtn"), onShow().id, [this] {
+            SkinHouse::wear(node("setplayBtn"), onShow().id, [this] {
                 showSnake();
                 AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
             }, "set_ni_skin");
@@ -169,14 +169,14 @@ private:
     }
 
     void request() {
-        House::loadThemed(this, [this] { take(); });
+        SkinHouse::loadThemed(this, [this] { take(); });
     }
     void take() {
         std::vector<ThemedSkin> all;
-        for (const Json& row : House::themedData["list"])
+        for (const Json& row : SkinHouse::themedData["list"])
             if (row["skinLab"].size() > 0) all.emplace_back(row);
         PD::skinTips.niChang = std::ranges::any_of(all, &ThemedSkin::ready);
-        const int64_t worn = House::themedData["fighting"].integer();
+        const int64_t worn = SkinHouse::themedData["fighting"].integer();
         auto holds = [worn](const ThemedSkin& one) { return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end(); };
         Events::dispatch(TM::UPDATE_SKINSHOP);
         if (all.empty()) return;
@@ -279,11 +279,11 @@ private:
         setText("heading", ahead ? std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(onShow().quality) + ")"
                            : state == ThemedSkin::top ? LG::skinHouse::adds
                                                       : LG::skinHouse::addsThen);
-        if (ahead) House::showAttributes(node<ScrollView>("attributes"), attribute_, onShow().adds, onShow().dress);
+        if (ahead) SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, onShow().adds, onShow().dress);
         else if (state == ThemedSkin::top)
-            House::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress);
+            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress);
         else
-            House::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress, &one.next.adds,
+            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress, &one.next.adds,
                                   one.next.dress);
         showCosts();
         showSnake();
@@ -338,7 +338,7 @@ private:
         setVisible("silk", form_ > 0);
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
         setVisible("time", one.own && one.secondsLeft > 0);
-        setText("time", House::timeLeft(one.secondsLeft));
+        setText("time", SkinHouse::timeLeft(one.secondsLeft));
         setText("dress", "👗 +" + std::to_string(reached ? one.current.dress : onShow().dress));
         const bool wearable = one.own && id <= one.realId;
         setVisible("playingBtn", wearable && id == worn);
@@ -361,7 +361,7 @@ private:
                             [risen, awoken, id = one.id, unlocks](const Reply& reply) {
                                 if (!reply.ok()) return;
                                 const Json &data = reply.data(), &step = unlocks ? data["niThemeAttr"] : data;
-                                House::nowAt(id, step["current"], step["next"]);
+                                SkinHouse::nowAt(id, step["current"], step["next"]);
                                 *risen = UpDressMg::afterwards(data["dressInfo"], awoken);
                                 PD::packet.stepstone -= data["cost_jinjie"].number();
                                 PD::packet.awaken -= data["cost_juexing"].number();
@@ -385,11 +385,11 @@ private:
                                     (*risen)();
                                 }
                                 take();
-                                House::loadTotals();
+                                SkinHouse::loadTotals();
                             }});
     }
     static Json themedRow(int64_t id) {
-        for (const Json& row : House::themedData["list"])
+        for (const Json& row : SkinHouse::themedData["list"])
             if (row["id"].integer() == id) return row;
         return {};
     }
@@ -451,7 +451,7 @@ public:
             const ByName badge(node(grade));
             AM::setQuality(badge.node<Image>("skinTag"), badge.node<Image>("tagName"), badge.node<Text>("name"), id);
         }
-        House::showAttributes(node<ScrollView>("attributes"), attribute, before_.current.adds, before_.current.dress,
+        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute, before_.current.adds, before_.current.dress,
                               &before_.next.adds, before_.next.dress);
         AM::playSound("sound/skinEvolve.mp3");
     }

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/SkinHouse.h"
 
 struct ThemedSkin {
     using Attributes = std::vector<std::pair<int, Json>>;  // what it adds in a match, by the attribute's number
@@ -33,15 +33,15 @@ struct ThemedSkin {
 
     int64_t id, realId, secondsLeft;
     bool own;
-    House::Pieces pieces;
+    SkinHouse::Pieces pieces;
     std::vector<int> ways;
     std::vector<Form> forms;
     Step current, next;
     std::string name;  // of the whole
 };
 
-namespace House {
+namespace SkinHouse {
 // The attributes in rows: what is added now, and, where given, then.
 void showAttributes(ScrollView* view, const Ref<Node>& sample, const ThemedSkin::Attributes& now, int64_t dress,
                     const ThemedSkin::Attributes* then = nullptr, int64_t thenDress = 0);
-}  // namespace House
+}  // namespace SkinHouse

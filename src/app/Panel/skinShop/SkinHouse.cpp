@@ -1,4 +1,4 @@
-#include "src/app/Panel/skinShop/House.h"
+#include "src/app/Panel/skinShop/SkinHouse.h"
 
 #include "engine/widgets/Animation.h"
 #include "engine/widgets/Skeleton.h"
@@ -24,10 +24,10 @@
 namespace {
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 constexpr int kSnakeSkin = 1, kDressPage = 1200901;
-PD::Topic topic([] { House::themedData = {}; });
+PD::Topic topic([] { SkinHouse::themedData = {}; });
 }  // namespace
 
-namespace House {
+namespace SkinHouse {
 void loadTotals() {
     AM::loadData("suitAddition", {}, [](const Json& data) {
         PD::tatolAddData = data;
@@ -178,4 +178,4 @@ void wear(Node* button, int64_t skin, std::function<void()> worn, const char* li
                             if (reply.ok() && worn) worn();
                         }});
 }
-}  // namespace House
+}  // namespace SkinHouse

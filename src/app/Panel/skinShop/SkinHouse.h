@@ -20,7 +20,7 @@ Ref<HousePage> evolvePage();
 Ref<HousePage> pendantsPage();
 Ref<HousePage> themedPage();
 
-namespace House {
+namespace SkinHouse {
 enum Tab { skins = 1, effects, evolve, pendants, themed };
 
 inline int64_t centred = 0;  // the owned skin in the middle of the merry-go-round: another tab begins with it
@@ -71,4 +71,4 @@ void nowAt(int64_t themedSkin, const Json& current, const Json& next);
 // Puts a skin on. Whoever shows the worn one hears of it by TM::UPDATE_SKIN, also when the house has closed meanwhile.
 void wear(Node* button, int64_t skin, std::function<void()> worn, const char* link = "set_skin");
 inline constexpr const char* kShowTab = "SKIN_HOUSE_TAB";  // heard by the house: another tab is asked for
-}  // namespace House
+}  // namespace SkinHouse
