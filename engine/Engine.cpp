@@ -1,8 +1,8 @@
 #include "engine/Engine.h"
 
+#include <malloc.h>
 #include <SDL.h>
 #include <SDL_image.h>
-#include <malloc.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -33,8 +33,8 @@ constexpr double kIdle = 1, kEarly = 0.004;  // seconds
 constexpr double kLittle = 0.2;              // of the screen
 constexpr const char* kIcon = "kit/app-icon";
 constexpr const char* kLog = "game.log";
-constexpr int kOwnMemory = 1 << 20;          // bytes: what is larger goes back to the system as soon as it is freed
-constexpr int kSpareMemory = 32 << 20;       // so much of the small may stay
+constexpr int kOwnMemory = 1 << 20;     // bytes: what is larger goes back to the system as soon as it is freed
+constexpr int kSpareMemory = 32 << 20;  // so much of the small may stay
 constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
 
 Engine* current = nullptr;

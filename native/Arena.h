@@ -20,5 +20,5 @@ class Arena {
 public:
     virtual ~Arena() = default;
     virtual bool command(int id, const std::string& text) = 0;  // false: not one of its own
-    virtual void roomMade(const std::string&) {}  // the server has named the players of the next match
+    virtual void roomMade(const std::string&) {}                // the server has named the players of the next match
 };

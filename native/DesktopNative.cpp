@@ -120,7 +120,7 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
     Arena* arena = nullptr;
     FileLog log;
     std::optional<TextFilter> words;  // since the first text
-    bool vibration = true;  // until the player switches it off
+    bool vibration = true;            // until the player switches it off
 };
 
 DesktopNative::DesktopNative(WireMaker wires) : body_(std::make_shared<Body>(wires)) {}

@@ -24,18 +24,19 @@ struct Face {
     Ears shape;
     Marks marks;
 };
-constexpr std::array<Face, kAvatars> kFaces{{{{176, 232, 196}, {250, 250, 252}, kDark, round, patches},                   // panda
-                                             {{255, 214, 170}, {242, 132, 56}, {242, 132, 56}, pointed, muzzle},           // fox
-                                             {{255, 196, 214}, {250, 246, 250}, {250, 246, 250}, tall, muzzle},            // rabbit
-                                             {{255, 226, 140}, {250, 172, 62}, {250, 172, 62}, round, stripes},            // tiger
-                                             {{176, 222, 255}, {84, 146, 228}, kWhite, spray, belly},                      // whale
-                                             {{222, 242, 160}, {104, 190, 92}, {104, 190, 92}, frog, plain},               // frog
-                                             {{255, 232, 200}, {238, 82, 96}, kLeaf, leaves, seeds},                       // strawberry
-                                             {{196, 184, 250}, {128, 138, 176}, {128, 138, 176}, pointed, muzzle},         // cat
-                                             {{255, 206, 160}, {164, 110, 74}, {164, 110, 74}, round, muzzle},             // bear
-                                             {{150, 218, 246}, {255, 214, 84}, {255, 214, 84}, none, beak},                // chick
-                                             {{190, 236, 220}, {255, 176, 190}, {255, 176, 190}, pointed, snout},          // pig
-                                             {{240, 190, 226}, {246, 222, 74}, kLeaf, leaves, plain}}};                    // lemon
+constexpr std::array<Face, kAvatars> kFaces{
+    {{{176, 232, 196}, {250, 250, 252}, kDark, round, patches},             // panda
+     {{255, 214, 170}, {242, 132, 56}, {242, 132, 56}, pointed, muzzle},    // fox
+     {{255, 196, 214}, {250, 246, 250}, {250, 246, 250}, tall, muzzle},     // rabbit
+     {{255, 226, 140}, {250, 172, 62}, {250, 172, 62}, round, stripes},     // tiger
+     {{176, 222, 255}, {84, 146, 228}, kWhite, spray, belly},               // whale
+     {{222, 242, 160}, {104, 190, 92}, {104, 190, 92}, frog, plain},        // frog
+     {{255, 232, 200}, {238, 82, 96}, kLeaf, leaves, seeds},                // strawberry
+     {{196, 184, 250}, {128, 138, 176}, {128, 138, 176}, pointed, muzzle},  // cat
+     {{255, 206, 160}, {164, 110, 74}, {164, 110, 74}, round, muzzle},      // bear
+     {{150, 218, 246}, {255, 214, 84}, {255, 214, 84}, none, beak},         // chick
+     {{190, 236, 220}, {255, 176, 190}, {255, 176, 190}, pointed, snout},   // pig
+     {{240, 190, 226}, {246, 222, 74}, kLeaf, leaves, plain}}};             // lemon
 
 class Picture {
 public:
@@ -57,7 +58,8 @@ public:
         };
         const double turn = inside(a, b, c[0], c[1]) < 0 ? -1 : 1;
         each(left, top, right, bottom, [&](double x, double y) {
-            mix(int(y), int(x), color, std::min({turn * inside(a, b, x, y), turn * inside(b, c, x, y), turn * inside(c, a, x, y)}) + 0.5);
+            mix(int(y), int(x), color,
+                std::min({turn * inside(a, b, x, y), turn * inside(b, c, x, y), turn * inside(c, a, x, y)}) + 0.5);
         });
     }
     void smile(double x, double y, double radius, double width, Rgb color) {
@@ -73,7 +75,8 @@ private:
     template <class Fn>
     void each(double left, double top, double right, double bottom, Fn fn) {
         for (int row = std::max(0, int(top) - 1); row < std::min(high_, int(bottom) + 2); ++row)
-            for (int column = std::max(0, int(left) - 1); column < std::min(wide_, int(right) + 2); ++column) fn(column + 0.5, row + 0.5);
+            for (int column = std::max(0, int(left) - 1); column < std::min(wide_, int(right) + 2); ++column)
+                fn(column + 0.5, row + 0.5);
     }
     void mix(int row, int column, Rgb color, double share) {
         share = std::clamp(share, 0.0, 1.0);
@@ -123,8 +126,10 @@ std::string Picture::png() const {
         if (at % size_t(wide_) == 0) rows += '\0';  // no filter
         for (double part : {pixels_[at].r, pixels_[at].g, pixels_[at].b}) rows += char(uint8_t(std::lround(part)));
     }
-    const std::string header = bigEndian(uint32_t(wide_)) + bigEndian(uint32_t(high_)) + std::string("\x08\x02\0\0\0", 5);
-    return std::string("\x89PNG\r\n\x1a\n", 8) + chunk("IHDR", header) + chunk("IDAT", stored(rows)) + chunk("IEND", "");
+    const std::string header =
+        bigEndian(uint32_t(wide_)) + bigEndian(uint32_t(high_)) + std::string("\x08\x02\0\0\0", 5);
+    return std::string("\x89PNG\r\n\x1a\n", 8) + chunk("IHDR", header) + chunk("IDAT", stored(rows)) +
+           chunk("IEND", "");
 }
 
 // One who looks at you, as large as an avatar times `size`; its corner stands at x, y.
@@ -137,18 +142,35 @@ void portrait(Picture& picture, double x, double y, double size, const Face& fac
     };
     auto ear = [&](double outer, double inner, double tip, double foot, Rgb of) {
         for (double side : {-1.0, 1.0}) {
-            auto at = [&](double away, double atY) { return std::array{x + (48 + side * away) * size, y + atY * size}; };
+            auto at = [&](double away, double atY) {
+                return std::array{x + (48 + side * away) * size, y + atY * size};
+            };
             picture.triangle(at(outer, tip), at(outer + 1, foot), at(inner, foot - 16), of);
         }
     };
     switch (face.shape) {
-        case none: disc(48, 16, 4, 9, face.ears); both(6, 18, 3, 6, face.ears); break;  // a tuft
-        case round: both(27, 23, 12, 12, face.ears); both(27, 23, 6, 6, face.marks == patches ? kDark : kRosy); break;
-        case pointed: ear(29, 10, 4, 44, face.ears); ear(26, 17, 15, 38, kRosy); break;
-        case tall: both(13, 20, 8.5, 18, face.ears); both(13, 21, 4.5, 13, kRosy); break;
-        case frog: both(20, 24, 15, 15, face.ears); break;
+        case none:
+            disc(48, 16, 4, 9, face.ears);
+            both(6, 18, 3, 6, face.ears);
+            break;  // a tuft
+        case round:
+            both(27, 23, 12, 12, face.ears);
+            both(27, 23, 6, 6, face.marks == patches ? kDark : kRosy);
+            break;
+        case pointed:
+            ear(29, 10, 4, 44, face.ears);
+            ear(26, 17, 15, 38, kRosy);
+            break;
+        case tall:
+            both(13, 20, 8.5, 18, face.ears);
+            both(13, 21, 4.5, 13, kRosy);
+            break;
+        case frog:
+            both(20, 24, 15, 15, face.ears);
+            break;
         case leaves:
-        case spray: break;
+        case spray:
+            break;
     }
     disc(48, 92, 34, 26, face.marks == patches ? kDark : face.fur);  // the body
     disc(48, 50, 35, 32, face.fur);                                  // the head
@@ -161,8 +183,12 @@ void portrait(Picture& picture, double x, double y, double size, const Face& fac
         both(9, 10, 5, 3, face.ears);
     }
     switch (face.marks) {
-        case patches: both(16, 42, 14, 15, kDark); break;
-        case muzzle: both(10, 63, 14, 11, kWhite); break;
+        case patches:
+            both(16, 42, 14, 15, kDark);
+            break;
+        case muzzle:
+            both(10, 63, 14, 11, kWhite);
+            break;
         case stripes:
             both(0, 25, 2.6, 7, kDark);
             both(10, 27, 2.4, 6, kDark);
@@ -170,13 +196,17 @@ void portrait(Picture& picture, double x, double y, double size, const Face& fac
             both(29, 60, 4, 2, kDark);
             both(8, 63, 11, 9, kWhite);
             break;
-        case belly: disc(48, 68, 25, 12, {222, 240, 255}); break;
+        case belly:
+            disc(48, 68, 25, 12, {222, 240, 255});
+            break;
         case seeds:
-            for (auto [away, atY] : {std::pair(27., 38.), {23., 66.}, {10., 74.}, {6., 33.}}) both(away, atY, 1.7, 2.6, {255, 224, 150});
+            for (auto [away, atY] : {std::pair(27., 38.), {23., 66.}, {10., 74.}, {6., 33.}})
+                both(away, atY, 1.7, 2.6, {255, 224, 150});
             break;
         case beak:
         case snout:
-        case plain: break;
+        case plain:
+            break;
     }
     const double eyes = face.shape == frog ? 26 : 42, apart = face.shape == frog ? 20 : 15;
     both(apart, eyes, 10, 11, kWhite);
@@ -208,20 +238,23 @@ std::string coinPng() {
     picture.disc(middle, middle, middle * 0.84, middle * 0.84, kIce);
     for (int i = 0; i < 6; ++i) {  // a snowflake
         const double angle = i * std::numbers::pi / 3, x = std::cos(angle), y = std::sin(angle);
-        for (double at = 0; at <= 1; at += 0.05) picture.disc(middle + x * arm * at, middle + y * arm * at, wide, wide, kRim);
+        for (double at = 0; at <= 1; at += 0.05)
+            picture.disc(middle + x * arm * at, middle + y * arm * at, wide, wide, kRim);
     }
     return picture.png();
 }
 
 // A lollipop: three arms that wind around its middle.
 std::string sweetPng(int number) {
-    constexpr std::array<std::pair<Rgb, Rgb>, 3> kKinds{{{{255, 92, 138}, {255, 226, 236}}, {{46, 190, 160}, {224, 255, 244}}, {{122, 92, 232}, {255, 214, 94}}}};
+    constexpr std::array<std::pair<Rgb, Rgb>, 3> kKinds{
+        {{{255, 92, 138}, {255, 226, 236}}, {{46, 190, 160}, {224, 255, 244}}, {{122, 92, 232}, {255, 214, 94}}}};
     const auto& [ball, arm] = kKinds[among(number - 1, kKinds.size())];
     Picture picture(kSide * kFine, kSide * kFine, ball);
     const double middle = kSide * kFine / 2.0;
     for (double at = 0; at < 1; at += 0.01) {
         for (int i = 0; i < 3; ++i) {
-            const double angle = i * 2 * std::numbers::pi / 3 + at * 4.2, far = middle * 0.92 * at, wide = middle * (0.05 + 0.13 * at);
+            const double angle = i * 2 * std::numbers::pi / 3 + at * 4.2, far = middle * 0.92 * at,
+                         wide = middle * (0.05 + 0.13 * at);
             picture.disc(middle + std::cos(angle) * far, middle + std::sin(angle) * far, wide, wide, arm);
         }
     }
@@ -233,7 +266,7 @@ std::string photoPng(int number) {
     const auto [wide, high] = kSizes[among(number, kSizes.size())];
     const size_t which = among(number, kAvatars);
     Picture photo(wide, high, kFaces[among(number + 2, kAvatars)].sky);
-    photo.disc(wide * 0.78, high * 0.2, 60, 60, {255, 244, 206});          // the sun
+    photo.disc(wide * 0.78, high * 0.2, 60, 60, {255, 244, 206});                 // the sun
     photo.disc(wide * 0.4, high * 1.2, wide * 1.1, high * 0.55, {92, 190, 200});  // the sea
     photo.disc(wide * 0.6, high * 1.3, wide * 1.0, high * 0.5, {250, 214, 150});  // the beach
     portrait(photo, wide * 0.55, high * 0.36, 2.4, kFaces[among(number + 5, kAvatars)]);

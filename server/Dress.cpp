@@ -10,9 +10,7 @@ constexpr size_t kNear = 4;  // players that are shown behind the caller
 
 int64_t levelOf(int64_t value) { return std::clamp<int64_t>(value / kPerLevel, 1, kTopDressLevel); }
 
-Feature dress("dress", [](Replies& on) {
-    on.newAccount([](Json& account) { account.set("dressUntold", 0); });
-});
+Feature dress("dress", [](Replies& on) { on.newAccount([](Json& account) { account.set("dressUntold", 0); }); });
 }  // namespace
 
 void raiseDress(Json& account, int64_t by) {
@@ -38,7 +36,8 @@ Json dressInfo(Call& call, int64_t gained) {
     for (int i = 0; i < int(near.size()); ++i) near.item(i).set("rank", rank + i);
     return {{"add_dress", gained},
             {"dress_val", value},
-            {"upgradeNeed", levelOf(value) < kTopDressLevel ? (std::max<int64_t>(1, value / kPerLevel) + 1) * kPerLevel : 0},
+            {"upgradeNeed",
+             levelOf(value) < kTopDressLevel ? (std::max<int64_t>(1, value / kPerLevel) + 1) * kPerLevel : 0},
             {"dress_lv", levelOf(value)},
             {"ori_dress_lv", levelOf(before)},
             {"now_rank", rank},

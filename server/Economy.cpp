@@ -38,10 +38,12 @@ double worthOf(int item) {
     if (own.exists()) return own.number();
     if (item == ItemId::gold) return 1 / Economy::at("goldPerDiamond").number();
     if (item == ItemId::diamonds) return 1;
-    if (const int made = int(row["skin"].integer())) return worthOf(made) / double(Economy::ofQuality("price.pieces", qualityOf(made)));
+    if (const int made = int(row["skin"].integer()))
+        return worthOf(made) / double(Economy::ofQuality("price.pieces", qualityOf(made)));
     if (kind == skin || kind == themedSkin) return double(Economy::ofQuality("price.skin", qualityOf(item)));
     if (kind == killEffect || kind == pendant) return double(Economy::ofQuality("price.effect", qualityOf(item)));
-    if (kind != chest && kind != gift) throw std::out_of_range("the economy knows no worth of item " + std::to_string(item));
+    if (kind != chest && kind != gift)
+        throw std::out_of_range("the economy knows no worth of item " + std::to_string(item));
     double sum = 0;
     const std::vector<int64_t> in = numbersIn(row["pram"].text());
     for (size_t i = 0; i + 2 < in.size(); i += 3) sum += worthOf(int(in[i])) * double(in[i + 1] * in[i + 2]) / 100;

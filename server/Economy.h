@@ -15,8 +15,9 @@
 namespace Economy {
 const Json& at(std::string_view path);
 int64_t amount(std::string_view path);
-Goods goods(std::string_view path);                       // written there as "id,count;id,count"
-int64_t ofQuality(std::string_view path, int quality);    // of a list, which begins with quality 1; its last holds for all above
+Goods goods(std::string_view path);  // written there as "id,count;id,count"
+int64_t ofQuality(std::string_view path,
+                  int quality);  // of a list, which begins with quality 1; its last holds for all above
 }  // namespace Economy
 
 std::vector<int64_t> numbersIn(std::string_view text);  // whatever stands between them

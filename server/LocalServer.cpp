@@ -218,7 +218,8 @@ struct LocalServer::Body {
     void handle(int connection, const SocketFrame& frame) {
         Client& client = clients.at(connection);
         Json body = frame.body.empty() ? Json::object() : Json::parse(incoming(frame.body));
-        if (frame.kind != int(Messages::Body::json) || !(body.isObject() || (body.isList() && frame.id == Messages::OnlineStatus)))
+        if (frame.kind != int(Messages::Body::json) ||
+            !(body.isObject() || (body.isList() && frame.id == Messages::OnlineStatus)))
             return complain(connection, kBadParameters, "消息格式不正确", frame.id);
 
         Script script;

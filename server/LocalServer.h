@@ -59,7 +59,8 @@ Json refused(int code, const std::string& message);
 struct Replies {
     std::function<void(const std::string& link, std::function<Json(Call&)>)> link;
     std::function<void(int messageId, std::function<void(Call&)>)> message;
-    std::function<void(std::function<void(Json& account)>)> newAccount;  // fills in this feature's part of a fresh record
+    std::function<void(std::function<void(Json& account)>)>
+        newAccount;  // fills in this feature's part of a fresh record
     // ... and of a resident's, after that. It must not depend on the time.
     std::function<void(std::function<void(Json& account, const Resident& who)>)> resident;
     std::function<void(int messageId, std::function<void(Call&)>)> hears;
@@ -115,15 +116,15 @@ public:
     using Send = std::function<void(std::string bytes)>;
     // A client connected from the address `peer`; its number.
     int open(Channel channel, Send send, std::function<void()> close, std::string peer = {});
-    void receive(int connection, std::string_view bytes);               // a stream: frames may come in pieces
+    void receive(int connection, std::string_view bytes);  // a stream: frames may come in pieces
     void closed(int connection);
 
-    Json& account(const std::string& accid);         // made when missing
-    bool knows(const std::string& accid) const;      // a player who has been here, or a resident
-    void forget(const std::string& accid);           // the next who comes begins anew
-    std::vector<std::string> players() const;        // the ids of those who play
-    std::vector<std::string> met() const;            // and of the residents whom somebody has asked about
-    Json& shared(const std::string& name);           // a record that belongs to nobody: all families, a channel's talk
+    Json& account(const std::string& accid);     // made when missing
+    bool knows(const std::string& accid) const;  // a player who has been here, or a resident
+    void forget(const std::string& accid);       // the next who comes begins anew
+    std::vector<std::string> players() const;    // the ids of those who play
+    std::vector<std::string> met() const;        // and of the residents whom somebody has asked about
+    Json& shared(const std::string& name);       // a record that belongs to nobody: all families, a channel's talk
     bool save();                                 // false: the old file is still there
     int64_t now() const;                         // milliseconds
 
@@ -131,7 +132,8 @@ public:
     bool tell(Channel channel, const std::string& accid, int messageId, const Json& body);
     bool online(const std::string& accid) const;
     // A resident does this some time from now: a link, or a message by "#id". It stays planned over a restart.
-    void act(const std::string& resident, double seconds, const std::string& linkOrMessage, Json params = Json::object());
+    void act(const std::string& resident, double seconds, const std::string& linkOrMessage,
+             Json params = Json::object());
 
     // For tests and play scripts. A link by name, a message by "#id", anything else on the web by its path.
     void script(const std::string& linkOrMessage, Script script);

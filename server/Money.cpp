@@ -88,9 +88,7 @@ void giveSkin(Json& account, int id) {
     raiseDress(account, dressOf(id));
 }
 
-int64_t propCount(const Json& account, int id) {
-    return account["bag"][std::to_string(id)].integer();
-}
+int64_t propCount(const Json& account, int id) { return account["bag"][std::to_string(id)].integer(); }
 
 bool useTimed(Json& account, int64_t now, int id) {
     Json& timed = account.put("timedItems");
@@ -112,8 +110,8 @@ Json bagChanges(const Json& before, const Json& after) {
         if (old != had.end() && old->second == num) continue;
         const auto& [id, limit] = entry;
         changes.push({{"itemId", id},
-                           {"itemNum", num},
-                           {"extJson", limit < 0 ? "" : "{\"expirationTime\":" + std::to_string(limit) + "}"}});
+                      {"itemNum", num},
+                      {"extJson", limit < 0 ? "" : "{\"expirationTime\":" + std::to_string(limit) + "}"}});
     }
     return changes;
 }

@@ -102,7 +102,8 @@ Board boardOf(std::string_view name, Period period) {
     const Json& row = table("economy")["boards"][name];
     const bool adds = row.isList();
     const Json& figures = adds ? row : row[kNames[int(period)]];
-    if (row["seconds"].flag()) return {double(speedOf(figures[0].integer())), double(speedOf(figures[1].integer())), adds};
+    if (row["seconds"].flag())
+        return {double(speedOf(figures[0].integer())), double(speedOf(figures[1].integer())), adds};
     const double part = adds ? kParts[int(period)] : 1;
     return {figures[0].number() * part, figures[1].number() * part, adds};
 }
@@ -125,7 +126,8 @@ std::vector<int> placesIn(std::string_view board, Period period, int64_t which) 
     constexpr double kShaken[] = {1.2, 0.8, 0.4, 0};
     std::vector<std::pair<double, int>> order;
     for (int number = 1; number <= kResidents; ++number) {
-        const double luck = share(mixed(hash(board) ^ uint64_t(which) << 16 ^ uint64_t(period) << 12 ^ uint64_t(number)));
+        const double luck =
+            share(mixed(hash(board) ^ uint64_t(which) << 16 ^ uint64_t(period) << 12 ^ uint64_t(number)));
         order.emplace_back(std::log(placeOf(number, board)) + (luck - 0.5) * 2 * kShaken[int(period)], number);
     }
     std::sort(order.begin(), order.end());
@@ -147,7 +149,9 @@ int64_t periodEnd(Period period, int64_t now) {
     return dayStart(span.first + span.days);
 }
 
-std::string firstDayOf(Period period, int64_t now, const char* format) { return written(spanOf(period, now).first, format); }
+std::string firstDayOf(Period period, int64_t now, const char* format) {
+    return written(spanOf(period, now).first, format);
+}
 std::string lastDayOf(Period period, int64_t now, const char* format) {
     const Span span = spanOf(period, now);
     return written(span.first + span.days - 1, format);

@@ -72,9 +72,12 @@ WebAnswer WebFiles::get(const std::string& path) {
     if (auto parts = partsAfter(path, "/packs/"); parts.size() == 2) return pack(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/app/resource/"); parts.size() == 2) return map(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
-    if (const std::string avatar = numberIn(path, "/avatar/"); !avatar.empty()) return {200, avatarPng(std::stoi(avatar)), "image/png"};
-    if (const std::string photo = numberIn(path, "/photo/"); !photo.empty()) return {200, photoPng(std::stoi(photo)), "image/png"};
-    if (const std::string sweet = numberIn(path, "/sweet/"); !sweet.empty()) return {200, sweetPng(std::stoi(sweet)), "image/png"};
+    if (const std::string avatar = numberIn(path, "/avatar/"); !avatar.empty())
+        return {200, avatarPng(std::stoi(avatar)), "image/png"};
+    if (const std::string photo = numberIn(path, "/photo/"); !photo.empty())
+        return {200, photoPng(std::stoi(photo)), "image/png"};
+    if (const std::string sweet = numberIn(path, "/sweet/"); !sweet.empty())
+        return {200, sweetPng(std::stoi(sweet)), "image/png"};
     if (path == "/coin/1.png") return {200, coinPng(), "image/png"};
     return kMissing;
 }
@@ -82,7 +85,9 @@ WebAnswer WebFiles::get(const std::string& path) {
 // PACK/GAME_PLATFORM_KIND_N.zip lie in the folder; the newest number is read off them unless an ini file tells it.
 WebAnswer WebFiles::pack(const std::string& pack, const std::string& file) const {
     std::string folder = packs_ + "/" + pack + "/";
-    WebAnswer found = packs_.empty() ? kMissing : fromFile(folder + file, endsWith(file, ".html") ? "text/html" : "application/octet-stream");
+    WebAnswer found = packs_.empty()
+                          ? kMissing
+                          : fromFile(folder + file, endsWith(file, ".html") ? "text/html" : "application/octet-stream");
     if (found.status == 200 || !endsWith(file, ".ini")) return found;
     int newest = 0;
     std::string stem = folder + file.substr(0, file.size() - 4) + "_";
@@ -98,8 +103,7 @@ WebAnswer WebFiles::map(const std::string& version, const std::string& file) con
         if (found.status == 200) return found;
     }
     std::string id = file.substr(3, file.size() - 8);
-    Json field{
-        {"id", id}, {"version", version}, {"width", kMapSide}, {"height", kMapSide}, {"elements", Json::list()}};
+    Json field{{"id", id}, {"version", version}, {"width", kMapSide}, {"height", kMapSide}, {"elements", Json::list()}};
     return {200, field.dump(), "application/json"};
 }
 

@@ -28,6 +28,6 @@ private:
 // One of `kAvatars` animals and fruits, as a PNG file.
 inline constexpr int kAvatars = 12;
 std::string avatarPng(int number);
-std::string coinPng();  // of the limited-time event
+std::string coinPng();             // of the limited-time event
 std::string sweetPng(int number);  // of the cute snakes' event, from 1
 std::string photoPng(int number);  // two of them at the sea: wide, as large as a screen, or high

@@ -11,16 +11,24 @@ struct Board {
     enum { best, sum, state } counts;  // state: as the record has it, whatever led there; without periods
     const char *part, *field;
 };
-constexpr Board kBoards[] = {
-    {"endless", Board::best, "endless", "best"},       {"survival", Board::best, "survival", "best"},
-    {"charm", Board::sum, "user", "charm_value"},      {"guard", Board::sum, "user", "guard_value"},
-    {"dress", Board::state, "user", "dress_val"},      {"teamStars", Board::state, "rank", "stars"},
-    {"blackHole", Board::state, "blackHole", "stars"}, {"petMetres", Board::state, "soulSnake", "metres"},
-    {"melee0", Board::best, "melee", "speed0"},        {"melee1", Board::best, "melee", "speed1"},
-    {"melee2", Board::best, "melee", "speed2"},        {"baping", Board::best, "baping", "speed"},
-    {"pipeline", Board::best, "pipeline", "speed"},    {"activity", Board::sum, "family", "activity"},
-    {"endlessKills", Board::state, "endless", "mostKills"}, {"survivalKills", Board::state, "survival", "mostKills"},
-    {"carnival", Board::sum, "carnival", "points"},         {"recharge", Board::sum, "recharge", "points"}};
+constexpr Board kBoards[] = {{"endless", Board::best, "endless", "best"},
+                             {"survival", Board::best, "survival", "best"},
+                             {"charm", Board::sum, "user", "charm_value"},
+                             {"guard", Board::sum, "user", "guard_value"},
+                             {"dress", Board::state, "user", "dress_val"},
+                             {"teamStars", Board::state, "rank", "stars"},
+                             {"blackHole", Board::state, "blackHole", "stars"},
+                             {"petMetres", Board::state, "soulSnake", "metres"},
+                             {"melee0", Board::best, "melee", "speed0"},
+                             {"melee1", Board::best, "melee", "speed1"},
+                             {"melee2", Board::best, "melee", "speed2"},
+                             {"baping", Board::best, "baping", "speed"},
+                             {"pipeline", Board::best, "pipeline", "speed"},
+                             {"activity", Board::sum, "family", "activity"},
+                             {"endlessKills", Board::state, "endless", "mostKills"},
+                             {"survivalKills", Board::state, "survival", "mostKills"},
+                             {"carnival", Board::sum, "carnival", "points"},
+                             {"recharge", Board::sum, "recharge", "points"}};
 constexpr std::pair<Period, const char*> kPeriods[] = {
     {Period::day, "day"}, {Period::week, "week"}, {Period::month, "month"}};
 

@@ -76,25 +76,30 @@ PhoneAction payment() {
 // Who has followed the official account finds the reward among the settings. Without an answer it is asked for again.
 void tellSettings(Body& phone, const Json& changed, Answer answer) {
     if (phone.follows.empty()) return answer(changed);
-    phone.request("{host}/link/follow_reward", {{"order", phone.follows}}, [&phone, changed, answer](const std::string& text) {
-        const Json reply = Json::parse(text);
-        Json told = changed;
-        if (reply["code"].integer(-1) == 0) told.set("concernWX", reply["data"]);
-        if (reply["code"].integer(-1) >= 0) phone.follows.clear();
-        answer(told);
-    });
+    phone.request("{host}/link/follow_reward", {{"order", phone.follows}},
+                  [&phone, changed, answer](const std::string& text) {
+                      const Json reply = Json::parse(text);
+                      Json told = changed;
+                      if (reply["code"].integer(-1) == 0) told.set("concernWX", reply["data"]);
+                      if (reply["code"].integer(-1) >= 0) phone.follows.clear();
+                      answer(told);
+                  });
 }
 
 PhoneAction settings() {
     PhoneAction settings;
-    settings.work = [](Body& phone, const Json&, Answer answer) { tellSettings(phone, Json::object(), std::move(answer)); };
+    settings.work = [](Body& phone, const Json&, Answer answer) {
+        tellSettings(phone, Json::object(), std::move(answer));
+    };
     settings.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
         auto done = [&phone, answer](const Json& changed) {
             for (const auto& [name, value] : changed.members()) phone.accounts.settings().set(name, value);
             phone.accounts.save();
             tellSettings(phone, changed, answer);
         };
-        phone.pages.settings(phone.accounts.settings(), done, [&phone] { phone.act("logout", {{"mayStay", true}}, {}); });
+        phone.pages.settings(phone.accounts.settings(), done, [&phone] {
+            phone.act("logout", {{"mayStay", true}}, {});
+        });
     };
     return settings;
 }
@@ -161,25 +166,27 @@ void upload(Body& phone, const Json& params, int photo, Answer answer) {
     enum { forAnAvatar = 1 };
     const char* folder = params["type"].integer() == forAnAvatar ? "/avatar/" : "/photo/";
     Json none{{"pictureUrl", ""}};
-    Http::send({.url = phone.options.server + folder + std::to_string(photo) + ".png"},
-               [=, &phone](HttpReply picture) {
-                   if (!picture.ok()) return answer(none);
-                   HttpRequest up{.method = "POST", .url = phone.options.server + "/upload", .body = picture.body};
-                   up.headers = {{"Content-Type", "image/png"}};
-                   Http::send(up, [=](HttpReply reply) {
-                       answer({{"pictureUrl", Json::parse(reply.body)["data"]["url"].text()}});
-                   });
-               });
+    Http::send({.url = phone.options.server + folder + std::to_string(photo) + ".png"}, [=, &phone](HttpReply picture) {
+        if (!picture.ok()) return answer(none);
+        HttpRequest up{.method = "POST", .url = phone.options.server + "/upload", .body = picture.body};
+        up.headers = {{"Content-Type", "image/png"}};
+        Http::send(up, [=](HttpReply reply) {
+            answer({{"pictureUrl", Json::parse(reply.body)["data"]["url"].text()}});
+        });
+    });
 }
 
 PhoneAction picture() {
     PhoneAction picture{.refusal = {{"pictureUrl", ""}}};
-    picture.work = [](Body& phone, const Json& params, Answer answer) { upload(phone, params, ++phone.lastPhoto % kAvatars, answer); };
+    picture.work = [](Body& phone, const Json& params, Answer answer) {
+        upload(phone, params, ++phone.lastPhoto % kAvatars, answer);
+    };
     picture.ask = [refusal = picture.refusal](Body& phone, const Json& params, Answer answer, std::function<void()>) {
         auto choose = [=, &phone] {
-            phone.pages.choose("选择照片", "", {"绿色的小蛇", "橙色的小蛇", "黄色的小蛇", "取消"}, [=, &phone](int choice) {
-                choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
-            });
+            phone.pages.choose("选择照片", "", {"绿色的小蛇", "橙色的小蛇", "黄色的小蛇", "取消"},
+                               [=, &phone](int choice) {
+                                   choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
+                               });
         };
         permitted(phone, kPhotos, choose, [=] { answer(refusal); });
     };
@@ -233,12 +240,14 @@ PhoneAction logout() {
             ids.erase(ids.begin(), ids.end() - kShown), names.erase(names.begin(), names.end() - kShown);
         ids.push_back("");
         names.push_back("新账号");
-        phone.pages.choose("选择账号", "", names, [&phone, ids, succeed, mayStay = params["mayStay"].flag()](int choice) {
-            if (choice < 0 && mayStay) return;
-            if (choice >= 0) phone.accounts.choose(ids[size_t(choice)]);
-            if (choice == int(ids.size()) - 1) phone.self.setVisitor(true);  // until the account is bound
-            succeed();
-        });
+        phone.pages.choose("选择账号", "", names,
+                           [&phone, ids, succeed, mayStay = params["mayStay"].flag()](int choice) {
+                               if (choice < 0 && mayStay) return;
+                               if (choice >= 0) phone.accounts.choose(ids[size_t(choice)]);
+                               if (choice == int(ids.size()) - 1)
+                                   phone.self.setVisitor(true);  // until the account is bound
+                               succeed();
+                           });
     };
     return logout;
 }
@@ -317,9 +326,8 @@ std::map<std::string, PhoneAction> allActions() {
     all["settle_removeFeedAd"] = doing([](Body& phone, const Json&) { phone.pages.removeFeedAd(); });
     all["bind_Account"] = doing([](Body& phone, const Json&) { phone.bindAccount(); });
     all["openDownloadPage"] = doing([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
-    all["changeVipState"] = doing([](Body& phone, const Json& p) {
-        phone.offersVip = p["showVipEntrance"].flag() && !p["isVip"].flag();
-    });
+    all["changeVipState"] =
+        doing([](Body& phone, const Json& p) { phone.offersVip = p["showVipEntrance"].flag() && !p["isVip"].flag(); });
     // The friends who got it may come: that is the server's business.
     all["share"] = doing([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
     all["share"].ask = [](Body& phone, const Json& card, Answer answer, std::function<void()> succeed) {
@@ -336,24 +344,11 @@ std::map<std::string, PhoneAction> allActions() {
     all["openAgeBox"].ask =
         question("适龄提示", "本游戏适合年满 8 周岁的用户。\n请合理安排时间，享受健康生活。", {"知道了"});
     all["saveRecordScreen"].ask = question("保存录像", "把这局的录像存进相册吗？", {"保存", "不用了"});
-    for (const char* quiet : {"buyVipFinishCallback",
-                              "vipTip",
-                              "preloadAD",
-                              "preloadFeedAD",
-                              "douyinInvite",
-                              "checkWallpaper",
-                              "jumpLeisure",
-                              "advertisingTrackingCloudControl",
-                              "closeSelectPicture",
-                              "joinVoiceCall",
-                              "leaveVoiceCall",
-                              "muteRoomAudio",
-                              "playbackSignalVolume",
-                              "showVibrator",
-                              "VibratorOneShot",
-                              "startRecordScreen",
-                              "stopRecordScreen",
-                              "removeRecordScreenCache"})
+    for (const char* quiet :
+         {"buyVipFinishCallback", "vipTip", "preloadAD", "preloadFeedAD", "douyinInvite", "checkWallpaper",
+          "jumpLeisure", "advertisingTrackingCloudControl", "closeSelectPicture", "joinVoiceCall", "leaveVoiceCall",
+          "muteRoomAudio", "playbackSignalVolume", "showVibrator", "VibratorOneShot", "startRecordScreen",
+          "stopRecordScreen", "removeRecordScreenCache"})
         all[quiet];
     return all;
 }

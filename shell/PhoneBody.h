@@ -50,10 +50,10 @@ struct DesktopShell::Body {
     std::map<std::string, std::deque<PhoneScript>> scripts;
     Reply listener;  // "commonFunc"
     std::set<std::string> granted;
-    bool tracked = false;                 // the player allowed it
-    std::string follows;                  // the official account: the order under which the server thanks for it; "": no longer due
-    bool paysAgain = false;               // a payment waits for an account to be bound
-    bool offersVip = false;               // adverts have a way to days without them
+    bool tracked = false;    // the player allowed it
+    std::string follows;     // the official account: the order under which the server thanks for it; "": no longer due
+    bool paysAgain = false;  // a payment waits for an account to be bound
+    bool offersVip = false;  // adverts have a way to days without them
     std::map<std::string, double> clips;  // seconds of what was recorded, by address
     std::shared_ptr<int> life = std::make_shared<int>(0);
 };

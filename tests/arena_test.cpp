@@ -401,7 +401,8 @@ TEST(ArenaModes, WhatThePlayerWearsCounts) {
     };
     enum Doing { boosts, eats, kills, revives, isHit };
     auto play = [](Doing what, int id, int value) {
-        arena::Game game{[](int, const Json&) {}, [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
+        arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                         [](int, const std::string&) { return std::string("x"); }};
         const Json start{{"fuhuoTimes", 9}, {"gameSkinAdd", Json::list({{{"id", id}, {"val", value}}})}};
         arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
         arena::World& world = match.world();
@@ -420,7 +421,8 @@ TEST(ArenaModes, WhatThePlayerWearsCounts) {
     };
     for (auto [what, id] : {std::pair{eats, 2}, {kills, 4}, {boosts, 5}, {revives, 8}})
         EXPECT_GT(play(what, id, 5000).length, play(what, id, 0).length + 10) << id;
-    for (Doing what : {revives, isHit}) EXPECT_EQ(play(what, 9, 2000).safe, play(what, 9, 0).safe + 2 * arena::kTicksPerSecond);
+    for (Doing what : {revives, isHit})
+        EXPECT_EQ(play(what, 9, 2000).safe, play(what, 9, 0).safe + 2 * arena::kTicksPerSecond);
 }
 
 // Each of these matches can be won by somebody who plays well enough, and asks for what its mode is about.

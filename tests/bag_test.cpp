@@ -37,7 +37,8 @@ protected:
     }
     void push(int64_t id, int64_t num, int64_t limit = -1) {
         const std::string more = limit < 0 ? "" : Json{{"expirationTime", limit}}.dump();
-        tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({{{"itemId", id}, {"itemNum", num}, {"extJson", more}}})}});
+        tell(Messages::GAME_PUSH_INVENTORY_CHG,
+             {{"items", Json::list({{{"itemId", id}, {"itemNum", num}, {"extJson", more}}})}});
     }
     // "45001:2 45047:3": what the bag holds of these, in its order.
     static std::string held(std::initializer_list<int> kinds) {
@@ -126,7 +127,8 @@ TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
     house.server([](LocalServer& server) {
         server.clearScripts();
         auto bag = [](int num) {
-            return ok({{"nowTime", kNow}, {"knapsack", Json::list({{{"id", int(card)}, {"num", num}, {"limit", -1}}})}});
+            return ok(
+                {{"nowTime", kNow}, {"knapsack", Json::list({{{"id", int(card)}, {"num", num}, {"limit", -1}}})}});
         };
         server.script("backpack", {.what = Script::What::delay, .body = bag(50), .seconds = 2, .times = 1});
         server.script("backpack", {.what = Script::What::reply, .body = bag(60), .times = 1});

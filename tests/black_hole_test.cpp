@@ -103,6 +103,7 @@ TEST_F(BlackHole, AnInvitationThatIsAcceptedWhileTheLobbyLoadsOpensTheRoomOnce) 
     Events::dispatch(TM::devourEnterTeam, 1);
     driver.wait(2);
     int rooms = 0;
-    for (const auto& child : MainScene::root()->find("DevourPanel")->children()) rooms += child->name() == "DevourMatchingPanel";
+    for (const auto& child : MainScene::root()->find("DevourPanel")->children())
+        rooms += child->name() == "DevourMatchingPanel";
     EXPECT_EQ(rooms, 1);
 }

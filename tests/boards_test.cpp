@@ -27,7 +27,9 @@ protected:
         return ok({{"rank", rows}, {"cur_rank", 0}, {"max_len", 5}, {"hidden_rank", 0}, {"province", "广东省"}});
     }
     void answer(const std::string& link, Json body, double later = 0, int times = -1) {
-        house.script(link, {.what = later > 0 ? What::delay : What::reply, .body = std::move(body), .seconds = later, .times = times});
+        house.script(
+            link,
+            {.what = later > 0 ? What::delay : What::reply, .body = std::move(body), .seconds = later, .times = times});
     }
     void open(const char* panel, const Json& para = {}) {
         Panels::open(panel, para);
@@ -108,7 +110,8 @@ TEST_F(Boards, AListOfMutualFriendsThatAreHiddenGoesOnToTheNextPage) {
 TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {
     const int kDay = 86'400;
     for (int day = 0; day < 5; ++day) {
-        for (int twice : {1, 2}) Machine::requestMsg("share", {{"q", "yq_svip"}, {"day", twice}}, {}, {.withAnimi = false});
+        for (int twice : {1, 2})
+            Machine::requestMsg("share", {{"q", "yq_svip"}, {"day", twice}}, {}, {.withAnimi = false});
         driver.wait(1);
         house.server([&](LocalServer& server) {
             Json& own = server.account(PD::user.accid).put("invitations");
@@ -136,7 +139,9 @@ TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {
 
 TEST_F(Boards, TheServerTakesNoAvatarThatIsNotOwned) {
     const std::string before = PD::user.headUrl;
-    SocketClient::sendData({.key = Messages::ChangeUserParams, .value = {{"headUrl", "http://elsewhere/x.png"}, {"nickname", "新名字"}}, .noLoad = true});
+    SocketClient::sendData({.key = Messages::ChangeUserParams,
+                            .value = {{"headUrl", "http://elsewhere/x.png"}, {"nickname", "新名字"}},
+                            .noLoad = true});
     driver.wait(0.5);
     house.server([&](LocalServer& server) {
         const Json& user = server.account(PD::user.accid)["user"];

@@ -74,7 +74,8 @@ TEST_F(CarnivalTest, AListThatFailedToComeIsAskedForAgain) {
     EXPECT_EQ(play("fail carnival_carnivalWallet"), "");
     EXPECT_EQ(play("open snakeCarnivalCoinHistory"), "");
     driver.wait(1);
-    while (house.takeSent("carnival_carnivalWallet")) {}
+    while (house.takeSent("carnival_carnivalWallet")) {
+    }
     EXPECT_EQ(play("clear"), "");
     tap("tab_2");
     driver.wait(1);
@@ -94,9 +95,13 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     EXPECT_EQ(account()["bag"]["45009"].integer(), 2400);
     const Json id = account()["carnival"]["orders"][0]["id"];
     auto pass = [&](int64_t hours) {
-        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("carnival").put("orders").item(0).add("time", -hours * kHour / 1000); });
+        house.server([&](LocalServer& server) {
+            server.account(PD::user.accid).put("carnival").put("orders").item(0).add("time", -hours * kHour / 1000);
+        });
     };
-    auto listed = [&](int type) { return ask("carnival_exchangeList", {{"type", type}, {"page", 1}, {"pageSize", 20}})["data"]["list"]; };
+    auto listed = [&](int type) {
+        return ask("carnival_exchangeList", {{"type", type}, {"page", 1}, {"pageSize", 20}})["data"]["list"];
+    };
     EXPECT_EQ(listed(2)[0]["status"].integer(), 0);
     EXPECT_EQ(ask("carnival_getLogistics", {{"order_id", id}})["code"].integer(), 211);
     pass(3);
@@ -119,8 +124,15 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
 // The list shows where a parcel truly goes: also when the form was gone before the answer, or the parcel before the change.
 TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
     house.server([&](LocalServer& server) {
-        server.account(PD::user.accid).put("carnival").put("orders").push({{"id", 7}, {"tradeName", "小熊玩偶"}, {"time", server.now() / 1000},
-                                                                           {"real_name", "小蛇"}, {"mobile", "13800000000"}, {"address", "荷塘区柳树街1号"}});
+        server.account(PD::user.accid)
+            .put("carnival")
+            .put("orders")
+            .push({{"id", 7},
+                   {"tradeName", "小熊玩偶"},
+                   {"time", server.now() / 1000},
+                   {"real_name", "小蛇"},
+                   {"mobile", "13800000000"},
+                   {"address", "荷塘区柳树街1号"}});
     });
     open(6);
     EXPECT_EQ(play("delay carnival_editInfo 1"), "");
@@ -132,7 +144,9 @@ TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
     driver.wait(2);
     EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *审核中*月亮路8号*"), "");
 
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("carnival").put("orders").item(0).add("time", -3 * kHour / 1000); });
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("carnival").put("orders").item(0).add("time", -3 * kHour / 1000);
+    });
     tap("btn_edit");
     driver.wait(1);
     fillIn("13900000000");
@@ -146,7 +160,8 @@ TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
 TEST_F(CarnivalTest, CoinsAreCountedAfreshWhenNobodyKnowsWhetherTheyWerePaid) {
     give(200);
     open(3);
-    house.server([](LocalServer& server) { server.script("carnival_orderExchange", {.what = Script::What::fail, .times = 1}); });
+    house.server(
+        [](LocalServer& server) { server.script("carnival_orderExchange", {.what = Script::What::fail, .times = 1}); });
     give(130);  // the request has arrived, its answer is lost
     tap("item_8");
     tap("Button_confirm");
@@ -216,14 +231,19 @@ TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {
 // Six places are listed, four players are there; ranges of rewards come in any order, and as texts.
 TEST_F(CarnivalTest, TheRankingShowsWhateverItIsTold) {
     const Json player{{"accid", "7"}, {"nickname", "芋圆波波"}, {"score", 70}};
-    const Json rewards = Json::list({Json{{"rank", Json::list({"4", "1000000000"})}, {"carnivalCoin", 8}}, Json{{"rank", Json::list({2, 3})}, {"carnivalCoin", 30}}});
+    const Json rewards = Json::list({Json{{"rank", Json::list({"4", "1000000000"})}, {"carnivalCoin", 8}},
+                                     Json{{"rank", Json::list({2, 3})}, {"carnivalCoin", 30}}});
     house.server([&](LocalServer& server) {
         server.script("carnival_reakPage", {.what = Script::What::reply,
-                                            .body = ok({{"totalNum", 6}, {"curRank", 2}, {"selfScore", 65}, {"rewardList", rewards},
+                                            .body = ok({{"totalNum", 6},
+                                                        {"curRank", 2},
+                                                        {"selfScore", 65},
+                                                        {"rewardList", rewards},
                                                         {"rankList", Json::list({player, player, player, player})}})});
     });
     open(2);
-    playAll({"expect text Node_rank_1 *虚位以待*", "expect text Node_rank_2 *芋圆波波*30*", "expect text ListView_rank *芋圆波波*70*8*",
-             "expect text ListView_rank *6*虚位以待*-*8*", "expect no ListView_rank/cell_3", "expect text Image_myRankBg *65*30*"});
+    playAll({"expect text Node_rank_1 *虚位以待*", "expect text Node_rank_2 *芋圆波波*30*",
+             "expect text ListView_rank *芋圆波波*70*8*", "expect text ListView_rank *6*虚位以待*-*8*",
+             "expect no ListView_rank/cell_3", "expect text Image_myRankBg *65*30*"});
 }
 }  // namespace

@@ -140,9 +140,12 @@ TEST_F(CentreTest, APlayersOwnEventStandsFirstUntilItEnds) {
     tap("cell_0/wcBtn");
     driver.wait(1);
     const auto sent = house.sent();
-    EXPECT_EQ(std::ranges::count_if(sent, [](const std::string& line) {
-                  return line.starts_with("link activityzx_sign_get ") && line.find("actId") == std::string::npos;
-              }), 1);
+    EXPECT_EQ(std::ranges::count_if(sent,
+                                    [](const std::string& line) {
+                                        return line.starts_with("link activityzx_sign_get ") &&
+                                               line.find("actId") == std::string::npos;
+                                    }),
+              1);
     seePrizes();
     answer("activityzx_task", {{"code", -4001}, {"message", "活动已结束"}});
     answer("activityzx_exchange", {{"code", -4001}, {"message", "活动已结束"}});

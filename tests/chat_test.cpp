@@ -51,7 +51,8 @@ protected:
     std::string theyHeard() const {
         std::string all;
         for (const auto& [id, body] : other->heard)
-            if (id == Messages::GetChatMsg && body["sendUser"]["accid"].text() == PD::user.accid) all += body["content"][0].text() + "|";
+            if (id == Messages::GetChatMsg && body["sendUser"]["accid"].text() == PD::user.accid)
+                all += body["content"][0].text() + "|";
         return all;
     }
     void weSay(const std::string& text) {
@@ -69,7 +70,8 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
     driver.wait(0.5);
     theySay("server_1_1", "有人吗 <b>&");
     EXPECT_THAT(shown(), HasSubstr("有人吗 <b>&"));
-    other->send(Messages::SendChatMsg, {{"chatId", "server_1_1"}, {"msgId", "1005"}, {"content", Json::list({"假红包", "e9", "{}"})}});
+    other->send(Messages::SendChatMsg,
+                {{"chatId", "server_1_1"}, {"msgId", "1005"}, {"content", Json::list({"假红包", "e9", "{}"})}});
     driver.wait(0.2);
     EXPECT_THAT(shown(), testing::Not(HasSubstr("假红包")));
     weSay("我在");
@@ -90,7 +92,9 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
 
 TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {
     for (int i = 0; i < 70; ++i)
-        ChatHistory::updateChatTargetData(Group::Private, "friend", {.msgType = 1001, .id = "friend", .time = 1000 + i, .content = "第" + std::to_string(i) + "句"});
+        ChatHistory::updateChatTargetData(
+            Group::Private, "friend",
+            {.msgType = 1001, .id = "friend", .time = 1000 + i, .content = "第" + std::to_string(i) + "句"});
     ChatHistory::updatePrivateChatList("friend");
     ChatHistory::setPrivateCurChatId("friend");
     AM::openChatPanel(Group::Private);
@@ -117,30 +121,39 @@ TEST_F(ChatWindow, WhateverStrangersWriteKeepsToItsLine) {
         const char* kind;
         Json content;
         std::string name, extras;
-    } cases[] = {{"1001", Json::list({"一行\n两行\t\x01"}), "换\n行", ""},
-                 {"1001", Json::list({many}), many, Json{{"chatTitleData", {{"id", 48001}, {"friendNickName", many}}}}.dump()},
-                 {"1001", Json::list({"<img src='x'/><font size='99'>&amp;"}), "<b>&", deep},
-                 {"1001", Json::list({"👨‍👩‍👧‍👦\xFF\xE4"}), "🐍\xC3", "{}"},
-                 {"1001", Json::list(), "", "[]"},
-                 {"1003", Json::list({"-1"}), "脸", ""},
-                 {"1004", Json::list({Json{{"a", 1}}}), "表情", ""},
-                 {"1005", Json::list({many, "e1", deep}), "红包", ""},
-                 {"1005", Json::list({"没有号"}), "红包", ""},
-                 {"1008", Json::list({"<font color='#'>来了<br"}), "新人", ""},
-                 {"1010", Json::list({many, "<a href='x'>" + many, deep}), "族长", ""},
-                 {"99999999999999", Json::list({"x"}), "未知", ""},
-                 {"1001", "不是列表", "文字", ""}};
+    } cases[] = {
+        {"1001", Json::list({"一行\n两行\t\x01"}), "换\n行", ""},
+        {"1001", Json::list({many}), many, Json{{"chatTitleData", {{"id", 48001}, {"friendNickName", many}}}}.dump()},
+        {"1001", Json::list({"<img src='x'/><font size='99'>&amp;"}), "<b>&", deep},
+        {"1001", Json::list({"👨‍👩‍👧‍👦\xFF\xE4"}), "🐍\xC3", "{}"},
+        {"1001", Json::list(), "", "[]"},
+        {"1003", Json::list({"-1"}), "脸", ""},
+        {"1004", Json::list({Json{{"a", 1}}}), "表情", ""},
+        {"1005", Json::list({many, "e1", deep}), "红包", ""},
+        {"1005", Json::list({"没有号"}), "红包", ""},
+        {"1008", Json::list({"<font color='#'>来了<br"}), "新人", ""},
+        {"1010", Json::list({many, "<a href='x'>" + many, deep}), "族长", ""},
+        {"99999999999999", Json::list({"x"}), "未知", ""},
+        {"1001", "不是列表", "文字", ""}};
     AM::openChatPanel(Group::Server);
     driver.wait(0.5);
     int64_t time = Clock::seconds();
     for (const char* channel : {"server_1_1", "friend_0", "area_1"})
         for (const auto& one : cases) {
             SCOPED_TRACE(one.kind + one.name.substr(0, 30));
-            tellChat(Messages::GetChatMsg, {{"bizId", 1}, {"chatId", channel}, {"msgId", one.kind}, {"time", ++time}, {"content", one.content},
-                                            {"sendUser", {{"accid", "stranger"}, {"nickname", one.name}, {"groupName", one.extras}}}});
+            tellChat(Messages::GetChatMsg,
+                     {{"bizId", 1},
+                      {"chatId", channel},
+                      {"msgId", one.kind},
+                      {"time", ++time},
+                      {"content", one.content},
+                      {"sendUser", {{"accid", "stranger"}, {"nickname", one.name}, {"groupName", one.extras}}}});
         }
     for (const char* nobody : {"../..", "a/b", "c:d", "..", ""})
-        tellChat(Messages::GetChatMsg, {{"bizId", 1}, {"chatId", "friend_0"}, {"content", Json::list({"x"})}, {"sendUser", {{"accid", nobody}, {"nickname", "x"}}}});
+        tellChat(Messages::GetChatMsg, {{"bizId", 1},
+                                        {"chatId", "friend_0"},
+                                        {"content", Json::list({"x"})},
+                                        {"sendUser", {{"accid", nobody}, {"nickname", "x"}}}});
     for (int tab : {Group::Server, Group::Notice, Group::Private}) {
         EXPECT_EQ(play("tap tab_" + std::to_string(tab)), "");
         driver.wait(0.3);
@@ -148,7 +161,8 @@ TEST_F(ChatWindow, WhateverStrangersWriteKeepsToItsLine) {
     EXPECT_EQ(ChatHistory::privateChatList, std::vector<std::string>{"stranger"});
     EXPECT_EQ(play("tap cell_0"), "");
     std::string all;
-    for (const ChatEntry& entry : ChatHistory::chatContentData[{Group::Private, "stranger"}].entries) all += entry.content;
+    for (const ChatEntry& entry : ChatHistory::chatContentData[{Group::Private, "stranger"}].entries)
+        all += entry.content;
     EXPECT_THAT(all, HasSubstr("<img src='x'/>"));
     EXPECT_THAT(all, testing::Not(HasSubstr("\n")));
     theySay("server_1_1", "还在吗");
@@ -177,7 +191,10 @@ TEST_F(ChatWindow, ALongTalkOpensAtItsEndAndGoesOnUpwards) {
     for (int page = 1; page <= kPages; ++page) {
         Json entries = Json::list();
         for (int i = 0; i < kOnPage; ++i)
-            entries.push({{"msgType", 1001}, {"id", "friend"}, {"time", page * kOnPage + i}, {"content", "第" + std::to_string((page - 1) * kOnPage + i) + "句"}});
+            entries.push({{"msgType", 1001},
+                          {"id", "friend"},
+                          {"time", page * kOnPage + i},
+                          {"content", "第" + std::to_string((page - 1) * kOnPage + i) + "句"}});
         Files::write(folder + "content_" + std::to_string(page) + ".json", page == 100 ? "broken" : entries.dump());
     }
     ChatHistory::updatePrivateChatList("friend");
@@ -209,7 +226,8 @@ TEST_F(ChatWindow, ALongTalkOpensAtItsEndAndGoesOnUpwards) {
 
 TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
     for (const char* one : {"friend", "another"}) {
-        ChatHistory::updateChatTargetData(Group::Private, one, {.msgType = 1001, .id = one, .time = 1000, .content = "在吗"});
+        ChatHistory::updateChatTargetData(Group::Private, one,
+                                          {.msgType = 1001, .id = one, .time = 1000, .content = "在吗"});
         ChatHistory::updatePrivateChatList(one);
     }
     AM::openChatPanel(Group::Private);
@@ -271,15 +289,21 @@ TEST_F(ChatWindow, ExpressionsAndBubblesAreForThoseWhoHaveThem) {
         if (body["content"][0].text() == "看我的气泡") seen = body["sendUser"]["talkboxId"].integer();
     EXPECT_EQ(seen, 47001);
     int64_t code = 0;
-    Machine::requestMsg("set_chat_bubble", {{"propId", 47005}}, [&](const Reply& reply) { code = reply["code"].integer(); });
+    Machine::requestMsg("set_chat_bubble", {{"propId", 47005}},
+                        [&](const Reply& reply) { code = reply["code"].integer(); });
     driver.wait(0.5);
     EXPECT_NE(code, 0);
 }
 
 TEST_F(ChatWindow, WhoJoinsTheFamilyIsGreetedOnce) {
-    const ChatEntry arrival{.msgType = ChatHistory::chatMsgType::JoinFamilySuccess, .id = "friend", .time = 5000, .content = "<font color='#A8480A'>新人</font>来了<img src='x'/><font color='#111111' size='900'>！</font>"};
+    const ChatEntry arrival{
+        .msgType = ChatHistory::chatMsgType::JoinFamilySuccess,
+        .id = "friend",
+        .time = 5000,
+        .content = "<font color='#A8480A'>新人</font>来了<img src='x'/><font color='#111111' size='900'>！</font>"};
     ChatHistory::updateChatTargetData(Group::Family, ChatHistory::chatDefaultId, arrival);
-    EXPECT_EQ(MessageRows::onlyFonts(arrival.content), "<font color='#A8480A'>新人</font>来了&lt;img src='x'/><font color='#111111'>！</font>");
+    EXPECT_EQ(MessageRows::onlyFonts(arrival.content),
+              "<font color='#A8480A'>新人</font>来了&lt;img src='x'/><font color='#111111'>！</font>");
     AM::openChatPanel(Group::Family);
     driver.wait(0.5);
     const double before = MessageRows::heightOf(arrival);
@@ -328,7 +352,9 @@ TEST_F(ChatWindow, ALongBroadcastMovesUp) {
 TEST_F(ChatWindow, ATitleIsSharedWithAFriend) {
     constexpr int kCloseFriends = 48001, kPartners = 48002;
     house.server([](LocalServer& server) {
-        server.shared("relations").put("pairs").set("pair", {{"one", PD::user.accid}, {"other", "friend"}, {"kind", 3}});
+        server.shared("relations")
+            .put("pairs")
+            .set("pair", {{"one", PD::user.accid}, {"other", "friend"}, {"kind", 3}});
     });
     AM::openChatPanel(Group::Server);
     driver.wait(0.5);
@@ -423,9 +449,11 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
         return count;
     };
     auto shown = [&] {
-        return std::ranges::count_if(ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries, [&](const ChatEntry& one) {
-            return one.msgType == ChatHistory::chatMsgType::RedEnvelope && one.senderId == accid;
-        });
+        return std::ranges::count_if(ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries,
+                                     [&](const ChatEntry& one) {
+                                         return one.msgType == ChatHistory::chatMsgType::RedEnvelope &&
+                                                one.senderId == accid;
+                                     });
     };
     struct {
         const char* what;
@@ -505,7 +533,8 @@ TEST_F(ChatMoney, AFreeRedEnvelopeIsOneADay) {
     EXPECT_FALSE(driver.shown("SendRedEnvelope"));
     EXPECT_EQ(PD::getVIPRedPacketConfig().redPackageNum, 1);
     int64_t code = 0;
-    Machine::requestMsg("vvip_red_package", {{"splitNum", 5}}, [&](const Reply& reply) { code = reply["code"].integer(); });
+    Machine::requestMsg("vvip_red_package", {{"splitNum", 5}},
+                        [&](const Reply& reply) { code = reply["code"].integer(); });
     driver.wait(1);
     EXPECT_NE(code, 0);
 }

@@ -343,10 +343,9 @@ TEST_F(Classic, AFingerAnywhereSteersOnceByItsSideOfThePad) {
     const struct {
         Vec2 from;  // the pad's middle
         const char* way;
-    } touches[] = {{{60, 0}, "right"},    {{0, 0}, "right"},   {{0, 90}, "up"},
-                   {{50, 50}, "right"},   {{50, -50}, "down"}, {{-50, -50}, "left"},
-                   {{-700, 100}, "left"}, {{-50, 50}, "up"},   {{0, -60}, "down"},
-                   {{-15, 264}, "up"}};  // over the reward
+    } touches[] = {{{60, 0}, "right"},  {{0, 0}, "right"},    {{0, 90}, "up"},       {{50, 50}, "right"},
+                   {{50, -50}, "down"}, {{-50, -50}, "left"}, {{-700, 100}, "left"}, {{-50, 50}, "up"},
+                   {{0, -60}, "down"},  {{-15, 264}, "up"}};  // over the reward
     for (const auto& [from, way] : touches) {
         driver.touch("rocker", TouchPhase::began, from);
         driver.wait(0.02);

@@ -14,8 +14,8 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/disk.h"
-#include "tests/visitor.h"
 #include "tests/logged_in.h"
+#include "tests/visitor.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -150,7 +150,8 @@ TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("友 取消了匹配"));
     EXPECT_FALSE(driver.shown("GroupPanel/matching"));
 
-    playAll({"tap GroupPanel/btn_start", "wait 1", "tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_ok", "wait 12"});
+    playAll({"tap GroupPanel/btn_start", "wait 1", "tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_ok",
+             "wait 12"});
     EXPECT_EQ(house.state(), "hall");
     EXPECT_EQ(PD::user.matchstate, 1);
     EXPECT_EQ(lastHeard(Messages::CreateRoom), Json());
@@ -185,7 +186,8 @@ TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
             battle.push({{"accid", who}, {"teamId", battle.size() < 3 ? 1 : 2}});
         server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"made", server.now()}, {"battle", battle}});
     });
-    Machine::requestMsg("game_log", {{"fightModel", 1}, {"status", "1"}, {"place", 1}, {"best", Json::list({"100302", "100303"})}});
+    Machine::requestMsg("game_log",
+                        {{"fightModel", 1}, {"status", "1"}, {"place", 1}, {"best", Json::list({"100302", "100303"})}});
     driver.wait(0.5);
     std::string kinds;
     house.server([&](LocalServer& server) {
@@ -290,8 +292,7 @@ protected:
         if (!more.has("nickname")) more.set("nickname", "玩家" + accid);
         return more;
     }
-    void hear(const std::string& channel, const Json& sender, const std::vector<Json>& content,
-              const Json& more = {}) {
+    void hear(const std::string& channel, const Json& sender, const std::vector<Json>& content, const Json& more = {}) {
         Json message{{"chatId", channel}, {"bizId", 1},         {"msgId", "1001"},
                      {"time", kNow},      {"sendUser", sender}, {"content", content}};
         for (const auto& [key, value] : more.members()) message.set(key, value);
@@ -458,20 +459,24 @@ TEST_F(Chat, TheTitlesAreAskedForSomeTimes) {
 
 // One without a picture can't be chosen; the chosen one goes with all that the player says.
 TEST_F(Chat, ATitleIsPartOfTheOwnCard) {
-    house.script("chat_appellation_list", {.body = ok({{"list", Json::list({{{"id", 48001}, {"owned", 1}, {"inuse", 0}},
-                                                                            {{"id", 48002}, {"owned", 1}, {"inuse", 1}, {"friendNickName", "小七"}},
-                                                                            {{"id", 48999}, {"owned", 1}, {"inuse", 0}}})}})});
+    house.script(
+        "chat_appellation_list",
+        {.body = ok({{"list", Json::list({{{"id", 48001}, {"owned", 1}, {"inuse", 0}},
+                                          {{"id", 48002}, {"owned", 1}, {"inuse", 1}, {"friendNickName", "小七"}},
+                                          {{"id", 48999}, {"owned", 1}, {"inuse", 0}}})}})});
     ChatHistory::reqChatAppellationList();
     driver.wait(1);
     EXPECT_EQ(ChatHistory::chatTitleData.size(), 2u);
     EXPECT_EQ(ChatHistory::getPlayerInfo(PD::user.accid).chatTitleData.friendNickName, "小七");
     int told = 0;
-    Events::listen(MainScene::root(), TM::UPDATE_CHAT_SEND_MSG,
-                   [&](const Event& event) { told += event.value["msgType"].integer() == ChatHistory::chatMsgType::UpdateUserInfo; });
+    Events::listen(MainScene::root(), TM::UPDATE_CHAT_SEND_MSG, [&](const Event& event) {
+        told += event.value["msgType"].integer() == ChatHistory::chatMsgType::UpdateUserInfo;
+    });
     ChatHistory::setChatTitleId(48999);
     ChatHistory::setChatTitleId(48001);
     EXPECT_EQ(told, 1);
-    ChatHistory::sendData(Group::Server, ChatHistory::chatDefaultId, {.msgType = ChatHistory::chatMsgType::Text, .content = "看"});
+    ChatHistory::sendData(Group::Server, ChatHistory::chatDefaultId,
+                          {.msgType = ChatHistory::chatMsgType::Text, .content = "看"});
     EXPECT_TRUE(house.takeSent("chat 3003*48001*"));
 }
 
@@ -566,7 +571,10 @@ TEST(ChatPages, GrowAndAreReadBackwards) {
     const std::string folder = disk.path + "7/";
     auto add = [&](ChatPages& pages, int from, int count) {
         for (int i = from; i < from + count; ++i)
-            pages.add({{.msgType = ChatHistory::chatMsgType::Text, .id = "7", .time = i, .content = "<&\"" + std::to_string(i)}});
+            pages.add({{.msgType = ChatHistory::chatMsgType::Text,
+                        .id = "7",
+                        .time = i,
+                        .content = "<&\"" + std::to_string(i)}});
     };
     {
         ChatPages pages(folder);

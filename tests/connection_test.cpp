@@ -107,7 +107,8 @@ TEST_F(Connections, TheChatIsConnectedAnewWhenItsHeartStops) {
 }
 
 TEST_F(Connections, AServerThatDoesNotAnswerTheLoginIsConnectedAnew) {
-    for (auto [channel, login, beat] : {std::tuple{Channel::game, "#1001", "game 1"}, {Channel::chat, "#3001", "chat 3007"}}) {
+    for (auto [channel, login, beat] :
+         {std::tuple{Channel::game, "#1001", "game 1"}, {Channel::chat, "#3001", "chat 3007"}}) {
         EXPECT_EQ(play(std::string("delay ") + login + " 9999"), "");
         drop(channel);
         driver.wait(5);

@@ -245,7 +245,8 @@ TEST(ContentOfTheEconomy, HasWhatTheServerAsksFor) {
         for (const SourceCall& call : callsIn(Files::read(fs::absolute(entry.path()).string()).value_or(""))) {
             const SourceCall::Literal* path = call.function.starts_with("Economy::") ? call.literal(0) : nullptr;
             if (!path) continue;
-            EXPECT_TRUE(table("economy").at(path->text).exists()) << entry.path() << ":" << path->line << " " << path->text;
+            EXPECT_TRUE(table("economy").at(path->text).exists())
+                << entry.path() << ":" << path->line << " " << path->text;
         }
     }
 }
@@ -271,8 +272,9 @@ TEST_F(Content, NoNameIsTakenTwice) {
         sell({.id = 1});
         listGoods(5, [](Call&) { return Json(); });
     });
-    EXPECT_EQ(atStart(), "two features sell the list 5; the first stays\ntwo features sell the product 1; the first stays\n"
-                         "two features are called business.twins\ntwo features are called userInfo.twins\n");
+    EXPECT_EQ(atStart(),
+              "two features sell the list 5; the first stays\ntwo features sell the product 1; the first stays\n"
+              "two features are called business.twins\ntwo features are called userInfo.twins\n");
 }
 
 TEST_F(Content, TheCheckSeesWhatIsMissing) {

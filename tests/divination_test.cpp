@@ -105,16 +105,17 @@ protected:
         house.sent();
     }
     void card(int level, bool imp = false) {
-        ASSERT_EQ(play("reply divination_draw " + Json{{"code", 0},
-                                                       {"data",
-                                                        {{"divinationId", 3},
-                                                         {"divinationTimes", level},
-                                                         {"isDevilCard", imp},
-                                                         {"rewardId", 45007},
-                                                         {"rewardNum", 2},
-                                                         {"totalReward", Json::list({{{"id", 45007}, {"num", 2 * level}}})}}}}
-                                                      .dump()),
-                  "");
+        ASSERT_EQ(
+            play("reply divination_draw " + Json{{"code", 0},
+                                                 {"data",
+                                                  {{"divinationId", 3},
+                                                   {"divinationTimes", level},
+                                                   {"isDevilCard", imp},
+                                                   {"rewardId", 45007},
+                                                   {"rewardNum", 2},
+                                                   {"totalReward", Json::list({{{"id", 45007}, {"num", 2 * level}}})}}}}
+                                                .dump()),
+            "");
     }
     bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
 };

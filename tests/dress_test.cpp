@@ -170,7 +170,8 @@ TEST_F(Dress, TheContestAlwaysEndsOnce) {
         Events::listen(panel, "dbpRankFinish", [&](const Event&) { ++told; });
         root->addChild(panel);
     };
-    contest(R"([{"nickname": "小鹿慢跑", "dressVal": 900, "dressLv": 9, "skinId": 212, "extraInfo": "{\"pendant_id\":3001}"},
+    contest(
+        R"([{"nickname": "小鹿慢跑", "dressVal": 900, "dressLv": 9, "skinId": 212, "extraInfo": "{\"pendant_id\":3001}"},
                 {"nickname": "刺猬抱抱", "dressVal": 1800, "dressLv": 18, "skinId": 225, "extraInfo": "{broken"},
                 {"nickname": "树懒快跑", "dressVal": 300, "skinId": 99999, "extraInfo": ""}, {"nickname": "a"}, {"nickname": "b"},
                 {"nickname": "c"}, {"nickname": "d", "dressVal": -5}])");

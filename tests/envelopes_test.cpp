@@ -34,14 +34,23 @@ protected:
     }
     void give(const std::string& id, const std::string& to = {}) {
         house.server([&](LocalServer& server) {
-            giveEnvelope(server, {.id = id, .sender = Resident{8}.accid(), .diamonds = 40, .shares = to.empty() ? 4 : 1, .wish = "给" + id,
-                                  .channel = to.empty() ? kServerChannel : kFriendsChannel, .to = to});
+            giveEnvelope(server, {.id = id,
+                                  .sender = Resident{8}.accid(),
+                                  .diamonds = 40,
+                                  .shares = to.empty() ? 4 : 1,
+                                  .wish = "给" + id,
+                                  .channel = to.empty() ? kServerChannel : kFriendsChannel,
+                                  .to = to});
         });
         driver.wait(0.2);
     }
-    static const ChatEntry& envelope(const std::string& id) { return *std::ranges::find(talk(), id, &ChatEntry::redEnvelopeId); }
+    static const ChatEntry& envelope(const std::string& id) {
+        return *std::ranges::find(talk(), id, &ChatEntry::redEnvelopeId);
+    }
     // Of those that the test gives; residents may send others at any time.
-    int waiting() const { return ChatHistory::getNewRedEnvelopeCount(Group::Server, kAll) - int(ofResidents() - removed_); }
+    int waiting() const {
+        return ChatHistory::getNewRedEnvelopeCount(Group::Server, kAll) - int(ofResidents() - removed_);
+    }
     static int64_t ofResidents() {
         return std::ranges::count_if(talk(), [](const ChatEntry& one) { return one.redEnvelopeId.starts_with("red"); });
     }
@@ -111,7 +120,10 @@ TEST_F(Envelopes, EachAnswerHasItsWindow) {
         const std::string id = "e" + std::to_string(&one - cases);
         SCOPED_TRACE(one.code);
         give(id);
-        house.script("chat_extract", {.body = refused(one.code, "").set("data", {{"received", one.received}, {"total_bag", 4}, {"diamonds", 0}}), .times = 1});
+        house.script(
+            "chat_extract",
+            {.body = refused(one.code, "").set("data", {{"received", one.received}, {"total_bag", 4}, {"diamonds", 0}}),
+             .times = 1});
         openRedEnvelope(chat, Group::Server, kAll, envelope(id));
         driver.wait(1);
         for (const char* window : {"RedEnvGetShow", "RedEnvShow", "RedEnvDetailShow"}) {
@@ -130,7 +142,8 @@ TEST_F(Envelopes, AShareIsBookedOnceWhateverBecomesOfItsAnswer) {
         const char* what;
         Script script;
         bool closes;
-    } cases[] = {{"late, after the chat was closed", {What::delay, {}, 5, 1}, true}, {"never", {What::delay, {}, 200, 1}, false}};
+    } cases[] = {{"late, after the chat was closed", {What::delay, {}, 5, 1}, true},
+                 {"never", {What::delay, {}, 200, 1}, false}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
         const std::string id = one.what;
@@ -161,11 +174,14 @@ TEST_F(Envelopes, AnAnswerForAnEarlierLoginIsNotTheNewOnes) {
 TEST_F(Envelopes, TheServerTellsOnceWhichAreStillOpen) {
     logInAs(PD::user.accid);
     for (const char* id : {"a", "b", "c"}) give(id);
-    house.script("chat_red_envelopes_status", {.body = ok({{"list", Json::list({{{"itemId", "a"}, {"state", 0}}, {{"itemId", "b"}, {"state", 2}}})}})});
+    house.script(
+        "chat_red_envelopes_status",
+        {.body = ok({{"list", Json::list({{{"itemId", "a"}, {"state", 0}}, {{"itemId", "b"}, {"state", 2}}})}})});
     for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
     driver.wait(1);
     EXPECT_EQ(sent()["link chat_red_envelopes_status"], 1);
-    EXPECT_THAT((std::vector{envelope("a").over, envelope("b").over, envelope("c").over}), ElementsAre(State::open, State::allTaken, State::expired));
+    EXPECT_THAT((std::vector{envelope("a").over, envelope("b").over, envelope("c").over}),
+                ElementsAre(State::open, State::allTaken, State::expired));
     EXPECT_EQ(waiting(), 1);
 }
 
@@ -189,7 +205,8 @@ TEST_F(Envelopes, TheQuizEndsWithTheRightAnswerOnly) {
     EXPECT_EQ(play("open ValidationRedBagPanel"), "");
     driver.wait(0.5);
     for (int tries = 0; driver.shown("ValidationRedBagPanel") && tries < 5; ++tries) {
-        const int sum = std::stoi(driver.text("ValidationRedBagPanel/one")) + std::stoi(driver.text("ValidationRedBagPanel/other"));
+        const int sum =
+            std::stoi(driver.text("ValidationRedBagPanel/one")) + std::stoi(driver.text("ValidationRedBagPanel/other"));
         for (int i = 1; i <= 4; ++i) {
             const std::string choice = "ValidationRedBagPanel/choice_" + std::to_string(i);
             const bool right = std::stoi(driver.text(choice)) == sum;
@@ -270,7 +287,8 @@ TEST_F(Envelopes, AGiftInTheChatIsPaidOnce) {
     ChatHistory::setPrivateCurChatId(to);
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
-        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", one.diamonds); });
+        house.server(
+            [&](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", one.diamonds); });
         PD::setDiamond(one.diamonds);
         Node* chat = openChat(Group::Private);
         if (one.script.times > 0) house.script("sendGift", one.script);
@@ -288,8 +306,12 @@ TEST_F(Envelopes, AGiftInTheChatIsPaidOnce) {
 // Who reads further down keeps what is in view, and a tip leads to the new one.
 TEST_F(Envelopes, ANewBroadcastMovesNothingForWhoReadsFurtherDown) {
     auto shout = [&](const std::string& who, const std::string& text) {
-        tellChat(Messages::GetChatMsg, {{"chatId", kBroadcastChannel}, {"bizId", 1}, {"msgId", "1001"}, {"time", 1000 + int(talk(Group::Notice).size())},
-                                        {"sendUser", {{"accid", who}, {"nickname", "玩家" + who}}}, {"content", Json::list({text})}});
+        tellChat(Messages::GetChatMsg, {{"chatId", kBroadcastChannel},
+                                        {"bizId", 1},
+                                        {"msgId", "1001"},
+                                        {"time", 1000 + int(talk(Group::Notice).size())},
+                                        {"sendUser", {{"accid", who}, {"nickname", "玩家" + who}}},
+                                        {"content", Json::list({text})}});
     };
     for (int i = 0; i < 12; ++i) shout("7", "第" + std::to_string(i) + "条");
     Node* chat = openChat(Group::Notice);
@@ -328,18 +350,23 @@ TEST_F(Envelopes, ResidentsAnswerOnEveryChannelAndThankForAShare) {
         const size_t before = talk(channel).size();
         ChatHistory::sendData(channel, kAll, {.msgType = 1001, .content = "晚安"});
         driver.wait(10);
-        const auto answered = std::ranges::count_if(talk(channel).begin() + std::ptrdiff_t(before), talk(channel).end(), [](const ChatEntry& one) {
-            return Resident::byId(one.id) && one.content.find("晚安") != std::string::npos;
-        });
+        const auto answered = std::ranges::count_if(
+            talk(channel).begin() + std::ptrdiff_t(before), talk(channel).end(), [](const ChatEntry& one) {
+                return Resident::byId(one.id) && one.content.find("晚安") != std::string::npos;
+            });
         EXPECT_GE(answered, 1) << channel;
     }
 
     const std::string friendId = Resident{9}.accid();
     house.server([&](LocalServer& server) {
-        giveEnvelope(server, {.id = "ours", .sender = PD::user.accid, .diamonds = 60, .channel = kFriendsChannel, .to = friendId});
+        giveEnvelope(
+            server,
+            {.id = "ours", .sender = PD::user.accid, .diamonds = 60, .channel = kFriendsChannel, .to = friendId});
     });
     driver.wait(30);
     EXPECT_EQ(talk(Group::Private, friendId).back().id, friendId);
-    house.server([&](LocalServer& server) { EXPECT_EQ(server.shared("envelopes").put("list").find("id", "ours")->at("taken").size(), 1u); });
+    house.server([&](LocalServer& server) {
+        EXPECT_EQ(server.shared("envelopes").put("list").find("id", "ours")->at("taken").size(), 1u);
+    });
 }
 }  // namespace

@@ -608,10 +608,14 @@ TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {
 
 // Taps, drags and lost answers by chance. In the end no plate is held for ever, and the food value is the server's.
 TEST_F(FarmBoard, WhateverIsTappedAndLostTheAccountsAgree) {
-    const char* const kLost[] = {"upgrade",           "superBox",      "speedTime",        "autoMerge",
-                                 "fine_food_turn",    "foodValueDrop", "storeVideoBuy",    "foodValueDropReward",
-                                 "storeFoodValueBuy", "setInfo",       "foodValueReceive", "foodValueDropMultiple",
-                                 "pig_exchange",      "AD",            "pig_task_reward",  "pig_handbook_receive",
+    const char* const kLost[] = {"upgrade",           "superBox",
+                                 "speedTime",         "autoMerge",
+                                 "fine_food_turn",    "foodValueDrop",
+                                 "storeVideoBuy",     "foodValueDropReward",
+                                 "storeFoodValueBuy", "setInfo",
+                                 "foodValueReceive",  "foodValueDropMultiple",
+                                 "pig_exchange",      "AD",
+                                 "pig_task_reward",   "pig_handbook_receive",
                                  "upgradeMultiple"};
     const auto any = [](const auto& of) { return of[size_t(Random::between(0, int(std::size(of)) - 1))]; };
     const auto tapAny = [&](bool (*wanted)(const std::string& path)) {

@@ -11,7 +11,8 @@
 #include "tests/visitor.h"
 
 namespace {
-constexpr int kLike = 40000, kSweet = 40001, kIce = 40003, kCake = 40004, kOfTitles = 40101;  // 500 gold each, 10 diamonds, 60 diamonds
+constexpr int kLike = 40000, kSweet = 40001, kIce = 40003, kCake = 40004,
+              kOfTitles = 40101;  // 500 gold each, 10 diamonds, 60 diamonds
 constexpr int kTooFast = -1011;
 
 struct Gifts : LoggedIn {
@@ -22,7 +23,9 @@ struct Gifts : LoggedIn {
     }
     // As the picker tells it.
     void send(int id, int num, int costType = 2, int price = 500) {
-        Events::dispatch(TM::UPDATE_SEND_GIFT, Json{{"id", id}, {"num", num}, {"costType", costType}, {"pram", price}, {"from", 1}, {"accid", other}});
+        Events::dispatch(
+            TM::UPDATE_SEND_GIFT,
+            Json{{"id", id}, {"num", num}, {"costType", costType}, {"pram", price}, {"from", 1}, {"accid", other}});
     }
     // What the server has, which the game must show, too.
     Json mine() {
@@ -37,7 +40,9 @@ struct Gifts : LoggedIn {
         EXPECT_EQ(PD::user.diamond, double(diamonds));
     }
     void setMoney(int64_t gold, int64_t diamonds) {
-        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("gold", gold).set("diamonds", diamonds); });
+        house.server([&](LocalServer& server) {
+            server.account(PD::user.accid).put("wallet").set("gold", gold).set("diamonds", diamonds);
+        });
         PD::setCoin(double(gold));
         PD::setDiamond(double(diamonds));
     }
@@ -73,7 +78,8 @@ TEST_F(Gifts, WhoIsShortReadsSoOnceAndGivesNothing) {
     send(kOfTitles, 1, 3, 0);
     driver.wait(1);
     EXPECT_EQ(sent()["link sendGift"], 0);
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set(std::to_string(kOfTitles), 1); });
+    house.server(
+        [](LocalServer& server) { server.account(PD::user.accid).put("bag").set(std::to_string(kOfTitles), 1); });
     AM::getBagGiftList();
     driver.wait(0.5);
     send(kOfTitles, 1, 3, 0);
@@ -112,7 +118,9 @@ TEST_F(Gifts, TooFastCostsNothingAndKeepsTheCombo) {
 TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
     house.server([](LocalServer& server) {
         const int64_t now = server.now() / 1000;
-        server.account(PD::user.accid).set("timedItems", Json::list({{{"id", kSweet}, {"num", 2}, {"limit", now + 40}}, {{"id", kIce}, {"num", 4}, {"limit", now + 6}}}));
+        server.account(PD::user.accid)
+            .set("timedItems", Json::list({{{"id", kSweet}, {"num", 2}, {"limit", now + 40}},
+                                           {{"id", kIce}, {"num", 4}, {"limit", now + 6}}}));
         server.account(PD::user.accid).put("bag").set(std::to_string(kSweet), 5);
     });
     AM::getBagGiftList();
@@ -142,8 +150,9 @@ TEST_F(Gifts, OnesOwnGiftStandsInBothLists) {
     openProfile("");
     const int charm = charmOf(PD::user.accid);
     sent();
-    Events::dispatch(TM::UPDATE_SEND_GIFT,
-                     Json{{"id", kCake}, {"num", 2}, {"costType", 1}, {"pram", 60}, {"from", 1}, {"accid", PD::user.accid}});
+    Events::dispatch(
+        TM::UPDATE_SEND_GIFT,
+        Json{{"id", kCake}, {"num", 2}, {"costType", 1}, {"pram", 60}, {"from", 1}, {"accid", PD::user.accid}});
     driver.wait(2);
     EXPECT_EQ(charmOf(PD::user.accid), charm + 2 * 66);
     EXPECT_EQ(driver.text("charmText"), std::to_string(charm + 2 * 66));

@@ -76,7 +76,8 @@ TEST_F(Guide, NoHintCoversTheEnd) {
 
 // The server's refusal is no dead end, and the reward is booked once.
 TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
-    house.server([&](LocalServer& server) { account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
+    house.server(
+        [&](LocalServer& server) { account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
     start();
     ASSERT_TRUE(reach("hall"));
     MainScene::gotoScene(MainScene::fight);

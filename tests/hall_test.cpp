@@ -452,7 +452,8 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     EXPECT_EQ(opened(), "PassPortPanel");
     AM::jumpSkinDebrisPanel(kBoardSkin);
     driver.wait(0.5);
-    for (const char* chosen : {"board_7/Image_select", "diffTab2/Image_select", "tab1/Image_select"}) EXPECT_TRUE(driver.shown(chosen)) << chosen;
+    for (const char* chosen : {"board_7/Image_select", "diffTab2/Image_select", "tab1/Image_select"})
+        EXPECT_TRUE(driver.shown(chosen)) << chosen;
     opened();
     PD::passCheckConfig.onoff = PD::oneRecharge = false;
     PD::limitedSkinLotteryOpenState = 0;

@@ -171,8 +171,7 @@ TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
         SCOPED_TRACE(c.what);
         house.server([&](LocalServer& server) {
             const Json user = Json::parse(c.user);
-            for (const auto& [key, value] : user.members())
-                server.account(PD::user.accid).put("user").set(key, value);
+            for (const auto& [key, value] : user.members()) server.account(PD::user.accid).put("user").set(key, value);
             server.script("cloudControlSwitch", {.body = Json::parse(c.switches)});
         });
         MainScene::gotoScene(MainScene::login);

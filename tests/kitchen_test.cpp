@@ -248,8 +248,8 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
     driver.wait(2);
     EXPECT_EQ(driver.node("PigSpeedUpPanel"), nullptr);
     EXPECT_EQ(PigData::speedUpData.foodLeftTimes, 4);
-    playAll({"clear", R"(reply superBox {"code":3,"message":"稍后再试"})", "tap Button_superBox", "wait 1", "tap btn_food",
-             "expect text TipPanel 稍后再试"});
+    playAll({"clear", R"(reply superBox {"code":3,"message":"稍后再试"})", "tap Button_superBox", "wait 1",
+             "tap btn_food", "expect text TipPanel 稍后再试"});
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);  // until the server says better
 }

@@ -197,7 +197,8 @@ TEST_F(LayoutTest, SheetsStayWhileAnyNodeOfTheLayoutLives) {
 }
 
 TEST_F(LayoutTest, WhatMovesByItselfGoesOnBesideOtherClips) {
-    root->addChild(load(R"(<layout size="100 100"> <node name="a" size="10 10"/> <node name="b" size="10 10"/> <node name="c" size="10 10"/>
+    root->addChild(load(
+        R"(<layout size="100 100"> <node name="a" size="10 10"/> <node name="b" size="10 10"/> <node name="c" size="10 10"/>
         <clip name="one" frames="100" auto="true"> <rotate node="a">0: 0  100: 100</rotate> </clip>
         <clip name="two" frames="100" auto="true"> <rotate node="b">0: 0  100: 100</rotate> </clip>
         <clip name="played" frames="10"> <rotate node="b">0: 0  10: -10</rotate> <scale node="a">0: 1  10: 2</scale> </clip> </layout>)"));

@@ -21,10 +21,11 @@ protected:
     void reach(int64_t total) {  // today, in the endless mode
         house.server([&](LocalServer& server) {
             Json& account = server.account(PD::user.accid);
-            account.put("dayTotals").set("endless", {{"day", gameDay(server.now())},
-                                               {"total", total},
-                                               {"plain", Json::list()},
-                                               {"forAd", Json::list()}});
+            account.put("dayTotals")
+                .set("endless", {{"day", gameDay(server.now())},
+                                 {"total", total},
+                                 {"plain", Json::list()},
+                                 {"forAd", Json::list()}});
         });
     }
     int64_t wallet(const char* what) {

@@ -102,8 +102,9 @@ TEST_F(Match, ARoomThatNeverComesCanBeLeft) {
 }
 
 TEST_F(Match, AMatchWhoseServerIsSilentCanBeLeft) {
-    playAll({"fail #9201", "tap modeZd", "wait 2", "tap btn_start", "wait for SkipPanel_1 20", "wait for Button_confirm 30",
-             "tap Button_confirm", "wait 1", "wait for Button_cancel 20", "tap Button_cancel", "wait 2"});
+    playAll({"fail #9201", "tap modeZd", "wait 2", "tap btn_start", "wait for SkipPanel_1 20",
+             "wait for Button_confirm 30", "tap Button_confirm", "wait 1", "wait for Button_cancel 20",
+             "tap Button_cancel", "wait 2"});
     EXPECT_EQ(house.state(), "hall");
 }
 
@@ -269,8 +270,7 @@ TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {
     house.server([](LocalServer& server) {
         Json& account = server.account(PD::user.accid);
         account.put("bag").set("45001", 5);
-        account.set("timedItems",
-                    Json::list({Json{{"id", 45047}, {"num", 1}, {"limit", server.now() / 1000 + 3600}}}));
+        account.set("timedItems", Json::list({Json{{"id", 45047}, {"num", 1}, {"limit", server.now() / 1000 + 3600}}}));
     });
     BD::rquestBackPackData();
     driver.wait(0.5);

@@ -128,7 +128,8 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
 }
 
 TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").set("coin", 2000).set("level", 30); });
+    house.server(
+        [](LocalServer& server) { server.account(PD::user.accid).put("pass").set("coin", 2000).set("level", 30); });
     PD::passCheckConfig.level = 30;
     open(PassTab::exchange);
     tap("TXZExchange/cell_1");

@@ -349,8 +349,13 @@ TEST_F(PopupsTest, ATipOpensToWhereThereIsRoom) {
 // From the head over the bubble, which is on the screen wherever the guide points, to the hand, also when that is moved.
 TEST_F(PopupsTest, TheSnakeThatExplainsReachesTheHand) {
     const Size screen = Stage::size();
-    for (Vec2 target : {Vec2{60, 60}, {screen.width - 60, 60}, {60, screen.height - 50}, {screen.width - 60, screen.height - 50}}) {
-        AM::createGuide({.parent = root, .pos = target, .createWidget = [] { return make<Node>(); }, .tipStr = "这里", .tipPos = target + Vec2{0, 60}});
+    for (Vec2 target :
+         {Vec2{60, 60}, {screen.width - 60, 60}, {60, screen.height - 50}, {screen.width - 60, screen.height - 50}}) {
+        AM::createGuide({.parent = root,
+                         .pos = target,
+                         .createWidget = [] { return make<Node>(); },
+                         .tipStr = "这里",
+                         .tipPos = target + Vec2{0, 60}});
         Node* face = root->find("face");
         const Vec2 head = face->worldPoint({face->width() / 2, face->height() / 2});
         EXPECT_TRUE(head.x > 0 && head.y > 0 && head.x < screen.width && head.y < screen.height);

@@ -19,7 +19,9 @@ struct ProfilePages : LoggedIn {
         }
         driver.wait(1);
     }
-    void answer(const std::string& link, const Json& data) { house.script(link, {.body = {{"code", 0}, {"data", data}}}); }
+    void answer(const std::string& link, const Json& data) {
+        house.script(link, {.body = {{"code", 0}, {"data", data}}});
+    }
     Json account() {
         Json mine;
         house.server([&](LocalServer& server) { mine = server.account(PD::user.accid); });
@@ -66,7 +68,8 @@ TEST_F(ProfilePages, TitlesChangePlacesAndLeaveTheSign) {
 
 TEST_F(ProfilePages, TheSignHoldsEightTitlesAndNoneThatCannotBeDrawn) {
     auto title = [](int id, int left, bool up) -> Json {
-        return {{"id", id}, {"icon", id}, {"name", "称号"}, {"owned", 1}, {"surplus_time", left}, {"showtime", int(up)}};
+        return {{"id", id},   {"icon", id},           {"name", "称号"},
+                {"owned", 1}, {"surplus_time", left}, {"showtime", int(up)}};
     };
     Json up = Json::list({title(41999, -1, true)}), all = Json::list({title(42001, 2, false), title(41999, -1, false)});
     for (int id : {42002, 42003, 42005, 42007, 42008, 42009, 42010, 42011}) up.push(title(id, -1, true));
@@ -87,7 +90,8 @@ TEST_F(ProfilePages, TheSignHoldsEightTitlesAndNoneThatCannotBeDrawn) {
 // The seconds that run down don't begin its animation anew.
 TEST_F(ProfilePages, ATitleMovesOnWhileItsTimeRuns) {
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("titles", {{"until", {{"42008", server.now() + 5000 * 1000}}}, {"shown", Json::list()}});
+        server.account(PD::user.accid)
+            .set("titles", {{"until", {{"42008", server.now() + 5000 * 1000}}}, {"shown", Json::list()}});
     });
     Panels::open("ModifyTitle");
     driver.wait(0.5);
@@ -107,7 +111,9 @@ TEST_F(ProfilePages, AWiderScreenHasMoreSeatsAndMoreGifts) {
         gifts.push({{"accid", other}, {"propId", 40001}, {"propNum", 1}, {"addtime", i}});
     }
     house.server([&](LocalServer& server) {
-        server.account(PD::user.accid).set("guards", guards).set("gifts", {{"received", gifts}, {"given", Json::list()}});
+        server.account(PD::user.accid)
+            .set("guards", guards)
+            .set("gifts", {{"received", gifts}, {"given", Json::list()}});
     });
     struct Case {
         int width, guards, gifts;
@@ -131,10 +137,14 @@ TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
         int64_t grams;
         const char* text;
     };
-    for (const Case& one : {Case{1000, "1000.00克"}, {1001, "1.00千克"}, {999999, "1000.00千克"}, {1000000, "1.00吨"}}) {
-        house.script("devour_pattern", {.what = Script::What::delay,
-                                        .body = {{"code", 0}, {"data", {{"matchInfo", {{"icon", 10001}, {"name", "蛇蛋Ⅲ"}, {"maxWeight", one.grams}}}}}},
-                                        .seconds = 3});
+    for (const Case& one :
+         {Case{1000, "1000.00克"}, {1001, "1.00千克"}, {999999, "1000.00千克"}, {1000000, "1.00吨"}}) {
+        house.script(
+            "devour_pattern",
+            {.what = Script::What::delay,
+             .body = {{"code", 0},
+                      {"data", {{"matchInfo", {{"icon", 10001}, {"name", "蛇蛋Ⅲ"}, {"maxWeight", one.grams}}}}}},
+             .seconds = 3});
         open("", 3);
         EXPECT_EQ(driver.text("page_4/total_4"), "0");
         EXPECT_FALSE(driver.shown("page_4/now"));
@@ -151,9 +161,16 @@ TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
 TEST_F(ProfilePages, MatchesAreInTheHallOfHonours) {
     const Json before = account()["honours"]["team"];
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("room", {{"model", "rank"}, {"made", server.now()}, {"battle", Json::list()}});
+        server.account(PD::user.accid)
+            .set("room", {{"model", "rank"}, {"made", server.now()}, {"battle", Json::list()}});
     });
-    Machine::requestMsg("game_log", {{"status", "1"}, {"fightModel", 1}, {"place", 1}, {"mvp", true}, {"kill", 30}, {"len", 10}, {"titles", Json::list({2, 5})}});
+    Machine::requestMsg("game_log", {{"status", "1"},
+                                     {"fightModel", 1},
+                                     {"place", 1},
+                                     {"mvp", true},
+                                     {"kill", 30},
+                                     {"len", 10},
+                                     {"titles", Json::list({2, 5})}});
     driver.wait(1);
     const Json after = account()["honours"]["team"];
     EXPECT_EQ(after["played"].integer(), before["played"].integer() + 1);
@@ -197,7 +214,8 @@ TEST_F(ProfilePages, AnAlbumGrowsThroughItsReview) {
 TEST_F(ProfilePages, NobodyShowsWhatLiesElsewhere) {
     for (const char* file : {"http://elsewhere/a.png", "", "../a.png"}) {
         int code = 0;
-        Machine::requestMsg("resource_review", {{"scene", 2}, {"filePath", file}}, [&](const Reply& reply) { code = int(reply["code"].integer()); });
+        Machine::requestMsg("resource_review", {{"scene", 2}, {"filePath", file}},
+                            [&](const Reply& reply) { code = int(reply["code"].integer()); });
         driver.wait(0.5);
         EXPECT_GT(code, 0) << file;
     }
@@ -232,7 +250,8 @@ TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
 
 TEST_F(ProfilePages, APictureThatIsGoneCanBeTakenOut) {
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("album", Json::list({{{"url", "{host}/photo/0.png"}}, {{"url", "{host}/upload/gone.png"}}}));
+        server.account(PD::user.accid)
+            .set("album", Json::list({{{"url", "{host}/photo/0.png"}}, {{"url", "{host}/upload/gone.png"}}}));
     });
     open("", 2);
     ASSERT_TRUE(driver.tap("film/cell_1")) << driver.why();
@@ -258,7 +277,8 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
     EXPECT_EQ(account()["voice"]["plays"].integer(), 0);
 
     house.server([this](LocalServer& server) {
-        server.account(other).set("voice", {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 12}, {"plays", 4}});
+        server.account(other).set("voice",
+                                  {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 12}, {"plays", 4}});
     });
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
     open(other, 1);
@@ -272,7 +292,8 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
         driver.wait(0.5);
         bool stopped = false;
-        for (const std::string& line : house.sent()) stopped |= line.find("setRecording") != line.npos && line.find("\"isPlay\":0") != line.npos;
+        for (const std::string& line : house.sent())
+            stopped |= line.find("setRecording") != line.npos && line.find("\"isPlay\":0") != line.npos;
         return stopped;
     };
     EXPECT_TRUE(leave());
@@ -286,7 +307,8 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
 
 TEST_F(ProfilePages, WhoCameByIsToldAndLitInReturn) {
     house.server([this](LocalServer& server) {
-        for (const char* link : {"centIndex", "centIndex", "spot_guard"}) server.act(other, 1, link, {{"_accid", PD::user.accid}});
+        for (const char* link : {"centIndex", "centIndex", "spot_guard"})
+            server.act(other, 1, link, {{"_accid", PD::user.accid}});
     });
     driver.wait(3);
     Panels::open("VistorRecrdPanel");
@@ -305,7 +327,9 @@ TEST_F(ProfilePages, WhoCameByIsToldAndLitInReturn) {
 }
 
 TEST_F(ProfilePages, TheWardrobeLeavesOutWhatThisVersionLacks) {
-    answer("userinfo_skin_list", {{"skins", Json::list({{{"id", 1}, {"lv", 1}}, {{"id", 2}, {"lv", 3}, {"name", "草莓(皮肤)"}}, {{"id", 987654}}})}});
+    answer("userinfo_skin_list",
+           {{"skins",
+             Json::list({{{"id", 1}, {"lv", 1}}, {{"id", 2}, {"lv", 3}, {"name", "草莓(皮肤)"}}, {{"id", 987654}}})}});
     open("", 4);
     EXPECT_EQ(driver.text("SkinPanel/tab_1/title"), "皮肤(1)");
     EXPECT_EQ(driver.text("SkinPanel/cell_0/Text_name"), "草莓");

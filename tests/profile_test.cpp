@@ -1,10 +1,10 @@
 // Profiles: one's own and another player's, on one screen and from one world.
+#include "src/app/Player/Profile.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "server/World.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/ChatHistory.h"
-#include "src/app/Player/Profile.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
@@ -62,7 +62,9 @@ TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
     const double before = gold();
     open(other);
     const int64_t liked = charm();
-    house.server([](LocalServer& server) { server.script("sendGift", {.what = Script::What::delay, .seconds = 2, .times = 1}); });
+    house.server([](LocalServer& server) {
+        server.script("sendGift", {.what = Script::What::delay, .seconds = 2, .times = 1});
+    });
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(1);
     sent();
@@ -146,7 +148,8 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
         driver.wait(1);
         EXPECT_EQ(PD::user.sex, wanted);
         EXPECT_EQ(PD::user.diamond, left);
-        house.server([left](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["wallet"]["diamonds"], left); });
+        house.server(
+            [left](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["wallet"]["diamonds"], left); });
     }
     dynamic_cast<TextField*>(driver.node("age"))->setText("");
     ASSERT_TRUE(driver.type("age", "007")) << driver.why();
@@ -162,7 +165,8 @@ TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {
     ASSERT_TRUE(driver.tap("btn_city")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(driver.text("ModifyUserInfoPanel/city"), "四川 成都");
-    house.server([](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["user"]["location"]["city"], "成都"); });
+    house.server(
+        [](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["user"]["location"]["city"], "成都"); });
 }
 
 TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
@@ -184,8 +188,12 @@ TEST_F(Profiles, HeartsFollowTheCharm) {
         int charm;
         const char* heart;  // "": none
     };
-    for (const Case& one : {Case{0, ""}, {1, "hp_charmIcon1.png"}, {100, "hp_charmIcon1.png"}, {101, "hp_charmIcon2.png"},
-                            {50000, "hp_charmIcon5.png"}, {50001, "hp_charmIcon6.png"}}) {
+    for (const Case& one : {Case{0, ""},
+                            {1, "hp_charmIcon1.png"},
+                            {100, "hp_charmIcon1.png"},
+                            {101, "hp_charmIcon2.png"},
+                            {50000, "hp_charmIcon5.png"},
+                            {50001, "hp_charmIcon6.png"}}) {
         Events::dispatch(TM::UPDATE_USERINFO_CHARN, Json{{"accid", other}, {"charmVal", 7}});  // somebody else's
         Events::dispatch(TM::UPDATE_USERINFO_CHARN, Json{{"accid", PD::user.accid}, {"charmVal", one.charm}});
         EXPECT_EQ(driver.text("charmText"), std::to_string(one.charm));
@@ -230,7 +238,8 @@ TEST_F(Profiles, AnAvatarThatIsRefusedIsNotWorn) {
     EXPECT_TRUE(driver.shown(other + "/State_inUse"));
 
     bool worn = true;  // nor what belongs to nobody
-    AM::modifyUserInfo({.avatar = "http://elsewhere/a.png", .avatarType = 2}, [&](const Reply& reply) { worn = reply.ok(); });
+    AM::modifyUserInfo({.avatar = "http://elsewhere/a.png", .avatarType = 2},
+                       [&](const Reply& reply) { worn = reply.ok(); });
     driver.wait(1);
     EXPECT_FALSE(worn);
 }
@@ -238,11 +247,13 @@ TEST_F(Profiles, AnAvatarThatIsRefusedIsNotWorn) {
 TEST_F(Profiles, AnEarnedAvatarIsNewUntilItIsWorn) {
     int64_t fresh = 0;
     auto refresh = [&] {
-        Machine::requestMsg("refresh_hall", Json::object(), [&](const Reply& reply) { fresh = reply.data()["newAvatarTips"].integer(); });
+        Machine::requestMsg("refresh_hall", Json::object(),
+                            [&](const Reply& reply) { fresh = reply.data()["newAvatarTips"].integer(); });
         driver.wait(0.5);
     };
     house.server([](LocalServer& server) {
-        for (Resident who{1}; who.number <= 5; ++who.number) server.account(PD::user.accid).put("follows").push(who.accid());
+        for (Resident who{1}; who.number <= 5; ++who.number)
+            server.account(PD::user.accid).put("follows").push(who.accid());
     });
     refresh();
     EXPECT_EQ(fresh, 43005);
@@ -272,7 +283,8 @@ TEST_F(Profiles, AFrameCanBeWornAfterALostAnswer) {
 
 TEST_F(Profiles, AWornFrameStaysOnWhenItWasRenewed) {
     auto serve = [this](int left) {
-        house.script("headBoxList", {.body = {{"code", 0}, {"data", {{"list", Json::list({frame(41001, left), frame(41000, -1)})}}}}});
+        house.script("headBoxList",
+                     {.body = {{"code", 0}, {"data", {{"list", Json::list({frame(41001, left), frame(41000, -1)})}}}}});
     };
     struct Case {
         int left, worn;
@@ -296,12 +308,15 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     house.server([](LocalServer& server) { score(server.account(PD::user.accid), "endless", 9'000, server.now()); });
     AM::getHeadBoxList();
     driver.wait(1);
-    auto frame = [&] { return *std::ranges::find(PD::headBoxData, kLaurel, [](const Json& one) { return one["id"].integer(); }); };
+    auto frame = [&] {
+        return *std::ranges::find(PD::headBoxData, kLaurel, [](const Json& one) { return one["id"].integer(); });
+    };
     EXPECT_NEAR(frame()["surplus_time"].number(), 7 * 24 * 3600, 5);
     Machine::requestMsg("setHeadBox", {{"propId", kLaurel}}, [](const Reply& reply) { EXPECT_TRUE(reply.ok()); });
     driver.wait(1);
     EXPECT_EQ(account()["user"]["picFrameId"], kLaurel);
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("lentFrames").set(std::to_string(kLaurel), 1); });
+    house.server(
+        [](LocalServer& server) { server.account(PD::user.accid).put("lentFrames").set(std::to_string(kLaurel), 1); });
     Machine::requestMsg("userInfo", {}, [](const Reply& reply) { EXPECT_EQ(reply.data()["picFrameId"], 41000); });
     driver.wait(1);
     EXPECT_EQ(account()["user"]["picFrameId"], 41000);
@@ -327,7 +342,8 @@ TEST_F(Profiles, ALentAvatarComesOffByItself) {
 }
 
 TEST_F(Profiles, FramesThatCanBeWornHangFirst) {
-    const Json list = Json::list({frame(41012, 0, false), frame(41003, 0, false), frame(41030, 100), frame(41010, 90), frame(41005, -1), frame(41000, 0)});
+    const Json list = Json::list({frame(41012, 0, false), frame(41003, 0, false), frame(41030, 100), frame(41010, 90),
+                                  frame(41005, -1), frame(41000, 0)});
     house.script("headBoxList", {.body = {{"code", 0}, {"data", {{"list", list}}}}});
     AM::getHeadBoxList();
     driver.wait(0.5);

@@ -58,8 +58,7 @@ TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
     auto letters = [&] {
         int count = 0;
         const Json list = ask("mail_index");
-        for (const Json& mail : list["data"]["list"])
-            count += mail["title"] == "生存日榜奖励" && mail["gold"] == 2000;
+        for (const Json& mail : list["data"]["list"]) count += mail["title"] == "生存日榜奖励" && mail["gold"] == 2000;
         return count;
     };
     ask("userInfo");
@@ -103,7 +102,8 @@ TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {
         ask("userInfo");
         int letters = 0;
         const Json list = ask("mail_index");
-        for (const Json& mail : list["data"]["list"]) letters += mail["title"] == "排位赛季榜奖励" && mail["gold"] == 5000;
+        for (const Json& mail : list["data"]["list"])
+            letters += mail["title"] == "排位赛季榜奖励" && mail["gold"] == 5000;
         EXPECT_EQ(letters, 1) << "after login " << login;
     }
 }

@@ -17,13 +17,15 @@ constexpr int64_t kEvening = 1'766'404'800'000;  // 20:00
 struct Relations : testing::Test {
     int64_t now = kEvening;
     std::multimap<int64_t, std::function<void()>> waiting;
-    LocalServer server{{.nowMillis = [this] { return now; },
-                        .later = [this](double seconds, auto fn) { waiting.emplace(now + int64_t(seconds * 1000), std::move(fn)); }}};
+    LocalServer server{
+        {.nowMillis = [this] { return now; },
+         .later = [this](double seconds, auto fn) { waiting.emplace(now + int64_t(seconds * 1000), std::move(fn)); }}};
 
     Relations() {
         follow("anna", "ben");
         follow("ben", "anna");
-        for (const char* who : {"anna", "ben"}) server.account(who).put("wallet").set("gold", 10000).set("diamonds", 500);
+        for (const char* who : {"anna", "ben"})
+            server.account(who).put("wallet").set("gold", 10000).set("diamonds", 500);
     }
     void pass(double seconds) {
         const int64_t end = now + int64_t(seconds * 1000);
@@ -40,7 +42,9 @@ struct Relations : testing::Test {
         server.web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
         return reply;
     }
-    bool did(const std::string& accid, const std::string& link, Json params) { return ask(accid, link, std::move(params))["code"] == 0; }
+    bool did(const std::string& accid, const std::string& link, Json params) {
+        return ask(accid, link, std::move(params))["code"] == 0;
+    }
     void follow(const std::string& accid, const std::string& other) {
         ask(accid, "userInfo");
         ask(other, "userInfo");
@@ -53,7 +57,9 @@ struct Relations : testing::Test {
     bool answer(const std::string& accid, const std::string& to, int type) {
         return did(accid, "handle_establish_apply", {{"otherAccid", to}, {"type", type}});
     }
-    Json listOf(const std::string& accid, const char* link, Json params = Json::object()) { return ask(accid, link, std::move(params))["data"]["list"]; }
+    Json listOf(const std::string& accid, const char* link, Json params = Json::object()) {
+        return ask(accid, link, std::move(params))["data"]["list"];
+    }
     int64_t gold(const std::string& accid) { return server.account(accid)["wallet"]["gold"].integer(); }
     int64_t diamonds(const std::string& accid) { return server.account(accid)["wallet"]["diamonds"].integer(); }
 };
@@ -156,10 +162,12 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
 
     auto value = [this](const char* type) {
         for (int page = 1;; ++page) {
-            const Json rows = ask("anna", "social_contact_rank", {{"page_num", page}, {"type", type}, {"relationship", kBestie + 1}})["data"]["rank"];
+            const Json rows = ask("anna", "social_contact_rank",
+                                  {{"page_num", page}, {"type", type}, {"relationship", kBestie + 1}})["data"]["rank"];
             if (rows.size() == 0) return int64_t(0);
             for (const Json& one : rows)
-                if (one["info"][0]["accid"] == "anna" || one["info"][1]["accid"] == "anna") return one["value"].integer();
+                if (one["info"][0]["accid"] == "anna" || one["info"][1]["accid"] == "anna")
+                    return one["value"].integer();
         }
     };
     EXPECT_EQ(value("week"), 60);
@@ -174,7 +182,8 @@ TEST_F(Relations, TheBestPairsOfAWeekGetAGiftEach) {
     ASSERT_TRUE(answer("ben", "anna", 1));
     server.account("anna").put("wallet").set("diamonds", 100'000);
     ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40005}, {"propNum", 300}, {"toAccid", "ben"}, {"send_type", 1}}));
-    const Json first = ask("anna", "social_contact_rank", {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}})["data"]["rank"][0];
+    const Json first = ask("anna", "social_contact_rank",
+                           {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}})["data"]["rank"][0];
     EXPECT_EQ(first["info"].size(), 2u);
     const int gift = int(first["reward"]["prop"][0]["id"].integer());
     auto letters = [this, gift](const char* who) {
@@ -197,7 +206,8 @@ TEST_F(Relations, TheBestPairsOfAWeekGetAGiftEach) {
 
 TEST_F(Relations, FurtherPairsGetAnotherGiftEachWeek) {
     auto gift = [this] {
-        const Json board = ask("anna", "social_contact_rank", {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}});
+        const Json board =
+            ask("anna", "social_contact_rank", {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}});
         return int(board["data"]["rank"][15]["reward"]["prop"][0]["id"].integer());
     };
     const int before = gift();
@@ -205,7 +215,8 @@ TEST_F(Relations, FurtherPairsGetAnotherGiftEachWeek) {
     EXPECT_NE(gift(), before);
     for (int one : {before, gift()}) {
         server.account("anna").put("bag").set(std::to_string(one), 1);
-        EXPECT_TRUE(did("anna", "sendGift", {{"propId", one}, {"propNum", 1}, {"toAccid", "ben"}, {"send_type", 1}})) << one;
+        EXPECT_TRUE(did("anna", "sendGift", {{"propId", one}, {"propNum", 1}, {"toAccid", "ben"}, {"send_type", 1}}))
+            << one;
         now += 1000;
     }
 }
@@ -248,7 +259,8 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
     for (int hour = 0; hour < 72 && server.account("anna")["guards"][first].integer() == 0; ++hour) pass(3600);
     EXPECT_GT(server.account("anna")["guards"][first].integer(), 0);
     pass(24 * 3600);
-    for (const Json& request : listOf("anna", "relation_request_list", {{"type", 1}})) EXPECT_NE(request["accid"], declined);
+    for (const Json& request : listOf("anna", "relation_request_list", {{"type", 1}}))
+        EXPECT_NE(request["accid"], declined);
 }
 
 namespace {
@@ -266,8 +278,11 @@ struct RelationScreens : LoggedIn {
     void bond(const std::string& leaving = {}) {
         house.server([&](LocalServer& server) {
             const std::string me = PD::user.accid;
-            server.shared("relations").put("pairs").set(std::min(me, partner) + " " + std::max(me, partner),
-                                                        {{"one", me}, {"other", partner}, {"kind", kBestie}, {"leaving", leaving}, {"warm", server.now()}});
+            server.shared("relations")
+                .put("pairs")
+                .set(
+                    std::min(me, partner) + " " + std::max(me, partner),
+                    {{"one", me}, {"other", partner}, {"kind", kBestie}, {"leaving", leaving}, {"warm", server.now()}});
         });
     }
     double wallet(const char* what) {
@@ -276,7 +291,9 @@ struct RelationScreens : LoggedIn {
         return left;
     }
     void late(const std::string& link, double seconds) {
-        house.server([&](LocalServer& server) { server.script(link, {.what = Script::What::delay, .seconds = seconds, .times = 1}); });
+        house.server([&](LocalServer& server) {
+            server.script(link, {.what = Script::What::delay, .seconds = seconds, .times = 1});
+        });
     }
     void open(int tab = 1) {
         Panels::open("SocialContactPanel", {{"selIndex", tab}});
@@ -407,13 +424,15 @@ TEST_F(RelationScreens, ALevelIsClaimedOnceAlsoWhenTheWindowCloses) {
 TEST_F(RelationScreens, ABoardKeepsToThePeriodItWasAskedFor) {
     auto rows = [](const char* name) {
         Json all = Json::list();
-        for (int i = 0; i < 20; ++i) all.push({{"rank", i + 1}, {"value", i}, {"info", Json::list({{{"nickname", name}}})}});
+        for (int i = 0; i < 20; ++i)
+            all.push({{"rank", i + 1}, {"value", i}, {"info", Json::list({{{"nickname", name}}})}});
         return Json{{"code", 0}, {"data", {{"rank", all}}}};
     };
     open(3);
     tap("time2");
     house.server([&](LocalServer& server) {
-        server.script("social_contact_rank", {.what = Script::What::delay, .body = rows("旧的"), .seconds = 2, .times = 1});
+        server.script("social_contact_rank",
+                      {.what = Script::What::delay, .body = rows("旧的"), .seconds = 2, .times = 1});
         server.script("social_contact_rank", {.what = Script::What::reply, .body = rows("新的"), .times = 2});
     });
     // Any message may end the overlay before its request has ended.

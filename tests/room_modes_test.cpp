@@ -15,7 +15,8 @@ struct Played {
         match.contestOver();
     }
     void run(double seconds) {
-        for (int i = 0; i < seconds * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++i) match.tick();
+        for (int i = 0; i < seconds * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++i)
+            match.tick();
     }
     Json result;
     arena::Match match;
@@ -94,8 +95,13 @@ TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
     struct Case {
         int tier, stars, place, change, newTier, newStars;
     };
-    for (const Case& c : {Case{1, 2, 1, 1, 1, 3}, {1, 3, 1, 1, 2, 1}, {2, 5, 1, 1, 7, 1}, {2, 4, 2, 0, 2, 4},
-                          {7, 1, 3, -1, 2, 5}, {2, 1, 3, -1, 1, 3}, {1, 1, 3, 0, 1, 1}}) {
+    for (const Case& c : {Case{1, 2, 1, 1, 1, 3},
+                          {1, 3, 1, 1, 2, 1},
+                          {2, 5, 1, 1, 7, 1},
+                          {2, 4, 2, 0, 2, 4},
+                          {7, 1, 3, -1, 2, 5},
+                          {2, 1, 3, -1, 1, 3},
+                          {1, 1, 3, 0, 1, 1}}) {
         SCOPED_TRACE(Json::list({c.tier, c.stars, c.place}).dump());
         Storage::setText("GRANDING_STAR", std::to_string(c.stars));
         Played played(arena::team, {{"accid", "me"}, {"rankId", c.tier}, {"tiers", tiers}});

@@ -404,7 +404,8 @@ TEST(Server, SavingCostsWhatHasChanged) {
     auto written = [&] {
         const auto whole = std::filesystem::file_size(file), before = std::filesystem::file_size(file + ".journal");
         link(server, "test_count", {}, identity("player7"));
-        return std::filesystem::file_size(file) == whole ? std::filesystem::file_size(file + ".journal") - before : whole;
+        return std::filesystem::file_size(file) == whole ? std::filesystem::file_size(file + ".journal") - before
+                                                         : whole;
     };
     const auto first = written(), second = written();  // at one of them the journal may have been due to be folded
     EXPECT_LT(std::min(first, second), std::filesystem::file_size(file) / 20);

@@ -1,9 +1,9 @@
 // What screens ask the server for and share: lists by page, catalogues, shops, profiles; and the texts of tables.
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
-#include "src/app/Player/ChatHistory.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Player/Catalogues.h"
+#include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/PopUps.h"
@@ -100,7 +100,8 @@ TEST_F(Services, CataloguesAreAskedForByOneChainUntilTheyCome) {
     house.server([](LocalServer& server) { server.clearScripts(); });
     script("giftList",
            {.what = What::reply,
-            .body = ok({{"list", Json::list({{{"id", 1}, {"costType", 1}}, {{"id", 2}, {"costType", 3}}, {{"id", 3}}})}})});
+            .body =
+                ok({{"list", Json::list({{{"id", 1}, {"costType", 1}}, {{"id", 2}, {"costType", 3}}, {{"id", 3}}})}})});
     driver.wait(3);
     EXPECT_EQ(told, 3);
     ASSERT_EQ(PD::giftData.size(), 2u);
@@ -143,7 +144,8 @@ TEST_F(Services, WhoFollowsWhomIsTheServersToSay) {
 TEST_F(Services, ProfilesComeTenAtATimeAndWhatIsLeftOutIsGivenUp) {
     script("get_user_info",
            {.what = What::reply,
-            .body = ok({{"userList", Json::list({Json{{"accid", "7"}, {"nickname", "小七"}, {"appellationId", 42101}}})}})});
+            .body = ok(
+                {{"userList", Json::list({Json{{"accid", "7"}, {"nickname", "小七"}, {"appellationId", 42101}}})}})});
     std::vector<std::string> partners;
     for (int i = 1; i <= 12; ++i) partners.push_back(std::to_string(i));
     AM::getUserInfos(partners);

@@ -22,8 +22,7 @@ protected:
     }
     bool upgrade(int skin) {
         bool done = false;
-        Machine::requestMsg("skinUpgrade", {{"skinId", skin}},
-                            [&](const Reply& reply) { done = reply.ok(); });
+        Machine::requestMsg("skinUpgrade", {{"skinId", skin}}, [&](const Reply& reply) { done = reply.ok(); });
         driver.wait(1);
         return done;
     }
@@ -138,7 +137,8 @@ TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
         account.put("bag").set("45025", 9);
     });
     PD::setSkinID(kFox);
-    const std::string better = R"(reply upgradeEntry {"code":0,"data":{"id":101,"picture":6,"upgradeId":402,"upgradePicture":500}})";
+    const std::string better =
+        R"(reply upgradeEntry {"code":0,"data":{"id":101,"picture":6,"upgradeId":402,"upgradePicture":500}})";
     tap("btn_change_skin");
     driver.wait(1);
     tap("xlbtn");
@@ -217,11 +217,13 @@ TEST_F(SkinHouse, ASkinIsMadeOnce) {
         driver.wait(3);
         play("try tap sureBtn");
         driver.wait(0.5);
-        for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"}) play("try tap " + std::string(popup) + "/touch"), driver.wait(0.5);
+        for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"})
+            play("try tap " + std::string(popup) + "/touch"), driver.wait(0.5);
         play("try tap " + std::string(button));
         driver.wait(1);
         int asked = 0;
-        for (const std::string& line : house.sent()) asked += line.find("skinUpgrade") != line.npos || line.find("ni_skin_upgrade") != line.npos;
+        for (const std::string& line : house.sent())
+            asked += line.find("skinUpgrade") != line.npos || line.find("ni_skin_upgrade") != line.npos;
         EXPECT_EQ(asked, 1) << tab;
         play("clear");
     }

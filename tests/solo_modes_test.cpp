@@ -19,7 +19,8 @@ const Road kRoads[] = {
     {"MeleeWonTwiceTapped",
      kMelee,
      {"native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait for btn_double 20", "wait 2",
-      "delay big_fight_adSettle 3", "tap btn_double", "try tap btn_double", "wait 6", "expect text rewardPanel3 *x600*x2 *"}},
+      "delay big_fight_adSettle 3", "tap btn_double", "try tap btn_double", "wait 6",
+      "expect text rewardPanel3 *x600*x2 *"}},
     {"MeleeWonTheFirstAnswerLost",
      kMelee,
      {"fail big_fight_settle", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 4", "clear",
@@ -28,15 +29,17 @@ const Road kRoads[] = {
      kMelee,
      {"delay big_fight_settle 14.5", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 20",
       "expect no LoadPanel/tip", "clear", "wait 12", "expect text list x300", "tap btn_double", "wait 3"}},
-    {"MeleeLost", kMelee, {"native finish {\"success\":false,\"kill\":3}", "wait for btn_again2 20", "expect no btn_double"}},
+    {"MeleeLost",
+     kMelee,
+     {"native finish {\"success\":false,\"kill\":3}", "wait for btn_again2 20", "expect no btn_double"}},
     {"PipeClaimedAndLeft",
      kPipe,
      {"native finish {\"success\":true,\"area\":100}", "wait for btn_lucky 20", "delay more_model_adSettle 2",
       "tap btn_lucky", "wait 1.5", "tap btn_close", "wait 6"}},
     {"PipeRevivedWithoutAnAnswer",
      kPipe,
-     {"native auto", "wait 33", "native die", "wait for btn_card 20", "delay more_model_resurrection 16", "tap btn_card",
-      "wait 50", "clear", "native finish {\"success\":false,\"area\":3}", "wait 8"}},
+     {"native auto", "wait 33", "native die", "wait for btn_card 20", "delay more_model_resurrection 16",
+      "tap btn_card", "wait 50", "clear", "native finish {\"success\":false,\"area\":3}", "wait 8"}},
     {"SurvivalRevivedByEveryMeans",
      kSurvival,
      {"native auto", "native die", "wait for btn_card 20", "wait 0.5", "tap btn_card", "try tap btn_card", "wait 3",
@@ -44,8 +47,9 @@ const Road kRoads[] = {
       "expect no FuhuoPanel", "native finish {\"score\":900}", "wait 8"}},
     {"PipeClaimedWhenNobodyAnswered",
      kPipe,
-     {"native finish {\"success\":true,\"area\":100}", "wait for btn_lucky 20", "lose more_model_adSettle", "tap btn_lucky",
-      "wait 40", "clear", "sent", "tap btn_lucky", "wait 5", "expect no btn_lucky", "expect sent more_model_adSettle"}},
+     {"native finish {\"success\":true,\"area\":100}", "wait for btn_lucky 20", "lose more_model_adSettle",
+      "tap btn_lucky", "wait 40", "clear", "sent", "tap btn_lucky", "wait 5", "expect no btn_lucky",
+      "expect sent more_model_adSettle"}},
     {"SurvivalFilmed",
      kSurvival,
      {"tap btn_film", "wait 1", "native finish {\"score\":900}", "wait for btn_record 20"}},
@@ -70,8 +74,7 @@ TEST_P(SoloModes, ThePlayerHasWhatTheServerSays) {
     driver.wait(3);
     EXPECT_EQ(house.game.check(), "");
 }
-INSTANTIATE_TEST_SUITE_P(Roads, SoloModes, testing::ValuesIn(kRoads),
-                         [](const auto& road) { return road.param.name; });
+INSTANTIATE_TEST_SUITE_P(Roads, SoloModes, testing::ValuesIn(kRoads), [](const auto& road) { return road.param.name; });
 
 class Revivals : public testing::Test, protected PlayedGame {};
 
@@ -80,7 +83,8 @@ TEST_F(Revivals, WhatIsChargedIsThePriceThatWasShown) {
     playAll({"account bag {\"45001\":1}", "account timedItems []"});
     ASSERT_TRUE(reach("hall"));
     for (const std::string& line : kPipe) playAll({line.c_str()});
-    playAll({"wait for btn_leave 20", "native auto", "wait 33", "native die", "wait for btn_card", "wait 0.5", "tap btn_card", "wait 2"});
+    playAll({"wait for btn_leave 20", "native auto", "wait 33", "native die", "wait for btn_card", "wait 0.5",
+             "tap btn_card", "wait 2"});
     for (int time = 0; time < 2; ++time) {
         playAll({"native die", "wait for btn_pay", "wait 0.5"});
         const double before = PD::user.diamond, price = Json(driver.text("text_diamond")).number();

@@ -13,7 +13,8 @@ protected:
     void open(const std::vector<int>& foods, int metres = 0) {
         house.server([&](LocalServer& server) {
             Json& account = server.account(PD::user.accid);
-            for (int i = 0; i < int(foods.size()); ++i) account.put("bag").set(std::to_string(45019 + i), foods[size_t(i)]);
+            for (int i = 0; i < int(foods.size()); ++i)
+                account.put("bag").set(std::to_string(45019 + i), foods[size_t(i)]);
             account.put("soulSnake").set("metres", metres).set("more", 0);
         });
         AM::getSoulSnakeData();
@@ -35,7 +36,8 @@ protected:
     std::string booked() {
         std::string counts;
         house.server([&](LocalServer& server) {
-            for (int id = 45019; id <= 45022; ++id) counts += server.account(PD::user.accid)["bag"][std::to_string(id)].text("0") + " ";
+            for (int id = 45019; id <= 45022; ++id)
+                counts += server.account(PD::user.accid)["bag"][std::to_string(id)].text("0") + " ";
         });
         return counts;
     }
@@ -156,9 +158,12 @@ TEST_F(SoulSnake, EachLevelPaysOnceAsItIsAndOnceForAnAdvert) {
     tap("SoulSnakeLevelAwardPanel/btn_close");
     EXPECT_FALSE(driver.shown("btn_award/dot"));
 
-    const Json asked[] = {{{"type", 0}, {"lv", 2}}, {{"type", 2}, {"lv", 3}}, {{"type", 0}, {"lv", 5}}, {{"type", 0}, {"lv", 1}}};
+    const Json asked[] = {
+        {{"type", 0}, {"lv", 2}}, {{"type", 2}, {"lv", 3}}, {{"type", 0}, {"lv", 5}}, {{"type", 0}, {"lv", 1}}};
     for (const Json& again : asked) Machine::requestMsg("snake_feed_reward", again);
     driver.wait(2);
-    house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["wallet"]["gold"].number(), PD::user.coin); });
+    house.server([&](LocalServer& server) {
+        EXPECT_EQ(server.account(PD::user.accid)["wallet"]["gold"].number(), PD::user.coin);
+    });
 }
 }  // namespace

@@ -1,10 +1,10 @@
 // The ticket draws: each draw is paid and booked once, tickets become diamonds or money by the round's rules, and whoever is
 // paid appears in no log.
 #include "engine/base/Log.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/Setting.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/Setting.h"
 #include "tests/harness.h"
 
 namespace {
@@ -20,7 +20,8 @@ protected:
         house.sent();
     }
     int draws() {
-        return int(std::ranges::count_if(house.sent(), [](const std::string& line) { return line.starts_with("link jlottery_raffle"); }));
+        return int(std::ranges::count_if(
+            house.sent(), [](const std::string& line) { return line.starts_with("link jlottery_raffle"); }));
     }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     Json account() {
@@ -107,7 +108,8 @@ TEST_F(TicketsTest, StepsAreTakenAsOftenAsTheyMayAndOnlyWithEnoughTickets) {
     tap("sureBtn");
     driver.wait(1);
     EXPECT_EQ(play("expect text gear_1 *剩余4次*"), "");
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("events").put("26").put("taken").set("10", 5); });
+    house.server(
+        [](LocalServer& server) { server.account(PD::user.accid).put("events").put("26").put("taken").set("10", 5); });
     tap("MoneyExchangeDiamond/btn_confirm");  // the window doesn't know yet
     EXPECT_EQ(play("expect text TipPanel *次数用完啦"), "");
     EXPECT_EQ(account()["bag"]["61"].integer(), 15);

@@ -68,11 +68,13 @@ TEST_F(WelfareServer, EachOfTheSevenDaysCanBeFinishedOnItsDay) {
         const int64_t before = wallet("gold"), diamonds = wallet("diamonds");
         int64_t gold = told["box"]["gold"].integer(), gems = told["box"]["diamonds"].integer();
         for (const Json& task : told["task"]) {
-            for (int64_t refused : {0, 1}) EXPECT_EQ(claim(stage, task["key"].text().c_str()) != 0, refused) << stage << task["name"].text();
+            for (int64_t refused : {0, 1})
+                EXPECT_EQ(claim(stage, task["key"].text().c_str()) != 0, refused) << stage << task["name"].text();
             gold += task["gold"].integer();
             gems += task["diamonds"].integer();
         }
-        for (int64_t refused : {0, 1}) EXPECT_EQ(ask("novice_task_box", {{"stage", stage}})["code"] != 0, refused) << stage;
+        for (int64_t refused : {0, 1})
+            EXPECT_EQ(ask("novice_task_box", {{"stage", stage}})["code"] != 0, refused) << stage;
         EXPECT_EQ(wallet("gold"), before + gold);
         EXPECT_EQ(wallet("diamonds"), diamonds + gems);
     }
@@ -200,7 +202,8 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
             if (due) posters.push_back(name);
         };
         const Json login = ask("userInfo")["data"], hall = ask("refresh_hall")["data"];
-        for (const Json& event : login["temporaryActivities"]) add(event["popup_num"].integer() > 0, event["title"].text());
+        for (const Json& event : login["temporaryActivities"])
+            add(event["popup_num"].integer() > 0, event["title"].text());
         add(login["luckLottery"]["popupStatus"] == 1, "lucky");
         add(hall["zqAct"]["dailyPopup"] == 0, "moon");
         add(hall["divinationAct"]["popup"] == 0, "divination");
@@ -252,12 +255,14 @@ TEST_F(WelfareTest, SevenDaysShowTheStageWithSomethingToClaimAndTellTheHall) {
         bool onoff, tips;
     } cases[] = {
         {Json::list({stage(true, {task(0)}, shut), stage(true, {task(2)}, shut)}), "2/2", true, true},
-        {Json::list({stage(true, {task(1)}, done), stage(true, {task(0)}, shut), stage(false, {task(2)}, shut)}), "2/2", true, false},
+        {Json::list({stage(true, {task(1)}, done), stage(true, {task(0)}, shut), stage(false, {task(2)}, shut)}), "2/2",
+         true, false},
         {Json::list({stage(true, {task(1)}, done)}), "1/1", false, false},
         {Json::list({stage(true, {task(1)}, {{"state", 2}})}), "1/1", true, true},
     };
     for (auto& one : cases) {
-        for (int i = 0; i < int(one.list.size()); ++i) one.list.item(i).put("task").item(0).set("complete", i + 1).set("need", i + 1);
+        for (int i = 0; i < int(one.list.size()); ++i)
+            one.list.item(i).put("task").item(0).set("complete", i + 1).set("need", i + 1);
         answer("novice_task", {{"list", one.list}});
         open("Day7HappyPanel");
         EXPECT_EQ(PD::day7Icon.onoff, one.onoff);
@@ -295,14 +300,18 @@ TEST_F(WelfareTest, EachSoManiethTaskRewardTakesAnAdvertAndTicketsLeadToTheBlind
 }
 
 TEST_F(WelfareTest, TheLightStopsOnTheWonSkinAndItsWindowWaits) {
-    const Json skins = Json::list({{{"id", 2}}, {{"id", 205}}, {{"id", 14}}, {{"id", 213}}, {{"id", 230}}, {{"id", 221}}});
+    const Json skins =
+        Json::list({{{"id", 2}}, {{"id", 205}}, {{"id", 14}}, {{"id", 213}}, {{"id", 230}}, {{"id", 221}}});
     ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     struct {
         int won;
         double seconds;
     } cases[] = {{205, 190 / 60.}, {221, 270 / 60.}, {2, 290 / 60.}};
     for (const auto& one : cases) {
-        answer("novice_task_box", {{"diamonds", 4}, {"lotterySkin", Json::list({{{"id", one.won}, {"num", 1}, {"changeId", 1000 + one.won}, {"changeNum", 30}}})}});
+        answer("novice_task_box",
+               {{"diamonds", 4},
+                {"lotterySkin",
+                 Json::list({{{"id", one.won}, {"num", 1}, {"changeId", 1000 + one.won}, {"changeNum", 30}}})}});
         open("SkinLotteryPanel", {{"stage", 2}, {"skinIds", skins}});
         const double diamonds = PD::user.diamond;
         tap("btn_roll");
@@ -330,7 +339,8 @@ TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
         SCOPED_TRACE(one.record.dump());
         open("ExchangeCodePreview", {{"exchangeCode", "x"}, {"data", one.record}});
         EXPECT_EQ(driver.shown("Node_enough") ? driver.text("Node_enough") : "", one.text);
-        for (const char* tip : {"tip_timeout", "tip_out_of_stock"}) EXPECT_EQ(driver.shown(tip), tip == std::string(one.tip));
+        for (const char* tip : {"tip_timeout", "tip_out_of_stock"})
+            EXPECT_EQ(driver.shown(tip), tip == std::string(one.tip));
         EXPECT_EQ(driver.shown("Button_confirm"), one.claims);
         tap("Button_cancel");
     }
@@ -358,8 +368,13 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
         SCOPED_TRACE(one.text);
         Panels::open("NewLiveGiftPanel", {{"exchangeCode", "x"},
                                           {"data",
-                                           {{"expireAt", one.expireAt}, {"remain", one.remain}, {"cd", one.cd}, {"allremain", 9},
-                                            {"anchorCode", "77"}, {"anchorName", "慢慢"}, {"props", "6,5|45001,1"}}}});
+                                           {{"expireAt", one.expireAt},
+                                            {"remain", one.remain},
+                                            {"cd", one.cd},
+                                            {"allremain", 9},
+                                            {"anchorCode", "77"},
+                                            {"anchorName", "慢慢"},
+                                            {"props", "6,5|45001,1"}}}});
         driver.wait(0.1);
         EXPECT_EQ(driver.shown("Button_double"), !*one.text);
         EXPECT_NE(driver.text("giftState").find(one.text), std::string::npos) << driver.text("giftState");

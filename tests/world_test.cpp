@@ -22,10 +22,11 @@ struct World : testing::Test {
     std::unique_ptr<LocalServer> server = open();
 
     std::unique_ptr<LocalServer> open() {
-        return std::make_unique<LocalServer>(ServerOptions{
-            .accountFile = file,
-            .nowMillis = [this] { return now; },
-            .later = [this](double seconds, auto fn) { waiting.emplace(now + int64_t(seconds * 1000), std::move(fn)); }});
+        return std::make_unique<LocalServer>(
+            ServerOptions{.accountFile = file,
+                          .nowMillis = [this] { return now; },
+                          .later = [this](double seconds,
+                                          auto fn) { waiting.emplace(now + int64_t(seconds * 1000), std::move(fn)); }});
     }
     void pass(int64_t millis) {
         const int64_t end = now + millis;
@@ -39,7 +40,8 @@ struct World : testing::Test {
     Json ask(const std::string& link, Json params = Json::object(), const std::string& accid = "me") {
         params.set("publicParams", identity(accid));
         Json reply;
-        server->web("POST", "/link/" + link, params.dump(), [&](WebAnswer answer) { reply = Json::parse(answer.body); });
+        server->web("POST", "/link/" + link, params.dump(),
+                    [&](WebAnswer answer) { reply = Json::parse(answer.body); });
         return reply["data"];
     }
     Resident somebody(const std::function<bool(const Resident&)>& fits) {
@@ -72,7 +74,8 @@ TEST_F(World, ResidentsAreTheSameInAllThatCanBeAsked) {
 
 TEST_F(World, EachBoardHasALeaderOfItsOwn) {
     std::map<std::string, int> led;
-    for (const char* board : {"endless", "survival", "charm", "guard", "dress", "teamStars", "blackHole", "petMetres", "melee0", "baping"})
+    for (const char* board :
+         {"endless", "survival", "charm", "guard", "dress", "teamStars", "blackHole", "petMetres", "melee0", "baping"})
         ++led[standings(*server, board)[0].accid];
     for (const auto& [accid, boards] : led) EXPECT_LE(boards, 2) << accid;
 }
@@ -106,7 +109,8 @@ TEST_F(World, APlayerStandsAmongThem) {
     now += kDay;
     EXPECT_EQ(placeOf(standings(*server, "endless", Period::day), "me"), 0);
     EXPECT_GT(placeOf(standings(*server, "endless"), "me"), 0);
-    EXPECT_EQ(ask("userInfo", {}, "me")["nickname"], ask("get_user_info", {{"userIds", "me"}}, "you")["userList"][0]["nickname"]);
+    EXPECT_EQ(ask("userInfo", {}, "me")["nickname"],
+              ask("get_user_info", {{"userIds", "me"}}, "you")["userList"][0]["nickname"]);
 }
 
 TEST_F(World, ResidentsFollowBackAndKeepItOverARestart) {
@@ -143,7 +147,8 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
             return whereabouts(*server, one.accid()) == 1 && (one.pick("joins " + team, 4) != 0) == joins;
         });
         me.heard.clear();
-        me.send(Messages::Invitation, {{"accid", asked.accid()}, {"gameModel", "rank"}, {"invitationUser", {{"accid", "me"}}}});
+        me.send(Messages::Invitation,
+                {{"accid", asked.accid()}, {"gameModel", "rank"}, {"invitationUser", {{"accid", "me"}}}});
         pass(10'000);
         return me.heard.empty() ? Json() : me.heard.back().second;
     };
@@ -205,7 +210,8 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
         return found;
     };
     auto invite = [&](const std::string& accid) {
-        me.send(Messages::Invitation, {{"accid", accid}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "me"}}}});
+        me.send(Messages::Invitation,
+                {{"accid", accid}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "me"}}}});
     };
     invite("mate");
     const Json team = last(mate, Messages::BeInvitation)["teamId"];
@@ -254,10 +260,13 @@ TEST_F(World, AResidentLeadsATeam) {
     };
     for (int minutes = 0; minutes < 60 && !heard(Messages::BeInvitation); ++minutes) pass(kMinute);
     ASSERT_GT(heard(Messages::BeInvitation), 0);
-    const Json invitation = std::ranges::find(me.heard, int(Messages::BeInvitation), &std::pair<int, Json>::first)->second;
+    const Json invitation =
+        std::ranges::find(me.heard, int(Messages::BeInvitation), &std::pair<int, Json>::first)->second;
     const std::string model = invitation["gameModel"].text();
-    me.send(Messages::InvitedOperation,
-            {{"isAgree", true}, {"teamId", invitation["teamId"]}, {"gameModel", model}, {"beInvitiedUser", {{"accid", "me"}}}});
+    me.send(Messages::InvitedOperation, {{"isAgree", true},
+                                         {"teamId", invitation["teamId"]},
+                                         {"gameModel", model},
+                                         {"beInvitiedUser", {{"accid", "me"}}}});
     pass(20'000);
     EXPECT_EQ(heard(Messages::CreateRoom), 1);
     ask("game_log", {{"fightModel", model == "rank" ? 1 : 11}, {"status", "1"}, {"place", 2}});
@@ -339,9 +348,13 @@ TEST(Economy, ShopsPriceByWorth) {
     struct {
         const char* goods;
         int64_t diamonds;
-    } cases[] = {{"6,1000;4,5", 15},   {"45002,2", 60}, {"10,1", 900},   {"1010,2", 45},  // a skin, and two of its forty pieces
-                 {"2506,5", 50},       {"3504,4", 40},  {"44017,1", 60},  // pieces of an effect and a pendant; a pack of 2000 gold and more
-    };
+    } cases[] =
+        {
+            {"6,1000;4,5", 15}, {"45002,2", 60},
+            {"10,1", 900},      {"1010,2", 45},  // a skin, and two of its forty pieces
+            {"2506,5", 50},     {"3504,4", 40},
+            {"44017,1", 60},  // pieces of an effect and a pendant; a pack of 2000 gold and more
+        };
     for (const auto& [goods, diamonds] : cases) EXPECT_EQ(worthOf(goodsIn(goods)), diamonds) << goods;
     EXPECT_THROW(worthOf(goodsIn("44101,1")), std::out_of_range);  // what one chooses from has none
 }
@@ -376,7 +389,8 @@ TEST_F(World, ACasualPlayersMonth) {
                     earn("length chests", "endless_daily_reward139", {{"num", chest["num"]}, {"type", way}});
     }
     for (const auto& [source, sum] : income)
-        printf("%-14s %5ld gold %3ld diamonds a day\n", source.c_str(), long(sum.first / kDays), long(sum.second / kDays));
+        printf("%-14s %5ld gold %3ld diamonds a day\n", source.c_str(), long(sum.first / kDays),
+               long(sum.second / kDays));
     EXPECT_NEAR(double(income["matches"].first / kDays), 2400, 400);
     EXPECT_NEAR(double(income["matches"].second / kDays), 6, 3);
     EXPECT_NEAR(double((income["sign-in"].first + income["length chests"].first) / kDays), 1100, 500);

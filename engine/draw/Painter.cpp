@@ -97,7 +97,8 @@ struct Places {
     for (int i = 0; i < count; ++i) {
         const int u = p.u + i * p.across, v = p.v + i * p.down, x = u >> 16, y = v >> 16;
         const int x0 = std::min(std::max(x, 0), p.lastX), x1 = std::min(std::max(x + 1, 0), p.lastX);
-        const int upper = std::min(std::max(y, 0), p.lastY) * p.width, lower = std::min(std::max(y + 1, 0), p.lastY) * p.width;
+        const int upper = std::min(std::max(y, 0), p.lastY) * p.width,
+                  lower = std::min(std::max(y + 1, 0), p.lastY) * p.width;
         const uint32_t across = uint32_t(u >> 8 & 255), down = uint32_t(v >> 8 & 255);
         to[i] = mixed(mixed(pixels[upper + x0], pixels[upper + x1], across),
                       mixed(pixels[lower + x0], pixels[lower + x1], across), down);
@@ -238,8 +239,14 @@ void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& tex
         if (sameColor) {
             thread_local std::vector<uint32_t> row;
             row.resize(std::max(row.size(), size_t(x1 - x0)));
-            const Places places{texture.row(0), texture.width(), texture.width() - 1, texture.height() - 1,
-                                u - kOne / 2, v - kOne / 2, stepU, stepV};
+            const Places places{texture.row(0),
+                                texture.width(),
+                                texture.width() - 1,
+                                texture.height() - 1,
+                                u - kOne / 2,
+                                v - kOne / 2,
+                                stepU,
+                                stepV};
             quick<sampleRow>(row.data(), &places, x1 - x0);
             copyRow(to + x0, row.data(), x1 - x0, ink);
             continue;

@@ -24,14 +24,15 @@ bool isFile(std::string_view path);
 bool isFolder(std::string_view path);
 
 std::optional<std::string> read(std::string_view name);  // text or bytes
-Json readJson(std::string_view name);  // absent when there is none or it is malformed; the latter is told with file and line
+Json readJson(
+    std::string_view name);  // absent when there is none or it is malformed; the latter is told with file and line
 bool write(const std::string& path, std::string_view content);
 bool append(const std::string& path, std::string_view content);
 bool makeFolder(const std::string& path);  // with its parents
 bool removeFile(const std::string& path);
-bool removeFolder(const std::string& path);  // with all in it
+bool removeFolder(const std::string& path);                // with all in it
 std::vector<std::string> list(const std::string& folder);  // names, sorted; folders end in "/"
-int64_t size(std::string_view name);  // -1 when there is none
+int64_t size(std::string_view name);                       // -1 when there is none
 Size pictureSize(std::string_view name);
 
 // Names from outside. A plain one has no separator, no "..", nothing unprintable; a relative one has no "..", root or drive.

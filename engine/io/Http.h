@@ -10,7 +10,7 @@
 struct HttpRequest {
     std::string method = "GET", url, body;
     std::vector<std::pair<std::string, std::string>> headers;
-    double silence = 15;  // seconds without data until it is given up
+    double silence = 15;        // seconds without data until it is given up
     int64_t limit = 256 << 20;  // an answer longer than this fails
 };
 

@@ -50,8 +50,7 @@ public:
         for (const T& item : items) push(item);
     }
     template <class T, size_t N>
-        requires(!std::is_same_v<T, char>)
-    Json(const T (&items)[N]) : Json(list()) {
+    requires(!std::is_same_v<T, char>) Json(const T (&items)[N]) : Json(list()) {
         for (const T& item : items) push(item);
     }
 
@@ -88,9 +87,9 @@ public:
 
     // Writing. An absent value becomes an object or a list by being written to. What `put`, `item` and `find` return
     // stays good, whatever is added beside it, until it is taken away.
-    Json& set(std::string_view key, Json value);       // returns *this
-    Json& add(std::string_view key, int64_t more);     // to a number, held inside the range; returns *this
-    Json& put(std::string_view key);                   // the member itself, made when missing
+    Json& set(std::string_view key, Json value);    // returns *this
+    Json& add(std::string_view key, int64_t more);  // to a number, held inside the range; returns *this
+    Json& put(std::string_view key);                // the member itself, made when missing
     Json& push(Json item);
     Json& item(int index);                             // the item itself; must exist
     Json* find(std::string_view key, const Json& is);  // the first item with this member; null when there is none

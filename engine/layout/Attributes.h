@@ -30,7 +30,7 @@ public:
 
     Attributes() = default;
     Attributes(pugi::xml_node element, const Scope& scope);
-    void set(const Item& item);            // replaces one of the same name
+    void set(const Item& item);  // replaces one of the same name
     // What the element itself leaves open: from the styles it names, in their order, then from the one named after the element.
     void addStyles(std::string_view element);
     const std::vector<Item>& items() const { return items_; }

@@ -62,11 +62,12 @@ Ref<Player> playerFor(Node* node, const std::string& layout, const std::string& 
 
 // What loops by itself goes on beside another clip, unless both do the same to a node.
 bool goOnTogether(const Player& byItself, const Player& other) {
-    return byItself.clip->automatic && byItself.loop && std::ranges::none_of(other.movers, [&](const Player::Mover& one) {
-        return std::ranges::any_of(byItself.movers, [&](const Player::Mover& two) {
-            return one.node.get() == two.node.get() && one.track->property == two.track->property;
-        });
-    });
+    return byItself.clip->automatic && byItself.loop &&
+           std::ranges::none_of(other.movers, [&](const Player::Mover& one) {
+               return std::ranges::any_of(byItself.movers, [&](const Player::Mover& two) {
+                   return one.node.get() == two.node.get() && one.track->property == two.track->property;
+               });
+           });
 }
 
 void drop(const Player* player) {

@@ -189,7 +189,9 @@ protected:
     friend class TouchDispatcher;
 
     // Draws it and its children larger around its middle. Places, sizes and touches know nothing of it.
-    void setPress(double zoom, double sink) { zoom_ = zoom, sink_ = sink; }  // how a pressed widget is drawn: larger, lower
+    void setPress(double zoom, double sink) {
+        zoom_ = zoom, sink_ = sink;
+    }  // how a pressed widget is drawn: larger, lower
     double zoom() const { return zoom_; }
 
 private:

@@ -30,7 +30,7 @@ public:
     Keyboard keyboard() const;
     void setKeyboard(Keyboard kind);
     void onEvent(std::function<void(Event)> fn);
-    void edit();    // start editing by code
+    void edit();                         // start editing by code
     void finish(bool byReturn = false);  // end it
     bool editing() const;
     static TextField* active();

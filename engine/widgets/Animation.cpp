@@ -149,7 +149,8 @@ void Animation::draw(Canvas& canvas, const Look& look, const Clip* clip, double 
         if (pose.opacity <= 0 || pose.scale.x == 0 || pose.scale.y == 0) continue;
 
         double pivot = pose.pivot * size.height, angle = pose.turn * kPi / 180;
-        Vec2 at = Vec2{part.at.x * pose.spread.x, part.at.y * pose.spread.y} + pose.shift * size.height + Vec2{0, pivot};
+        Vec2 at =
+            Vec2{part.at.x * pose.spread.x, part.at.y * pose.spread.y} + pose.shift * size.height + Vec2{0, pivot};
         double c = std::cos(angle), s = std::sin(angle);
         DrawState state = rest;
         state.opacity *= pose.opacity;

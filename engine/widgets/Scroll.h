@@ -185,7 +185,7 @@ public:
 
     explicit TableView(Axis axis = Axis::upright);  // index 0 on top, or at the left
     void setOwner(Owner owner);
-    void reload();                       // from the start; reported once when there are rows
+    void reload();  // from the start; reported once when there are rows
     // There are further rows, so many of them before the first: those in view stay where they are, and so does a finger.
     void grown(int before);
     Ref<TableCell> reusable();           // a cell that left the view, with its children; null when there is none

@@ -76,7 +76,8 @@ void TableView::grown(int before) {
         cell->setPosition(sideways ? Vec2{edge(cell->index_), 0} : Vec2{0, length - edge(cell->index_ + 1)});
     }
     const double behind = length - edge(std::min(before + known, count_));
-    reshape(sideways ? Size{length, height()} : Size{width(), length}, sideways ? Vec2{-edge(before), 0} : Vec2{0, -behind});
+    reshape(sideways ? Size{length, height()} : Size{width(), length},
+            sideways ? Vec2{-edge(before), 0} : Vec2{0, -behind});
 }
 
 void TableView::contentMoved() { refill(); }

@@ -23,7 +23,7 @@ struct Gift {
 struct Land {
     static constexpr double kSquare = 30;
     enum : int { nobodys = -1, outside = -2 };
-    int side = 0;  // so many squares
+    int side = 0;            // so many squares
     std::vector<int> owner;  // row by row, from the bottom; a snake, or one of the above
     Vec2 middle(int column, int row) const {
         return {(column + 0.5 - side / 2.0) * kSquare, (row + 0.5 - side / 2.0) * kSquare};
@@ -53,11 +53,11 @@ public:
 
     virtual void begin() {}  // everybody is there
     virtual void tick() = 0;
-    virtual void killed(const Death&) {}               // by the player
-    virtual void back() {}                             // the player's snake lives again
+    virtual void killed(const Death&) {}                    // by the player
+    virtual void back() {}                                  // the player's snake lives again
     virtual double share(const Snake&) const { return 0; }  // percent, where the mode counts it
     virtual bool won() const { return false; }
-    virtual bool plays(const Snake&) const { return true; }                // else it only lives on the field
+    virtual bool plays(const Snake&) const { return true; }             // else it only lives on the field
     virtual std::vector<int> titles(const Snake&) const { return {}; }  // earned in this match: rows of the table kda
     struct Spot {
         Vec2 at;

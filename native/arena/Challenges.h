@@ -56,10 +56,10 @@ private:
     void take(const Snake& snake, double along);
     void flood();
 
-    int squares_ = 0;  // inside the border
-    std::vector<int> pauses_;  // ticks, by snake, until it can close the next circle
+    int squares_ = 0;           // inside the border
+    std::vector<int> pauses_;   // ticks, by snake, until it can close the next circle
     std::vector<int> circles_;  // ticks, by snake, until a rival draws one
-    double flood_ = 0;  // 0..1: how far the rest has taken the player's colour; above: all
+    double flood_ = 0;          // 0..1: how far the rest has taken the player's colour; above: all
 };
 
 // Pipe: a winding way between walls, to its heart.
@@ -117,7 +117,7 @@ public:
 
 private:
     std::set<int> fallen_;  // snakes
-    const bool still_;  // for whoever plays for the first time
+    const bool still_;      // for whoever plays for the first time
     bool ton_ = false, last_ = false;
 };
 }  // namespace arena

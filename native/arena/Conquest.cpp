@@ -4,14 +4,14 @@
 
 namespace arena {
 namespace {
-constexpr double kUsed = 0.85;                 // of the world's radius is land
-constexpr double kAllShare = 0.6;              // who has so much of it has won
-constexpr double kTouch = 1.2, kNeck = 130;    // radii; points behind the head that do not count
+constexpr double kUsed = 0.85;               // of the world's radius is land
+constexpr double kAllShare = 0.6;            // who has so much of it has won
+constexpr double kTouch = 1.2, kNeck = 130;  // radii; points behind the head that do not count
 constexpr int kPauseTicks = kTicksPerSecond / 2, kLookTicks = 3;
-constexpr double kCircleEach[] = {8, 16};      // seconds between two circles of a rival
+constexpr double kCircleEach[] = {8, 16};  // seconds between two circles of a rival
 constexpr double kFloods = 1.0 / (1.6 * kTicksPerSecond);
-constexpr double kStep = 20;                   // points between two corners of a circle
-constexpr int kMoments[] = {50, 90};           // percent
+constexpr double kStep = 20;          // points between two corners of a circle
+constexpr int kMoments[] = {50, 90};  // percent
 }  // namespace
 
 Conquest::Conquest(Match& match, uint64_t seed) : Challenge(match, seed) {

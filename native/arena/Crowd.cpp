@@ -7,7 +7,7 @@ constexpr double kHuntersSight = 640;
 constexpr double kShortest = 60, kLongestAtFirst = 500;  // of new snakes
 constexpr double kRival = 1.2;                           // the longest new one, against the player
 constexpr double kMostlyShort = 3;                       // many short ones, a few giants
-constexpr double kRoomLength = 100;  // in a room all begin alike
+constexpr double kRoomLength = 100;                      // in a room all begin alike
 }  // namespace
 
 Crowd::Crowd(CrowdRules rules, World& world, int player, uint64_t seed)

@@ -8,9 +8,9 @@
 namespace arena {
 struct CrowdRules {
     int snakes = 30;
-    double calm = 60;       // seconds until the first of them may hunt the player
-    double longest = 2600;  // of those that are there from the start
-    double timid = 0.35, greedy = 0.4;  // shares; the others are hunters
+    double calm = 60;                     // seconds until the first of them may hunt the player
+    double longest = 2600;                // of those that are there from the start
+    double timid = 0.35, greedy = 0.4;    // shares; the others are hunters
     int goneTicks = 2 * kTicksPerSecond;  // until a dead one is replaced
     double away = 1250;                   // from the player, when it appears
     double kept = 0.6;                    // of the length, by those of a room

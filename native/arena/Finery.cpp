@@ -27,7 +27,8 @@ std::vector<FrameRef> pendantOf(const Json& id) {
     const Json pendant = row("tables/pendantClient.json", id);
     const std::string parts = pendant["nodeSort"].text();
     for (size_t at = 0; at < parts.size(); at = std::min(parts.find(',', at), parts.size()) + 1) {
-        const std::string name = "fight_pendant_" + pendant["imgID"].text() + "_" + std::to_string(std::atoi(parts.c_str() + at));
+        const std::string name =
+            "fight_pendant_" + pendant["imgID"].text() + "_" + std::to_string(std::atoi(parts.c_str() + at));
         if (Pictures::declared(name)) found.push_back(Pictures::find(name));
     }
     return found;
@@ -42,8 +43,11 @@ FrameRef signOf(const Json& id) {
 Finery::Finery(Match& match) : match_(match) {
     for (const Snake& snake : match.world().snakes()) {
         const Json& seat = match.seatOf(snake.id);
-        if (seat.exists()) worn_[snake.id] = {pendantOf(Json::parse(seat["extraInfo"].text())["pendant_id"]), signOf(seat["killSkinId"])};
-        else if (snake.id == match.player().id) worn_[snake.id] = {pendantOf(match.start()["pendantID"]), signOf(match.start()["fightSkin"])};
+        if (seat.exists())
+            worn_[snake.id] = {pendantOf(Json::parse(seat["extraInfo"].text())["pendant_id"]),
+                               signOf(seat["killSkinId"])};
+        else if (snake.id == match.player().id)
+            worn_[snake.id] = {pendantOf(match.start()["pendantID"]), signOf(match.start()["fightSkin"])};
     }
 }
 
@@ -64,7 +68,8 @@ void Finery::pendant(Canvas& canvas, const Snake& snake, double age) const {
     const std::vector<FrameRef>& parts = worn->second.pendant;
     const double radius = snake.radius();
     for (size_t i = 0; i < parts.size(); ++i) {
-        const double behind = radius * (kFirst + kApart * double(i)), sway = kSway * double(i + 1) * std::sin(age * kSways - double(i) * 0.7);
+        const double behind = radius * (kFirst + kApart * double(i)),
+                     sway = kSway * double(i + 1) * std::sin(age * kSways - double(i) * 0.7);
         const Vec2 way = snake.along(behind) - snake.along(behind + radius);
         const Vec2 at = snake.along(behind) + towards(headingOf(way) - kPi / 2 + sway) * (radius * kAside);
         const bool charm = i + 1 == parts.size();
@@ -79,8 +84,8 @@ void Finery::blooms(Canvas& canvas) const {
         for (const Ring& ring : kRings) {
             for (int i = 0; i < ring.petals; ++i) {
                 const Vec2 way = towards(2 * kPi * i / ring.petals + ring.reach);
-                sprite(canvas, bloom.sign, bloom.at + way * (bloom.radius * ring.reach * open), bloom.radius * ring.size * (0.3 + 0.7 * open),
-                       faded({}, alpha));
+                sprite(canvas, bloom.sign, bloom.at + way * (bloom.radius * ring.reach * open),
+                       bloom.radius * ring.size * (0.3 + 0.7 * open), faded({}, alpha));
             }
         }
     }

@@ -10,7 +10,7 @@ constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kRound = 60, kStormFrom = 40, kFeastFrom = 52, kToldBefore = 3;  // seconds
 constexpr double kFirst = 8, kRate = 0.4, kMoreEachMinute = 0.3, kStorm = 3;      // strikes a second, on either side
 constexpr double kRing = 110, kFalls = 1.3, kBomb = 170, kFuse = 2.5, kAside = 260;
-constexpr int kBombEach = 4;  // from the second minute on
+constexpr int kBombEach = 4;                           // from the second minute on
 constexpr double kLittle = 0.3, kMuch = 4, kRich = 3;  // food
 constexpr double kGiftEach = 45, kGiftFloats = 2.5, kGiftNear = 380;
 constexpr int kMostHelmets = 2;
@@ -80,8 +80,8 @@ void FireRain::dropGift() {
 
 void FireRain::takeGifts() {
     std::erase_if(gifts, [&](const Gift& gift) {
-        const bool taken = player().alive && gift.lands <= world().ticks() &&
-                           (gift.at - player().head).length() < player().reach();
+        const bool taken =
+            player().alive && gift.lands <= world().ticks() && (gift.at - player().head).length() < player().reach();
         if (taken) {
             player().armour = std::min(kMostHelmets, player().armour + 1);
             say(texts::kHelmet);

@@ -23,7 +23,7 @@ constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
 constexpr int kMedals = 3;
-constexpr double kWhole = 100;  // percent
+constexpr double kWhole = 100;   // percent
 constexpr double kSumRoom = 76;  // from the end of a boat's course to the middle of its words
 constexpr Color kNameRim = Color::hex(0x12305F);
 constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger = Color::hex(0xFFFFFF);
@@ -159,7 +159,8 @@ void Hud::showGoal() {
     plate("goal", start["dld_t2"].text(texts::kGoal), std::to_string(match_.target()));
     const double best = Json(start["bestScore"].text()).number();
     const std::string holder = start["bestName"].text();
-    plate("best", start["dld_t3"].text(texts::kRecord) + (holder.empty() ? "" : " " + holder), best > 0 ? clock(best) : "");
+    plate("best", start["dld_t3"].text(texts::kRecord) + (holder.empty() ? "" : " " + holder),
+          best > 0 ? clock(best) : "");
 }
 
 // A word of the comic, where somebody was knocked out.
@@ -173,8 +174,8 @@ void Hud::burst(const Death& death) {
     star->setPosition(look_.camera().toScreen(death.at));
     star->setScale(0.3);
     star->setRotation(match_.streak() % 2 ? -8 : 10);
-    star->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(0.18, 1)), Act::wait(0.5), Act::fadeOut(0.2),
-                             Act::removeSelf()}));
+    star->run(Act::sequence(
+        {Act::ease(Ease::backOut, Act::scaleTo(0.18, 1)), Act::wait(0.5), Act::fadeOut(0.2), Act::removeSelf()}));
     addChild(star);
 }
 
@@ -282,7 +283,11 @@ void Hud::tellNews() {
                 landed, [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; });
             const bool sunk = death.at.length() < match_.world().hole.radius;
             const bool atBorder = death.killer == kNobody;
-            say(burnt ? texts::kBurnt : sunk ? texts::kSwallowed : atBorder ? texts::kHitBorder : texts::kHit + match_.nameOf(death.killer), kBad, kUntilOffer);
+            say(burnt      ? texts::kBurnt
+                : sunk     ? texts::kSwallowed
+                : atBorder ? texts::kHitBorder
+                           : texts::kHit + match_.nameOf(death.killer),
+                kBad, kUntilOffer);
         }
         if (death.killer != match_.player().id) continue;
         if (match_.mode().score == Score::kills) burst(death);

@@ -31,7 +31,7 @@ private:
     Node& names_;  // the snakes' names stand in it
     int ticks_ = 0;
     int length_ = 0, kills_ = 0, share_ = 0;  // as written
-    double milestone_ = 500, today_ = 0;  // lengths that are worth a word; 0: none
-    int place_ = 10;                      // of the ranking, too
+    double milestone_ = 500, today_ = 0;      // lengths that are worth a word; 0: none
+    int place_ = 10;                          // of the ranking, too
 };
 }  // namespace arena

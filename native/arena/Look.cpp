@@ -25,7 +25,13 @@ constexpr double kArrowAway = 3.4, kArrowSize = 26;   // radii from the head's m
 }  // namespace
 
 Look::Look(Match& match, Art& art, Effects& effects, Size screen)
-    : match_(match), art_(art), effects_(effects), camera_(match, screen), scenery_(match.mode().place), marks_(match, art), finery_(match) {}
+    : match_(match),
+      art_(art),
+      effects_(effects),
+      camera_(match, screen),
+      scenery_(match.mode().place),
+      marks_(match, art),
+      finery_(match) {}
 
 void Look::tick() {
     age_ += kTick;

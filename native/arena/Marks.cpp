@@ -4,18 +4,18 @@
 
 namespace arena {
 namespace {
-constexpr double kRingWide = 2.12;          // of a ring's picture, for a strike of radius 1
+constexpr double kRingWide = 2.12;                    // of a ring's picture, for a strike of radius 1
 constexpr double kFallsFrom = 900, kFallsFor = 0.45;  // points above its place; seconds
-constexpr double kComesAslant = 0.5;        // points aside for each point above
+constexpr double kComesAslant = 0.5;                  // points aside for each point above
 constexpr double kLandAlpha = 0.62, kMapAlpha = 0.9;
 constexpr double kWallWide = 48, kWallEach = 24;
-constexpr double kBendStep = 0.09;          // of a turn's angle that is drawn straight
+constexpr double kBendStep = 0.09;               // of a turn's angle that is drawn straight
 constexpr double kHoleWide = 2.4, kGulps = 0.6;  // of its picture, for a hole of radius 1; seconds
-constexpr double kSucks = 0.4;                  // rings a second that close in on it
-constexpr Vec2 kEye{0.36, 0.3};                 // from its middle, in radii
-constexpr double kPupil = 0.3, kGlance = 0.07;  // how wide; how far it moves
+constexpr double kSucks = 0.4;                   // rings a second that close in on it
+constexpr Vec2 kEye{0.36, 0.3};                  // from its middle, in radii
+constexpr double kPupil = 0.3, kGlance = 0.07;   // how wide; how far it moves
 constexpr Color kPull = Color::hex(0xFF8FE0), kHoleRim = Color::hex(0xFF5FBE), kHoleOnMap = Color::hex(0x0B0420);
-constexpr double kFloats = 240;             // points above its place, when a helmet appears
+constexpr double kFloats = 240;  // points above its place, when a helmet appears
 
 FrameRef own(const char* name) { return Pictures::find(std::string("places/") + name); }
 }  // namespace
@@ -128,7 +128,8 @@ void Marks::rings(Canvas& canvas, const Camera& camera, double age) const {
         const double wide = strike.radius * kRingWide;
         const bool blue = strike.by == match_.player().id;
         turned(canvas, blue ? ownRing_ : ring_, strike.at, wide, age, faded({}, 0.55 + 0.45 * share));
-        sprite(canvas, art_.disc, strike.at, wide * share, blue ? Color{0x5F, 0xD0, 0xFF, 70} : Color{0xFF, 0x50, 0x40, 90});
+        sprite(canvas, art_.disc, strike.at, wide * share,
+               blue ? Color{0x5F, 0xD0, 0xFF, 70} : Color{0xFF, 0x50, 0x40, 90});
         if (strike.bomb) sprite(canvas, bomb_, strike.at, 92 * (1 + 0.12 * std::sin(age * (8 + 22 * share))));
     }
 }

@@ -50,10 +50,10 @@ Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, u
       began_(Clock::seconds()) {
     const bool newPlayer = mode.id == endless && start["newPlayer"].flag();
     const double turning = start["wjSpecial_turnspeed"].number(start["turnspeed"].number(kUsualTurning));
-    world_ = std::make_unique<World>(
-        WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1, mode.food,
-                   mode.absorbed, mode.remains},
-        chance_.next());
+    world_ =
+        std::make_unique<World>(WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1,
+                                           mode.food, mode.absorbed, mode.remains},
+                                chance_.next());
     if (!newPlayer) challenge_ = Challenge::of(*this, chance_.next());
     enterPlayer(newPlayer);
     enterOthers(cast, newPlayer || devourGuide_);
@@ -82,7 +82,8 @@ void Match::enterPlayer(bool inTheMiddle) {
     me.armour = int(start_["helmetNum"].integer()) + 1;
     appear(inTheMiddle ? std::optional(Vec2{}) : std::nullopt);
     const double notDead = std::clamp(start_["wjSpecial_notDead"].number(), 0.0, kLongestSafe);
-    me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond)) + int(std::min(safeAtStart_, kLongestSafe) * kTicksPerSecond);
+    me.safeTicks = std::max(me.safeTicks, int(notDead * kTicksPerSecond)) +
+                   int(std::min(safeAtStart_, kLongestSafe) * kTicksPerSecond);
     firstLength_ = me.length;
 }
 

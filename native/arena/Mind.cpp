@@ -21,10 +21,10 @@ constexpr double kCrash = 8, kCrashSoon = 12, kTight = 0.7;  // how much it fear
 constexpr double kCalm = 0.5;                                // a way of less danger may be taken in haste
 constexpr double kRich = 5;                                  // from this value on, food is worth a way
 constexpr double kCrossAhead = 70;
-constexpr double kPoliteRoom = 24;           // points more that it keeps from a head it respects
-constexpr int kSoonSolid = kTicksPerSecond;  // what can be passed through for longer than this is no obstacle
-constexpr double kBodyShare = 0.55;          // of the own radius that may not touch anything
-constexpr double kHoleRoom = 70, kFallRoom = 12;  // points that it keeps from the hole, and from what falls
+constexpr double kPoliteRoom = 24;                    // points more that it keeps from a head it respects
+constexpr int kSoonSolid = kTicksPerSecond;           // what can be passed through for longer than this is no obstacle
+constexpr double kBodyShare = 0.55;                   // of the own radius that may not touch anything
+constexpr double kHoleRoom = 70, kFallRoom = 12;      // points that it keeps from the hole, and from what falls
 constexpr double kCircle = 0.8, kWidestCircle = 260;  // of its length; points
 constexpr int kLooksWhileCircling = 8;                // ticks between two looks
 }  // namespace

@@ -15,7 +15,7 @@ public:
     void steer(const World& world, Snake& self);
     void hunt(int prey, double seconds);
     void circle(const Snake& self, bool left);  // once, so that it touches its own end
-    int prey() const { return prey_; }  // whom it hunts; kNobody: nobody
+    int prey() const { return prey_; }          // whom it hunts; kNobody: nobody
     Temper temper() const { return temper_; }
 
 private:

@@ -24,7 +24,7 @@ struct Mode {
     int snakes = 30;       // computer snakes
     int teams = 0;
     double radius = 2300;
-    double food = 1;      // how much lies about, against the endless mode
+    double food = 1;         // how much lies about, against the endless mode
     int seconds = 0;         // a match lasts; 0: until the end of the player's snake
     bool showsTime = false;  // that has been played
     int streakSeconds = 10;  // the next kill of a row comes within them

@@ -26,7 +26,8 @@ Standing standingAt(const Json& tiers, int64_t id, int64_t stars) {
     int at = 0;
     while (at < int(tiers.size()) && tiers[at]["id"].integer() != id) ++at;
     if (at == int(tiers.size())) return {id, std::max<int64_t>(0, stars)};
-    for (; at + 1 < int(tiers.size()) && stars > tiers[at]["star"].integer(); ++at) stars -= tiers[at]["star"].integer();
+    for (; at + 1 < int(tiers.size()) && stars > tiers[at]["star"].integer(); ++at)
+        stars -= tiers[at]["star"].integer();
     while (at > 0 && stars < 1) stars += tiers[--at]["star"].integer();
     return {tiers[at]["id"].integer(), std::max<int64_t>(0, stars)};
 }
@@ -69,7 +70,8 @@ Json Match::offer(const Death& death) const {
 // What the black hole pays in stars: for the place, and for what one wears; the first one has one more.
 Match::Stars Match::starsOf(const Snake& snake, int place) const {
     const int64_t dressLevel = seatOf(snake.id)["dressLv"].integer();
-    Stars stars{.dress = std::clamp(int(dressLevel) / kDressForStar, 0, kMostDressStars), .first = place == 1 ? kStarForFirst : 0};
+    Stars stars{.dress = std::clamp(int(dressLevel) / kDressForStar, 0, kMostDressStars),
+                .first = place == 1 ? kStarForFirst : 0};
     for (const auto& [upTo, more] : kStarsByPlace) {
         if (place > upTo) continue;
         stars.place = more;
@@ -84,7 +86,8 @@ Json Match::bestOfSides() const {
     if (mode_.id != team) return best;
     const auto all = ranking();
     for (const bool own : {true, false}) {
-        const auto first = std::ranges::find_if(all, [&](const Snake* one) { return (one->team == player().team) == own; });
+        const auto first =
+            std::ranges::find_if(all, [&](const Snake* one) { return (one->team == player().team) == own; });
         if (first != all.end()) best.push(seatOf((*first)->id)["accid"]);
     }
     return best;

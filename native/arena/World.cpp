@@ -280,7 +280,8 @@ Vec2 World::freeSpot(std::optional<Vec2> from, double away) {
     Vec2 best;
     double bestRoom = -kFar * kFar;
     for (int i = 0; i < kTries; ++i) {
-        const Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(inner + (1 - inner) * chance_.unit()) * radius_ * kRim);
+        const Vec2 at =
+            towards(chance_.between(-kPi, kPi)) * (std::sqrt(inner + (1 - inner) * chance_.unit()) * radius_ * kRim);
         double room = kFar;
         bodiesNear(at, kFar, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
         if (from) room -= std::max(0.0, away - (at - *from).length());

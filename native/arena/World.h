@@ -100,7 +100,7 @@ struct Strike {
 
 // In the middle of the world. Whoever has the head in it dies, and it pulls at those who come near.
 struct Hole {
-    double radius = 0;  // 0: there is none
+    double radius = 0;           // 0: there is none
     double reach = 0, pull = 0;  // from its rim; points a second there
     double fed = 0;              // the share of all new food that appears within its reach, and is worth double
     int64_t ate = -1'000'000;    // the tick of its last meal
@@ -108,8 +108,8 @@ struct Hole {
 
 struct WorldRules {
     double radius = 2300;
-    double turning = 1;  // how fast snakes turn, against the usual
-    double food = 1;     // how much lies about, too
+    double turning = 1;                   // how fast snakes turn, against the usual
+    double food = 1;                      // how much lies about, too
     double absorbed = 0, remains = 0.45;  // of a dead snake's length: what its killer has at once, what lies about
 };
 

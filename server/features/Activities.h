@@ -22,8 +22,9 @@ struct CentreEventPara {
     int fromDay = 1;    // of login: newcomers meet one after the other, and none that costs money on the first day
     std::function<Json(Call&)> more;  // further fields of its entry
     std::function<Json(Call&)> dots;  // a list of flags: what waits for the player in it
-    std::function<bool(Call&)> own;   // this round isn't in the list: the feature tells it at login, as the player's own
-    std::function<void(Call&, const Json& record)> settle;  // a round that the player took part in is over: what is left of it
+    std::function<bool(Call&)> own;  // this round isn't in the list: the feature tells it at login, as the player's own
+    std::function<void(Call&, const Json& record)>
+        settle;  // a round that the player took part in is over: what is left of it
 };
 
 class CentreEvent {

@@ -21,11 +21,12 @@ Json titleOf(LocalServer& server, const Resident& who);  // that a resident wear
 // One of these lines; each comes once before one comes again.
 std::string lineFrom(LocalServer& server, const std::string& lines);
 // A resident writes it, so many seconds from now.
-void say(LocalServer& server, const std::string& resident, double after, const std::string& channel, const std::string& text,
-         const std::string& to = {});
-std::string aPlayer(Call& call);                                          // one who is there, for a resident; "": nobody
+void say(LocalServer& server, const std::string& resident, double after, const std::string& channel,
+         const std::string& text, const std::string& to = {});
+std::string aPlayer(Call& call);  // one who is there, for a resident; "": nobody
 std::string somebodyOn(LocalServer& server, const std::string& channel);  // a resident who is online; "": nobody
-void answerOn(Call& call, const std::string& channel, const std::string& kind, const std::string& text);  // what the caller said
+void answerOn(Call& call, const std::string& channel, const std::string& kind,
+              const std::string& text);  // what the caller said
 
 // --- Red envelopes
 

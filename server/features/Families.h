@@ -16,9 +16,9 @@ struct FamilyPlace {
     int64_t activity = 0;  // of all its members
 };
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period = Period::week);  // the best first
-Json familyCard(LocalServer& server, const std::string& id);  // familyIndex, familyName, styles
-std::string familyOf(const Json& account);                    // "": none
-enum class FamilyPart { all, lasting, season };               // lasting: of the level and the totems
+Json familyCard(LocalServer& server, const std::string& id);     // familyIndex, familyName, styles
+std::string familyOf(const Json& account);                       // "": none
+enum class FamilyPart { all, lasting, season };                  // lasting: of the level and the totems
 Json familyAdds(Call& call, FamilyPart part = FamilyPart::all);  // what it adds in the caller's matches: {id, val}
 std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at);  // by what their members did that month
 

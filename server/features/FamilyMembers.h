@@ -26,7 +26,7 @@ bool dismisses(const Json& family, const std::string& accid, const std::string& 
 void mustLead(Call& call);
 
 void enterFamily(Call& call, const std::string& accid, const std::string& id,
-                 bool tells);                           // tells: others have let them in
+                 bool tells);                                                       // tells: others have let them in
 void tellHome(Call& call, const std::string& accid, const Json& firstJoinRewards);  // which family they are in
 void makeLeader(Call& call, const std::string& accid);  // of the caller's family; who has led it is a member then
 void leaveFamily(Call& call, const std::string& accid, bool byOthers);

@@ -46,12 +46,12 @@ Json list(Call& call, DayTotal total) {
         Json props = Json::list();
         for (const Prop& prop : tier.forAd.props) props.push({{"id", prop.id}, {"num", prop.num}});
         rows.push({{"num", tier.total},
-                        {"status", day["total"].integer() >= tier.total ? 1 : 0},
-                        {"commonGet", taken(day, "plain", tier) ? 1 : 0},
-                        {"adGet", taken(day, "forAd", tier) ? 1 : 0},
-                        {kind.gold, tier.gold},
-                        {"diamonds", tier.forAd.diamonds},
-                        {"prop", props}});
+                   {"status", day["total"].integer() >= tier.total ? 1 : 0},
+                   {"commonGet", taken(day, "plain", tier) ? 1 : 0},
+                   {"adGet", taken(day, "forAd", tier) ? 1 : 0},
+                   {kind.gold, tier.gold},
+                   {"diamonds", tier.forAd.diamonds},
+                   {"prop", props}});
     }
     return ok({{"today_total", day["total"].integer()}, {"list", rows}});
 }
@@ -84,7 +84,8 @@ struct WavePrize {
 };
 WavePrize prizeOf(int id) {  // ids count from 1
     const int place = (id - 1) % kInWave;
-    return {itemsOf(goodsIn(kDays[(id - 1) / kInWave][place].text()))[0], Economy::at("lengthEvent.adverts")[place].integer()};
+    return {itemsOf(goodsIn(kDays[(id - 1) / kInWave][place].text()))[0],
+            Economy::at("lengthEvent.adverts")[place].integer()};
 }
 
 Json& eventOf(Call& call) {
@@ -133,8 +134,8 @@ Json claimPrize(Call& call) {
 Feature lengthRewards("lengthRewards", [](Replies& on) {
     on.newAccount([](Json& account) {
         account.set("dayTotals", Json::object());
-        account.set("lengthEvent", {
-            {"day", 0}, {"days", 0}, {"total", 0}, {"watched", Json::object()}, {"claimed", Json::object()}});
+        account.set("lengthEvent",
+                    {{"day", 0}, {"days", 0}, {"total", 0}, {"watched", Json::object()}, {"claimed", Json::object()}});
     });
     on.link("length_act_video", countAdvert);
     on.link("length_act_reward", claimPrize);
@@ -168,19 +169,21 @@ Json lengthEvent(Call& call) {
             const WavePrize prize = prizeOf(id);
             open |= !claimed(event, id);
             list.push({{"id", id},
-                            {"propId", prize.item["id"]},
-                            {"num", prize.item["num"]},
-                            {"length", id * kStep},
-                            {"status", claimed(event, id)   ? 2
-                                       : reached(event, id) ? 1
-                                                            : 0},
-                            {"dressNum", dressOf(int(prize.item["id"].integer()))},
-                            {"adNeed", prize.adverts},
-                            {"adNum", watched(event, id)}});
+                       {"propId", prize.item["id"]},
+                       {"num", prize.item["num"]},
+                       {"length", id * kStep},
+                       {"status", claimed(event, id)   ? 2
+                                  : reached(event, id) ? 1
+                                                       : 0},
+                       {"dressNum", dressOf(int(prize.item["id"].integer()))},
+                       {"adNeed", prize.adverts},
+                       {"adNum", watched(event, id)}});
         }
         waves.push({{"day", wave + 1}, {"list", list}});
     }
-    return {{"status", open && !isFirstDay(call.account) ? 1 : 0}, {"loginDays", event["days"].integer()}, {"rewards", waves}};
+    return {{"status", open && !isFirstDay(call.account) ? 1 : 0},
+            {"loginDays", event["days"].integer()},
+            {"rewards", waves}};
 }
 
 bool addToLengthEvent(Call& call, int64_t length) {

@@ -17,8 +17,8 @@ struct Prize {
 std::vector<Prize> prizesIn(std::string_view text);  // "id,count,weight;id,count,weight"
 Prop drawn(Call& call, const std::vector<Prize>& prizes);
 
-bool isWorn(int item);                       // a skin, an effect or a pendant: nobody has two of it
-bool hasAlready(Call& call, int item);       // ... and this player has it
+bool isWorn(int item);                  // a skin, an effect or a pendant: nobody has two of it
+bool hasAlready(Call& call, int item);  // ... and this player has it
 // Each prize as an entry of its own, in this order, as the game shows what was won: `prop` and `dressInfo`. What the
 // player wears already becomes pieces of it.
 Json handOut(Call& call, const std::vector<Prop>& won);

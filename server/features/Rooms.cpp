@@ -18,12 +18,12 @@ namespace {
 constexpr int64_t kLongestMatch = 8 * 60'000;  // milliseconds
 constexpr const char* kDue = "match_ready";    // a resident's word: nobody else may say it
 constexpr int kLongestWait = 60'000;
-constexpr double kLooksAgain = 3;           // seconds
-constexpr int64_t kPreparation = 10'000;    // until the match of a new room begins
+constexpr double kLooksAgain = 3;         // seconds
+constexpr int64_t kPreparation = 10'000;  // until the match of a new room begins
 
 struct Model {
     const char* name;
-    int teams, seats;       // of each
+    int teams, seats;  // of each
     int mapId;
     double soonest, latest;  // seconds until there are enough players
 };
@@ -123,17 +123,18 @@ Gathering gathering(Call& call, const Model& model) {
 Json seatOf(Call& call, const Model& model, const std::string& accid, int team, int index) {
     const Json& account = call.server.account(accid);
     const Json card = cardOf(call.server, accid);
-    return {{"accid", accid},
-            {"teamId", team},
-            {"index", index},
-            {"nickname", card["nickname"]},
-            {"headUrl", card["figure_url"]},
-            {"rankId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"]},
-            {"skinId", account["skins"]["worn"].integer(1)},
-            {"killSkinId", account["skins"]["killSkin"]},
-            {"dressLv", card["dress_lv"]},
-            {"dressVal", account["user"]["dress_val"].integer(card["dress_lv"].integer() * 100)},
-            {"extraInfo", Json{{"picFrameId", card["picFrameId"]}, {"pendant_id", account["skins"]["pendant"]}}.dump()}};
+    return {
+        {"accid", accid},
+        {"teamId", team},
+        {"index", index},
+        {"nickname", card["nickname"]},
+        {"headUrl", card["figure_url"]},
+        {"rankId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"]},
+        {"skinId", account["skins"]["worn"].integer(1)},
+        {"killSkinId", account["skins"]["killSkin"]},
+        {"dressLv", card["dress_lv"]},
+        {"dressVal", account["user"]["dress_val"].integer(card["dress_lv"].integer() * 100)},
+        {"extraInfo", Json{{"picFrameId", card["picFrameId"]}, {"pendant_id", account["skins"]["pendant"]}}.dump()}};
 }
 
 // Each party stays together; the smallest team takes the next one. `since`: the same company comes for who asks twice.
@@ -207,7 +208,8 @@ void ready(Call& call) {
     for (const std::string& one : all.owners) queue(call.server, model).erase(one);
     if (!all.parties.empty()) open(call, model, all.parties, all.since);
     if (!stillWaits()) return;
-    if (call.server.now() - call.params["since"].integer() < kLongestWait) lookAgain(call.server, kLooksAgain, call.params);
+    if (call.server.now() - call.params["since"].integer() < kLongestWait)
+        lookAgain(call.server, kLooksAgain, call.params);
     else stopWaiting(call, owner);
 }
 
@@ -224,8 +226,8 @@ Json gatheringInfo(Call& call) {
     const Model& model = modelOf("devour");
     Json info{{"now", call.server.now() / 1000}};
     const Gathering all = gathering(call, model);
-    const auto own = std::ranges::find_if(
-        all.parties, [&](const auto& party) { return std::ranges::count(party, call.accid) > 0; });
+    const auto own =
+        std::ranges::find_if(all.parties, [&](const auto& party) { return std::ranges::count(party, call.accid) > 0; });
     if (own == all.parties.end()) return ok(info);
     std::vector<std::string> players = teamsOf(model, all.parties, all.since)[0];
     const auto self = std::ranges::find(players, call.accid);

@@ -11,4 +11,4 @@ bool waits(LocalServer& server, const std::string& accid);
 void stopWaiting(Call& call, const std::string& accid);  // with all who wait together; they read that the caller did it
 
 bool plays(LocalServer& server, const std::string& accid);  // in a room or alone
-void leaveMatch(Call& call);  // the running one, if there is one
+void leaveMatch(Call& call);                                // the running one, if there is one

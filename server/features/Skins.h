@@ -45,9 +45,9 @@ struct Source {
 };
 std::vector<Source> themeSources(Call& call);
 std::vector<Source> themedSources(Call& call);
-std::vector<Attribute> wornAdds(Call& call);                // the worn skin: its level, and what its slots hold
-std::vector<Attribute> slotAdds(Call& call, int skin);      // (recasting.cpp)
-Json matchAdds(const std::vector<Source>& sources);         // the sums, as a match takes them: {id, val}
+std::vector<Attribute> wornAdds(Call& call);            // the worn skin: its level, and what its slots hold
+std::vector<Attribute> slotAdds(Call& call, int skin);  // (recasting.cpp)
+Json matchAdds(const std::vector<Source>& sources);     // the sums, as a match takes them: {id, val}
 Json matchAdds(const std::vector<Attribute>& attributes);
 // What a match brings, with what the dress and the family add to it.
 enum class Counted { gold = 3, survivalScore = 10 };

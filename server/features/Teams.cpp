@@ -53,10 +53,9 @@ bool unwelcome(Call& call, const Json& guest, const std::string& accid) {
     return shield["all"].integer() == 1 || (strangers && shield["no_friend"].integer() == 1);
 }
 
-void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner,
-          const Json& user) {
-    call.server.account(accid).set("team", {
-        {"id", team}, {"owner", owner}, {"joined", call.server.now()}, {"user", user}});
+void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner, const Json& user) {
+    call.server.account(accid).set("team",
+                                   {{"id", team}, {"owner", owner}, {"joined", call.server.now()}, {"user", user}});
 }
 
 // The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
@@ -97,8 +96,7 @@ void answerInvitation(Call& call) {
     const Json self = call.params["beInvitiedUser"];
     if (!call.params["isAgree"].flag()) {
         invitation = {{"shield", call.server.now() + call.params["seconds"].integer() * 1000}};
-        return call.push(inviter, Messages::InvitedOperation,
-                         {{"isAgree", false}, {"teamUsers", Json::list({self})}});
+        return call.push(inviter, Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({self})}});
     }
     const Json host = invitation["user"];
     call.account.put("invitedBy").erase(inviter);
@@ -107,7 +105,7 @@ void answerInvitation(Call& call) {
         return complain(call, full, Messages::InvitedOperation);  // others were faster
     if (members.empty() && call.server.account(inviter)["founds"].text() != team)
         return complain(call, notIdle, Messages::InvitedOperation);  // the inviter has gone elsewhere
-    for (const std::string& one : {call.accid, inviter})  // the team plays in its new shape, or not at all
+    for (const std::string& one : {call.accid, inviter})             // the team plays in its new shape, or not at all
         if (waits(call.server, one)) stopWaiting(call, one);
     leaveMatch(call);
     leaveTeam(call);
@@ -169,7 +167,7 @@ Json asMember(Call& call, const std::string& model) {
 }
 
 void considerInvitation(Call& call) {
-    constexpr int kShield = 60;    // seconds, after a refusal
+    constexpr int kShield = 60;   // seconds, after a refusal
     constexpr int kSettles = 10;  // seconds until one who comes has a word to say
     const Resident who = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
@@ -180,7 +178,9 @@ void considerInvitation(Call& call) {
                      {"isAgree", comes},
                      {"seconds", kShield},
                      {"beInvitiedUser", asMember(call, call.params["gameModel"].text())}});
-    if (comes) say(call.server, call.accid, kSettles, kFriendsChannel, lineFrom(call.server, "team"), call.params["invitationUser"]["accid"].text());
+    if (comes)
+        say(call.server, call.accid, kSettles, kFriendsChannel, lineFrom(call.server, "team"),
+            call.params["invitationUser"]["accid"].text());
 }
 
 // Friends among them ask a player who has nothing else to do, and lead the team then.
@@ -202,7 +202,8 @@ void startWith(Call& call) {
     constexpr double kSoon = 6;
     const std::string player = call.params["accid"].text(call.params["beInvitiedUser"]["accid"].text());
     if (Resident::byId(player) || partyOf(call.server, call.accid)[0] != call.accid) return;
-    call.server.act(call.accid, kSoon, "#" + std::to_string(Messages::Matching), {{"gameModel", call.account["leads"]}});
+    call.server.act(call.accid, kSoon, "#" + std::to_string(Messages::Matching),
+                    {{"gameModel", call.account["leads"]}});
 }
 
 // They came for the company of players.
@@ -282,7 +283,8 @@ void returnMates(Call& call) {
     constexpr int kSoonest = 4, kLatest = 12;  // seconds: they look at the results, too
     for (const std::string& mate : partyOf(call.server, call.accid))
         if (const Resident who = Resident::byId(mate))
-            call.server.act(mate, kSoonest + who.pick("returns", kLatest - kSoonest), "#" + std::to_string(Messages::UpdateTeamUserState));
+            call.server.act(mate, kSoonest + who.pick("returns", kLatest - kSoonest),
+                            "#" + std::to_string(Messages::UpdateTeamUserState));
 }
 
 void leaveTeam(Call& call) {

@@ -13,5 +13,5 @@ int whereabouts(LocalServer& server, const std::string& accid);
 
 // The team of this player, its owner first; the player alone without one.
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid);
-void leaveTeam(Call& call);  // the caller's own, if there is one; its members are told
+void leaveTeam(Call& call);    // the caller's own, if there is one; its members are told
 void returnMates(Call& call);  // a match is over: the residents of the caller's team come back to its room, one by one

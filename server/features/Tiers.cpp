@@ -19,7 +19,8 @@ constexpr const char* kKingName = "至尊王者";
 // The tier that so many stars lead to, with those that it holds.
 Json reached(const Json& all, int64_t stars) {
     int step = 0;
-    for (; step + 1 < int(all.size()) && stars > all[step]["star"].integer(); ++step) stars -= all[step]["star"].integer();
+    for (; step + 1 < int(all.size()) && stars > all[step]["star"].integer(); ++step)
+        stars -= all[step]["star"].integer();
     return Json(all[step]).set("star", stars);
 }
 

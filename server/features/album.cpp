@@ -50,7 +50,8 @@ Json review(Call& call) {
     if (scene == avatar) {
         // A rejected picture doesn't replace the one before, but hides it until another one passes.
         Json own = upload;
-        if (reviewOf(upload, call.server.now()) == Review::rejected) own.set("url", call.account["ownAvatar"]["url"].text());
+        if (reviewOf(upload, call.server.now()) == Review::rejected)
+            own.set("url", call.account["ownAvatar"]["url"].text());
         call.account.set("ownAvatar", own);
     }
     if (scene == picture) {
@@ -59,7 +60,8 @@ Json review(Call& call) {
     }
     if (scene == voice) {
         Json clip = upload;
-        clip.set("seconds", call.params["audioDuration"].integer()).set("plays", call.account["voice"]["plays"].integer());
+        clip.set("seconds", call.params["audioDuration"].integer())
+            .set("plays", call.account["voice"]["plays"].integer());
         call.account.set("voice", clip);
     }
     return refused(int(call.account["review"].integer()), "");
@@ -75,10 +77,14 @@ Feature album("album", [](Replies& on) {
     on.resident([](Json& account, const Resident& who) {
         constexpr int kDrawings = 12, kMostOfThem = 4;
         for (int i = who.pick("album", kMostOfThem + 1); i-- > 0;)
-            pictures(account).push({{"url", "{host}/photo/" + std::to_string(who.pick("picture " + std::to_string(i), kDrawings)) + ".png"}});
+            pictures(account).push(
+                {{"url",
+                  "{host}/photo/" + std::to_string(who.pick("picture " + std::to_string(i), kDrawings)) + ".png"}});
         constexpr int kSeconds = 3;  // as a phone records
         if (who.pick("voice", 3) == 0)
-            account.set("voice", {{"url", "{host}/voice/" + who.accid() + ".mp3"}, {"seconds", kSeconds}, {"plays", who.pick("heard", 200)}});
+            account.set("voice", {{"url", "{host}/voice/" + who.accid() + ".mp3"},
+                                  {"seconds", kSeconds},
+                                  {"plays", who.pick("heard", 200)}});
     });
     on.link("album_list", albumOf);
     on.link("delete_album_picture", removePicture);

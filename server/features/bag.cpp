@@ -29,7 +29,8 @@ Chest chestOf(int64_t id) {
     Chest chest{Chest::Kind(kind), {}};
     const std::vector<int64_t> in = numbersIn(row["pram"].text());
     const size_t each = kind == Chest::chosen ? 2 : 3;
-    for (size_t i = 0; i + each <= in.size(); i += each) chest.contents.push_back({int(in[i]), in[i + 1], each > 2 ? in[i + 2] : 0});
+    for (size_t i = 0; i + each <= in.size(); i += each)
+        chest.contents.push_back({int(in[i]), in[i + 1], each > 2 ? in[i + 2] : 0});
     return chest;
 }
 
@@ -102,7 +103,8 @@ bool addChosen(const Json& choice, const Chest& chest, int64_t count, std::vecto
 int64_t timedCount(Call& call, int64_t id) {
     int64_t count = 0;
     for (const Json& item : timedItems(call))
-        if (item["id"].integer() == id && item["limit"].integer() * 1000 > call.server.now()) count += item["num"].integer();
+        if (item["id"].integer() == id && item["limit"].integer() * 1000 > call.server.now())
+            count += item["num"].integer();
     return count;
 }
 

@@ -14,7 +14,7 @@
 
 namespace {
 constexpr int kNothingDue = 311, kNoTask = 312, kNothingToRestore = 313;
-constexpr int kMostStars = 7;             // of one match
+constexpr int kMostStars = 7;              // of one match
 constexpr int kLost = 1, kForLeaving = 2;  // by leaving early: as the last one, and on top of that
 constexpr int kRestoresADay = 3;
 constexpr int64_t kDay = 24 * 3600'000;
@@ -50,7 +50,9 @@ Json tasks(const Json& account) {
                    {"des", task["text"]},
                    {"done", count},
                    {"pram", task["times"]},
-                   {"receive", int(taken ? claimed : count >= task["times"].integer() ? claimable : toDo)},
+                   {"receive", int(taken                              ? claimed
+                                   : count >= task["times"].integer() ? claimable
+                                                                      : toDo)},
                    {"reward", reward}});
     }
     return list;
@@ -145,7 +147,8 @@ Json settleEscape(Call& call) {
     Json& escape = call.account.put("blackHole").put("escape");
     const bool told = escape["told"].flag(true);
     escape.set("told", true);
-    const Json cost{{"runStar", told ? 0 : -escape["forLeaving"].integer()}, {"addStar", told ? 0 : -escape["lost"].integer()}};
+    const Json cost{{"runStar", told ? 0 : -escape["forLeaving"].integer()},
+                    {"addStar", told ? 0 : -escape["lost"].integer()}};
     return ok(Json::list({cost}));
 }
 

@@ -39,7 +39,9 @@ Json use(Call& call) {
     return why.empty() ? ok() : refused(kNone, why);
 }
 
-UserInfoPart prices("propPriceConfig", [](Call&) { return Json::list({{{"id", ItemId::bugle}, {"type", kForDiamonds}, {"val", price()}}}); });
+UserInfoPart prices("propPriceConfig", [](Call&) {
+    return Json::list({{{"id", ItemId::bugle}, {"type", kForDiamonds}, {"val", price()}}});
+});
 
 Feature bugles("bugles", [](Replies& on) {
     on.link("buy_prop", buy);

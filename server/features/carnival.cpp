@@ -197,8 +197,8 @@ Json payRanking(Call& call) {
         carnival["paidMonth"].integer() >= earned.number)
         return Json::object();
     carnival.set("paidMonth", earned.number);
-    const int64_t place = placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1),
-                                    earned.value);
+    const int64_t place =
+        placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1), earned.value);
     const int64_t coins = coinsAt(place);
     if (coins == 0) return Json::object();
     note(call, coins, "第" + std::to_string(cycleOf(month)) + "期第" + std::to_string(place) + "名");

@@ -14,8 +14,8 @@ constexpr const char* kNewCard = "1007";
 // What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
 constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, "1009"};
 constexpr int kSentAgain = 3;
-constexpr size_t kKept = 50, kLongest = 200;  // messages of a channel; characters of one, in bytes
-constexpr size_t kLongestCard = 500;          // of what a player adds to the own card
+constexpr size_t kKept = 50, kLongest = 200;     // messages of a channel; characters of one, in bytes
+constexpr size_t kLongestCard = 500;             // of what a player adds to the own card
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
 
 // Bubble and title are as the player's game told them last. At home one is known by the place in the family.
@@ -33,7 +33,9 @@ Json cardFor(LocalServer& server, const std::string& accid, const std::string& c
             {"sex", card["sex"]},
             {"talkboxId", told["talkboxId"].integer()},
             {"charmVal", account["user"]["charm_value"].integer()},
-            {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)}, {"chatTitleData", titleOf(server, Resident::byId(accid))}}.dump())},
+            {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)},
+                                                      {"chatTitleData", titleOf(server, Resident::byId(accid))}}
+                                                     .dump())},
             {"groupRole", home ? positionOf(familyRecord(server, family), accid) : 0}};
 }
 
@@ -47,7 +49,11 @@ void keep(LocalServer& server, const std::string& channel, const Json& message) 
 
 Json messageOf(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
                const Json& content, int64_t time) {
-    return {{"bizId", std::stoi(kind)}, {"chatId", channel}, {"msgId", kind}, {"time", time}, {"sendUser", cardFor(server, sender, channel)},
+    return {{"bizId", std::stoi(kind)},
+            {"chatId", channel},
+            {"msgId", kind},
+            {"time", time},
+            {"sendUser", cardFor(server, sender, channel)},
             {"content", content}};
 }
 
@@ -77,10 +83,12 @@ void said(Call& call) {
         call.account.set("chatCard", {{"talkboxId", card["talkboxId"]}, {"groupName", card["groupName"]}});
     const std::string kind = call.params["msgId"].text();
     const Json message = messageOf(call.server, channel, call.accid, kind, content, call.server.now() / kSecond);
-    if (channel == kFriendsChannel) return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
+    if (channel == kFriendsChannel)
+        return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
     if (!onChannel(call.server, call.accid, channel)) return;
     spread(call.server, channel, message);
-    if (channel != kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid)) answerOn(call, channel, kind, content[0].text());
+    if (channel != kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid))
+        answerOn(call, channel, kind, content[0].text());
 }
 
 // --- Who comes to a channel
@@ -91,8 +99,9 @@ void beginTalk(Call& call, const std::string& channel) {
     if (!shouts && channel != kServerChannel) return;
     const int64_t now = call.server.now() / kSecond;
     for (int left = shouts ? 3 : 6; left > 0; --left)
-        keep(call.server, channel, messageOf(call.server, channel, Resident{7 + 31 * left}.accid(), kText,
-                                             Json::list({lineFrom(call.server, shouts ? "broadcast" : "world")}), now - kApart * left));
+        keep(call.server, channel,
+             messageOf(call.server, channel, Resident{7 + 31 * left}.accid(), kText,
+                       Json::list({lineFrom(call.server, shouts ? "broadcast" : "world")}), now - kApart * left));
 }
 
 void joined(Call& call) {
@@ -116,7 +125,8 @@ void onlineStates(Call& call) {
 // Everybody's game here is new enough to chat.
 Json versions(Call& call) {
     Json list = Json::list();
-    if (const std::string id = call.params["userIds"].text(); call.server.knows(id)) list.push({{"accid", id}, {"canChat", 1}});
+    if (const std::string id = call.params["userIds"].text(); call.server.knows(id))
+        list.push({{"accid", id}, {"canChat", 1}});
     return ok({{"userList", list}});
 }
 

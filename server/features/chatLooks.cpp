@@ -21,9 +21,9 @@ struct Look {
     const char* icon;
     int dress;  // what it adds to the dress value
 };
-constexpr Look kBubbles[] = {{kUsualBubble, 0, "", 0}, {47001, 5, "", 5},   {47002, 10, "", 10}, {47003, 15, "", 20},
+constexpr Look kBubbles[] = {{kUsualBubble, 0, "", 0}, {47001, 5, "", 5},   {47002, 10, "", 10},   {47003, 15, "", 20},
                              {47004, 20, "", 20},      {47005, 30, "", 40}, {kWish, never, "", 20}};
-constexpr Look kExpressions[] = {{46001, 0, "thanks", 0}, {46002, 5, "charge", 5}, {46003, 10, "hug", 10},
+constexpr Look kExpressions[] = {{46001, 0, "thanks", 0},  {46002, 5, "charge", 5}, {46003, 10, "hug", 10},
                                  {46004, 15, "night", 10}, {46005, 20, "sour", 20}, {46006, 30, "hop", 20}};
 
 int64_t levelOf(const Json& account) { return account["user"]["dress_lv"].integer(); }
@@ -41,7 +41,8 @@ int64_t secondsLeft(Call& call, int id) {
 }
 
 bool owns(Call& call, const Look& look) {
-    return look.level == never ? secondsLeft(call, look.id) > 0 : levelOf(call.account) >= look.level || propCount(call.account, look.id) > 0;
+    return look.level == never ? secondsLeft(call, look.id) > 0
+                               : levelOf(call.account) >= look.level || propCount(call.account, look.id) > 0;
 }
 
 std::string wayTo(const Look& look) {
@@ -61,7 +62,9 @@ Json listOf(Call& call, const Look (&looks)[N]) {
                    {"getWay", wayTo(look)},
                    {"dressNum", look.dress},
                    {"owned", int(owned)},
-                   {"surplus_time", !owned ? 0 : look.level == never ? secondsLeft(call, look.id) : -1}});
+                   {"surplus_time", !owned                ? 0
+                                    : look.level == never ? secondsLeft(call, look.id)
+                                                          : -1}});
     }
     return ok({{"list", list}});
 }
@@ -85,7 +88,10 @@ struct Title {
     int id, kind;  // of the relation
     const char* from;
 };
-constexpr Title kTitles[] = {{48001, 3, "和好友结为挚友获得"}, {48002, 0, "和好友结为拍档获得"}, {48003, 1, "和好友结为闺蜜获得"}, {48004, 2, "和好友结为死党获得"}};
+constexpr Title kTitles[] = {{48001, 3, "和好友结为挚友获得"},
+                             {48002, 0, "和好友结为拍档获得"},
+                             {48003, 1, "和好友结为闺蜜获得"},
+                             {48004, 2, "和好友结为死党获得"}};
 
 Json titles(Call& call) {
     const int64_t worn = call.account["chatLooks"]["title"].integer();
@@ -107,7 +113,8 @@ Json titles(Call& call) {
 
 Json wearTitle(Call& call) {
     const Title* title = std::ranges::find(kTitles, call.params["propId"].integer(), &Title::id);
-    if (title == std::end(kTitles) || dearestOf(call.server, call.accid, title->kind).empty()) return refused(kNotOwned, "还没有获得这个称号");
+    if (title == std::end(kTitles) || dearestOf(call.server, call.accid, title->kind).empty())
+        return refused(kNotOwned, "还没有获得这个称号");
     call.account.put("chatLooks").set("title", title->id);
     return ok();
 }

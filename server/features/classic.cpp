@@ -272,7 +272,8 @@ Json revive(Call& call) {
     if (!run) return runIsOver();
     const int64_t used = (*run)["revived"].integer();
     if (used >= revives(call)) return refused(notDue, "复活次数已用完");
-    const int64_t price = call.params["type"].integer() == byAd ? 0 : numberAt(numbersIn(config("diaPram").text()), used);
+    const int64_t price =
+        call.params["type"].integer() == byAd ? 0 : numberAt(numbersIn(config("diaPram").text()), used);
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     const std::string id = newRunId(call);
     recordOf(call.account).put("run").set("before", call.params["gameId"]).set("id", id).set("revived", used + 1);

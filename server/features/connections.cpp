@@ -14,8 +14,12 @@ Json gameLogin(Call& call) {
     const Json room = roomOf(call.server, call.accid);
     // Who waited when the connection broke goes on waiting.
     return {{"roomId", room["id"].integer()},
-            {"mode", !room.exists() ? 0 : room["model"] == "devour" ? blackHole : rankedTeams},
-            {"state", room.exists() ? playing : waits(call.server, call.accid) ? matching : idle},
+            {"mode", !room.exists()              ? 0
+                     : room["model"] == "devour" ? blackHole
+                                                 : rankedTeams},
+            {"state", room.exists()                    ? playing
+                      : waits(call.server, call.accid) ? matching
+                                                       : idle},
             {"jsonStr", known.dump()}};
 }
 

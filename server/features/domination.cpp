@@ -10,25 +10,27 @@ namespace {
 constexpr int kNoMorePay = -6008;
 constexpr int kRevivals = 5;
 // Diamonds, with the advert.
-const int64_t kMoreWhenWon = Economy::amount("match.domination.wonAdvert"), kMoreWhenLost = Economy::amount("match.domination.lostAdvert");
+const int64_t kMoreWhenWon = Economy::amount("match.domination.wonAdvert"),
+              kMoreWhenLost = Economy::amount("match.domination.lostAdvert");
 
 Json& matchOf(Call& call) { return call.account.put("domination").put("match"); }
 
 Json start(Call& call) {
     Json& domination = call.account.put("domination");
     const int64_t room = domination.add("rooms", 1)["rooms"].integer();
-    domination.set("match", {{"roomId", room}, {"model", call.params["model"]}, {"started", call.server.now()}, {"revives", 0}});
+    domination.set("match",
+                   {{"roomId", room}, {"model", call.params["model"]}, {"started", call.server.now()}, {"revives", 0}});
     return ok({{"roomId", room}});
 }
 
 const char* boardOf(const Json& model) { return model == "baping" ? "baping" : "pipeline"; }
 
 Json rules(Call& call) {
-    return ok({{"conf",
-                {{"base", {{"notDead", 3}}},
-                 {"rank", rankRewards(boardOf(call.params["model"]))},
-                 {"reward",
-                  {{"success", {{"extraDiamond", kMoreWhenWon}}}, {"fail", {{"extraDiamond", kMoreWhenLost}}}}}}}});
+    return ok(
+        {{"conf",
+          {{"base", {{"notDead", 3}}},
+           {"rank", rankRewards(boardOf(call.params["model"]))},
+           {"reward", {{"success", {{"extraDiamond", kMoreWhenWon}}}, {"fail", {{"extraDiamond", kMoreWhenLost}}}}}}}});
 }
 
 // The game sends a settlement again when it heard no answer.
@@ -42,7 +44,8 @@ Json settle(Call& call) {
     addPaid(call);
     const int64_t seconds = std::max<int64_t>(0, (now - match["started"].integer()) / 1000);
     if (won) score(call.account, boardOf(match["model"]), speedOf(seconds), now);
-    Json told = paid ? reward(call, Economy::goods(won ? "match.domination.won" : "match.domination.lost")) : Json::object();
+    Json told =
+        paid ? reward(call, Economy::goods(won ? "match.domination.won" : "match.domination.lost")) : Json::object();
     told.set("gameTime", seconds);
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
     answer.set("data", told);
@@ -71,7 +74,10 @@ Feature domination("domination", [](Replies& on) {
     // As each match begins; one that is played again stays in its room.
     on.link("more_model_resurrection_popup", [](Call& call) {
         Json& match = matchOf(call);
-        match = {{"roomId", match["roomId"]}, {"model", call.params["model"]}, {"started", call.server.now()}, {"revives", 0}};
+        match = {{"roomId", match["roomId"]},
+                 {"model", call.params["model"]},
+                 {"started", call.server.now()},
+                 {"revives", 0}};
         return reviveCost(kRevivals, match);
     });
     on.link("more_model_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });

@@ -15,7 +15,8 @@ enum State { ahead = 1, ready, taken };
 
 const Json& giftAt(int64_t level) { return Economy::at("dress.gifts")[std::to_string(level)]; }
 bool pays(int64_t level) {
-    return level > 1 && level <= kTopDressLevel && (level <= kEachUpTo || level % kThenEach == 0 || giftAt(level).exists());
+    return level > 1 && level <= kTopDressLevel &&
+           (level <= kEachUpTo || level % kThenEach == 0 || giftAt(level).exists());
 }
 
 Goods goodsOf(int64_t level) {
@@ -102,7 +103,8 @@ Json claim(Call& call) {
     const int64_t level = call.params["lv"].integer();
     const bool advert = call.params["type"].integer() == 1;
     const char* list = advert ? kForAdvert : "dressTaken";
-    if (!pays(level) || !reached(call, level) || call.account[list].holds(level)) return refused(kTaken, "现在还不能领取");
+    if (!pays(level) || !reached(call, level) || call.account[list].holds(level))
+        return refused(kTaken, "现在还不能领取");
     if (!call.account[list].isList()) call.account.set(list, Json::list());
     call.account.put(list).push(level);
     return ok(reward(call, advert ? forAdvert() : goodsOf(level)));
@@ -110,7 +112,8 @@ Json claim(Call& call) {
 
 const CentreEvent event({.type = 0, .title = "装扮奖励", .dots = [](Call& call) {
                              bool waits = false;
-                             for (int64_t level = 2; level <= call.account["user"]["dress_lv"].integer() && !waits; ++level)
+                             for (int64_t level = 2; level <= call.account["user"]["dress_lv"].integer() && !waits;
+                                  ++level)
                                  waits = pays(level) && stateOf(call, level) == ready;
                              return Json::list({waits});
                          }});

@@ -14,8 +14,10 @@ constexpr int kFamilyCoin = 64;
 constexpr int kDoubled = 2, kRevivals = 3;
 constexpr int64_t kFirstMatches = 5, kNotDead = 6;  // after the guided one, these begin so many seconds in a bubble
 // Every so often a match offers a lucky prize, or a mystery reward.
-const int64_t kLuckyMatch = Economy::amount("match.endlessLuck.eachMatch"), kLuckyRate = Economy::amount("match.endlessLuck.times"),
-              kMysteryMatch = Economy::amount("match.endlessMystery.eachMatch"), kMostTimes = Economy::amount("match.endlessMystery.mostTimes");
+const int64_t kLuckyMatch = Economy::amount("match.endlessLuck.eachMatch"),
+              kLuckyRate = Economy::amount("match.endlessLuck.times"),
+              kMysteryMatch = Economy::amount("match.endlessMystery.eachMatch"),
+              kMostTimes = Economy::amount("match.endlessMystery.mostTimes");
 
 // Whom to beat today.
 Json todaysBest(Call& call) {
@@ -30,8 +32,11 @@ Goods payOf(Call& call, int64_t length) {
     using Economy::amount;
     if (!stillPaid(call)) return {};
     const int64_t gold = amount("match.endless.gold") + length / amount("match.endless.lengthPerGold");
-    return {.gold = length > 0 ? Skins::withAdds(call, Skins::Counted::gold, std::min(gold, amount("match.endless.mostGold"))) : 0,
-            .diamonds = std::min(length / amount("match.endless.lengthPerDiamond"), amount("match.endless.mostDiamonds"))};
+    return {
+        .gold = length > 0
+                    ? Skins::withAdds(call, Skins::Counted::gold, std::min(gold, amount("match.endless.mostGold")))
+                    : 0,
+        .diamonds = std::min(length / amount("match.endless.lengthPerDiamond"), amount("match.endless.mostDiamonds"))};
 }
 
 // The first matches of a day bring family coins, more of them to those who have a family.
@@ -79,8 +84,9 @@ Json claimMystery(Call& call) {
 // The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
 Json settle(Call& call) {
     Json& endless = call.account.put("endless");
-    const Json before = endless["match"], result =
-        Json::list({call.params["len"].integer(), call.params["kill"].integer(), call.params["rank"].integer()});
+    const Json before = endless["match"],
+               result = Json::list(
+                   {call.params["len"].integer(), call.params["kill"].integer(), call.params["rank"].integer()});
     if (before.has("settled") && before["result"] == result) return ok(before["settled"]);
 
     int64_t length = std::max<int64_t>(0, call.params["addedLen"].integer(call.params["len"].integer()));
@@ -99,16 +105,16 @@ Json settle(Call& call) {
     score(call.account, "endless", length, call.server.now());
 
     Json told{{"cur_reward", {{"diamonds", diamonds}, {"nggold", gold}, {"video", 1}, {"no_reward", limit}}},
-                 {"layout_type", 1},
-                 {"luck_reward", diamonds > 0 && played % kLuckyMatch == 0},
-                 {"luck_reward_rate", kLuckyRate},
-                 {"luck_reward_dia", diamonds},
-                 {"family_rewards",
-                  {{"joined", !call.account["familyId"].text().empty()},
-                   {"joined_reward", familyPrize(Economy::amount("match.familyCoins"))},
-                   {"nofamily_reward", familyPrize(coins)}}},
-                 {"lengthAct", further ? lengthEvent(call) : Json{{"status", 0}}},
-                 {"snake_feed_reward", {{"rewards", Json::list()}}}};
+              {"layout_type", 1},
+              {"luck_reward", diamonds > 0 && played % kLuckyMatch == 0},
+              {"luck_reward_rate", kLuckyRate},
+              {"luck_reward_dia", diamonds},
+              {"family_rewards",
+               {{"joined", !call.account["familyId"].text().empty()},
+                {"joined_reward", familyPrize(Economy::amount("match.familyCoins"))},
+                {"nofamily_reward", familyPrize(coins)}}},
+              {"lengthAct", further ? lengthEvent(call) : Json{{"status", 0}}},
+              {"snake_feed_reward", {{"rewards", Json::list()}}}};
     Json& match = endless.put("match");
     match.erase("mysteryPaid");
     match.set("mystery", played % kMysteryMatch == 0);
@@ -137,12 +143,11 @@ Json doubled(Call& call, const Json& match) {
 }
 
 Feature endless("endless", [](Replies& on) {
-    on.newAccount([](Json& account) {
-        account.set("endless", {{"played", 0}, {"best", 0}});
-    });
+    on.newAccount([](Json& account) { account.set("endless", {{"played", 0}, {"best", 0}}); });
     on.link("fight_start", start);
     on.link("fight_resurrection_popup", [](Call& call) {
-        if (call.account["endless"]["match"].has("settled")) begin(call);  // a new player's first match is not announced
+        if (call.account["endless"]["match"].has("settled"))
+            begin(call);  // a new player's first match is not announced
         return reviveCost(kRevivals, call.account["endless"]["match"]);
     });
     on.link("fight_resurrection",

@@ -17,16 +17,22 @@ constexpr int kExpired = -3821, kAllTaken = -3823, kTakenAlready = -3824, kOwnPr
 constexpr int kShop = 4, kFirstProduct = 1501;
 constexpr size_t kLongestWish = 100;  // in bytes
 constexpr int64_t kSecond = 1000, kLasts = 24 * 3600;
-constexpr int kFast = 5, kSoon = 15, kLate = 300;  // the first residents take a share every so many seconds, the others later
-constexpr int64_t kGrabbers = 12;                  // of them at most
-constexpr int kEmptied = 4;                        // one of so many that residents send; of the others they leave players a share
-constexpr int kThanks = 3;                    // one of so many says so
-constexpr int kQuizEvery = 10;                // shares, after which a player shows that nobody but them takes the envelopes
-constexpr int kSpeakLevel = 5, kPause = 5;    // to talk to the whole server: the dress level; seconds between two messages
+constexpr int kFast = 5, kSoon = 15,
+              kLate = 300;         // the first residents take a share every so many seconds, the others later
+constexpr int64_t kGrabbers = 12;  // of them at most
+constexpr int kEmptied = 4;        // one of so many that residents send; of the others they leave players a share
+constexpr int kThanks = 3;         // one of so many says so
+constexpr int kQuizEvery = 10;     // shares, after which a player shows that nobody but them takes the envelopes
+constexpr int kSpeakLevel = 5,
+              kPause = 5;  // to talk to the whole server: the dress level; seconds between two messages
 
-Json* envelopeById(LocalServer& server, const std::string& id) { return server.shared("envelopes").put("list").find("id", id); }
+Json* envelopeById(LocalServer& server, const std::string& id) {
+    return server.shared("envelopes").put("list").find("id", id);
+}
 
-bool isOver(LocalServer& server, const Json& envelope) { return server.now() / kSecond - envelope["time"].integer() > kLasts; }
+bool isOver(LocalServer& server, const Json& envelope) {
+    return server.now() / kSecond - envelope["time"].integer() > kLasts;
+}
 bool isEmpty(const Json& envelope) { return int64_t(envelope["taken"].size()) >= envelope["shares"].integer(); }
 bool hasTaken(const Json& envelope, const std::string& accid) {
     return std::ranges::any_of(envelope["taken"], [&](const Json& one) { return one["accid"].text() == accid; });
@@ -41,10 +47,14 @@ Json about(Call& call, const Json& envelope) {
     Json list = Json::list();
     for (int i = 0; i < taken; ++i) {
         Json row = cardOf(call.server, shares[i]["accid"].text());
-        list.push(row.set("addtime", shares[i]["time"]).set("diamonds", shares[i]["diamonds"]).set("isMaximal", i == best));
+        list.push(
+            row.set("addtime", shares[i]["time"]).set("diamonds", shares[i]["diamonds"]).set("isMaximal", i == best));
     }
     const int64_t last = taken ? shares[taken - 1]["time"].integer() : 0;
-    return {{"received", taken}, {"total_bag", envelope["shares"]}, {"total_time", std::max<int64_t>(0, last - envelope["time"].integer())}, {"userList", list}};
+    return {{"received", taken},
+            {"total_bag", envelope["shares"]},
+            {"total_time", std::max<int64_t>(0, last - envelope["time"].integer())},
+            {"userList", list}};
 }
 
 // The last share is what is left; each other one leaves at least a diamond for those who follow.
@@ -67,7 +77,8 @@ void thank(Call& call, const Json& envelope) {
     const Resident who = Resident::byId(call.accid);
     const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
     if (!who || Resident::byId(sender) || (to.empty() && who.pick(envelope["id"].text(), kThanks))) return;
-    say(call.server, call.accid, 3, envelope["channel"].text(), lineFrom(call.server, "thanks"), to.empty() ? "" : sender);
+    say(call.server, call.accid, 3, envelope["channel"].text(), lineFrom(call.server, "thanks"),
+        to.empty() ? "" : sender);
 }
 
 // The player who has sent it reads there that all of it has gone.
@@ -76,7 +87,10 @@ void tellSender(Call& call, const Json& envelope) {
     const std::string sender = envelope["sender"].text();
     if (!isEmpty(envelope) || !envelope["to"].text().empty() || Resident::byId(sender)) return;
     call.server.tell(Channel::chat, sender, Messages::GetChatMsg,
-                     {{"bizId", kSystemTip}, {"chatId", envelope["channel"]}, {"time", call.server.now() / kSecond}, {"bizMsg", "你的红包被抢光啦！"}});
+                     {{"bizId", kSystemTip},
+                      {"chatId", envelope["channel"]},
+                      {"time", call.server.now() / kSecond},
+                      {"bizMsg", "你的红包被抢光啦！"}});
 }
 
 Json extract(Call& call) {
@@ -84,7 +98,8 @@ Json extract(Call& call) {
     if (!envelope || isOver(call.server, *envelope)) return refused(kExpired, "红包已过期");
     auto tell = [&](int code, const char* why) { return refused(code, why).set("data", about(call, *envelope)); };
     if (!mayTake(call, *envelope))
-        return (*envelope)["sender"].text() == call.accid ? tell(kOwnPrivate, "等待对方领取") : refused(kExpired, "红包已过期");
+        return (*envelope)["sender"].text() == call.accid ? tell(kOwnPrivate, "等待对方领取")
+                                                          : refused(kExpired, "红包已过期");
     if (hasTaken(*envelope, call.accid)) return tell(kTakenAlready, "你已经领过这个红包了");
     if (isEmpty(*envelope)) return tell(kAllTaken, "红包已被领完");
     const int64_t share = shareOf(*envelope, call.accid);
@@ -120,7 +135,8 @@ Json contentOf(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text();
     const Json& account = server.account(sender);
     Json card = cardOf(server, sender);
-    card.set("chat_bubble", account["chatCard"]["talkboxId"].integer()).set("charm_value", account["user"]["charm_value"].integer());
+    card.set("chat_bubble", account["chatCard"]["talkboxId"].integer())
+        .set("charm_value", account["user"]["charm_value"].integer());
     return Json::list({envelope["wish"], envelope["id"], card.dump()});
 }
 
@@ -145,7 +161,10 @@ Json arrived(Call& call) {
 Json tiers(Call&) {
     Json list = Json::list();
     for (const auto& [price, diamonds] : Economy::at("envelopes.tiers").members())
-        list.push({{"id", kFirstProduct + int(list.size())}, {"name", diamonds.text() + "钻石红包"}, {"price", price}, {"diamonds", diamonds}});
+        list.push({{"id", kFirstProduct + int(list.size())},
+                   {"name", diamonds.text() + "钻石红包"},
+                   {"price", price},
+                   {"diamonds", diamonds}});
     return list;
 }
 
@@ -153,33 +172,46 @@ Json tiers(Call&) {
 std::string whyNot(Call& call) {
     const Json& wanted = call.params["expandData"];
     const std::string channel = wanted["chatId"].text(), to = wanted["recAccid"].text();
-    const bool reaches = channel == kFriendsChannel ? to != call.accid && call.server.knows(to) : onChannel(call.server, call.accid, channel);
+    const bool reaches = channel == kFriendsChannel ? to != call.accid && call.server.knows(to)
+                                                    : onChannel(call.server, call.accid, channel);
     return reaches && wanted["bagSplitNum"].integer() > 0 ? "" : "红包没有发出去";
 }
 
 void sellEnvelopes() {
     int id = kFirstProduct;
     for (const auto& [price, diamonds] : Economy::at("envelopes.tiers").members())
-        sell({.id = id++, .name = "红包", .price = std::atoi(price.c_str()), .give = [diamonds = diamonds.integer()](Call& call) {
-                  const Json& wanted = call.params["expandData"];
-                  const std::string channel = wanted["chatId"].text();
-                  giveEnvelope(call.server, {.id = call.params["orderId"].text(),
-                                             .sender = call.accid,
-                                             .diamonds = diamonds,
-                                             .shares = channel == kFriendsChannel ? 1 : wanted["bagSplitNum"].integer(),
-                                             .wish = wanted["bagCustomText"].text(),
-                                             .channel = channel,
-                                             .to = channel == kFriendsChannel ? wanted["recAccid"].text() : ""});
-              }, .refuse = whyNot});
+        sell({.id = id++,
+              .name = "红包",
+              .price = std::atoi(price.c_str()),
+              .give =
+                  [diamonds = diamonds.integer()](Call& call) {
+                      const Json& wanted = call.params["expandData"];
+                      const std::string channel = wanted["chatId"].text();
+                      giveEnvelope(call.server,
+                                   {.id = call.params["orderId"].text(),
+                                    .sender = call.accid,
+                                    .diamonds = diamonds,
+                                    .shares = channel == kFriendsChannel ? 1 : wanted["bagSplitNum"].integer(),
+                                    .wish = wanted["bagCustomText"].text(),
+                                    .channel = channel,
+                                    .to = channel == kFriendsChannel ? wanted["recAccid"].text() : ""});
+                  },
+              .refuse = whyNot});
 }
 
 // --- What residents send
 
-void give(LocalServer& server, const std::string& sender, const char* amount, const std::string& channel, const std::string& to = {}) {
+void give(LocalServer& server, const std::string& sender, const char* amount, const std::string& channel,
+          const std::string& to = {}) {
     const Json& goods = Economy::at("envelopes.residents")[amount];
     const std::string id = "red" + std::to_string(server.shared("envelopes").add("count", 1)["count"].integer());
-    giveEnvelope(server, {.id = id, .sender = sender, .diamonds = goods[0].integer(), .shares = goods[1].integer(),
-                          .wish = lineFrom(server, std::string("wishes.") + amount), .channel = channel, .to = to});
+    giveEnvelope(server, {.id = id,
+                          .sender = sender,
+                          .diamonds = goods[0].integer(),
+                          .shares = goods[1].integer(),
+                          .wish = lineFrom(server, std::string("wishes.") + amount),
+                          .channel = channel,
+                          .to = to});
 }
 
 void giveToAll(Call& call) { giveEnvelope(call.server, call.accid); }
@@ -198,7 +230,9 @@ void giveToFriend(Call& call) {
 }
 
 UserInfoPart limits("redEnvelopes", [](Call&) {
-    return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")}, {"massDressUpLv", kSpeakLevel}, {"groupMsgInterval", kPause}};
+    return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")},
+                {"massDressUpLv", kSpeakLevel},
+                {"groupMsgInterval", kPause}};
 });
 
 Feature envelopes("envelopes", [](Replies& on) {
@@ -216,10 +250,17 @@ Feature envelopes("envelopes", [](Replies& on) {
 
 void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     const std::string wish = envelope.wish.size() > kLongestWish ? "" : envelope.wish;
-    const Json record{{"id", envelope.id}, {"sender", envelope.sender}, {"diamonds", envelope.diamonds},
-                      {"shares", std::clamp<int64_t>(envelope.shares, 1, std::min(envelope.diamonds, Economy::amount("envelopes.mostShares")))},
-                      {"wish", wish.empty() ? lineFrom(server, "wishes.world") : wish},
-                      {"channel", envelope.channel}, {"to", envelope.to}, {"time", server.now() / kSecond}, {"taken", Json::list()}};
+    const Json record{
+        {"id", envelope.id},
+        {"sender", envelope.sender},
+        {"diamonds", envelope.diamonds},
+        {"shares",
+         std::clamp<int64_t>(envelope.shares, 1, std::min(envelope.diamonds, Economy::amount("envelopes.mostShares")))},
+        {"wish", wish.empty() ? lineFrom(server, "wishes.world") : wish},
+        {"channel", envelope.channel},
+        {"to", envelope.to},
+        {"time", server.now() / kSecond},
+        {"taken", Json::list()}};
     Json& list = server.shared("envelopes").put("list");
     while (list.size() > 0 && isOver(server, list[0])) list.erase(0);
     list.push(record);
@@ -234,7 +275,8 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     for (int i = 1, count = 0, after = 0; i <= kResidents && count < most; ++i) {
         const Resident who{1 + (first + 37 * i) % kResidents};
         const std::string accid = who.accid();
-        if (!who.online(server.now()) || accid == envelope.sender || !onChannel(server, accid, envelope.channel)) continue;
+        if (!who.online(server.now()) || accid == envelope.sender || !onChannel(server, accid, envelope.channel))
+            continue;
         grabs(accid, after += ++count <= kFast ? kSoon : kLate);
     }
 }

@@ -25,7 +25,8 @@ void tellOfFamily(Call& call, const std::string& channel, const std::string& kin
     Json styles = Json::object();
     for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
     const bool founded = kind == kFounded;
-    const std::string text = "<font color='#0E8F6A'>「" + family["name"].text() + "」</font>" + (founded ? "开张啦，快来！" : "喊你做家人！");
+    const std::string text = "<font color='#0E8F6A'>「" + family["name"].text() + "」</font>" +
+                             (founded ? "开张啦，快来！" : "喊你做家人！");
     announce(call.server, channel, call.accid, kind,
              Json::list({founded ? "新家开张" : "家族邀请", text, styles.dump(), id, family["name"]}), to);
 }
@@ -255,7 +256,9 @@ void callIn(Call& call) {
     constexpr int kSeldom = 8;
     const std::string player = aPlayer(call);
     if (player.empty() || !familyOf(call.server.account(player)).empty() || familyOf(call.account).empty()) return;
-    if (isFull(ownFamily(call)) || Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kSeldom)) return;
+    if (isFull(ownFamily(call)) ||
+        Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kSeldom))
+        return;
     tellOfFamily(call, kServerChannel, kInvitation);
 }
 

@@ -39,7 +39,8 @@ std::string lately(Call& call, const std::string& accid) {
     int64_t latest = 0;
     for (auto [list, did] : {std::pair{&guards, "守护过你"}, {&visits, "来看过你"}})
         for (const Json& one : *list)
-            if (one["accid"].text() == accid && one["time"].integer() > latest) latest = one["time"].integer(), deed = did;
+            if (one["accid"].text() == accid && one["time"].integer() > latest)
+                latest = one["time"].integer(), deed = did;
     if (deed.empty()) return "";
     const int64_t days = gameDay(call.server.now()) - gameDay(latest);
     return (days == 0 ? "今天" : days == 1 ? "昨天" : std::to_string(days) + "天前") + deed;
@@ -76,7 +77,11 @@ Json followedPage(Call& call) {
     const Resident plays{1 + Resident{1}.pick("films " + call.accid, kResidents)};
     Json& list = reply.put("data").put("list");
     if (!follows(call.account, plays.accid())) list.push(rowOf(call, plays.accid()).set("is_tiktok", 1));
-    list.push({{"accid", ""}, {"nickname", "阿泽"}, {"figure_url", "{host}/avatar/7.png"}, {"is_tiktok", 1}, {"not_register", 1}});
+    list.push({{"accid", ""},
+               {"nickname", "阿泽"},
+               {"figure_url", "{host}/avatar/7.png"},
+               {"is_tiktok", 1},
+               {"not_register", 1}});
     return reply;
 }
 
@@ -97,7 +102,8 @@ Json follow(Call& call) {
     // Two of three residents follow back, within two minutes.
     const Resident who = Resident::byId(accid);
     if (who && who.pick("likes " + call.accid, 3))
-        call.server.act(accid, 20 + who.pick("thinks about " + call.accid, 100), "attentionTarget", {{"oid", call.accid}});
+        call.server.act(accid, 20 + who.pick("thinks about " + call.accid, 100), "attentionTarget",
+                        {{"oid", call.accid}});
     return ok();
 }
 Json unfollow(Call& call) {

@@ -5,11 +5,11 @@
 #include <algorithm>
 
 #include "native/Messages.h"
-#include "server/features/Visits.h"
 #include "server/Economy.h"
+#include "server/features/Relations.h"
+#include "server/features/Visits.h"
 #include "server/Requests.h"
 #include "server/World.h"
-#include "server/features/Relations.h"
 
 namespace {
 constexpr int kDiamonds = 1, kGold = 2, kNeverSold = 3;
@@ -22,7 +22,9 @@ constexpr const char* kHistories[] = {"received", "given"};
 struct Gift {
     explicit Gift(const Json& row)
         : id(int(row["id"].integer())),
-          costType(row.has("gold") ? kGold : row.has("diamonds") ? kDiamonds : kNeverSold),
+          costType(row.has("gold")       ? kGold
+                   : row.has("diamonds") ? kDiamonds
+                                         : kNeverSold),
           price(row["gold"].integer(row["diamonds"].integer())),
           charm(row["charm"].integer()),
           brings(int(row["brings"].integer())) {}
@@ -33,7 +35,8 @@ struct Gift {
 const std::vector<Gift> kGifts = [] {
     std::vector<Gift> all;
     for (Json row : Economy::at("gifts"))
-        for (int64_t id = row["id"].integer(), last = row["to"].integer(id); id <= last; ++id) all.emplace_back(row.set("id", id));
+        for (int64_t id = row["id"].integer(), last = row["to"].integer(id); id <= last; ++id)
+            all.emplace_back(row.set("id", id));
     return all;
 }();
 Json rowOf(const Gift& gift) {
@@ -61,7 +64,10 @@ Json giftsInBag(Call& call) {
     for (const Gift& gift : kGifts)
         for (const Json& item : call.account["timedItems"])
             if (isLent(item, gift.id, now))
-                list.push(rowOf(gift).set("num", item["num"]).set("end_time", item["limit"]).set("surplus_time", item["limit"].integer() - now / 1000));
+                list.push(rowOf(gift)
+                              .set("num", item["num"])
+                              .set("end_time", item["limit"])
+                              .set("surplus_time", item["limit"].integer() - now / 1000));
     for (const Gift& gift : kGifts)
         if (int64_t num = propCount(call.account, gift.id); num > 0)
             list.push(rowOf(gift).set("num", num).set("end_time", -1).set("surplus_time", -1));
@@ -96,13 +102,15 @@ Json sendGift(Call& call) {
     for (const Json& item : call.account["timedItems"])
         if (isLent(item, gift->id, now)) lent += item["num"].integer();
     lent = std::min(num, lent);
-    const int64_t owned = std::min(num - lent, propCount(call.account, gift->id)), cost = (num - lent - owned) * gift->price;
+    const int64_t owned = std::min(num - lent, propCount(call.account, gift->id)),
+                  cost = (num - lent - owned) * gift->price;
     if (gift->costType == kNeverSold && lent + owned < num) return refused(kTooPoor, "背包里的礼物不够了");
     Goods price{.props = {{gift->id, owned}}};
     (gift->costType == kGold ? price.gold : price.diamonds) = cost;
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooPoor, why);
     for (; lent > 0; --lent) useTimed(call.account, now, gift->id);
-    if (gift->brings && propCount(call.account, gift->brings) == 0) reward(call.account, now, {.props = {{gift->brings, 1}}});
+    if (gift->brings && propCount(call.account, gift->brings) == 0)
+        reward(call.account, now, {.props = {{gift->brings, 1}}});
 
     Json& receiver = to == call.accid ? call.account : call.server.account(to);
     call.account.put("gifts").set("last", now);
@@ -111,7 +119,8 @@ Json sendGift(Call& call) {
     score(receiver, "charm", gift->charm * num, now);
     tellNews(receiver, News::gift);
     addGuard(call, to, receiver, gift->charm * num);
-    return ok({{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
+    return ok(
+        {{"propId", gift->id}, {"costGold", price.gold}, {"costDiamonds", price.diamonds}, {"prop", Json::list()}});
 }
 
 // What residents have been given before anybody asked. A time below 0 is so long ago for whoever asks.
@@ -126,7 +135,8 @@ void settle(Json& account, const Resident& who) {
         const Gift* best = &kGifts[0];
         for (const Gift& gift : kGifts)
             if (gift.costType != kNeverSold && gift.charm <= value && gift.charm > best->charm) best = &gift;
-        note(account, received, giver.accid(), best->id, std::max<int64_t>(1, std::min<int64_t>(9, value / best->charm)), ago * 1000);
+        note(account, received, giver.accid(), best->id,
+             std::max<int64_t>(1, std::min<int64_t>(9, value / best->charm)), ago * 1000);
         ago /= 2;
     }
 }

@@ -18,7 +18,9 @@ constexpr int64_t kMinute = 60;
 constexpr size_t kSeasonsKept = 20;
 
 // `honours` of an account has a record a mode.
-Json& best(Json& record, const char* field, int64_t value) { return record.set(field, std::max(record[field].integer(), value)); }
+Json& best(Json& record, const char* field, int64_t value) {
+    return record.set(field, std::max(record[field].integer(), value));
+}
 
 void addRoomMatch(Call& call, Json& record, const Json& tier) {
     const Json& match = call.params;
@@ -53,14 +55,16 @@ OnMatch settled([](Call& call, const MatchCounts& counts) {
 
 Json earned(const Json& record) {
     Json list = Json::list();
-    for (const auto& [title, count] : record["titles"].members()) list.push({{"id", std::atoi(title.c_str())}, {"num", count}});
+    for (const auto& [title, count] : record["titles"].members())
+        list.push({{"id", std::atoi(title.c_str())}, {"num", count}});
     return list;
 }
 // Of a resident's it is known how long ago they were.
 Json seasonsOf(const Json& record, int running) {
     Json list = Json::list();
     for (Json one : record["seasons"]) {
-        if (const int64_t ago = one["stage"].integer(); ago < 0) one.set("stage", running + ago).set("season", running + ago);
+        if (const int64_t ago = one["stage"].integer(); ago < 0)
+            one.set("stage", running + ago).set("season", running + ago);
         list.push(one);
     }
     return list;
@@ -133,23 +137,29 @@ void haveHistory(Json& account, const Resident& who) {
     for (const auto& [mode, board, firstTitle] : {std::tuple{"team", "teamStars", 1}, {"hole", "blackHole", 6}}) {
         const int64_t played = 10 + who.standing(board) * 3 + who.pick(mode, 40);
         Json& record = honours.put(mode);
-        record.set("played", played).set("kills", played * (4 + who.pick("kills", 6))).set("mvp", played / (5 + who.pick("mvp", 20)))
-            .set("mostKills", 8 + who.pick("most kills", 20)).set("longest", 900 + 40 * who.pick("longest", 90))
+        record.set("played", played)
+            .set("kills", played * (4 + who.pick("kills", 6)))
+            .set("mvp", played / (5 + who.pick("mvp", 20)))
+            .set("mostKills", 8 + who.pick("most kills", 20))
+            .set("longest", 900 + 40 * who.pick("longest", 90))
             .set("heaviest", 200000 + 9000 * who.pick("heaviest", 300));
         for (int title = firstTitle; title < firstTitle + 4; ++title)
-            record.put("titles").set(std::to_string(title), played / (6 + who.pick("title " + std::to_string(title), 12)));
+            record.put("titles").set(std::to_string(title),
+                                     played / (6 + who.pick("title " + std::to_string(title), 12)));
     }
     auto past = [&who](const char* board, int season) {  // its stars were fewer then
         return who.standing(board) * (50 + who.pick(board + std::to_string(season), 50)) / 100;
     };
     const std::vector<int64_t> all = residentsOn("teamStars", Period::all, 0);
     for (int ago : {2, 1}) {
-        const int64_t stars = past("teamStars", ago), better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
+        const int64_t stars = past("teamStars", ago),
+                      better = std::ranges::count_if(all, [stars](int64_t one) { return one > stars; });
         noteSeason(account, "team", tierOf({{"rank", {{"stars", stars}}}}).set("rank", better + 1), -ago);
     }
     noteSeason(account, "hole", holeTierOf({{"blackHole", {{"stars", past("blackHole", 1)}}}}), -1);
     const int64_t endless = account["endless"]["played"].integer();
-    account.put("honours").set("endless", {{"first", endless / (5 + who.pick("first", 20))}, {"third", endless / (4 + who.pick("third", 12))}});
+    account.put("honours").set("endless", {{"first", endless / (5 + who.pick("first", 20))},
+                                           {"third", endless / (4 + who.pick("third", 12))}});
     const int64_t survival = 12 + who.standing("survival") / 40;
     account.put("survival").set("played", survival);
     account.put("honours").set("survival", {{"twenty", survival / 30}, {"ten", survival / 7}});
@@ -178,7 +188,11 @@ Feature honours("tallies", [](Replies& on) {
 void noteSeason(Json& account, const char* mode, const Json& tier, int64_t season) {
     Json& record = account.put("honours").put(mode);
     best(record, "tier", tier["id"].integer());
-    Json seasons = Json::list({{{"id", tier["id"]}, {"star", tier["star"]}, {"stage", season}, {"season", season}, {"rank", tier["rank"].integer()}}});
+    Json seasons = Json::list({{{"id", tier["id"]},
+                                {"star", tier["star"]},
+                                {"stage", season},
+                                {"season", season},
+                                {"rank", tier["rank"].integer()}}});
     for (const Json& one : record["seasons"])
         if (seasons.size() < kSeasonsKept) seasons.push(one);
     record.set("seasons", seasons);

@@ -30,7 +30,8 @@ Json shared(Call& call) {
     if (call.params["q"].text() != kInvitation || own["day"].integer() == today) return ok();
     const Resident first{1 + int((today * 37 + int64_t(own["friends"].size()) * 11) % kResidents)};
     own.set("day", today);
-    call.server.act(first.accid(), kMatchTakes * double(Economy::amount("invite.matches")), kCame, {{"by", call.accid}});
+    call.server.act(first.accid(), kMatchTakes * double(Economy::amount("invite.matches")), kCame,
+                    {{"by", call.accid}});
     return ok();
 }
 
@@ -49,7 +50,8 @@ void payDue(Call& call) {
         const int64_t need = needs[int(step)].integer();
         if (int64_t(own["friends"].size()) < need) return;
         own.set("paid", step + 1);
-        sendMail(call, "邀请好友奖励", "已有" + std::to_string(need) + "位好友应邀而来，奖励请查收！", goodsIn(goods[int(step)].text()));
+        sendMail(call, "邀请好友奖励", "已有" + std::to_string(need) + "位好友应邀而来，奖励请查收！",
+                 goodsIn(goods[int(step)].text()));
     }
 }
 
@@ -57,12 +59,14 @@ Json activity(Call& call) {
     payDue(call);
     const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
     Json steps = Json::list();
-    for (int i = 0; i < int(needs.size()); ++i) steps.push({{"need", needs[i]}, {"reward", itemsOf(goodsIn(goods[i].text()))}});
-    return ok({{"open", 1},
-               {"endDate", lastDayOf(Period::month, call.server.now(), "%Y.%m.%d 23:59")},
-               {"matchCount", Economy::amount("invite.matches")},
-               {"rewardInfo",
-                {{"inviteNum", invitations(call.account, call.server.now())["friends"].size()}, {"rewardConfig", steps}}}});
+    for (int i = 0; i < int(needs.size()); ++i)
+        steps.push({{"need", needs[i]}, {"reward", itemsOf(goodsIn(goods[i].text()))}});
+    return ok(
+        {{"open", 1},
+         {"endDate", lastDayOf(Period::month, call.server.now(), "%Y.%m.%d 23:59")},
+         {"matchCount", Economy::amount("invite.matches")},
+         {"rewardInfo",
+          {{"inviteNum", invitations(call.account, call.server.now())["friends"].size()}, {"rewardConfig", steps}}}});
 }
 
 HallPart invites("inviteActivity", [](Call& call) {

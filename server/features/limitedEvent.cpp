@@ -164,9 +164,9 @@ Json dots(Call& call) {
     const Json& mine = today(call);
     int64_t id = 0;
     const bool rung = std::ranges::any_of(figures("sign"),
-                                          [&](const Json& one) { return stateOf(mine, one) == claimable; }),
+                                          [&](const Json&one) { return stateOf(mine, one) == claimable; }),
                task = std::ranges::any_of(figures("tasks"),
-                                          [&](const Json& one) { return taskState(mine, ++id, one) == claimable; });
+                                          [&](const Json&one) { return taskState(mine, ++id, one) == claimable; });
     return Json::list({false, rung, task});
 }
 

@@ -14,7 +14,7 @@ namespace {
 enum State { locked, toGuide, open = 4 };
 constexpr int kBlackHole = 27;
 const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // its end brings a skin
-constexpr int kByTheGame[] = {11, 21};                // the game opens the skin house when a first skin is won
+constexpr int kByTheGame[] = {11, 21};                   // the game opens the skin house when a first skin is won
 constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // no button of the hall stands for them
 
 // "" when everything is there that opens this function, else what is missing, as the player reads it.

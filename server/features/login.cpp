@@ -71,7 +71,7 @@ Json userInfo(Call& call) {
     Json data = call.account["user"];
     if (data["is_new"] == true) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
-    dressGain(call);  // told with the whole record
+    dressGain(call);       // told with the whole record
     addParts(call, data);  // some pay what was won since the last login
     data.set("gold", wallet["gold"].integer());
     data.set("diamonds", wallet["diamonds"].integer());
@@ -100,7 +100,10 @@ Json moreGames(const Json& account) {
     constexpr const char* kLandscape = "2";
     constexpr struct {
         const char *file, *name, *showType;
-    } kGames[] = {{"boat", "纸船漂漂", kLandscape}, {"frog", "弹弹蛙", kPortrait}, {"orchard", "泡泡果园", kPortrait}, {"clouds", "云朵快递", kLandscape}};
+    } kGames[] = {{"boat", "纸船漂漂", kLandscape},
+                  {"frog", "弹弹蛙", kPortrait},
+                  {"orchard", "泡泡果园", kPortrait},
+                  {"clouds", "云朵快递", kLandscape}};
     Json games = Json::list();
     for (const auto& [file, name, showType] : kGames)
         games.push({{"name", name},

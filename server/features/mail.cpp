@@ -5,13 +5,13 @@
 #include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
-#include "server/Tables.h"
 #include "server/Requests.h"
+#include "server/Tables.h"
 
 namespace {
 constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2, kWrongChoice = 3;
 constexpr int kChosen = 27, kFirstOther = 1000;  // a kind of chests; below it: skins
-constexpr int kFirstSent = 100;                                             // their numbers go on from there
+constexpr int kFirstSent = 100;                  // their numbers go on from there
 constexpr int64_t kHour = 3600, kDay = 24 * kHour, kKept = 30 * kDay;
 enum Type { plain, withGoods };
 enum State { unread, read, claimed };
@@ -54,7 +54,8 @@ Json& mails(Call& call) {
     list = Json::list({
         gift(letter(1, now - kHour, "欢迎来到 Morvane！",
                     "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#C93A42'>新手礼物</font>，"
-                    "请在附件中领取。<br/>再到个人主页点“兑换码”，输入<font color='#C93A42'>NIHAO2027</font>，还有一份见面礼。"
+                    "请在附件中领取。<br/>再到个人主页点“兑换码”，输入<font "
+                    "color='#C93A42'>NIHAO2027</font>，还有一份见面礼。"
                     "<br/><br/>祝你玩得开心，蛇长不断！"),
              Economy::goods("mail.welcome")),
         letter(

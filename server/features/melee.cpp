@@ -13,7 +13,7 @@ const int64_t kPaidADay = Economy::amount("match.melee.paidADay");
 struct Gear {
     int target, revivals, seconds;  // kills; the time to beat
     Resident holder;                // who has left it
-    const char *tempers, *more;  // of the crowd: timid 1, greedy 2, hunters 3
+    const char *tempers, *more;     // of the crowd: timid 1, greedy 2, hunters 3
 };
 constexpr Gear kGears[] = {{10, 3, 68, {12}, "1,30;2,70", ""},
                            {25, 4, 122, {27}, "1,10;2,60;3,30", ""},
@@ -24,7 +24,9 @@ const Gear* gearOf(const Json& number) {
     return gear >= 0 && gear < int64_t(std::size(kGears)) ? &kGears[gear] : nullptr;
 }
 const Json& rewardOf(const Json& gear) { return Economy::at("match.melee.won")[int(gear.integer())]; }
-const Json& extraOf(const Json& gear) { return Economy::at("match.melee.advert")[int(gear.integer())]; }  // what an advert adds
+const Json& extraOf(const Json& gear) {
+    return Economy::at("match.melee.advert")[int(gear.integer())];
+}  // what an advert adds
 
 int revivalsOf(Call& call) {
     const Gear* gear = gearOf(call.params["gear"]);
@@ -133,10 +135,10 @@ Feature melee("melee", [](Replies& on) {
     on.link("big_fight_activityInfo", activity);
     on.link("big_fight_roomId", room);
     on.link("big_fight_resurrection_popup", [](Call& call) { return reviveCost(revivalsOf(call), matchOf(call)); });
-    on.link("big_fight_resurrection",
-            [](Call& call) { return payRevival(call, matchOf(call), revivalsOf(call)); });
+    on.link("big_fight_resurrection", [](Call& call) { return payRevival(call, matchOf(call), revivalsOf(call)); });
     on.link("big_fight_settleInfo", played);
     on.link("big_fight_settle", settle);
-    on.link("big_fight_adSettle", [](Call& call) { return claimMore(call, matchOf(call), [&] { return more(call); }); });
+    on.link("big_fight_adSettle",
+            [](Call& call) { return claimMore(call, matchOf(call), [&] { return more(call); }); });
 });
 }  // namespace

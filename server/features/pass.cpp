@@ -38,10 +38,10 @@ constexpr Share kBase[] = {{ItemId::gold, {25, 0, 0, 0, 25, 0, 0, 0, 50, 0}},
                            {ItemId::reviveCard, {0, 0, 0, 100}},
                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 0, 100}}};
 const Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 10, 10, 10, 10, 10, 10, 10}},
-                            {ItemId::diamonds, {0, 25, 0, 0, 25, 0, 0, 0, 50, 0}},
-                            {kCoin, {30, 0, 0, 30, 0, 0, 0, 40, 0, 0}},
-                            {kPieces, {0, 0, 20, 0, 0, 20, 0, 0, 0, 60}},
-                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 100}}};
+                        {ItemId::diamonds, {0, 25, 0, 0, 25, 0, 0, 0, 50, 0}},
+                        {kCoin, {30, 0, 0, 30, 0, 0, 0, 40, 0, 0}},
+                        {kPieces, {0, 0, 20, 0, 0, 20, 0, 0, 0, 60}},
+                        {ItemId::ticket, {0, 0, 0, 0, 0, 0, 100}}};
 
 std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
     std::vector<Goods> levels(10);
@@ -158,7 +158,8 @@ Json& passOf(Call& call) {
 Goods kingLevels() {
     constexpr int64_t kTens = kMostLevel / 10;
     Goods all{.gold = kKingTenLevels.gold * kTens, .diamonds = kKingTenLevels.diamonds * kTens};
-    for (int item : {kPieces, kCoin}) all.props.push_back({item, std::ranges::find(kKingTenLevels.props, item, &Prop::id)->num * kTens});
+    for (int item : {kPieces, kCoin})
+        all.props.push_back({item, std::ranges::find(kKingTenLevels.props, item, &Prop::id)->num * kTens});
     return all;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "server/Economy.h"
 #include "server/features/Album.h"
 #include "server/features/Families.h"
 #include "server/features/Gifts.h"
@@ -11,7 +12,6 @@
 #include "server/features/UserInfo.h"
 #include "server/features/Visits.h"
 #include "server/features/Wardrobe.h"
-#include "server/Economy.h"
 #include "server/World.h"
 
 namespace {
@@ -48,7 +48,8 @@ Json modifyUserInfo(Call& call) {
         noteWorn(call.account, avatar);
     }
     if (call.params.has("newProvince"))
-        user.set("location", {{"province", call.params["newProvince"].text()}, {"city", call.params["newCity"].text()}});
+        user.set("location",
+                 {{"province", call.params["newProvince"].text()}, {"city", call.params["newCity"].text()}});
     return answer;
 }
 
@@ -73,7 +74,8 @@ Json cards(Call& call) {
     std::istringstream ids(call.params["userIds"].text());
     for (std::string accid; std::getline(ids, accid, ',');) {
         if (!call.server.knows(accid)) continue;
-        const Json told = call.server.account(accid)["chatCard"], title = Json::parse(told["groupName"].text())["chatTitleData"];
+        const Json told = call.server.account(accid)["chatCard"],
+                   title = Json::parse(told["groupName"].text())["chatTitleData"];
         list.push(cardOf(call.server, accid)
                       .set("charm_value", scoreOf(call.server, accid, "charm"))
                       .set("chat_bubble", told["talkboxId"].integer())
@@ -87,7 +89,8 @@ Json cards(Call& call) {
 // How many of those whom somebody has met follow this player.
 int fansOf(LocalServer& server, const std::string& accid) {
     const std::vector<std::string> ids = server.met();
-    return int(std::ranges::count_if(ids, [&](const std::string& id) { return server.account(id)["follows"].holds(accid); }));
+    return int(
+        std::ranges::count_if(ids, [&](const std::string& id) { return server.account(id)["follows"].holds(accid); }));
 }
 
 // All that a profile's first page shows. An invite code is the player's id.
@@ -105,7 +108,9 @@ Json profileCard(Call& call) {
         .set("inviteCode", accid)
         .set("fockOnCount", account["follows"].size())
         .set("fansCount", fansOf(call.server, accid))
-        .set("followed", accid == call.accid ? -1 : call.account["follows"].holds(accid) ? 0 : 1)
+        .set("followed", accid == call.accid                    ? -1
+                         : call.account["follows"].holds(accid) ? 0
+                                                                : 1)
         .set("ranInfo", tierOf(account))
         .set("blackInfoRank", holeTierOf(account))
         .set("guardList", guardsOf(call.server, account))
@@ -142,7 +147,10 @@ Json report(Call& call) {
     Json& reports = call.account.put("reports");
     if (reports.size() == 0) reports = Json::list();
     if (reports.size() >= kKept) reports.erase(0);
-    reports.push({{"accid", accid}, {"type", call.params["type"].text()}, {"content", call.params["content"].text()}, {"time", call.server.now()}});
+    reports.push({{"accid", accid},
+                  {"type", call.params["type"].text()},
+                  {"content", call.params["content"].text()},
+                  {"time", call.server.now()}});
     return ok();
 }
 

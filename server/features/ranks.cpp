@@ -63,7 +63,8 @@ std::vector<Step> stepsOf(std::string_view board, Period period) {
 }
 
 const Step* stepAt(const std::vector<Step>& steps, int64_t place) {
-    auto found = std::ranges::find_if(steps, [place](const Step& one) { return place >= one.first && place <= one.last; });
+    auto found =
+        std::ranges::find_if(steps, [place](const Step& one) { return place >= one.first && place <= one.last; });
     return found == steps.end() ? nullptr : &*found;
 }
 
@@ -96,7 +97,9 @@ Json page(Call& call, const std::string& board, Period period, const Names& name
         const Standing& one = all[size_t(place) - 1];
         Json row = cardOf(call.server, one.accid);
         const Step* step = stepAt(steps, place);
-        row.set("figureurl", row["figure_url"]).set("rank", place).set("reward", step ? contentOf(step->goods) : Json::object());
+        row.set("figureurl", row["figure_url"])
+            .set("rank", place)
+            .set("reward", step ? contentOf(step->goods) : Json::object());
         show(row, call.server.account(one.accid), one.value);
         return row;
     };
@@ -202,7 +205,8 @@ Json families(Call& call) {
         const bool here = i >= before && i < before + kPage;
         if (!here && family != own) continue;
         Json row{{"rank", i + 1}, {"family", familyCard(call.server, family)}, {"val", value}};
-        if (time == "SEASON") row.set("rewards", messageItems(goodsIn(stepOf(Economy::at("familySeason")["places"], i + 1).text())));
+        if (time == "SEASON")
+            row.set("rewards", messageItems(goodsIn(stepOf(Economy::at("familySeason")["places"], i + 1).text())));
         if (here) rows.push(row);
         if (family == own) data.set("myRankInfo", row);
     }
@@ -249,15 +253,16 @@ void paySeason(Call& call, const char* board, const char* name, const char* part
     const int64_t season = call.account[part]["season"].integer(running);
     if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
     call.account.put("rankPaid").set(board, season);
-    payPlace(call, stepsOf(board, Period::all), placeOf(standings(call.server, board), call.accid), std::string(name) + "赛季榜");
+    payPlace(call, stepsOf(board, Period::all), placeOf(standings(call.server, board), call.accid),
+             std::string(name) + "赛季榜");
 }
 
 constexpr struct {
     const char *board, *name;
     bool monthly;
-} kPaid[] = {{"endless", "无尽", true},       {"survival", "生存", true},    {"charm", "魅力", true},
-             {"guard", "守护", true},         {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
-             {"melee2", "天翻地覆", false},   {"baping", "霸屏", false},     {"pipeline", "管道", false}};
+} kPaid[] = {{"endless", "无尽", true},     {"survival", "生存", true},    {"charm", "魅力", true},
+             {"guard", "守护", true},       {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
+             {"melee2", "天翻地覆", false}, {"baping", "霸屏", false},     {"pipeline", "管道", false}};
 
 void payBoards(Call& call) {
     for (const auto& [board, name, monthly] : kPaid) {
@@ -287,7 +292,8 @@ UserInfoPart lastSeason("familyLastSeason", [](Call& call) {
     const std::string family = familyOf(call.account);
     if (family.empty()) return Json(false);
     const std::vector<FamilyPlace> last = familiesInSeason(call.server, endOfLastMonth(call.server.now()));
-    return Json(std::ranges::any_of(last, [&](const FamilyPlace& one) { return one.id == family && one.activity > 0; }));
+    return Json(
+        std::ranges::any_of(last, [&](const FamilyPlace& one) { return one.id == family && one.activity > 0; }));
 });
 
 Feature ranks("ranks", [](Replies& on) {

@@ -74,7 +74,8 @@ void keep(Call& call, const Asked& one, const Json& entry) {
 Json roll(Call& call) {
     Asked one = asked(call);
     if (!one.entry.isObject()) return refused(kClosed, "解锁后才能洗练");
-    const int64_t price = Economy::ofQuality("recast.cost", int(attribute(one.entry["id"].integer())["type"].integer()));
+    const int64_t price =
+        Economy::ofQuality("recast.cost", int(attribute(one.entry["id"].integer())["type"].integer()));
     if (!charge(call.account, {.props = {{kStone, price}}}).empty()) return refused(kTooFew, "洗练石不足");
     // Looks like chance, and is the same each time.
     const int64_t turn = call.account.put("skins").add("rolls", 1)["rolls"].integer(), luck = turn * 37 % 100;
@@ -94,7 +95,8 @@ Json save(Call& call) {
     keep(call, one, entry);
     const Json risen = dressGain(call);
     Json told = entry;
-    return ok(told.set("holeLevel", sumOf(entries(call, one.skin))).set("dressInfo", risen.exists() ? risen : Json::object()));
+    return ok(told.set("holeLevel", sumOf(entries(call, one.skin)))
+                  .set("dressInfo", risen.exists() ? risen : Json::object()));
 }
 
 int64_t advertsToday(Call& call) {

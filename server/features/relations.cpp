@@ -11,12 +11,12 @@
 #include <optional>
 
 #include "server/Economy.h"
-#include "server/World.h"
 #include "server/features/Activities.h"
 #include "server/features/Chat.h"
 #include "server/features/Gifts.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
+#include "server/World.h"
 
 namespace {
 constexpr int kKinds = 4, kDearest = 0, kPlaces = 10;
@@ -27,7 +27,7 @@ enum Refusal { tooPoor = 402, nobody = 404, notAsked, full, already, changed, no
 constexpr int64_t kDay = 24 * 3600'000LL;
 
 struct Relation {
-    std::string accid;    // the other one
+    std::string accid;  // the other one
     int kind = 0;
     int64_t value = 0;    // how close the two are
     std::string leaving;  // who wants to end it
@@ -68,7 +68,9 @@ int64_t closeness(LocalServer& server, const std::string& a, const std::string& 
 }
 
 // For what somebody gets or does without asking.
-Call callOf(LocalServer& server, const std::string& accid) { return {server, "", 0, 0, accid, server.account(accid), Json::object()}; }
+Call callOf(LocalServer& server, const std::string& accid) {
+    return {server, "", 0, 0, accid, server.account(accid), Json::object()};
+}
 
 // The closest first.
 std::vector<Relation> relationsOf(LocalServer& server, const std::string& accid) {
@@ -76,7 +78,8 @@ std::vector<Relation> relationsOf(LocalServer& server, const std::string& accid)
     const Json known = pairs(server);
     for (const Json& pair : known)
         if (const std::string other = otherOf(pair, accid); !other.empty())
-            all.push_back({other, int(pair["kind"].integer()), closeness(server, accid, other), pair["leaving"].text()});
+            all.push_back(
+                {other, int(pair["kind"].integer()), closeness(server, accid, other), pair["leaving"].text()});
     if (const Resident who = Resident::byId(accid))
         for (int kind = 0; kind < kKinds; ++kind)
             if (const Resident other = born(who, kind))
@@ -179,18 +182,23 @@ void thinkOver(Call& call, const std::string& accid, const char* link, int likes
     const Resident who = Resident::byId(accid);
     const std::string question = link + call.accid + std::to_string(call.server.now() / kDay);
     const bool agrees = who.pick(question, of) < likes;
-    call.server.act(accid, 12 + who.pick("thinks " + question, 40), link, {{"otherAccid", call.accid}, {"type", agrees ? yes : no}});
+    call.server.act(accid, 12 + who.pick("thinks " + question, 40), link,
+                    {{"otherAccid", call.accid}, {"type", agrees ? yes : no}});
 }
 
 Json apply(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
     const int64_t kind = call.params["friendType"].integer(-1);
-    if (kind < 0 || kind >= kKinds || accid == call.accid || !call.server.knows(accid)) return refused(nobody, "该玩家不存在");
+    if (kind < 0 || kind >= kKinds || accid == call.accid || !call.server.knows(accid))
+        return refused(nobody, "该玩家不存在");
     if (!friends(call, accid)) return refused(nobody, "互相关注后才能申请哦");
     if (relationWith(call, accid)) return refused(already, "你们已经是亲密关系啦");
-    if (requests(call.server).find("key", call.accid + " " + accid)) return refused(already, "已经申请过啦，等等对方的回答");
-    if (requests(call.server).find("key", accid + " " + call.accid)) return refused(already, "对方也向你申请了，快去看看");
-    if (!hasRoom(call.server, call.accid, int(kind))) return refused(full, std::string("你的") + kNames[size_t(kind)] + "已达上限");
+    if (requests(call.server).find("key", call.accid + " " + accid))
+        return refused(already, "已经申请过啦，等等对方的回答");
+    if (requests(call.server).find("key", accid + " " + call.accid))
+        return refused(already, "对方也向你申请了，快去看看");
+    if (!hasRoom(call.server, call.accid, int(kind)))
+        return refused(full, std::string("你的") + kNames[size_t(kind)] + "已达上限");
 
     const Json& rule = rules(int(kind));
     const int item = int(rule["item"].integer());
@@ -201,7 +209,13 @@ Json apply(Call& call) {
                 .diamonds = (num - owned) * rule["diamonds"].integer(),
                 .props = {{item, owned}}};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(tooPoor, why);
-    requests(call.server).push({{"key", call.accid + " " + accid}, {"from", call.accid}, {"to", accid}, {"kind", kind}, {"item", item}, {"num", num}});
+    requests(call.server)
+        .push({{"key", call.accid + " " + accid},
+               {"from", call.accid},
+               {"to", accid},
+               {"kind", kind},
+               {"item", item},
+               {"num", num}});
     thinkOver(call, accid, "handle_establish_apply", 3, 4);
     return ok({{"costGold", price.gold}, {"costDiamonds", price.diamonds}});
 }
@@ -211,7 +225,8 @@ void giveBack(Call& call, const Json& request) {
     const std::string from = request["from"].text();
     if (Resident::byId(from)) return void(call.server.account(from).put("declined").set(call.accid, call.server.now()));
     Call theirs = callOf(call.server, from);
-    sendMail(theirs, "信物退回", call.server.account(request["to"].text())["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
+    sendMail(theirs, "信物退回",
+             call.server.account(request["to"].text())["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
              {.props = {{int(request["item"].integer()), request["num"].integer()}}});
 }
 
@@ -227,9 +242,12 @@ Json answerRequest(Call& call) {
         for (const std::string& one : {call.accid, accid})
             if (!hasRoom(call.server, one, kind))
                 return refused(full, std::string(one == accid ? "对方的" : "你的") + kNames[size_t(kind)] + "已达上限");
-        pairs(call.server).set(pairOf(call.accid, accid), {{"one", accid}, {"other", call.accid}, {"kind", kind}, {"leaving", ""}, {"warm", call.server.now()}});
+        pairs(call.server)
+            .set(pairOf(call.accid, accid),
+                 {{"one", accid}, {"other", call.accid}, {"kind", kind}, {"leaving", ""}, {"warm", call.server.now()}});
         if (Resident::byId(call.accid))
-            say(call.server, call.accid, 2, kFriendsChannel, std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
+            say(call.server, call.accid, 2, kFriendsChannel,
+                std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
     } else {
         giveBack(call, request);
     }
@@ -263,7 +281,8 @@ Json answerEnd(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
     const int64_t answer = call.params["type"].integer();
     Json* pair = pairWith(call, accid);
-    if (!pair || (*pair)["leaving"].text() != accid || (answer != yes && answer != no)) return refused(notAsked, "这个申请已经不在了");
+    if (!pair || (*pair)["leaving"].text() != accid || (answer != yes && answer != no))
+        return refused(notAsked, "这个申请已经不在了");
     if (answer == yes) end(call, accid);
     else pair->set("leaving", "").set("warm", call.server.now());
     return ok();
@@ -324,7 +343,8 @@ Step stepOf(Call& call, int kind) {
 }
 void keep(Call& call, int kind, const Step& step) {
     call.account.put("relationSteps")
-        .set(std::to_string(kind), {{"step", step.number}, {"plain", step.plain}, {"advert", step.advert}, {"best", step.best}});
+        .set(std::to_string(kind),
+             {{"step", step.number}, {"plain", step.plain}, {"advert", step.advert}, {"best", step.best}});
 }
 std::string keyOf(int kind, const Step& step) { return std::to_string(kind) + "_" + std::to_string(step.number); }
 
@@ -342,7 +362,9 @@ Json achievements(Call& call) {
         keep(call, kind, step);
         const Json& rule = Economy::at("relations.steps")[step.number];
         list.push({{"lv", step.level},
-                   {"status", step.done() ? 1 : step.reached() ? 2 : 0},
+                   {"status", step.done()      ? 1
+                              : step.reached() ? 2
+                                               : 0},
                    {"commonGet", int(step.plain)},
                    {"adGet", int(step.advert)},
                    {"commonReward", rewardOf(rule["plain"].text())},
@@ -389,13 +411,15 @@ std::vector<Row> rowsOf(LocalServer& server, int kind, Period period, int64_t at
     for (const Json& pair : known) {
         if (pair["kind"].integer() != kind) continue;
         const std::string one = pair["one"].text(), other = pair["other"].text();
-        const int64_t ofWeek = pair["week"][0].integer(-1) == periodAt(Period::week, at) ? pair["week"][1].integer() : 0;
+        const int64_t ofWeek =
+            pair["week"][0].integer(-1) == periodAt(Period::week, at) ? pair["week"][1].integer() : 0;
         rows.push_back({period == Period::week ? ofWeek : closeness(server, one, other), one, other});
     }
     const std::vector<int64_t> lived = residentsOn("intimacy", period, at);
     for (Resident who{1}; who.number <= kResidents; ++who.number)
         if (const Resident other = born(who, kind); other.number > who.number)
-            rows.push_back({bornValue(lived[size_t(who.number) - 1], lived[size_t(other.number) - 1]), who.accid(), other.accid()});
+            rows.push_back({bornValue(lived[size_t(who.number) - 1], lived[size_t(other.number) - 1]), who.accid(),
+                            other.accid()});
     std::erase_if(rows, [](const Row& row) { return row.value <= 0; });
     std::ranges::stable_sort(rows, std::ranges::greater{}, &Row::value);
     return rows;
@@ -427,7 +451,10 @@ Json board(Call& call) {
             both.push(card.set("figureurl", card["figure_url"]));
         }
         const std::string prize = period == Period::week ? prizeAt(i + 1, week) : "";
-        list.push({{"rank", i + 1}, {"info", both}, {"value", rows[size_t(i)].value}, {"reward", prize.empty() ? Json::object() : rewardOf(prize)}});
+        list.push({{"rank", i + 1},
+                   {"info", both},
+                   {"value", rows[size_t(i)].value},
+                   {"reward", prize.empty() ? Json::object() : rewardOf(prize)}});
     }
     return ok({{"rank", list}});
 }
@@ -447,8 +474,8 @@ void closeWeek(LocalServer& server) {
                 if (Resident::byId(accid)) continue;
                 Call theirs = callOf(server, accid);
                 sendMail(theirs, "亲密榜奖励",
-                         "上周你和" + server.account(other)["user"]["nickname"].text() + "在" + kNames[size_t(kind)] + "周榜排在第" +
-                             std::to_string(i + 1) + "名，礼物请查收！",
+                         "上周你和" + server.account(other)["user"]["nickname"].text() + "在" + kNames[size_t(kind)] +
+                             "周榜排在第" + std::to_string(i + 1) + "名，礼物请查收！",
                          goodsIn(prizeAt(int64_t(i) + 1, counted)));
             }
     }
@@ -467,7 +494,8 @@ Json placesOf(LocalServer& server, const std::string& accid) {
     int next = 0;
     for (const Relation& one : all) {
         int64_t place = 0;
-        if (one.kind != kDearest) place = Resident::byId(accid) ? std::min(++next, kPlaces + 1) : places[one.accid].integer(-1);
+        if (one.kind != kDearest)
+            place = Resident::byId(accid) ? std::min(++next, kPlaces + 1) : places[one.accid].integer(-1);
         if (place < 0 || place > kPlaces) continue;
         list.push(cardOf(server, one.accid).set("location", place).set("friendType", one.kind));
     }
@@ -512,7 +540,9 @@ void askFor(Call& call, const std::string& player) {
     constexpr int64_t kShy = 7 * kDay;
     const int64_t now = call.server.now();
     const Resident who = Resident::byId(call.accid);
-    if (who.pick("would like " + player + std::to_string(now / kDay), 3) || now - call.account["declined"][player].integer() < kShy) return;
+    if (who.pick("would like " + player + std::to_string(now / kDay), 3) ||
+        now - call.account["declined"][player].integer() < kShy)
+        return;
     const int kind = who.pick("likes " + player, kKinds);
     if (!hasRoom(call.server, player, kind)) return;
     call.account.put("bag").set(rules(kind)["item"].text(), rules(kind)["num"]);
@@ -523,7 +553,8 @@ void askFor(Call& call, const std::string& player) {
 // Whoever is close gives something small. When neither has given for long, one or another wants to leave.
 void makeMove(Call& call) {
     constexpr int64_t kCold = 14 * kDay;
-    constexpr int kFaithful = 4, kCloser = 4;  // one of so many wants to leave; who is close thinks of the player so much more often
+    constexpr int kFaithful = 4,
+                  kCloser = 4;  // one of so many wants to leave; who is close thinks of the player so much more often
     const std::string player = aPlayer(call);
     if (player.empty()) return;
     const int64_t now = call.server.now();
@@ -553,7 +584,9 @@ Feature feature("relations", [](Replies& on) {
     on.link("can_engage_list", candidates);
     on.link("establish_relation_popup", offers);
     on.link("apply_establish_relation", apply);
-    on.link("relation_request_list", [](Call& call) { return ok({{"list", asked(call, call.params["type"].integer())}}); });
+    on.link("relation_request_list", [](Call& call) {
+        return ok({{"list", asked(call, call.params["type"].integer())}});
+    });
     on.link("handle_establish_apply", answerRequest);
     on.link("relieve_establish_relation", askToEnd);
     on.link("handle_relieve_apply", answerEnd);

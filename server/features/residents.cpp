@@ -6,8 +6,10 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstEffect = 2001, kLastEffect = 2499, kFirstPendant = 3001, kLastPendant = 3499;
-constexpr int kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20, kMostFollowed = 30;
+constexpr int kFirstSkin = 1, kLastSkin = 999, kFirstEffect = 2001, kLastEffect = 2499, kFirstPendant = 3001,
+              kLastPendant = 3499;
+constexpr int kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest = 30, kFewestMatches = 20,
+              kMostFollowed = 30;
 constexpr int kSilent = 4;  // one of so many has no signature
 
 // All that the dress value reaches for, the cheapest first.
@@ -31,14 +33,17 @@ int worn(const std::vector<int>& items, const Resident& who, const char* questio
 void settle(Json& account, const Resident& who) {
     const int64_t dress = who.standing("dress");
     std::vector<int> skins = affordable(kFirstSkin, kLastSkin, dress);
-    const int skin = worn(skins, who, "skin"), effect = worn(affordable(kFirstEffect, kLastEffect, dress / 2), who, "effect");
-    const int pendant = who.pick("pendant", 3) ? worn(affordable(kFirstPendant, kLastPendant, dress / 2), who, "charm") : 0;
+    const int skin = worn(skins, who, "skin"),
+              effect = worn(affordable(kFirstEffect, kLastEffect, dress / 2), who, "effect");
+    const int pendant =
+        who.pick("pendant", 3) ? worn(affordable(kFirstPendant, kLastPendant, dress / 2), who, "charm") : 0;
     for (int one : {effect, pendant})
         if (one) skins.push_back(one);
     const Resident::Home home = who.home();
     const Json& signatures = table("residents")["signatures"];
     for (int i = who.pick("follows", kMostFollowed); i > 0; --i)
-        if (const Resident other{1 + who.pick("follows " + std::to_string(i), kResidents)}; !account["follows"].holds(other.accid()))
+        if (const Resident other{1 + who.pick("follows " + std::to_string(i), kResidents)};
+            !account["follows"].holds(other.accid()))
             account.put("follows").push(other.accid());
     account.put("user")
         .set("nickname", who.nickname())
@@ -47,7 +52,8 @@ void settle(Json& account, const Resident& who) {
         .set("sex", 1 + who.pick("sex", 2))
         .set("age", kYoungest + who.pick("age", kOldest - kYoungest))
         .set("location", {{"province", home.province}, {"city", home.city}})
-        .set("signature", who.pick("signs", kSilent) ? signatures[who.pick("signature", int(signatures.size()))] : Json(""))
+        .set("signature",
+             who.pick("signs", kSilent) ? signatures[who.pick("signature", int(signatures.size()))] : Json(""))
         .set("is_new", false)
         .set("dress_lv", std::max<int64_t>(1, dress / 100));
     account.put("skins").set("owned", skins).set("worn", skin).set("killSkin", effect).set("pendant", pendant);

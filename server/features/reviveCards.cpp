@@ -24,7 +24,8 @@ const std::vector<Offer> kOffers = [] {
                           row.has("yuan")       ? Offer::money
                           : row.has("diamonds") ? Offer::diamonds
                                                 : Offer::advert,
-                          row["aDay"].integer(-1), row["diamonds"].integer(row["yuan"].integer()), goodsIn(row["goods"].text()).props.front()});
+                          row["aDay"].integer(-1), row["diamonds"].integer(row["yuan"].integer()),
+                          goodsIn(row["goods"].text()).props.front()});
     return offers;
 }();
 

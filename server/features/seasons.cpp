@@ -51,8 +51,9 @@ Feature seasons("seasons", [](Replies& on) {
                    {"endTime", end / 1000},
                    {"rank", tierOf(call.account)}});
     });
-    on.link("get_match_reward",
-            [](Call& call) { return ok({{"matchStage", rankedSeason(call.server.now())}, {"rankAward", tierRewards()}}); });
+    on.link("get_match_reward", [](Call& call) {
+        return ok({{"matchStage", rankedSeason(call.server.now())}, {"rankAward", tierRewards()}});
+    });
     on.link("receive_season_reward", claim);
 });
 }  // namespace

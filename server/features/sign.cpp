@@ -60,10 +60,10 @@ Json index(Call& call) {
                                                    : int64_t(nothing);
         const Day one = dayOf(state, day);
         days.push({{"num", day + 1},
-                        {"today", day == state.today ? 1 : 0},
-                        {"status", status},
-                        {"video", paysMore(one) ? 1 : 0},
-                        {"reward", Json::list({{{"type", int(one.kind)}, {"val", one.value}}})}});
+                   {"today", day == state.today ? 1 : 0},
+                   {"status", status},
+                   {"video", paysMore(one) ? 1 : 0},
+                   {"reward", Json::list({{{"type", int(one.kind)}, {"val", one.value}}})}});
     }
     return ok({{"status", 1}, {"today_status", state.claimed}, {"reward_multiple", kMultiple}, {"sign", days}});
 }

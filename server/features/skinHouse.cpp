@@ -18,12 +18,16 @@ enum StepState { ahead, active, ready };
 struct Bonus {
     int need, attribute, value;
 };
-const std::map<int64_t, std::vector<Bonus>> kBonuses{
-    {1, {{2, 1, 10}, {3, 3, 200}, {5, 7, 1000}}}, {2, {{2, 1, 10}, {3, 4, 200}, {4, 2, 300}}},
-    {3, {{2, 1, 20}, {3, 5, 500}}},               {4, {{2, 3, 200}, {3, 1, 20}, {4, 6, 10}}},
-    {5, {{2, 6, 5}, {3, 3, 300}, {4, 9, 1000}}},  {6, {{2, 1, 15}, {3, 8, 500}, {4, 3, 300}}},
-    {7, {{2, 4, 200}, {3, 1, 20}, {4, 5, 500}}},  {8, {{2, 3, 200}, {3, 10, 300}, {4, 1, 30}}},
-    {9, {{2, 7, 500}, {3, 4, 300}, {4, 2, 500}}}, {10, {{2, 1, 20}, {4, 3, 300}, {7, 7, 1000}}}};
+const std::map<int64_t, std::vector<Bonus>> kBonuses{{1, {{2, 1, 10}, {3, 3, 200}, {5, 7, 1000}}},
+                                                     {2, {{2, 1, 10}, {3, 4, 200}, {4, 2, 300}}},
+                                                     {3, {{2, 1, 20}, {3, 5, 500}}},
+                                                     {4, {{2, 3, 200}, {3, 1, 20}, {4, 6, 10}}},
+                                                     {5, {{2, 6, 5}, {3, 3, 300}, {4, 9, 1000}}},
+                                                     {6, {{2, 1, 15}, {3, 8, 500}, {4, 3, 300}}},
+                                                     {7, {{2, 4, 200}, {3, 1, 20}, {4, 5, 500}}},
+                                                     {8, {{2, 3, 200}, {3, 10, 300}, {4, 1, 30}}},
+                                                     {9, {{2, 7, 500}, {3, 4, 300}, {4, 2, 500}}},
+                                                     {10, {{2, 1, 20}, {4, 3, 300}, {7, 7, 1000}}}};
 
 struct Theme {
     std::string name;
@@ -54,13 +58,14 @@ int64_t piecesFor(int skin) { return Economy::ofQuality("price.pieces", qualityO
 Json rowOf(Call& call, int64_t id, const Theme& theme) {
     Json skins = Json::list(), bonuses = Json::list();
     for (int skin : theme.skins)
-        skins.push({{"id", skin},
-                    {"own", int(Skins::owns(call, skin))},
-                    {"debris", propCount(call.account, Skins::piecesOf(skin))},
-                    {"comDebris", Skins::piecesOf(skin)},
-                    {"comdebrisCost", piecesFor(skin)},
-                    {"dressNum", dressOf(skin)},
-                    {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))}});
+        skins.push(
+            {{"id", skin},
+             {"own", int(Skins::owns(call, skin))},
+             {"debris", propCount(call.account, Skins::piecesOf(skin))},
+             {"comDebris", Skins::piecesOf(skin)},
+             {"comdebrisCost", piecesFor(skin)},
+             {"dressNum", dressOf(skin)},
+             {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))}});
     for (const Bonus& bonus : kBonuses.at(id))
         bonuses.push({{"need", bonus.need},
                       {"addition", Json::list({{{"id", bonus.attribute}, {"val", bonus.value}}})},
@@ -94,7 +99,8 @@ std::vector<Skins::Source> allSources(Call& call) {
     std::vector<Skins::Source> sources = Skins::themeSources(call);
     std::ranges::move(Skins::themedSources(call), std::back_inserter(sources));
     auto addFamily = [&](FamilyPart part, Skins::Source source) {
-        for (const Json& one : familyAdds(call, part)) source.adds.push_back({int(one["id"].integer()), one["val"].integer()});
+        for (const Json& one : familyAdds(call, part))
+            source.adds.push_back({int(one["id"].integer()), one["val"].integer()});
         sources.push_back(std::move(source));
     };
     const std::string family = familyOf(call.account);
@@ -124,7 +130,8 @@ Json totals(Call& call) {
 
 bool makeable(Call& call, Skins::Kind kind) {
     return std::ranges::any_of(Skins::all(kind), [&](int item) {
-        return Skins::madeOfPieces(item) && !Skins::owns(call, item) && propCount(call.account, Skins::piecesOf(item)) >= piecesFor(item);
+        return Skins::madeOfPieces(item) && !Skins::owns(call, item) &&
+               propCount(call.account, Skins::piecesOf(item)) >= piecesFor(item);
     });
 }
 
@@ -136,7 +143,8 @@ bool evolvable(Call& call) {
                propCount(call.account, Skins::piecesOf(skin)) >= Economy::amount("evolve.pieces") * level &&
                call.account["wallet"]["gold"].integer() >= Economy::amount("evolve.gold") * qualityOf(skin) * level;
     };
-    return std::ranges::any_of(Skins::all(Skins::snake), ready) || std::ranges::any_of(Skins::all(Skins::themed), ready);
+    return std::ranges::any_of(Skins::all(Skins::snake), ready) ||
+           std::ranges::any_of(Skins::all(Skins::themed), ready);
 }
 
 Json tips(Call& call) {

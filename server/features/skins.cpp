@@ -54,7 +54,8 @@ Json ownedSkins(Call& call) {
     for (const Json& id : call.account["skins"]["owned"]) {
         const int skin = int(id.integer());
         const int kind = Skins::kindOf(skin);
-        if ((kind == Skins::snake || (kind == Skins::themed && Skins::familyOf(skin) == skin)) && Skins::owns(call, skin))
+        if ((kind == Skins::snake || (kind == Skins::themed && Skins::familyOf(skin) == skin)) &&
+            Skins::owns(call, skin))
             list.push(rowOf(call, skin));
     }
     return ok({{"list", list}});
@@ -66,7 +67,10 @@ Json collection(const Json& account, int64_t now, Skins::Kind kind) {
     for (const Json& id : account["skins"]["owned"]) {
         const int item = int(id.integer());
         if (Skins::kindOf(item) != kind || Skins::secondsLeft(account, now, item) < 0) continue;
-        list.push({{"id", item}, {"name", row(item)["itemName"]}, {"dressNum", dressOf(item)}, {"lv", Skins::levelOf(account, item)}});
+        list.push({{"id", item},
+                   {"name", row(item)["itemName"]},
+                   {"dressNum", dressOf(item)},
+                   {"lv", Skins::levelOf(account, item)}});
     }
     return list;
 }
@@ -75,13 +79,17 @@ Json wardrobe(Call& call) {
     if (!call.server.knows(accid)) return refused(kNotFound, "该玩家不存在");
     const Json& account = accid == call.accid ? call.account : call.server.account(accid);
     auto all = [&](Skins::Kind kind) { return collection(account, call.server.now(), kind); };
-    return ok({{"skins", all(Skins::snake)}, {"ni_skins", all(Skins::themed)}, {"kill_skins", all(Skins::killEffect)}, {"pandants", all(Skins::pendant)}});
+    return ok({{"skins", all(Skins::snake)},
+               {"ni_skins", all(Skins::themed)},
+               {"kill_skins", all(Skins::killEffect)},
+               {"pandants", all(Skins::pendant)}});
 }
 
 Json wear(Call& call) {
     const int item = int(call.params["skinId"].integer());
     const bool effect = call.params["type"].integer(wornSkin) == wornEffect;
-    if (!Skins::owns(call, item) || (Skins::kindOf(item) == Skins::killEffect) != effect || Skins::kindOf(item) == Skins::pendant)
+    if (!Skins::owns(call, item) || (Skins::kindOf(item) == Skins::killEffect) != effect ||
+        Skins::kindOf(item) == Skins::pendant)
         return refused(kNotOwned, effect ? "尚未拥有该特效" : "尚未拥有该皮肤");
     call.account.put("skins").set(effect ? "killSkin" : "worn", item);
     return ok();
@@ -96,7 +104,8 @@ Json upgrade(Call& call) {
 }
 
 UserInfoPart timeLeft("expirationTime", [](Call& call) {
-    return Json(Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"]["worn"].integer(Skins::kBase))));
+    return Json(
+        Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"]["worn"].integer(Skins::kBase))));
 });
 
 Feature skins("skins", [](Replies& on) {
@@ -113,7 +122,8 @@ int kindOf(int item) { return int(row(item)["itemTpye"].integer()); }
 Json onStage(Json won) {
     constexpr int kStage = 2;
     for (const Json& prop : won["prop"])
-        if (kindOf(int(prop["id"].integer())) == snake && prop["changeId"].integer() == 0) return won.set("style", kStage);
+        if (kindOf(int(prop["id"].integer())) == snake && prop["changeId"].integer() == 0)
+            return won.set("style", kStage);
     return won;
 }
 

@@ -10,7 +10,8 @@
 
 namespace {
 constexpr int kRevivals = 0;
-const int64_t kLuckyMatch = Economy::amount("match.survivalLuck.eachMatch"), kLuckyRate = Economy::amount("match.survivalLuck.times");
+const int64_t kLuckyMatch = Economy::amount("match.survivalLuck.eachMatch"),
+              kLuckyRate = Economy::amount("match.survivalLuck.times");
 const int64_t kAdvertDiamonds = Economy::amount("match.survival.advert");  // beside the double
 const Goods kLuckyGift = Economy::goods("match.survivalLuck.props");
 
@@ -25,24 +26,24 @@ Json start(Call& call) {
 }
 
 // Every so often more than the double is to be won: three times as much, and a ticket.
-Json luck(int64_t gold) {
-    return contentOf({.gold = gold * (kLuckyRate - 1), .props = kLuckyGift.props});
-}
+Json luck(int64_t gold) { return contentOf({.gold = gold * (kLuckyRate - 1), .props = kLuckyGift.props}); }
 
 // The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
 Json settle(Call& call) {
     using Economy::amount;
     Json& survival = call.account.put("survival");
-    const Json before = survival["match"], result = Json::list({call.params["score"], call.params["time"], call.params["kill"]});
+    const Json before = survival["match"],
+               result = Json::list({call.params["score"], call.params["time"], call.params["kill"]});
     if (before.has("settled") && before["result"] == result) return ok(before["settled"]);
 
     const int64_t score =
-        Skins::withAdds(call, Skins::Counted::survivalScore, std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer())));
+        Skins::withAdds(call, Skins::Counted::survivalScore,
+                        std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer())));
     const bool limit = !stillPaid(call);
-    const int64_t earned =
-        limit || score == 0 ? 0
-                            : std::min(amount("match.survival.gold") + score / amount("match.survival.scorePerGold"),
-                                       amount("match.survival.mostGold"));
+    const int64_t earned = limit || score == 0
+                               ? 0
+                               : std::min(amount("match.survival.gold") + score / amount("match.survival.scorePerGold"),
+                                          amount("match.survival.mostGold"));
     const int64_t gold = Skins::withAdds(call, Skins::Counted::gold, earned);
     reward(call, {.gold = gold});
     countMatch(call);
@@ -51,10 +52,12 @@ Json settle(Call& call) {
     ::score(call.account, "survival", score, call.server.now());
     const int64_t played = survival.add("played", 1)["played"].integer();
     const bool lucky = gold > 0 && played % kLuckyMatch == 0;
-    const Json told{{"cur_reward", {{"gold", gold}, {"diamonds", gold > 0 ? kAdvertDiamonds : 0}, {"video", 1}, {"no_reward", limit}}},
-                    {"layout_type", 1},
-                    {"luck_reward", lucky},
-                    {"luck_reward_info", lucky ? luck(gold) : Json::object()}};
+    const Json told{
+        {"cur_reward",
+         {{"gold", gold}, {"diamonds", gold > 0 ? kAdvertDiamonds : 0}, {"video", 1}, {"no_reward", limit}}},
+        {"layout_type", 1},
+        {"luck_reward", lucky},
+        {"luck_reward_info", lucky ? luck(gold) : Json::object()}};
     matchOf(call).set("result", result).set("settled", told).set("claimed", gold <= 0);
     return ok(told);
 }

@@ -14,10 +14,11 @@ constexpr const char* kFace = "1003";
 constexpr int kFirstFace = 101, kFaces = 24;
 constexpr int kReads = 2, kTypes = 4;  // seconds until an answer: at least, and up to so many more
 constexpr int kAgrees = 3;             // one answer of so many on a shared channel is not the only one
-constexpr int kTakesUp = 3, kShy = 6;  // one line of so many is answered by others; one stranger of so many speaks to a player
+constexpr int kTakesUp = 3,
+              kShy = 6;  // one line of so many is answered by others; one stranger of so many speaks to a player
 
-void send(LocalServer& server, const std::string& resident, double after, const std::string& channel, const std::string& kind,
-          const std::string& content, const std::string& to) {
+void send(LocalServer& server, const std::string& resident, double after, const std::string& channel,
+          const std::string& kind, const std::string& content, const std::string& to) {
     Json message{{"chatId", channel}, {"msgId", kind}, {"content", Json::list({content})}};
     if (!to.empty()) message.set("receiveUser", {{"accid", to}});
     server.act(resident, after, "#" + std::to_string(Messages::SendChatMsg), message);
@@ -54,7 +55,8 @@ void talkOn(LocalServer& server, const std::string& who, const std::string& chan
     if (who.empty() || who == lastSpeaker(server, channel)) return;
     const std::string line = lineFrom(server, lines), other = somebodyOn(server, channel);
     say(server, who, 0, channel, line);
-    if (!other.empty() && other != who && Resident::byId(other).pick(line, kTakesUp) == 0) answer(server, other, channel, kText, line);
+    if (!other.empty() && other != who && Resident::byId(other).pick(line, kTakesUp) == 0)
+        answer(server, other, channel, kText, line);
 }
 
 void talkToAll(Call& call) { talkOn(call.server, call.accid, kServerChannel, "world"); }
@@ -62,7 +64,8 @@ void shout(Call& call) { say(call.server, call.accid, 0, kBroadcastChannel, line
 
 void talkAtHome(Call& call) {
     const std::string player = aPlayer(call), family = player.empty() ? "" : familyOf(call.server.account(player));
-    if (!family.empty()) talkOn(call.server, somebodyOn(call.server, familyChannel(family)), familyChannel(family), "family");
+    if (!family.empty())
+        talkOn(call.server, somebodyOn(call.server, familyChannel(family)), familyChannel(family), "family");
 }
 
 // Friends come back now and then, strangers seldom speak to somebody; but nobody who is new here stays alone. Who speaks stays
@@ -73,8 +76,10 @@ void greet(Call& call) {
     if (to.empty()) return;
     const int64_t now = call.server.now();
     Resident who = Resident::byId(call.accid);
-    for (int i = 0; i < kResidents && !(who.online(now) && who.online(now + kStays)); ++i) who.number = who.number % kResidents + 1;
-    const bool isNew = !call.server.account(to)["greeted"].flag(), knows = call.server.account(who.accid())["follows"].holds(to);
+    for (int i = 0; i < kResidents && !(who.online(now) && who.online(now + kStays)); ++i)
+        who.number = who.number % kResidents + 1;
+    const bool isNew = !call.server.account(to)["greeted"].flag(),
+               knows = call.server.account(who.accid())["follows"].holds(to);
     if (!isNew && !knows && who.pick("shy " + std::to_string(now), kShy)) return;
     call.server.account(to).set("greeted", true);
     say(call.server, who.accid(), 0, kFriendsChannel, lineFrom(call.server, knows ? "friends" : "greetings"), to);
@@ -84,7 +89,8 @@ void greet(Call& call) {
 void heard(Call& call) {
     const std::string sender = call.params["sendUser"]["accid"].text(), kind = call.params["msgId"].text();
     if (call.params["chatId"].text() != kFriendsChannel || sender == call.accid || Resident::byId(sender)) return;
-    if (kind == kText || kind == kFace) answer(call.server, call.accid, kFriendsChannel, kind, call.params["content"][0].text(), sender);
+    if (kind == kText || kind == kFace)
+        answer(call.server, call.accid, kFriendsChannel, kind, call.params["content"][0].text(), sender);
 }
 
 Feature talk("talk", [](Replies& on) {
@@ -102,8 +108,8 @@ std::string lineFrom(LocalServer& server, const std::string& lines) {
     return all[int(turn % int64_t(all.size()))].text();
 }
 
-void say(LocalServer& server, const std::string& resident, double after, const std::string& channel, const std::string& text,
-         const std::string& to) {
+void say(LocalServer& server, const std::string& resident, double after, const std::string& channel,
+         const std::string& text, const std::string& to) {
     send(server, resident, after, channel, kText, text, to);
 }
 
@@ -111,14 +117,17 @@ std::string aPlayer(Call& call) {
     std::vector<std::string> there = call.server.players();
     std::erase_if(there, [&](const std::string& id) { return !call.server.online(id); });
     if (there.empty()) return {};
-    return there[size_t(Resident::byId(call.accid).pick("writes " + std::to_string(call.server.now()), int(there.size())))];
+    return there[size_t(
+        Resident::byId(call.accid).pick("writes " + std::to_string(call.server.now()), int(there.size())))];
 }
 
 std::string somebodyOn(LocalServer& server, const std::string& channel) {
     std::vector<std::string> there;
     for (int i = 1; i <= kResidents; ++i)
-        if (Resident one{i}; one.online(server.now()) && onChannel(server, one.accid(), channel)) there.push_back(one.accid());
-    return there.empty() ? "" : there[size_t(Resident{}.pick(channel + std::to_string(server.now()), int(there.size())))];
+        if (Resident one{i}; one.online(server.now()) && onChannel(server, one.accid(), channel))
+            there.push_back(one.accid());
+    return there.empty() ? ""
+                         : there[size_t(Resident{}.pick(channel + std::to_string(server.now()), int(there.size())))];
 }
 
 void answerOn(Call& call, const std::string& channel, const std::string& kind, const std::string& text) {

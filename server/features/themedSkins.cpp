@@ -13,8 +13,9 @@ namespace {
 constexpr int kNotFound = 404, kNotOwned = 403, kTop = 1, kTooFew = 2;
 constexpr int kSteps = 6;  // of a form: from the last one it awakens
 constexpr int kStepStone = 45023, kAwakeningStone = 45024;
-constexpr int kFestive = 515;                           // its pieces are won in the themed skins' events,
-constexpr int kSeasonPass = 3, kWheel = 6, kLadders = 7;  // those of the others for the pass's coins: ways as the game numbers them
+constexpr int kFestive = 515;  // its pieces are won in the themed skins' events,
+constexpr int kSeasonPass = 3, kWheel = 6,
+              kLadders = 7;  // those of the others for the pass's coins: ways as the game numbers them
 
 // By the first form, which also names the whole.
 const std::map<int, std::vector<int>>& ladders() {
@@ -76,9 +77,11 @@ Json rowOf(Call& call, int theme) {
     Json forms = Json::list();
     for (int form : ladders().at(theme)) {
         const int best = int(forms.size() + 1) * kSteps;
-        forms.push({{"id", form}, {"quality", qualityOf(form)}, {"dressNum", dressOf(form)}, {"attr", listed(addsAt(best))}});
+        forms.push(
+            {{"id", form}, {"quality", qualityOf(form)}, {"dressNum", dressOf(form)}, {"attr", listed(addsAt(best))}});
     }
-    forms.item(0).set("expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), theme)));
+    forms.item(0).set("expirationTime",
+                      std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), theme)));
     return {{"id", theme},
             {"realId", own ? formAt(theme, step) : theme},
             {"own", int(own)},
@@ -94,7 +97,8 @@ Json rowOf(Call& call, int theme) {
 Json list(Call& call) {
     Json rows = Json::list(), packet = Json::list();
     for (const auto& [theme, forms] : ladders()) rows.push(rowOf(call, theme));
-    for (int stone : {kStepStone, kAwakeningStone}) packet.push({{"id", stone}, {"num", propCount(call.account, stone)}});
+    for (int stone : {kStepStone, kAwakeningStone})
+        packet.push({{"id", stone}, {"num", propCount(call.account, stone)}});
     return ok({{"list", rows}, {"fighting", call.account["skins"]["worn"]}, {"packet", packet}});
 }
 

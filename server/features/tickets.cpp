@@ -210,12 +210,9 @@ Json gears(Call& call, const Draw& draw) {
                      {"time", now - i * kMinute - kMinute / 2}});
     }
     const int64_t owned = propCount(call.account, draw.ticket);
-    Json told{{"ticketId", draw.ticket},
-              {"owned", owned},
-              {"ratio", draw.at("perUnit")},
-              {"accumulative", recordOf(call, draw)["sum"].integer()},
-              {"history", recent},
-              {"gears", list}};
+    Json told{{"ticketId", draw.ticket},     {"owned", owned},
+              {"ratio", draw.at("perUnit")}, {"accumulative", recordOf(call, draw)["sum"].integer()},
+              {"history", recent},           {"gears", list}};
     if (draw.cash()) {
         const double fee = draw.at("fee").number(), worth = double(owned) / draw.at("perUnit").number();
         told.set("commissionRate", fee).set("estimateIncome", std::round(worth * (1 - fee) * 100) / 100);

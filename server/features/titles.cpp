@@ -37,14 +37,18 @@ constexpr Ware kTitles[]{
     {42009, "魅力值达到500", [](const Json& one) { return one["user"]["charm_value"].integer() >= 500; }, true},
     {42010, "累计登录7天", [](const Json& one) { return daysOf(one) >= 7; }},
     {42011, "装扮等级达到20级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 20; }},
-    {42101, "为别人增加100守护值，或送出心有灵犀礼盒", [](const Json& one) { return one["user"]["guard_value"].integer() >= 100; }},
-    {42102, "为别人增加1000守护值，或送出并肩作战礼盒", [](const Json& one) { return one["user"]["guard_value"].integer() >= 1000; }},
-    {42103, "为别人增加5000守护值，或送出最佳拍档礼盒", [](const Json& one) { return one["user"]["guard_value"].integer() >= 5000; }},
+    {42101, "为别人增加100守护值，或送出心有灵犀礼盒",
+     [](const Json& one) { return one["user"]["guard_value"].integer() >= 100; }},
+    {42102, "为别人增加1000守护值，或送出并肩作战礼盒",
+     [](const Json& one) { return one["user"]["guard_value"].integer() >= 1000; }},
+    {42103, "为别人增加5000守护值，或送出最佳拍档礼盒",
+     [](const Json& one) { return one["user"]["guard_value"].integer() >= 5000; }},
     {42151, "登上魅力周榜前3名，可用7天", nullptr, false, "charm", 3}};
-constexpr Ware kGongs[]{{49001, "累计登录3天", [](const Json& one) { return daysOf(one) >= 3; }},
-                        {49002, "装扮等级达到10级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 10; }},
-                        {49003, "完成300场对局", [](const Json& one) { return matchesOf(one) >= 300; }},
-                        {49004, "VIP等级达到3级", [](const Json& one) { return vipLevel(one) >= 3; }}};
+constexpr Ware kGongs[]{
+    {49001, "累计登录3天", [](const Json& one) { return daysOf(one) >= 3; }},
+    {49002, "装扮等级达到10级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 10; }},
+    {49003, "完成300场对局", [](const Json& one) { return matchesOf(one) >= 300; }},
+    {49004, "VIP等级达到3级", [](const Json& one) { return vipLevel(one) >= 3; }}};
 
 // `titles.until` holds for what was won when it is over, 0: never. What lies in the bag was a prize.
 bool won(const Json& account, int id) { return account["titles"]["until"].has(std::to_string(id)); }
@@ -58,7 +62,8 @@ void win(Json& account, int id, int64_t end) { account.put("titles").put("until"
 template <class Wares>
 void collectDeeds(Json& account, const Wares& wares) {
     for (const Ware& ware : wares)
-        if (!won(account, ware.id) && ((ware.earned && ware.earned(account)) || propCount(account, ware.id) > 0)) win(account, ware.id, 0);
+        if (!won(account, ware.id) && ((ware.earned && ware.earned(account)) || propCount(account, ware.id) > 0))
+            win(account, ware.id, 0);
 }
 void collect(Call& call) {
     collectDeeds(call.account, kTitles);
@@ -89,7 +94,8 @@ const Ware* titleOf(int64_t id) {
 std::vector<const Ware*> shown(const Json& account, int64_t now) {
     std::vector<const Ware*> titles;
     for (const Json& id : account["titles"]["shown"])
-        if (const Ware* title = titleOf(id.integer()); title && secondsLeft(account, title->id, now) != 0) titles.push_back(title);
+        if (const Ware* title = titleOf(id.integer()); title && secondsLeft(account, title->id, now) != 0)
+            titles.push_back(title);
     return titles;
 }
 void show(Json& account, const std::vector<const Ware*>& titles) {
@@ -111,7 +117,8 @@ Json titleList(Call& call) {
 
 Json setUp(Call& call) {
     const Ware* title = titleOf(call.params["titleId"].integer());
-    if (!title || secondsLeft(call.account, title->id, call.server.now()) == 0) return refused(kNotOwned, "还没有获得这个称号");
+    if (!title || secondsLeft(call.account, title->id, call.server.now()) == 0)
+        return refused(kNotOwned, "还没有获得这个称号");
     std::vector<const Ware*> up = shown(call.account, call.server.now());
     std::erase(up, title);
     if (call.params["type"].integer() == putUp) {
@@ -150,7 +157,8 @@ Json gongs(Call& call) {
     collect(call);
     Json list = Json::list();
     for (const Ware& gong : kGongs)
-        list.push(rowOf(call.account, gong, call.server.now()).set("inuse", int(call.account["titles"]["gong"].integer() == gong.id)));
+        list.push(rowOf(call.account, gong, call.server.now())
+                      .set("inuse", int(call.account["titles"]["gong"].integer() == gong.id)));
     return ok({{"list", list}});
 }
 Json setGong(Call& call) {
@@ -169,8 +177,12 @@ UserInfoPart gong("gong", [](Call& call) -> Json {
 void strike(Call& call) {
     enum { everybody = 1, online };
     const int64_t gong = call.account["titles"]["gong"].integer();
-    const Json notice{{"type", int(online)}, {"data", {{"noticeId", gong}, {"name", call.account["user"]["nickname"]}, {"accid", call.accid}}}};
-    if (gong) call.server.act(call.accid, 1, "#" + std::to_string(Messages::SendSysMsg), {{"type", int(everybody)}, {"msg", notice.dump()}});
+    const Json notice{
+        {"type", int(online)},
+        {"data", {{"noticeId", gong}, {"name", call.account["user"]["nickname"]}, {"accid", call.accid}}}};
+    if (gong)
+        call.server.act(call.accid, 1, "#" + std::to_string(Messages::SendSysMsg),
+                        {{"type", int(everybody)}, {"msg", notice.dump()}});
 }
 
 Feature titles("titles", [](Replies& on) {

@@ -3,15 +3,15 @@
 
 #include <algorithm>
 
+#include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/Skins.h"
-#include "server/Economy.h"
 #include "server/Requests.h"
 
 namespace {
 constexpr int kMoneyMissing = -6001, kNoOffer = 1;
 constexpr int kSkins[] = {10, 16, 13, 11, 15}, kPotentials[] = {1, 2, 3, 4};
-const Json& kGoldPrices = Economy::at("trial.gold");  // for the first changes
+const Json& kGoldPrices = Economy::at("trial.gold");              // for the first changes
 const int64_t kDiamondPrice = Economy::amount("trial.diamonds");  // and for all others
 
 // The next ones each time, so that nobody sees the same offer twice in a row.

@@ -19,7 +19,9 @@ int64_t needed(int level) { return Economy::at("vip.paid")[level - 1].integer();
 Goods dailyGift(int level) { return {.gold = Economy::amount("vip.dailyGold") * level}; }
 Goods levelGift(int level) { return {.diamonds = Economy::amount("vip.onceDiamonds") * needed(level)}; }
 
-int64_t envelopeOf(int level) { return Economy::amount("vip.envelope") + Economy::amount("vip.envelopeALevel") * level; }
+int64_t envelopeOf(int level) {
+    return Economy::amount("vip.envelope") + Economy::amount("vip.envelopeALevel") * level;
+}
 int64_t envelopesToday(const Json& account, int64_t now) {
     const Json& sent = account["vipEnvelopes"];
     return sent["day"].integer() == gameDay(now) ? sent["num"].integer() : 0;

@@ -50,7 +50,9 @@ Json visitors(Call& call) {
     const Json& visits = (*account)["visits"];
     const int64_t since = gameDay(call.server.now()) - visits["day"].integer();  // days since the last one
     return ok({{"todayTimes", since == 0 ? visits["today"].integer() : 0},
-               {"yesterdayTimes", since == 0 ? visits["yesterday"].integer() : since == 1 ? visits["today"].integer() : 0},
+               {"yesterdayTimes", since == 0   ? visits["yesterday"].integer()
+                                  : since == 1 ? visits["today"].integer()
+                                               : 0},
                {"totalTimes", visits["total"].integer()},
                {"list", listed(call, visits["list"])}});
 }
@@ -63,7 +65,8 @@ Json guards(Call& call) {
 Json latest(Call& call) {
     Json news = Json::list();
     for (const auto& [type, count] : call.account["news"].members())
-        if (count.integer() > 0) news.push({{"type", std::atoi(type.c_str())}, {"text", count.text() + kNews[std::atoi(type.c_str())]}});
+        if (count.integer() > 0)
+            news.push({{"type", std::atoi(type.c_str())}, {"text", count.text() + kNews[std::atoi(type.c_str())]}});
     return ok({{"news", news}});
 }
 
@@ -76,7 +79,8 @@ bool isKnown(const Json& account) {
 // A resident who is online looks at a player who is, too; some light the heart there, or leave a gift.
 void dropIn(Call& call) {
     std::vector<std::string> there = call.server.players();
-    std::erase_if(there, [&](const std::string& id) { return !call.server.online(id) || !isKnown(call.server.account(id)); });
+    std::erase_if(there,
+                  [&](const std::string& id) { return !call.server.online(id) || !isKnown(call.server.account(id)); });
     if (there.empty()) return;
     const Resident who = Resident::byId(call.accid);
     const std::string now = std::to_string(call.server.now());
@@ -105,7 +109,8 @@ void noteVisit(Call& call, const std::string& accid) {
     const int64_t now = call.server.now(), today = gameDay(now), since = today - visits["day"].integer();
     for (const Json& one : visits["list"])
         if (one["accid"].text() == call.accid && now - one["time"].integer() < kSameVisit) return;
-    if (since != 0) visits.set("yesterday", since == 1 ? visits["today"].integer() : 0).set("today", 0).set("day", today);
+    if (since != 0)
+        visits.set("yesterday", since == 1 ? visits["today"].integer() : 0).set("today", 0).set("day", today);
     visits.add("today", 1).add("total", 1);
     note(visits.put("list"), call.accid, now);
     tellNews(account, News::visit);

@@ -116,11 +116,13 @@ Feature wallet("wallet", [](Replies& on) {
 }  // namespace
 
 void listGoods(int showId, std::function<Json(Call&)> rows) {
-    if (!shelves().lists.emplace(showId, std::move(rows)).second) shelves().twice.push_back("list " + std::to_string(showId));
+    if (!shelves().lists.emplace(showId, std::move(rows)).second)
+        shelves().twice.push_back("list " + std::to_string(showId));
 }
 void sell(Product product) {
     const int id = product.id;
-    if (!shelves().products.emplace(id, std::move(product)).second) shelves().twice.push_back("product " + std::to_string(id));
+    if (!shelves().products.emplace(id, std::move(product)).second)
+        shelves().twice.push_back("product " + std::to_string(id));
 }
 void emptyShelves() { shelves() = {}; }
 const std::vector<std::string>& listedTwice() { return shelves().twice; }

@@ -19,8 +19,9 @@ constexpr const char* kLent = "lentFrames";  // until when, by id; avatars, too
 
 // How one gets it: by reaching so much of something.
 enum Milestone { always, dress, matches, days, stars, friends, charm, gifts };
-constexpr const char* kWays[][2]{{"初始拥有", ""},      {"装扮达到", "级获得"},       {"完成", "局比赛获得"},     {"登录", "天获得"},
-                                 {"排位赛得到", "颗星获得"}, {"关注", "位玩家获得"}, {"魅力值达到", "获得"}, {"送出", "次礼物获得"}};
+constexpr const char* kWays[][2]{{"初始拥有", ""},       {"装扮达到", "级获得"},     {"完成", "局比赛获得"},
+                                 {"登录", "天获得"},     {"排位赛得到", "颗星获得"}, {"关注", "位玩家获得"},
+                                 {"魅力值达到", "获得"}, {"送出", "次礼物获得"}};
 struct Wearable {
     int id;
     const char* name;
@@ -34,36 +35,61 @@ struct Wearable {
     }
     int64_t adds() const { return by == always ? 0 : dressOf(id); }  // to the dress value
 };
-constexpr Wearable kFrames[]{{41000, "初心头像框"},                {41001, "星光头像框"},               {41002, "花环头像框"},
-                             {41003, "海浪头像框", days, 7},       {41004, "猫咪头像框", dress, 15},    {41005, "火焰头像框", dress, 60},
-                             {41006, "冰晶头像框", dress, 100},    {41007, "红宝石头像框", matches, 200}, {41008, "彩虹头像框", dress, 135},
-                             {41009, "月桂头像框", stars, 30, 100},    {41010, "荷塘月色头像框", dress, 250},   {41011, "银河头像框", days, 60},
+constexpr Wearable kFrames[]{{41000, "初心头像框"},
+                             {41001, "星光头像框"},
+                             {41002, "花环头像框"},
+                             {41003, "海浪头像框", days, 7},
+                             {41004, "猫咪头像框", dress, 15},
+                             {41005, "火焰头像框", dress, 60},
+                             {41006, "冰晶头像框", dress, 100},
+                             {41007, "红宝石头像框", matches, 200},
+                             {41008, "彩虹头像框", dress, 135},
+                             {41009, "月桂头像框", stars, 30, 100},
+                             {41010, "荷塘月色头像框", dress, 250},
+                             {41011, "银河头像框", days, 60},
                              {41012, "王者头像框", stars, 100}};
-constexpr Wearable kFaces[]{{43001, "小熊猫头像"},            {43002, "小狐狸头像"},           {43003, "小兔子头像"},
-                            {43004, "小老虎头像", matches, 10}, {43005, "小鲸鱼头像", friends, 5}, {43006, "小青蛙头像", days, 3},
-                            {43007, "草莓头像", gifts, 5},      {43008, "小灰猫头像", matches, 50}, {43009, "小棕熊头像", days, 7},
-                            {43010, "小黄鸡头像", charm, 200},  {43011, "小粉猪头像", matches, 150, 100}, {43012, "柠檬头像", days, 30}};
+constexpr Wearable kFaces[]{{43001, "小熊猫头像"},
+                            {43002, "小狐狸头像"},
+                            {43003, "小兔子头像"},
+                            {43004, "小老虎头像", matches, 10},
+                            {43005, "小鲸鱼头像", friends, 5},
+                            {43006, "小青蛙头像", days, 3},
+                            {43007, "草莓头像", gifts, 5},
+                            {43008, "小灰猫头像", matches, 50},
+                            {43009, "小棕熊头像", days, 7},
+                            {43010, "小黄鸡头像", charm, 200},
+                            {43011, "小粉猪头像", matches, 150, 100},
+                            {43012, "柠檬头像", days, 30}};
 static_assert(std::size(kFaces) == kAvatars);
 
 bool owns(Call& call, const Wearable& one) { return one.by == always || propCount(call.account, one.id) > 0; }
 
 int64_t reached(Call& call, Milestone what) {
     switch (what) {
-        case matches: return matchesOf(call.account);
-        case days: return daysOf(call.account);
-        case stars: return call.account["rank"]["stars"].integer();
-        case friends: return int64_t(call.account["follows"].size());
-        case charm: return scoreOf(call.server, call.accid, "charm");
-        case gifts: return int64_t(call.account["gifts"]["given"].size());
+        case matches:
+            return matchesOf(call.account);
+        case days:
+            return daysOf(call.account);
+        case stars:
+            return call.account["rank"]["stars"].integer();
+        case friends:
+            return int64_t(call.account["follows"].size());
+        case charm:
+            return scoreOf(call.server, call.accid, "charm");
+        case gifts:
+            return int64_t(call.account["gifts"]["given"].size());
         case always:
-        case dress: return 0;  // the dress levels bring theirs (economy.json)
+        case dress:
+            return 0;  // the dress levels bring theirs (economy.json)
     }
     return 0;
 }
 
 // The player finds them among the others; an avatar is marked as new until it is worn.
 void takeEarned(Call& call) {
-    auto isDue = [&](const Wearable& one) { return !owns(call, one) && one.by != dress && reached(call, one.by) >= one.at; };
+    auto isDue = [&](const Wearable& one) {
+        return !owns(call, one) && one.by != dress && reached(call, one.by) >= one.at;
+    };
     for (const Wearable& frame : kFrames)
         if (isDue(frame)) reward(call, {.props = {{frame.id, 1}}});
     for (const Wearable& face : kFaces)
@@ -81,7 +107,8 @@ int64_t secondsLeft(Call& call, const Wearable& one) {
 void lend(Call& call) {
     const int64_t place = placeOf(standings(call.server, "endless", Period::week), call.accid);
     auto lendTo = [&](const Wearable& one) {
-        if (place > 0 && place <= one.lentTo) call.account.put(kLent).set(std::to_string(one.id), call.server.now() / 1000 + kWeek);
+        if (place > 0 && place <= one.lentTo)
+            call.account.put(kLent).set(std::to_string(one.id), call.server.now() / 1000 + kWeek);
     };
     std::ranges::for_each(kFrames, lendTo);
     std::ranges::for_each(kFaces, lendTo);
@@ -127,7 +154,9 @@ Json avatars(Call& call) {
                    {"owned", int(secondsLeft(call, face) != 0)},
                    {"validity", secondsLeft(call, face)}});
     const Json& own = call.account["ownAvatar"];
-    return ok({{"list", list}, {"ori_figure_url", own["url"].text()}, {"ori_figure_status", int(reviewOf(own, call.server.now()))}});
+    return ok({{"list", list},
+               {"ori_figure_url", own["url"].text()},
+               {"ori_figure_status", int(reviewOf(own, call.server.now()))}});
 }
 
 }  // namespace
@@ -135,7 +164,8 @@ Json avatars(Call& call) {
 bool mayWear(Call& call, const std::string& avatar) {
     const Json& own = call.account["ownAvatar"];
     if (avatar == own["url"].text()) return reviewOf(own, call.server.now()) == Review::passed;
-    return std::ranges::any_of(kFaces, [&](const Wearable& one) { return linkOf(one) == avatar && secondsLeft(call, one) != 0; });
+    return std::ranges::any_of(
+        kFaces, [&](const Wearable& one) { return linkOf(one) == avatar && secondsLeft(call, one) != 0; });
 }
 
 void noteWorn(Json& account, const std::string& avatar) {
@@ -163,10 +193,11 @@ Json worn(Call& call, const char* field, int64_t until, const Json& usual) {
     if (until >= 0 && until * 1000 <= call.server.now()) call.account.put("user").set(field, usual);
     return call.account["user"][field];
 }
-UserInfoPart parts[]{{"picFrameId", [](Call& call) { return worn(call, "picFrameId", frameUntil(call), kUsualFrame); }},
-                     {"picFrameTime", [](Call& call) { return Json(frameUntil(call)); }},
-                     {"figure_url", [](Call& call) { return worn(call, "figure_url", avatarUntil(call), linkOf(kFaces[1])); }},
-                     {"figure_url_time", [](Call& call) { return Json(avatarUntil(call)); }}};
+UserInfoPart parts[]{
+    {"picFrameId", [](Call& call) { return worn(call, "picFrameId", frameUntil(call), kUsualFrame); }},
+    {"picFrameTime", [](Call& call) { return Json(frameUntil(call)); }},
+    {"figure_url", [](Call& call) { return worn(call, "figure_url", avatarUntil(call), linkOf(kFaces[1])); }},
+    {"figure_url_time", [](Call& call) { return Json(avatarUntil(call)); }}};
 
 Feature wardrobe("wardrobe", [](Replies& on) {
     on.link("headBoxList", frames);

@@ -20,9 +20,9 @@ struct StripPlace {
 
 struct StripPara {
     Node* host = nullptr;
-    std::vector<StripPlace> places;  // the first and the last one are where cells wait unseen
-    double seconds = 0.15;           // from one place to the next
-    std::function<void(int cell)> arrived;                // in the middle, at rest
+    std::vector<StripPlace> places;                      // the first and the last one are where cells wait unseen
+    double seconds = 0.15;                               // from one place to the next
+    std::function<void(int cell)> arrived;               // in the middle, at rest
     std::function<void(int cell, double scale)> placed;  // at each step
 };
 

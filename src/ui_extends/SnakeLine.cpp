@@ -10,7 +10,7 @@ constexpr double kSegmentRadius = 38, kHeadRadius = 40;  // as their pictures ha
 constexpr double kUpright = 90;                          // a head's picture looks to the right
 constexpr double kSlimmest = 0.5;
 constexpr double kGulp = 1.14, kGulpSeconds = 0.18;
-constexpr double kAhead = 2;      // points along the line that tell its direction
+constexpr double kAhead = 2;  // points along the line that tell its direction
 constexpr double kCrawls = 0.9, kNods = 1.4, kNod = 6;
 constexpr double kEndRoom = 0.5;  // no segment lies nearer to the end; in radii
 
@@ -41,7 +41,8 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
     }
     const SkinClient* skin = AM::shownSkin(shape.skinID);
     const bool large = Pictures::declared("skin_face_" + std::to_string(shape.skinID));
-    head_->setRotation(large || !skin ? kUpright : AM::directionOf(*skin));  // some look ahead with their chin, some with their brow
+    head_->setRotation(
+        large || !skin ? kUpright : AM::directionOf(*skin));  // some look ahead with their chin, some with their brow
     head_->setScale(shape.headRadius / kHeadRadius);
     reach(0);
 }

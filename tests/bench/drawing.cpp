@@ -84,11 +84,10 @@ public:
             const SDL_FRect& area = areas_[size_t(i % kPictures)];
             for (int corner = 0; corner < 4; ++corner) {
                 float right = corner == 1 || corner == 2, low = corner > 1;
-                vertices_[size_t(i * 4 + corner)] = {
-                    {scale * (float(at.x) - kSide / 2 + right * kSide),
-                     scale * (float(at.y) - kSide / 2 + low * kSide)},
-                    half,
-                    {area.x + right * area.w, area.y + low * area.h}};
+                vertices_[size_t(i * 4 + corner)] = {{scale * (float(at.x) - kSide / 2 + right * kSide),
+                                                      scale * (float(at.y) - kSide / 2 + low * kSide)},
+                                                     half,
+                                                     {area.x + right * area.w, area.y + low * area.h}};
             }
         }
         SDL_RenderGeometry(renderer_, texture_, vertices_.data(), int(vertices_.size()), indices_.data(),

@@ -19,12 +19,12 @@ constexpr int kAboveTarget = 1, kHand = 2;
 constexpr double kNextFrame = 0, kLetThrough = 0.1;  // until a touch beside the control closes a free guide
 constexpr double kBubbleMargin = 28, kBubbleEdge = 13, kBubbleGlow = 6;
 constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;  // from the bubble's corner
-constexpr double kBelowTarget = 130;  // where no room is above it
+constexpr double kBelowTarget = 130;                                   // where no room is above it
 constexpr Vec2 kWrist{78, 80};                                         // from the fingertip
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
 constexpr int64_t kFirstSkin = 1;
 constexpr const char* kLeaf = "taizi/ani_snack";  // of the hall
-constexpr int kSteps = 40;  // in which the body's curve is measured
+constexpr int kSteps = 40;                        // in which the body's curve is measured
 
 // All of a copy, so that the real control below it gets the touch.
 void letThrough(Node* node) {

@@ -172,10 +172,8 @@ private:
     // It looks over today's flower; without one it is at the last day's side.
     void showSnake(const Node* flower) {
         auto wave = [](double x) { return kWaveMiddle + kWaveHeight * std::cos(kPi * (x - kFirstLow) / kHalfWave); };
-        Node* head = AM::showCrawl({.parent = node("snake"),
-                                    .line = wave,
-                                    .from = kSnakeStarts,
-                                    .to = flower ? flower->x() : kBesideLastDay});
+        Node* head = AM::showCrawl(
+            {.parent = node("snake"), .line = wave, .from = kSnakeStarts, .to = flower ? flower->x() : kBesideLastDay});
         setVisible("light", flower != nullptr);
         if (!flower) return;
         head->setPosition(flower->position() + Vec2{0, kHeadUp});
@@ -381,7 +379,7 @@ private:
 
     bool isPop_, ticked_;
     bool opened_ = false;  // today's flower
-    int today_ = 1;  // its place in the week
+    int today_ = 1;        // its place in the week
     int64_t multiple_ = 1;
     bool offersAd_ = false;
     std::vector<Amount> amounts_;  // today's, as the cells show them now

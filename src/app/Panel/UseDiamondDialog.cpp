@@ -78,7 +78,9 @@ void ask(const std::string& key, const std::string& markup, std::function<void()
         pay();
     };
     counts(GPD::TYPE_SHOW);
-    root->addChild(make<UseDiamondDialog>(markup, UseDiamondPara{.price = price, .func = agreed, .funcClose = [counts] { counts(GPD::TYPE_CLOSE); }}),
-                   TM::tier::popup);
+    root->addChild(
+        make<UseDiamondDialog>(
+            markup, UseDiamondPara{.price = price, .func = agreed, .funcClose = [counts] { counts(GPD::TYPE_CLOSE); }}),
+        TM::tier::popup);
 }
 }  // namespace UseDiamond

@@ -42,8 +42,14 @@ struct GridPlan {
 
 class Reveal {
 public:
-    Reveal(BaseGame* panel, ScrollView* list, Node* sample, std::vector<RewardRow> rows, const RewardScan& scan, double pitch)
-        : panel_(panel), list_(list), sample_(sample), rows_(std::move(rows)), scan_(scan), plan_(int(rows_.size()), pitch) {
+    Reveal(BaseGame* panel, ScrollView* list, Node* sample, std::vector<RewardRow> rows, const RewardScan& scan,
+           double pitch)
+        : panel_(panel),
+          list_(list),
+          sample_(sample),
+          rows_(std::move(rows)),
+          scan_(scan),
+          plan_(int(rows_.size()), pitch) {
         lineHeight_ = list_->height() / kLinesInView;
         list_->removeChildren();
         list_->setInnerSize({list_->width(), std::max(plan_.lines, kLinesInView) * lineHeight_});

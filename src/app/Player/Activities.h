@@ -16,7 +16,7 @@ struct Activity {
     int actType;  // the kind of its page
     bool onoff;   // it runs
     std::string title, startTime, endTime;
-    Json data;    // the whole entry, for the page
+    Json data;  // the whole entry, for the page
 };
 
 struct ActivityPoster {

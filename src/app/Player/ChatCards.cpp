@@ -41,7 +41,8 @@ PD::LoginPart part("chat_bubble", [](const Json& data) {
 void askFor(const std::string& accid) {
     static std::set<std::string> asked;
     if (accid.empty() || accid == PD::user.accid || !asked.insert(accid).second) return;
-    SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER, Json{{"userIds", Json::list({accid})}}.dump());
+    SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER,
+                                    Json{{"userIds", Json::list({accid})}}.dump());
 }
 
 // As far as a badge has room for it: cards come from other players.
@@ -49,14 +50,16 @@ int levelIn(const Json& told) { return int(std::clamp<int64_t>(told.integer(1), 
 
 Json extras() {
     const ChatTitle& title = ChatHistory::curChatTitleData;
-    return {{"chatTitleData", {{"id", title.id}, {"friendUid", title.friendUid}, {"friendNickName", title.friendNickName}}},
-            {"viptqLevel", PD::getVIPLevel()}};
+    return {
+        {"chatTitleData", {{"id", title.id}, {"friendUid", title.friendUid}, {"friendNickName", title.friendNickName}}},
+        {"viptqLevel", PD::getVIPLevel()}};
 }
 
 void takeTitles(const Json& list) {
     ChatHistory::chatTitleData.clear();
     for (const Json& row : list)
-        if (Pictures::frameLoaded("talktitle_" + row["id"].text() + ".png")) ChatHistory::chatTitleData.emplace_back(row);
+        if (Pictures::frameLoaded("talktitle_" + row["id"].text() + ".png"))
+            ChatHistory::chatTitleData.emplace_back(row);
     for (const ChatTitle& title : ChatHistory::chatTitleData) {
         if (!title.inuse) continue;
         ChatHistory::curChatTitleData = title;
@@ -70,7 +73,9 @@ void askForTitles(std::function<void()> loaded, int tries, int login) {
     Machine::requestMsg("chat_appellation_list", {},
                         [loaded, tries, login](const Reply& reply) {
                             if (!reply.ok()) {
-                                if (tries > 1) SchedulerUtils::scheduleOnce([=] { askForTitles(loaded, tries - 1, login); }, kApart);
+                                if (tries > 1)
+                                    SchedulerUtils::scheduleOnce([=] { askForTitles(loaded, tries - 1, login); },
+                                                                 kApart);
                                 return;
                             }
                             takeTitles(reply.data()["list"]);
@@ -149,16 +154,11 @@ const ChatPlayer& getPlayerInfo(const std::string& accid) {
 // --- The player's own
 
 Json getSelfInfo() {
-    return {{"accid", PD::user.accid},
-            {"nickname", PD::user.nick},
-            {"headUrl", PD::user.headUrl},
-            {"headFrame", std::to_string(PD::user.picFrameId)},
-            {"dressLv", PD::user.dressLv},
-            {"talkboxId", curTalkBoxId},
-            {"sex", PD::user.sex},
-            {"charmVal", PD::user.charmVal},
-            {"groupName", extras().dump()},
-            {"updateTime", Clock::seconds()}};
+    return {{"accid", PD::user.accid},      {"nickname", PD::user.nick},
+            {"headUrl", PD::user.headUrl},  {"headFrame", std::to_string(PD::user.picFrameId)},
+            {"dressLv", PD::user.dressLv},  {"talkboxId", curTalkBoxId},
+            {"sex", PD::user.sex},          {"charmVal", PD::user.charmVal},
+            {"groupName", extras().dump()}, {"updateTime", Clock::seconds()}};
 }
 
 void updateSelfInfo() { updateChatPlayerInfo(ChatPlayer(getSelfInfo())); }

@@ -38,7 +38,9 @@ void tell(const ChatHistory::Key& talk) {
     Events::dispatch(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, Json{{"chatGroupType", talk.first}, {"id", talk.second}});
 }
 
-bool isEnvelope(const ChatEntry& entry, const std::string& id) { return entry.msgType == Type::RedEnvelope && entry.redEnvelopeId == id; }
+bool isEnvelope(const ChatEntry& entry, const std::string& id) {
+    return entry.msgType == Type::RedEnvelope && entry.redEnvelopeId == id;
+}
 
 // `content`: its blessing, its id, and the sender's profile as JSON text.
 void takePending(const Json& pending) {
@@ -102,10 +104,8 @@ int checkRedEnvelopeState(const std::string& envelopeId) {
 }
 
 void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state) {
-    if (Json* known = states.find("id", envelopeId))
-        known->set("state", state);
-    else
-        states.push({{"id", envelopeId}, {"state", state}});
+    if (Json* known = states.find("id", envelopeId)) known->set("state", state);
+    else states.push({{"id", envelopeId}, {"state", state}});
     if (!folder.empty()) Files::write(folder + kStates, states.dump());
 }
 
@@ -113,7 +113,8 @@ void setRedEnvelopeState(int channel, const std::string& id, const std::string& 
     for (ChatEntry& one : chatContentData[{channel, id}].entries)
         if (isEnvelope(one, envelopeId)) one.over = state;
     updateRedEnvelopeStateListToFile(envelopeId, state);
-    Events::dispatch(TM::UPDATE_CHAT_NEW_MESSAGE, Json{{"chatGroupType", channel}, {"id", id}, {"updateRedEnvelopeId", envelopeId}});
+    Events::dispatch(TM::UPDATE_CHAT_NEW_MESSAGE,
+                     Json{{"chatGroupType", channel}, {"id", id}, {"updateRedEnvelopeId", envelopeId}});
 }
 
 // --- Those that wait
@@ -178,10 +179,12 @@ void checkServerRedEnveloperState() {
     if (all.empty()) return;
     Json asked = Json::list();
     for (const ChatEntry& one : chatContentData[{Group::Server, chatDefaultId}].entries)
-        if (std::ranges::find(all, one.redEnvelopeId) != all.end()) asked.push({{"sender", one.id}, {"itemId", one.redEnvelopeId}});
+        if (std::ranges::find(all, one.redEnvelopeId) != all.end())
+            asked.push({{"sender", one.id}, {"itemId", one.redEnvelopeId}});
     Machine::requestMsg("chat_red_envelopes_status", {{"verifyList", asked.dump()}},
                         [all](const Reply& reply) {
-                            if (reply.ok() && reply.data()["list"].isList()) takeStates(all, reply.data()["list"], PD::loginNumber);
+                            if (reply.ok() && reply.data()["list"].isList())
+                                takeStates(all, reply.data()["list"], PD::loginNumber);
                         },
                         {.forceCallBack = true});
 }

@@ -16,7 +16,7 @@ void setRedEnvelopeState(int channel, const std::string& id, const std::string& 
 
 // --- Those that wait, by conversation: the first that came is the first
 void recordNewRedEnvelope(int channel, const std::string& id, const ChatEntry& entry);  // unless it can't be opened
-int getNewRedEnvelopeCount(int channel, const std::string& id = {});                    // without an id: of all conversations
+int getNewRedEnvelopeCount(int channel, const std::string& id = {});  // without an id: of all conversations
 const ChatEntry* nextRedEnvelope(int channel, const std::string& id);
 void removeNewRedEnvelope(int channel, const std::string& id, const std::string& envelopeId);
 void removeAllRedEnvelopeById(int channel, const std::string& id);

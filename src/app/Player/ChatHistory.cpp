@@ -19,7 +19,7 @@ using Type = ChatHistory::chatMsgType;
 constexpr int64_t kTimeMark = 300;  // entries that are so many seconds apart get a time mark between them
 
 std::map<std::string, bool> online;
-std::vector<int64_t> greeted;  // by the time they came, the latest first
+std::vector<int64_t> greeted;            // by the time they came, the latest first
 std::map<std::string, ChatPages> pages;  // of the private conversations that are loaded
 std::string folder;                      // of the account; "" until it is known
 
@@ -206,7 +206,8 @@ void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, b
     if (!opened() || (channel == Group::Private && !isPartner(id))) return;
     loadChatTargetBaseData(channel, id);
     const bool envelope = entry.msgType == Type::RedEnvelope;
-    if (envelope && channel == Group::Private && entry.senderId != PD::user.accid) confirmRedEnvelope(entry.redEnvelopeId);
+    if (envelope && channel == Group::Private && entry.senderId != PD::user.accid)
+        confirmRedEnvelope(entry.redEnvelopeId);
     const bool known = envelope && updateEnvelope(channel, id, entry, updateThere);
     if (!known && !store(channel, id, entry)) return;
     tell(TM::UPDATE_CHAT_NEW_MESSAGE, channel, id, {{"updateRedEnvelopeId", known ? Json(entry.redEnvelopeId) : -1}});

@@ -55,12 +55,12 @@ void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, b
 inline std::vector<std::string> privateChatList;  // partners, the latest first
 inline std::string privateCurChatId = chatDefaultId;
 bool isPartner(const std::string& accid);  // one can talk with: the id names a folder, and comes from outside
-void updatePrivateChatList(const std::string& accid);           // to the front
+void updatePrivateChatList(const std::string& accid);  // to the front
 void setPrivateCurChatId(const std::string& accid);
 bool updateOnlineState(const std::string& accid, bool online);  // whether that is news
 bool checkOnline(const std::string& accid);
 
-inline std::set<std::string> canChat;  // partners whose program is known to be new enough
+inline std::set<std::string> canChat;       // partners whose program is known to be new enough
 inline std::vector<std::string> blackList;  // the latest last
 void addToBlackList(const std::string& accid);
 void removeFromBlackList(const std::string& accid);

@@ -76,9 +76,7 @@ ChatPages::ChatPages(std::string folder) : folder_(std::move(folder)) {
     lowest_ = last_ + 1;
 }
 
-std::string ChatPages::file(int page) const {
-    return folder_ + std::string(kPage) + std::to_string(page) + ".json";
-}
+std::string ChatPages::file(int page) const { return folder_ + std::string(kPage) + std::to_string(page) + ".json"; }
 
 std::vector<ChatEntry> ChatPages::previous() {
     if (atTop()) return {};

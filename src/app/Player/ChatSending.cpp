@@ -51,13 +51,10 @@ void sendData(int channel, const std::string& id, const ChatEntry& entry) {
     Json card = getSelfInfo();
     card.erase("updateTime");
     card.set("groupRole", channel == Group::Family ? FM::FamilyModel.getMyFamilyPos() : 0);
-    Json message{{"bizId", entry.msgType},
-                 {"chatId", chatId[size_t(channel) - 1]},
-                 {"msgId", std::to_string(entry.msgType)},
-                 {"time", Clock::seconds()},
-                 {"content", contentOf(entry)},
-                 {"itemIndex", Json::list({0})},
-                 {"sendUser", card}};
+    Json message{
+        {"bizId", entry.msgType},   {"chatId", chatId[size_t(channel) - 1]}, {"msgId", std::to_string(entry.msgType)},
+        {"time", Clock::seconds()}, {"content", contentOf(entry)},           {"itemIndex", Json::list({0})},
+        {"sendUser", card}};
     if (channel == Group::Private) message.set("receiveUser", {{"accid", id}});
     SocketChatClient::sendData({.key = Messages::SendChatMsg,
                                 .value = message,

@@ -13,8 +13,8 @@ void sendData(int channel, const std::string& id, const ChatEntry& entry);
 void checkCanChat(const std::string& accid, std::function<void(bool)> answer);
 
 inline int redEnvelopeMaxSplitNum = 1;  // shares at most
-inline int massDressUpLv = 1;    // the dress level that one needs to speak to the whole server ...
-inline int sendDJS = 30;         // ... and the seconds between two messages there
-inline int sendChatDJSTime = 0;  // that are left of them
+inline int massDressUpLv = 1;           // the dress level that one needs to speak to the whole server ...
+inline int sendDJS = 30;                // ... and the seconds between two messages there
+inline int sendChatDJSTime = 0;         // that are left of them
 void setSendChatDJSTime(int seconds);
 }  // namespace ChatHistory

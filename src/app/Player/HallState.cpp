@@ -32,8 +32,9 @@ PD::LoginPart parts[] = {
 namespace PD {
 void updatePigOpenState(const Json& food) {
     if (!food.given()) return;
-    pigOpenState = {
-        .status = int(food["status"].integer(PigOpenState::notStarted)), .startTime = food["start"].text(), .endTime = food["end"].text()};
+    pigOpenState = {.status = int(food["status"].integer(PigOpenState::notStarted)),
+                    .startTime = food["start"].text(),
+                    .endTime = food["end"].text()};
     if (pigOpenState.status == PigOpenState::ended) Events::dispatch(TM::UPDATE_PIG_ACTIVE_CLOSE);
 }
 

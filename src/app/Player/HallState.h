@@ -29,7 +29,7 @@ struct SkinTips {  // red dots of the skin shop's tabs
     bool theme = false, skin = false, killSkin = false, pendant = false, niChang = false;
 };
 inline SkinTips skinTips;
-void setSkinTips(const Json& tips);  // an empty record changes nothing
+void setSkinTips(const Json& tips);                                          // an empty record changes nothing
 inline bool socialAchievementTips = false, friendRelationApplyTips = false;  // red dots of the social entrance
 
 struct PigOpenState {  // the food farm's event
@@ -50,6 +50,6 @@ inline int limitedSkinLotteryOpenState = 0;  // 1: the wish pool is open
 inline Json lengthActData;                   // the length activity; `status` 1: it runs
 void setLengthActData(const Json& data);     // absent: none
 inline Json specialGiftBagData;              // the special offer's goods; absent: no offer
-inline Json divinationStage;                  // of the divination house
+inline Json divinationStage;                 // of the divination house
 inline bool newBagStatusOpen = false;        // the newcomer's packs are on sale
 }  // namespace PD

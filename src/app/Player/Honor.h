@@ -43,5 +43,5 @@ int getRankId();  // the player's tier: the last one known, until the server has
 inline Json devour_rank_data = Json::object();  // the black-hole mode's
 void setDevourRankData(const Json& rank);
 inline int64_t devourPenalty = 0;  // points that an advert may still bring back
-int64_t getDevourRankId();  // 0: not known
+int64_t getDevourRankId();         // 0: not known
 }  // namespace PD

@@ -15,4 +15,4 @@ inline RelationRequests relationRequests[2];                // by RelationReques
 namespace AM {
 // UPDATE_SJ_APPLYLIST tells that the list has come, and the red dots follow.
 void getRelationRequests(PD::RelationRequest type);
-}
+}  // namespace AM

@@ -7,7 +7,7 @@
 
 namespace PD {
 struct ReviveCost {
-    Json data;                            // `times`, `vip_video_times`, `video_times`, `spend`, `propNum`, `addition_times` ...
+    Json data;  // `times`, `vip_video_times`, `video_times`, `spend`, `propNum`, `addition_times` ...
     std::array<double, 3> totalAddData{};  // gathered so far: absorption range, kill absorption, acceleration
 };
 inline ReviveCost endlessFuhuoData, bigFightFuhuoData, bapingFuhuoData;

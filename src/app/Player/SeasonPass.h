@@ -38,7 +38,7 @@ void setPassCheckConfig(const Json& data);             // a closed season keeps 
 class Node;
 namespace AM {
 void checkPassPortConfig(std::function<void()> callBack = {});  // the season afresh; a failure is silent
-void nextPassPort();                      // the season is over: the hall shows the next one
-void openBuyPassportPanel(Node* parent);  // the king pass
-void getLevelrewardList(std::function<void()> callBack = {});  // PD::passLvrewardList
+void nextPassPort();                                            // the season is over: the hall shows the next one
+void openBuyPassportPanel(Node* parent);                        // the king pass
+void getLevelrewardList(std::function<void()> callBack = {});   // PD::passLvrewardList
 }  // namespace AM

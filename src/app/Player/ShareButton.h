@@ -20,7 +20,7 @@ struct HonorTier;
 
 namespace PD {
 std::string tierIconUrl(const HonorTier& tier);  // its medal on the resource host, for cards that friends get
-Json getShareBackgroundImageUrl(int gameType);  // the mode's row of `mode_share`; an empty record without one
+Json getShareBackgroundImageUrl(int gameType);   // the mode's row of `mode_share`; an empty record without one
 
 struct ShareButton {
     Node* inviteBtn = nullptr;  // holds "Button_share" and "Image_prize_bg"

@@ -18,7 +18,8 @@ void reqWithdraw(const Json& data, std::function<void(const Json&)> callback, No
     auto answered = [callback = std::move(callback)](const Reply& reply) {
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            if (reply.unanswered()) Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);  // it may have been paid all the same
+            if (reply.unanswered())
+                Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);  // it may have been paid all the same
             return;
         }
         TipMg::showTip(LG::withdrawn);

@@ -9,6 +9,6 @@
 namespace AM {
 bool isAdLink(const std::string& linkName);  // "AD", "settle_QPAD", "settle_feedAD", "preloadFeedAD"
 Json getADPara(Json data, const std::string& linkName);
-bool isQPADPlatform();  // full-screen ads exist on this channel
+bool isQPADPlatform();                         // full-screen ads exist on this channel
 void preloadAd(const std::string& placement);  // so that it starts at once; nothing on a channel without ads
 }  // namespace AM

@@ -15,7 +15,8 @@ std::string getSkinImg(int64_t id, int index, bool bEnd);
 
 int64_t getSkinID();  // what the player fights in: skin 1 as a new player, else the one on trial, else the one worn
 
-std::pair<Json, int> getOwnSettle(const Json& data);  // the player's row of a team settlement, and the team's place from 1
-int getUserDressLv(int index);                        // of a player in the room
-bool userIsAttention(const std::string& accid);       // whom the player follows
+std::pair<Json, int> getOwnSettle(
+    const Json& data);                           // the player's row of a team settlement, and the team's place from 1
+int getUserDressLv(int index);                   // of a player in the room
+bool userIsAttention(const std::string& accid);  // whom the player follows
 }  // namespace FightTool

@@ -32,7 +32,7 @@ const std::map<std::string, std::vector<std::string>> kYouYi = {{"endlessSettleC
                                                                 {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
 
 constexpr int kNotSent = -1;  // as the phone says it
-}
+}  // namespace
 
 Reply::Reply(std::string raw) : text(std::move(raw)), json(Json::parse(native().reSaveJsonData(text))) {}
 bool Reply::ok() const { return json["code"].exists() && json["code"].integer(-1) == 0; }

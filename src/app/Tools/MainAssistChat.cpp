@@ -50,9 +50,11 @@ void joinedChannel(const Json& reply) {
     const bool ownFamily = id.find("group_") != id.npos && reply["accid"].text() == PD::user.accid;
     if (!ownFamily || ChatHistory::channelOf(id) != 0 || ChatHistory::chatId.size() < Group::Family) return;
     ChatHistory::chatId[Group::Family - 1] = id;
-    ChatHistory::removeChatTarget(Group::Family, ChatHistory::chatDefaultId);  // what another family has said stays there
-    Events::dispatch(TM::UPDATE_CHAT_NEW_MESSAGE,
-                     Json{{"chatGroupType", Group::Family}, {"id", ChatHistory::chatDefaultId}, {"updateRedEnvelopeId", -1}});
+    ChatHistory::removeChatTarget(Group::Family,
+                                  ChatHistory::chatDefaultId);  // what another family has said stays there
+    Events::dispatch(
+        TM::UPDATE_CHAT_NEW_MESSAGE,
+        Json{{"chatGroupType", Group::Family}, {"id", ChatHistory::chatDefaultId}, {"updateRedEnvelopeId", -1}});
 }
 
 // --- Messages
@@ -60,7 +62,8 @@ void joinedChannel(const Json& reply) {
 // Each has its line of the screen, whatever others write into it.
 std::string lineOf(const Json& written) {
     std::string line = written.text();
-    std::ranges::replace_if(line, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    std::ranges::replace_if(
+        line, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     return line;
 }
 

@@ -4,8 +4,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
-#include "engine/io/Spoilt.h"
 #include "engine/io/Schema.h"
+#include "engine/io/Spoilt.h"
 
 namespace {
 constexpr size_t kPrefix = 3;  // the values are named "ID_LoginIn"

@@ -144,10 +144,11 @@ inline constexpr const char* ClosePanel = "ClosePanel";
 inline constexpr const char* GET_COMMON_MSG = "GET_COMMON_MSG";
 inline constexpr const char* GET_PLAYER_INFO_SUCCESS = "GET_PLAYER_INFO_SUCCESS";
 inline constexpr const char* LOGIN_AGAIN = "LOGIN_AGAIN";  // the login screen that is open starts over
-inline constexpr const char* SCENE_LEFT = "SCENE_LEFT";    // the old state's panel is gone, the new one is not there yet
+inline constexpr const char* SCENE_LEFT = "SCENE_LEFT";  // the old state's panel is gone, the new one is not there yet
 inline constexpr const char* SEND_GIFT_SUCCESS = "SEND_GIFT_SUCCESS";
 inline constexpr const char* UDPATE_POPS = "UDPATE_POPS";
-inline constexpr const char* openMathingTimeCount = "openMathingTimeCount";  // the open team room counts the matching time
+inline constexpr const char* openMathingTimeCount =
+    "openMathingTimeCount";                                        // the open team room counts the matching time
 inline constexpr const char* devourEnterTeam = "devourEnterTeam";  // ... the black-hole lobby shows the friends' view
 inline constexpr const char* UPDATE_ACTCENTER = "UPDATE_ACTCENTER";
 inline constexpr const char* UPDATE_ACTCENTER_MSPROP = "UPDATE_ACTCENTER_MSPROP";

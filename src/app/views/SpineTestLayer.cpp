@@ -7,8 +7,8 @@
 #include "engine/io/Files.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Skeleton.h"
-#include "src/app/Tools/FileUtils.h"
 #include "src/app/Tools/AM/Phone.h"
+#include "src/app/Tools/FileUtils.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
 
@@ -24,9 +24,7 @@ public:
     void onEnter() override {
         load("test/SpineTestLayer.csb");
         onTap("ButtonClose", [this] { close(); });
-        onTap("Button_copy", [this] {
-            AM::copyToClipBoard(node<TextField>("TextField_sel")->text());
-        });
+        onTap("Button_copy", [this] { AM::copyToClipBoard(node<TextField>("TextField_sel")->text()); });
         node<TextField>("TextField_1")->onEvent([this](TextField::Event event) {
             if (event == TextField::Event::returned) updateSpineList();
         });

@@ -17,7 +17,9 @@ public:
     void setTouchShow(bool show);  // while a draw plays, nothing can be touched
     void offerReload(const BaseGame* page, bool offers);
     Node* popPanel() const { return popPanel_; }
-    Json& kept(int64_t activity) { return kept_[activity]; }  // what a page was told: shown at once when it is made again
+    Json& kept(int64_t activity) {
+        return kept_[activity];
+    }  // what a page was told: shown at once when it is made again
 
 private:
     struct Tab {

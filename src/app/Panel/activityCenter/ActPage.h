@@ -20,9 +20,33 @@ class Reply;
 // A kind of activity, by the server's number.
 struct ActKind {
     enum : int {
-        goldDraw = -1, dressValue, limited, payDaily, payAll, payOnceDaily, payOnce, costDaily = 8, costAll, mengshe = 11,
-        timePacks, timeSkins, timeEffects, timePendants, turntable, lclx, themedSkin, themedShop, timeBlackShop, timeCabin,
-        rankCloud, spaceTimeBox, newYear, skinBlack, playGame, follow, timeShop = 10000  // one tab for four of them
+        goldDraw = -1,
+        dressValue,
+        limited,
+        payDaily,
+        payAll,
+        payOnceDaily,
+        payOnce,
+        costDaily = 8,
+        costAll,
+        mengshe = 11,
+        timePacks,
+        timeSkins,
+        timeEffects,
+        timePendants,
+        turntable,
+        lclx,
+        themedSkin,
+        themedShop,
+        timeBlackShop,
+        timeCabin,
+        rankCloud,
+        spaceTimeBox,
+        newYear,
+        skinBlack,
+        playGame,
+        follow,
+        timeShop = 10000  // one tab for four of them
     };
     int type;
     int slot;           // of its red dot; 0: it has none
@@ -35,14 +59,16 @@ const ActKind* actKind(int type);  // null for one that this version doesn't kno
 class ActPage : public BaseGame {
 public:
     explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored)
-        : BaseGame(backKey), actType_(int(para["actType"].integer())), activityId_(para["activityid"].integer()),
+        : BaseGame(backKey),
+          actType_(int(para["actType"].integer())),
+          activityId_(para["activityid"].integer()),
           listed_(para["fromList"].flag()) {}
     virtual bool blank() { return false; }  // what it shows hasn't come yet
     virtual void reload() {}                // asks for that
     virtual void chosenAgain() {            // after another tab
         if (blank()) reload();
     }
-    virtual void over();           // the server says that the activity has ended
+    virtual void over();  // the server says that the activity has ended
 
 protected:
     int actType() const { return actType_; }
@@ -54,13 +80,13 @@ protected:
 
     // The player's diamonds in the layout's "diamond", always up to date: a tap on them, or on their plus, leads to the shop.
     void showDiamonds(const std::string& purse = "corner/diamond", std::function<void()> tapped = {});
-    void showDot(bool on) const;  // on its tab, and so on the centre's entrance in the hall
+    void showDot(bool on) const;                       // on its tab, and so on the centre's entrance in the hall
     Node* toLowerEdge(const std::string& list) const;  // on any screen
-    Node* popups();               // where pop-ups stand, over the whole centre
-    void block(bool on);          // nothing can be touched while a draw plays
-    void leaveCentre();           // for another screen
-    void offerReload(bool offers);  // while the page is blank: `accept` does
-    Json& kept();                 // the page's data, which outlives it while the centre is open
+    Node* popups();                                    // where pop-ups stand, over the whole centre
+    void block(bool on);                               // nothing can be touched while a draw plays
+    void leaveCentre();                                // for another screen
+    void offerReload(bool offers);                     // while the page is blank: `accept` does
+    Json& kept();                                      // the page's data, which outlives it while the centre is open
     // What waits for the player here, a flag for each tab of the page, as the centre was told: the page keeps it true.
     // Null: the centre was told nothing.
     Json* waiting() const;
@@ -73,9 +99,10 @@ protected:
         // While the page is there: `done` shows at once that it went well; `then` asks afresh, when nobody has answered (it
         // may be granted all the same) and in place of a missing `done`.
         std::function<void()> then, done;
-        std::function<void()> booked;  // it went well; the screen may have gone: what it cost comes off the player's data
-        Node* list = nullptr;          // in which the button stands: dead, too
-        std::string ad;                // an advert comes first, by its placement
+        std::function<void()>
+            booked;            // it went well; the screen may have gone: what it cost comes off the player's data
+        Node* list = nullptr;  // in which the button stands: dead, too
+        std::string ad;        // an advert comes first, by its placement
         std::function<void()> watched;
         std::function<void()> seen;  // the player has looked at what came, or nobody answered; the page is there
     };

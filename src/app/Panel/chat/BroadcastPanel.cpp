@@ -9,8 +9,8 @@
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/PlayerLine.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 
@@ -21,7 +21,9 @@ constexpr int kName = 18;  // a Chinese character counts 2
 constexpr double kLooks = 0.1;
 constexpr int kSkies = 2;  // drawings of the cards; the newest has its own
 
-const std::vector<ChatEntry>& broadcasts() { return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries; }
+const std::vector<ChatEntry>& broadcasts() {
+    return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
+}
 
 std::vector<size_t> newestFirst() {
     std::vector<size_t> places(broadcasts().size());
@@ -45,13 +47,18 @@ void BroadcastPanel::onEnter() {
     const double below = AM::getGapSize().height;  // on a taller screen the list goes on down there
     node("bg")->setSize({node("bg")->width(), node("bg")->height() + below});
     node("bg")->setY(-below);
-    rows_.build({.host = node("bg"), .layout = "chat/broadcast/item.csb", .first = kTop, .silent = true, .empty = node("Image_nullList")},
+    rows_.build({.host = node("bg"),
+                 .layout = "chat/broadcast/item.csb",
+                 .first = kTop,
+                 .silent = true,
+                 .empty = node("Image_nullList")},
                 [this](ListCell& cell, size_t place) { fill(cell, place); });
     onTap("newTip", [this] { showNewest(); });
     listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) {
         if (event.value["chatGroupType"].integer() == Group::Notice) takeNews();
     });
-    for (const char* known : {TM::UPDATE_CHAT_INFO_SHOW, TM::GET_PLAYER_INFO_SUCCESS}) listen(known, [this] { rows_.refresh(); });
+    for (const char* known : {TM::UPDATE_CHAT_INFO_SHOW, TM::GET_PLAYER_INFO_SUCCESS})
+        listen(known, [this] { rows_.refresh(); });
     showNewest();
 }
 
@@ -91,7 +98,10 @@ double BroadcastPanel::above() const {
 void BroadcastPanel::tellOfNews(bool on) {
     setVisible("newTip", on);
     if (watch_) cancel(std::exchange(watch_, 0));
-    if (on) watch_ = every(kLooks, [this](double) { if (above() <= kRow) tellOfNews(false); });
+    if (on)
+        watch_ = every(kLooks, [this](double) {
+            if (above() <= kRow) tellOfNews(false);
+        });
 }
 
 static Panels::Entry panel("BroadcastPanel", [](const Json&) { return make<BroadcastPanel>(); });

@@ -35,8 +35,10 @@ class ChatEntrance : public BaseGame {
 public:
     void onEnter() override {
         load("chat/broadcast/chatEntrance.csb")->setPosition({0, 0});  // the hall's corner is where it stands
-        onTap("chatBtn", [] { AM::openChatPanel(mostWanted()); }, kGuard);
-        onTap("buglebg", [] { AM::openChatPanel(Group::Notice); }, kGuard);
+        onTap(
+            "chatBtn", [] { AM::openChatPanel(mostWanted()); }, kGuard);
+        onTap(
+            "buglebg", [] { AM::openChatPanel(Group::Notice); }, kGuard);
         listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showBadges(); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
             showBadges();
@@ -64,7 +66,8 @@ private:
         text->stopActions();
         text->clear();
         auto say = [&](const std::string& words, Color color) {
-            text->push({.color = color, .text = words, .size = kFont, .flags = RichText::outline, .outlineColor = color});
+            text->push(
+                {.color = color, .text = words, .size = kFont, .flags = RichText::outline, .outlineColor = color});
         };
         say(AM::fmtStrByte(ChatHistory::getPlayerInfo(latest.id).nickname) + "：", kName);
         say(latest.content, kNews);
@@ -75,8 +78,10 @@ private:
         text->setPosition(top);
         node("bugle")->setY(node("buglebg")->height() / 2 + (oneLine ? 0 : (view - kOneLine) / 2));
         if (high <= view) return;
-        const auto pass = Act::sequence({Act::moveTo((high - view) / kSpeed, end), Act::wait(kRests), Act::moveTo(0, top)});
-        text->run(Act::sequence({Act::wait(kRests), Act::call([text = text.get(), pass] { text->run(Act::forever(pass)); })}));
+        const auto pass =
+            Act::sequence({Act::moveTo((high - view) / kSpeed, end), Act::wait(kRests), Act::moveTo(0, top)});
+        text->run(Act::sequence(
+            {Act::wait(kRests), Act::call([text = text.get(), pass] { text->run(Act::forever(pass)); })}));
     }
 
     bool looked_ = false;

@@ -9,9 +9,9 @@
 struct TalkBox {
     TalkBox(const Json& row, int64_t id);
     int64_t id;
-    std::string icon;  // a picture whose tail is at the left
-    Color color;       // of the text
-    Rect middle;       // the part that stretches
+    std::string icon;            // a picture whose tail is at the left
+    Color color;                 // of the text
+    Rect middle;                 // the part that stretches
     double before, after, lift;  // space around the text, and how far it stands above the middle
 };
 

@@ -43,10 +43,11 @@ constexpr int kChatPage = 1630016;
 constexpr const char* kGreetGuide = "familyGuide_7_";
 constexpr int kGreetStep = 7, kGreetTip = 10052, kGreeting = 10057, kDim = 70;
 constexpr double kCopied = 2, kCopies = 0.3, kGone = 0.2;  // a face that the snake has copied, in seconds
-constexpr Vec2 kString[] = {{1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};  // as the picture bends it, from below
+constexpr Vec2 kString[] = {
+    {1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};  // as the picture bends it, from below
 constexpr double kCarried = 1.2;
-constexpr double kHeadSize = 2.25;                         // as many times as large as the face
-constexpr int kBelow = -1;  // the broadcasts' night, below what the window has on top of it
+constexpr double kHeadSize = 2.25;  // as many times as large as the face
+constexpr int kBelow = -1;          // the broadcasts' night, below what the window has on top of it
 
 struct Refusal {  // why a friend can't be reached
     LG::Words offline, black;
@@ -64,7 +65,9 @@ public:
         node("window")->setX(home.x - node("window")->width());
         node("window")->run(Act::ease(Ease::out2, Act::moveTo(kSlide, home)));
         messages_.build(node<TableView>("scroll"), node("newMsgTip"), this);
-        friends_.build({.host = node("scroll_leftBg"), .empty = node("Image_nullList"), .changed = [this] { showConversation(); }});
+        friends_.build({.host = node("scroll_leftBg"), .empty = node("Image_nullList"), .changed = [this] {
+                            showConversation();
+                        }});
         buildBar();
         gifts_.build({.screen = this, .page = kGiftPage});
         for (int tab = 1; tab <= kTabs; ++tab) onTap("tab_" + std::to_string(tab), [this, tab] { clickTop(tab); });
@@ -98,7 +101,8 @@ private:
             messages_.redraw();
             friends_.refresh();
         });
-        listen(TM::UPDATE_CHAT_INFO_SHOW, [this](const Event& event) { messages_.showSenderAgain(event.value.text()); });
+        listen(TM::UPDATE_CHAT_INFO_SHOW,
+               [this](const Event& event) { messages_.showSenderAgain(event.value.text()); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) { takeNews(event.value); });
         listen(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, [this](const Event& event) {
             const int64_t channel = event.value["chatGroupType"].integer();
@@ -176,7 +180,8 @@ private:
     }
 
     void showFriends() {
-        setVisible("chooseFriend", tab_ == Group::Private && partner() == ChatHistory::chatDefaultId && !ChatHistory::privateChatList.empty());
+        setVisible("chooseFriend", tab_ == Group::Private && partner() == ChatHistory::chatDefaultId &&
+                                       !ChatHistory::privateChatList.empty());
         friends_.show();
     }
 
@@ -194,7 +199,8 @@ private:
     // --- Red points. The whole server's talk has none; the family's counts what came since the window last looked.
 
     void markRead() {
-        if (tab_ == Group::Notice || tab_ == Group::Private) ChatHistory::removeAllNewMessageCountData(tab_, conversation());
+        if (tab_ == Group::Notice || tab_ == Group::Private)
+            ChatHistory::removeAllNewMessageCountData(tab_, conversation());
     }
     void showPoint(int tab, bool on) { ByName(node("tab_" + std::to_string(tab))).setVisible("redpoint", on); }
     void showPoints() {
@@ -239,8 +245,9 @@ private:
 
     void greetFamily() {
         setVisible("Node_family_guide", false);
-        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG,
-                         Json{{"msgType", Type::Emogi_Text}, {"animiId", "123"}, {"content", AM::setLanguage(kGreeting)}});
+        Events::dispatch(
+            TM::UPDATE_CHAT_SEND_MSG,
+            Json{{"msgType", Type::Emogi_Text}, {"animiId", "123"}, {"content", AM::setLanguage(kGreeting)}});
     }
 
     // --- Writing
@@ -254,10 +261,13 @@ private:
             after(kStillWriting, [this] { writes_ = node<TextField>("TextField_chat")->editing(); });
         });
         onTap("chatBoxBtn", [this] { whenAllowed({}, [] {}); });
-        onTap("sendBtn", [this] { whenAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); }); });
+        onTap("sendBtn", [this] {
+            whenAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); });
+        });
         onTap("emojiBtn", [this] {
-            whenAllowed({LG::chat::onlineLimit, LG::chat::blackLimit},
-                        [this] { Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this); });
+            whenAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
+                Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
+            });
         });
         onTap("giftBtn", [this] {
             whenAllowed({LG::chat::onlineGiftLimit, LG::chat::blackGiftLimit}, [this] {
@@ -265,7 +275,9 @@ private:
                 Panels::open("SendGiftPanel", {{"accid", PD::user.accid}, {"isInChat", true}, {"source", 3}}, this);
             });
         });
-        onTap("redbaoBtn", [this] { whenHeard({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); }); });
+        onTap("redbaoBtn", [this] {
+            whenHeard({LG::chat::onlineHBLimit, LG::chat::blackHBLimit}, [this] { openComposer(); });
+        });
         onTap("voiceBtn", [this] { speak(true); });
         onTap("writeBtn", [this] { speak(false); });
         onTap("speakBtn", [] {});
@@ -341,8 +353,8 @@ private:
         };
         word->stopActions();
         word->setOpacity(255);
-        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kCarried, !own, own, place)), Act::fadeOut(kGone),
-                                 Act::call([place] { place(0.5); }), Act::fadeIn(kCopies)}));
+        word->run(Act::sequence({Act::ease(Ease::sineInOut, Act::change(kCarried, !own, own, place)),
+                                 Act::fadeOut(kGone), Act::call([place] { place(0.5); }), Act::fadeIn(kCopies)}));
     }
 
     // The snake on the meadow makes the same face.
@@ -354,7 +366,8 @@ private:
         auto copy = make<Image>("talk/" + (*face)["icon"].text() + ".png");
         copy->setScale(0);
         head->addChild(copy);
-        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopies, kHeadSize)), Act::wait(kCopied), Act::scaleTo(kGone, 0), Act::removeSelf()}));
+        copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopies, kHeadSize)), Act::wait(kCopied),
+                                 Act::scaleTo(kGone, 0), Act::removeSelf()}));
     }
 
     void sendGift(const GiftChoice& gift) {
@@ -366,10 +379,11 @@ private:
     void waitToSpeak() {
         if (tick_) cancel(std::exchange(tick_, 0));
         left_ = tab_ == Group::Server && ChatHistory::sendChatDJSTime > 0 ? ChatHistory::sendChatDJSTime : -1;
-        if (left_ >= 0) tick_ = every(1, [this](double) {
-            if (--left_ < 0) cancel(std::exchange(tick_, 0));
-            showSendButton();
-        });
+        if (left_ >= 0)
+            tick_ = every(1, [this](double) {
+                if (--left_ < 0) cancel(std::exchange(tick_, 0));
+                showSendButton();
+            });
         showSendButton();
     }
     void showSendButton() {
@@ -387,5 +401,6 @@ private:
     GiftSender gifts_;
 };
 
-Panels::Entry chat("ChatPanel", [](const Json& para) { return make<ChatPanel>(int(para["selIndex"].integer(Group::Notice))); });
+Panels::Entry chat("ChatPanel",
+                   [](const Json& para) { return make<ChatPanel>(int(para["selIndex"].integer(Group::Notice))); });
 }  // namespace

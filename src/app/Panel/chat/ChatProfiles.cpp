@@ -44,7 +44,9 @@ void take(const Json& profile) {
     ChatPlayer player;
     player.takeProfile(profile);
     player.accid = profile["accid"].text();
-    const Json title{{"id", profile["appellationId"]}, {"friendUid", profile["friendUid"]}, {"friendNickName", profile["friendNickName"]}};
+    const Json title{{"id", profile["appellationId"]},
+                     {"friendUid", profile["friendUid"]},
+                     {"friendNickName", profile["friendNickName"]}};
     player.groupName = Json{{"chatTitleData", title}}.dump();
     player.updateTime = Clock::seconds();
     ChatHistory::updateChatPlayerInfo(std::move(player), true);

@@ -18,6 +18,6 @@ void getUserInfos(const std::vector<std::string>& ids);
 void getRedEnvelopeShopList(Loaded callback = {});
 PlayerCard chatCard(const std::string& accid);  // avatar, name and dress level, as the chat knows them
 void showEnvelopeSender(const ByName& panel, const std::string& accid);  // "head" and "name"
-void chatWith(ChatPlayer player);  // opens the chat at this friend, who may be a new one
+void chatWith(ChatPlayer player);   // opens the chat at this friend, who may be a new one
 void openChatPanel(int groupType);  // over the screen that is open, at one of ChatHistory::chatGroupType
 }  // namespace AM

@@ -42,7 +42,9 @@ void Conversations::fill(ListCell& cell, const std::string& accid) {
     cell.setVisible("unread", unread.count > 0);
     showBadge(cell.node("unread"), unread.count);
     const bool online = ChatHistory::checkOnline(accid);
-    cell.setText("state", unread.count > 0 ? AM::fmtStrByte(unread.content, kPreview, true, kSaid) : online ? "在线" : "离线");
+    cell.setText("state", unread.count > 0 ? AM::fmtStrByte(unread.content, kPreview, true, kSaid)
+                          : online         ? "在线"
+                                           : "离线");
     const Color ink = chosen ? kChosen : kInk;
     cell.node<Text>("txt_nickname")->setColor(ink);
     cell.node<Text>("state")->setColor(unread.count > 0 ? ink : online ? kOnline : kAway);
@@ -51,7 +53,8 @@ void Conversations::fill(ListCell& cell, const std::string& accid) {
     cell.node("slide")->stopActions();
     cell.node("slide")->setX(open ? -kOpen : 0);
     cell.setVisible("delete", open);
-    cell.node("row")->onTouch([this, &cell, accid](TouchPhase phase, const Touch& touch) { touched(cell, accid, phase, touch); });
+    cell.node("row")->onTouch(
+        [this, &cell, accid](TouchPhase phase, const Touch& touch) { touched(cell, accid, phase, touch); });
 }
 
 void Conversations::touched(ListCell& cell, const std::string& accid, TouchPhase phase, const Touch& touch) {
@@ -99,6 +102,7 @@ void Conversations::askToClear(ListCell& cell) {
         if (shown) para_.changed();
     };
     const std::string name = RichText::escaped(AM::fmtStrByte(ChatHistory::getPlayerInfo(swiped_).nickname, kName));
-    DialogMg::showDialog(LG::chat::clearTalk[0] + name + LG::chat::clearTalk[1],
-                         {.showType = DialogMg::custom, .func = alive(para_.host, clear), .func2 = alive(para_.host, closed)});
+    DialogMg::showDialog(
+        LG::chat::clearTalk[0] + name + LG::chat::clearTalk[1],
+        {.showType = DialogMg::custom, .func = alive(para_.host, clear), .func2 = alive(para_.host, closed)});
 }

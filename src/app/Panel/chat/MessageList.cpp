@@ -27,7 +27,9 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
     table->setOwner({.count = [this] { return int(shown_) + gap_; },
                      .size =
                          [this](int index) {
-                             return Size{table_->width(), size_t(index) == shown_ ? kCorner : MessageRows::heightOf(entries()[size_t(index)])};
+                             return Size{table_->width(), size_t(index) == shown_
+                                                              ? kCorner
+                                                              : MessageRows::heightOf(entries()[size_t(index)])};
                          },
                      .cell =
                          [this](int index) {
@@ -50,7 +52,9 @@ void MessageList::build(TableView* table, Node* newTip, Node* layer) {
 const std::vector<ChatEntry>& MessageList::entries() const { return ChatHistory::chatContentData[talk_].entries; }
 
 Ref<Node> MessageList::rowOf(int index) const {
-    return MessageRows::make(entries()[size_t(index)], {.channel = talk_.first, .id = talk_.second, .width = table_->width(), .layer = layer_, .looks = looks_.get()});
+    return MessageRows::make(
+        entries()[size_t(index)],
+        {.channel = talk_.first, .id = talk_.second, .width = table_->width(), .layer = layer_, .looks = looks_.get()});
 }
 
 void MessageList::show(int channel, const std::string& id) {
@@ -99,7 +103,9 @@ void MessageList::add() {
 
 void MessageList::redraw(const std::function<bool(const ChatEntry&)>& which) {
     for (const Ref<TableCell>& cell : table_->cells()) {
-        if (size_t(cell->index()) >= entries().size() || cell->children().empty() || (which && !which(entries()[size_t(cell->index())]))) continue;
+        if (size_t(cell->index()) >= entries().size() || cell->children().empty() ||
+            (which && !which(entries()[size_t(cell->index())])))
+            continue;
         cell->removeChildren();
         cell->addChild(rowOf(cell->index()));
     }
@@ -121,7 +127,8 @@ void MessageList::scrolled() {
     }
     if (table_->offset().y > table_->minOffset().y + kNearTop) return;
     int earlier = 0;
-    for (int tries = 0; earlier == 0 && tries < kDamagedPages; ++tries) earlier = ChatHistory::loadChatTargetPrePageData(talk_.first, talk_.second);
+    for (int tries = 0; earlier == 0 && tries < kDamagedPages; ++tries)
+        earlier = ChatHistory::loadChatTargetPrePageData(talk_.first, talk_.second);
     if (earlier == 0) return;
     growing_ = true;
     count();

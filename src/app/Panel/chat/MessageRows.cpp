@@ -48,7 +48,8 @@ struct Greeting {
     const char *button, *face, *dot;
     int text;
 };
-constexpr Greeting kWelcomes[] = {{"hello", "101", "1", 10042}, {"heart", "107", "2", 10043}, {"flower", "113", "3", 10044}};
+constexpr Greeting kWelcomes[] = {
+    {"hello", "101", "1", 10042}, {"heart", "107", "2", 10043}, {"flower", "113", "3", 10044}};
 
 const char* lookOf(const ChatEntry& entry) {
     switch (entry.msgType) {
@@ -111,7 +112,8 @@ void showBubble(const ByName& row, const ChatEntry& entry, int channel, bool own
     if (!plan.slides) return;
     const double hidden = text->width() - plan.strip;
     const Vec2 start = text->position();
-    text->run(Act::forever(Act::sequence({Act::wait(kPause), Act::moveBy(hidden / kSlide, {-hidden, 0}), Act::wait(kPause), Act::moveTo(0, start)})));
+    text->run(Act::forever(Act::sequence(
+        {Act::wait(kPause), Act::moveBy(hidden / kSlide, {-hidden, 0}), Act::wait(kPause), Act::moveTo(0, start)})));
 }
 
 void showEnvelope(const ByName& row, const ChatEntry& entry, const MessageRows::Place& place, bool own) {
@@ -122,7 +124,8 @@ void showEnvelope(const ByName& row, const ChatEntry& entry, const MessageRows::
         row.node<Button>("card")->setPicture("chat/envelope-taken");
         row.setVisible("open", false);
     }
-    row.onTap("card", alive(place.layer, [place, entry] { openRedEnvelope(place.layer, place.channel, place.id, entry); }));
+    row.onTap("card",
+              alive(place.layer, [place, entry] { openRedEnvelope(place.layer, place.channel, place.id, entry); }));
 }
 
 // --- Families
@@ -143,15 +146,17 @@ void showArrival(const ByName& row, const ChatEntry& entry) {
         row.onTap(one.button, [greetings = row.node("greetings").get(), one, time = entry.time] {
             ChatHistory::checkFamilySayHello(time, true);
             greetings->setVisible(false);
-            Events::dispatch(TM::UPDATE_CHAT_SEND_MSG,
-                             Json{{"msgType", Type::Emogi_Text}, {"animiId", one.face}, {"content", AM::setLanguage(one.text)}});
+            Events::dispatch(
+                TM::UPDATE_CHAT_SEND_MSG,
+                Json{{"msgType", Type::Emogi_Text}, {"animiId", one.face}, {"content", AM::setLanguage(one.text)}});
             Machine::pageDot(kGreetingPage, GPD::TYPE_CLICK, one.dot);
         });
 }
 
 void showInvitation(const ByName& row, const ChatEntry& entry, bool own) {
     row.setText("title", entry.title);
-    writeRich(row, entry.content, {.width = kInvitationWidth, .anchor = {0, 0.5}, .textHAlignment = own ? Align::right : Align::left});
+    writeRich(row, entry.content,
+              {.width = kInvitationWidth, .anchor = {0, 0.5}, .textHAlignment = own ? Align::right : Align::left});
     showFamilyIcon(row.node("badge"), FM::getFamilyStyle(entry.styles));
     row.onTap("card", [entry] {
         if (PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kHasFamily));
@@ -198,20 +203,23 @@ std::string timeText(int64_t time, int64_t now) {
 }
 
 std::string onlyFonts(const std::string& markup) {
-    constexpr std::string_view kAllowed[] = {"<font>", "</font>", "<br/>", "<br>"}, kFont = "<font ", kColour = "color=";
+    constexpr std::string_view kAllowed[] = {"<font>", "</font>", "<br/>", "<br>"}, kFont = "<font ",
+                               kColour = "color=";
     std::string safe;
     for (size_t i = 0; i < markup.size(); ++i) {
         const std::string_view rest = std::string_view(markup).substr(i), tag = rest.substr(0, rest.find('>'));
         if (rest.starts_with(kFont) && tag.size() < rest.size()) {  // of what it says, the colour counts
             const size_t at = tag.find(kColour);
             std::string colour;
-            for (size_t j = at + kColour.size() + 1; at != tag.npos && j < tag.size() && (std::isalnum(uint8_t(tag[j])) || tag[j] == '#'); ++j)
+            for (size_t j = at + kColour.size() + 1;
+                 at != tag.npos && j < tag.size() && (std::isalnum(uint8_t(tag[j])) || tag[j] == '#'); ++j)
                 colour += tag[j];
             safe += colour.empty() ? "<font>" : "<font color='" + colour + "'>";
             i += tag.size();
             continue;
         }
-        const bool plain = rest[0] != '<' || std::ranges::any_of(kAllowed, [&](std::string_view one) { return rest.starts_with(one); });
+        const bool plain = rest[0] != '<' ||
+                           std::ranges::any_of(kAllowed, [&](std::string_view one) { return rest.starts_with(one); });
         safe += plain ? std::string(1, rest[0]) : "&lt;";
     }
     return safe;
@@ -221,7 +229,8 @@ void showSender(Node* row, const ChatEntry& entry) {
     const ByName parts(row);
     const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
     showPlayerLine(parts, sender, kWholeName);
-    if (entry.pos > 0 && size_t(entry.pos) < std::size(kPositions)) parts.setText("txt_nickname", AM::fmtStrByte(sender.nickname, kWholeName) + kPositions[entry.pos]);
+    if (entry.pos > 0 && size_t(entry.pos) < std::size(kPositions))
+        parts.setText("txt_nickname", AM::fmtStrByte(sender.nickname, kWholeName) + kPositions[entry.pos]);
 }
 
 Ref<Node> make(const ChatEntry& entry, const Place& place) {

@@ -17,6 +17,6 @@ Ref<Node> looks();
 double heightOf(const ChatEntry& entry);
 Ref<Node> make(const ChatEntry& entry, const Place& place);
 void showSender(Node* row, const ChatEntry& entry);  // again: who has another title, or another VIP level
-std::string timeText(int64_t time, int64_t now);  // of a time mark
-std::string onlyFonts(const std::string& markup);  // what others write may colour and break lines, no more
+std::string timeText(int64_t time, int64_t now);     // of a time mark
+std::string onlyFonts(const std::string& markup);    // what others write may colour and break lines, no more
 }  // namespace MessageRows

@@ -30,11 +30,21 @@ constexpr double kTitleScale = 1.5;
 // One that not everybody has, and some only for a time.
 struct Look {
     explicit Look(const Json& row)
-        : id(row["id"].integer()), name(AM::plainName(row["name"].text())), icon(row["icon"].text()), getWay(row["getWay"].text()),
-          dressNum(row["dressNum"].integer()), owned(row["owned"].flag()), ends(endOf(row["surplus_time"].integer(-1))) {}
+        : id(row["id"].integer()),
+          name(AM::plainName(row["name"].text())),
+          icon(row["icon"].text()),
+          getWay(row["getWay"].text()),
+          dressNum(row["dressNum"].integer()),
+          owned(row["owned"].flag()),
+          ends(endOf(row["surplus_time"].integer(-1))) {}
     explicit Look(const ChatTitle& title)
-        : id(title.id), name(AM::plainName(title.name)), icon("talktitle_" + std::to_string(title.id)), getWay(title.getWay), dressNum(title.dressNum),
-          owned(title.owned), ends(endOf(title.surplusTime)) {}
+        : id(title.id),
+          name(AM::plainName(title.name)),
+          icon("talktitle_" + std::to_string(title.id)),
+          getWay(title.getWay),
+          dressNum(title.dressNum),
+          owned(title.owned),
+          ends(endOf(title.surplusTime)) {}
     static int64_t endOf(int64_t left) { return left > 0 ? PD::getServerTime() / 1000 + left : 0; }
     int64_t id;
     std::string name, icon, getWay;
@@ -50,19 +60,22 @@ public:
         const char* layout = "";
         int columns = 1;
         std::function<void(ListCell& cell, const Look& look)> fill;
-        std::function<void(const Look& look)> choose, locked;
+        std::function<void(const Look&look)> choose, locked;
         std::function<void()> over;  // the time of one is
     };
     void build(Para para) {
         para_ = std::move(para);
-        list_.build({.host = para_.host, .layout = para_.layout, .columns = para_.columns}, [this](ListCell& cell, const Look& look) {
-            cell.setVisible("lockbg", !look.owned);
-            const bool lent = look.owned && look.ends > 0;
-            cell.setVisible("Image_time", lent);
-            auto time = cell.node<Text>("Text_time");
-            lent ? startCountDown(time, look.ends, {.callback = alive(para_.host, para_.over), .formatType = kLargestUnit}) : stopCountDown(time);
-            para_.fill(cell, look);
-        });
+        list_.build({.host = para_.host, .layout = para_.layout, .columns = para_.columns},
+                    [this](ListCell& cell, const Look& look) {
+                        cell.setVisible("lockbg", !look.owned);
+                        const bool lent = look.owned && look.ends > 0;
+                        cell.setVisible("Image_time", lent);
+                        auto time = cell.node<Text>("Text_time");
+                        lent ? startCountDown(time, look.ends,
+                                              {.callback = alive(para_.host, para_.over), .formatType = kLargestUnit})
+                             : stopCountDown(time);
+                        para_.fill(cell, look);
+                    });
         list_.onClick([this](const Look& look, int) { look.owned ? para_.choose(look) : para_.locked(look); });
     }
     void show(std::vector<Look> looks) { list_.show(std::move(looks)); }
@@ -84,7 +97,9 @@ protected:
         AM::nodeAction(node("bg"), kFromBelow);
         onTap("touch", [this] { close(); });
         onTap("btn_close", [this] { close(); });
-        for (int tab = 1; tab <= 2; ++tab) onTap(trays_[size_t(tab) - 1].button, [this, tab] { changeTab(tab); }, kTabGap);
+        for (int tab = 1; tab <= 2; ++tab)
+            onTap(
+                trays_[size_t(tab) - 1].button, [this, tab] { changeTab(tab); }, kTabGap);
     }
     virtual void showTray(int tab) = 0;
     void changeTab(int tab) {
@@ -128,7 +143,11 @@ public:
                             .locked =
                                 [](const Look& look) {
                                     TipMg::showTip(LG::chat::haveNoEmogi);
-                                    AM::propGetway({.name = look.name, .wayStr = look.getWay, .dressNum = look.dressNum > 0 ? Json(look.dressNum) : Json(), .icon = look.icon, .spinePath = kExpressions});
+                                    AM::propGetway({.name = look.name,
+                                                    .wayStr = look.getWay,
+                                                    .dressNum = look.dressNum > 0 ? Json(look.dressNum) : Json(),
+                                                    .icon = look.icon,
+                                                    .spinePath = kExpressions});
                                 },
                             .over = [this] { reqSpecialemojilist(); }});
         changeTab(first_);
@@ -177,10 +196,13 @@ public:
     explicit Bubble(int first) : first_(first) {}
     void onEnter() override {
         build("chat/friend/bubble.csb", {{{"btn_bubble", "scroll_bubble"}, {"btn_title", "scroll_title"}}});
-        bubbles_.build(para("scroll_bubble", "set_chat_bubble", LG::chat::bubbleNotOpen, 1,
-                            [] { return int64_t(ChatHistory::curTalkBoxId); }, [](int64_t id) { ChatHistory::setChatbubble(int(id)); }));
-        titles_.build(para("scroll_title", "set_chat_appellation", LG::chat::titleNotOpen, kTitleScale,
-                           [] { return ChatHistory::curChatTitleData.id; }, [](int64_t id) { ChatHistory::setChatTitleId(id); }));
+        bubbles_.build(para(
+            "scroll_bubble", "set_chat_bubble", LG::chat::bubbleNotOpen, 1,
+            [] { return int64_t(ChatHistory::curTalkBoxId); },
+            [](int64_t id) { ChatHistory::setChatbubble(int(id)); }));
+        titles_.build(para(
+            "scroll_title", "set_chat_appellation", LG::chat::titleNotOpen, kTitleScale,
+            [] { return ChatHistory::curChatTitleData.id; }, [](int64_t id) { ChatHistory::setChatTitleId(id); }));
         changeTab(first_);
     }
 
@@ -188,7 +210,8 @@ private:
     using Current = int64_t (*)();
     using Choose = void (*)(int64_t id);
 
-    Looks::Para para(const char* host, const char* link, const char* lockedTip, double scale, Current current, Choose choose) {
+    Looks::Para para(const char* host, const char* link, const char* lockedTip, double scale, Current current,
+                     Choose choose) {
         auto fill = [current](ListCell& cell, const Look& look) {
             cell.setVisible("sel", look.id == current());
             cell.setVisible("nor", look.id != current());
@@ -212,11 +235,22 @@ private:
         };
         auto locked = [lockedTip, scale](const Look& look) {
             TipMg::showTip(lockedTip);
-            AM::propGetway({.name = look.name, .wayStr = look.getWay, .dressNum = look.dressNum > 0 ? Json(look.dressNum) : Json(), .icon = look.icon + ".png", .scale = scale});
+            AM::propGetway({.name = look.name,
+                            .wayStr = look.getWay,
+                            .dressNum = look.dressNum > 0 ? Json(look.dressNum) : Json(),
+                            .icon = look.icon + ".png",
+                            .scale = scale});
         };
         const bool titles = scale != 1;
-        return {.host = node(host), .layout = "chat/friend/look.csb", .columns = 3, .fill = fill, .choose = wear, .locked = locked,
-                .over = [this, titles] { titles ? ChatHistory::reqChatAppellationList(alive(this, [this] { showTitles(); })) : loadBubbles(); }};
+        return {.host = node(host),
+                .layout = "chat/friend/look.csb",
+                .columns = 3,
+                .fill = fill,
+                .choose = wear,
+                .locked = locked,
+                .over = [this, titles] {
+                    titles ? ChatHistory::reqChatAppellationList(alive(this, [this] { showTitles(); })) : loadBubbles();
+                }};
     }
 
     void showTray(int tab) override {

@@ -12,9 +12,9 @@
 
 namespace {
 constexpr int kHearts = 6, kMostCounted = 99;
-constexpr double kBadgeMargin = 20;  // beside the number in it
+constexpr double kBadgeMargin = 20;               // beside the number in it
 constexpr double kDigit = 10, kBesideLevel = 10;  // of the level beside the dress badge
-constexpr double kSparkle = 0.22;  // of the medal's animation, beside a name
+constexpr double kSparkle = 0.22;                 // of the medal's animation, beside a name
 
 bool show(const ByName& row, const char* part, bool on) {
     Node* node = row.maybe(part);
@@ -47,13 +47,16 @@ void showPlayerLine(const ByName& row, const ChatPlayer& player, int nameWidth) 
         if (auto sparkle = row.maybe("vipIcon/vipeff")) sparkle->setScale(kSparkle);
     }
     AM::showDressBadge(row.maybe("img_zhuangban"), player.dressLv);
-    if (auto room = row.maybe("levelRoom")) room->setSize({kDigit * double(std::to_string(player.dressLv).size()) + kBesideLevel, 1});
-    if (show(row, "sex", player.sex == 1 || player.sex == 2)) row.setPicture("sex", "kit/sex-" + std::to_string(player.sex));
+    if (auto room = row.maybe("levelRoom"))
+        room->setSize({kDigit * double(std::to_string(player.dressLv).size()) + kBesideLevel, 1});
+    if (show(row, "sex", player.sex == 1 || player.sex == 2))
+        row.setPicture("sex", "kit/sex-" + std::to_string(player.sex));
     row.setText("txt_nickname", AM::fmtStrByte(player.nickname, nameWidth));
     const int heart = heartOf(player.charmVal);
     if (show(row, "charmIcon", heart > 0)) row.setPicture("charmIcon", "hp_charmIcon" + std::to_string(heart));
     const ChatTitle& title = player.chatTitleData;
     const bool titled = title.id > ChatHistory::defaultChatTitleID;
     if (show(row, "Image_socialContact", titled)) AM::addChatTile(row.node("Image_socialContact"), title.id);
-    if (show(row, "Text_socialContact", titled)) row.setText("Text_socialContact", AM::fmtStrByte(title.friendNickName));
+    if (show(row, "Text_socialContact", titled))
+        row.setText("Text_socialContact", AM::fmtStrByte(title.friendNickName));
 }

@@ -21,14 +21,17 @@
 #include "src/ui_extends/ListOf.h"
 
 namespace {
-constexpr int kThanks = 20, kName = 12;  // widths; a Chinese character counts 2
+constexpr int kThanks = 20, kName = 12;                  // widths; a Chinese character counts 2
 constexpr double kFade = 21 / 60., kSprings = 36 / 60.;  // the opening envelope has a dragon of its own until then
 constexpr double kCounts = 0.6;
 constexpr int kQuizPage = 1601800;
 
 struct Grabber {
     explicit Grabber(const Json& row)
-        : card(row), time(row["addtime"].integer()), diamonds(row["diamonds"].integer()), luckiest(row["isMaximal"].flag()) {}
+        : card(row),
+          time(row["addtime"].integer()),
+          diamonds(row["diamonds"].integer()),
+          luckiest(row["isMaximal"].flag()) {}
     AM::PlayerCard card;
     int64_t time = 0, diamonds = 0;
     bool luckiest = false;
@@ -64,10 +67,12 @@ public:
         else AM::nodeAction(node("bg"));
         AM::playSound("sound/manghe/getAward.mp3");
         node("gems")->setScale(0);
-        node("gems")->run(Act::sequence({Act::wait(result_.fades ? kFade : 0), Act::ease(Ease::backOut, Act::scaleTo(kCounts, 1))}));
+        node("gems")->run(
+            Act::sequence({Act::wait(result_.fades ? kFade : 0), Act::ease(Ease::backOut, Act::scaleTo(kCounts, 1))}));
         auto show = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
         show(0);
-        node("count")->run(Act::sequence({Act::wait(result_.fades ? kSprings : 0), Act::change(kCounts, 0, double(result_.diamonds), show)}));
+        node("count")->run(Act::sequence(
+            {Act::wait(result_.fades ? kSprings : 0), Act::change(kCounts, 0, double(result_.diamonds), show)}));
         setVisible("thanks", result_.sender != PD::user.accid);
         node<TextField>("field")->setPlaceholder(LG::chat::defaultBackTip);
         limitField(node<TextField>("field"), kThanks);
@@ -87,7 +92,8 @@ private:
         AM::reqAttentionTarget(result_.sender);
         std::string text = node<TextField>("field")->text();
         if (text.empty()) text = LG::chat::defaultBackTip;
-        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", ChatHistory::chatMsgType::Text}, {"content", text}});
+        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG,
+                         Json{{"msgType", ChatHistory::chatMsgType::Text}, {"content", text}});
         decide();
     }
     Result result_;
@@ -123,21 +129,25 @@ public:
         AM::showEnvelopeSender(*this, result_.sender);
         setText("tip", result_.tip);
         setText("progress", progress());
-        rows_.build({.host = node("list"), .layout = "chat/redEnvelope/grabber.csb"}, [this](ListCell& cell, const Grabber& one) {
-            AM::showPlayer(cell, one.card, 2 * kName);
-            cell.setText("time", AM::fmSystemTime(one.time));
-            cell.setText("diamonds", "x" + std::to_string(one.diamonds));
-            for (const char* mark : {"luckiest", "best"}) cell.setVisible(mark, allTaken() && one.luckiest);
-        });
+        rows_.build({.host = node("list"), .layout = "chat/redEnvelope/grabber.csb"},
+                    [this](ListCell& cell, const Grabber& one) {
+                        AM::showPlayer(cell, one.card, 2 * kName);
+                        cell.setText("time", AM::fmSystemTime(one.time));
+                        cell.setText("diamonds", "x" + std::to_string(one.diamonds));
+                        for (const char* mark : {"luckiest", "best"}) cell.setVisible(mark, allTaken() && one.luckiest);
+                    });
         rows_.show(result_.grabbers);
     }
 
 private:
     bool allTaken() const { return result_.shares > 0 && result_.received == result_.shares; }
     std::string progress() const {
-        if (allTaken()) return std::to_string(result_.shares) + LG::chat::qiangHbTip[0] + duration(result_.seconds) + LG::chat::qiangHbTip[1];
+        if (allTaken())
+            return std::to_string(result_.shares) + LG::chat::qiangHbTip[0] + duration(result_.seconds) +
+                   LG::chat::qiangHbTip[1];
         if (result_.ownPrivate) return LG::chat::waitOtherLingqu;
-        return std::to_string(result_.shares) + LG::chat::hbDetail[0] + std::to_string(result_.shares - result_.received) + LG::chat::hbDetail[1];
+        return std::to_string(result_.shares) + LG::chat::hbDetail[0] +
+               std::to_string(result_.shares - result_.received) + LG::chat::hbDetail[1];
     }
     static std::string duration(int64_t seconds) {
         constexpr std::pair<int64_t, const char*> kUnits[] = {{86400, "天"}, {3600, "小时"}, {60, "分"}, {1, "秒"}};

@@ -14,7 +14,14 @@
 
 namespace {
 using State = ChatHistory::EnvelopeState;
-enum Code { taken = 0, expired = -3821, expiredToo = -3822, allTaken = -3823, takenAlready = -3824, ownPrivate = -3825 };
+enum Code {
+    taken = 0,
+    expired = -3821,
+    expiredToo = -3822,
+    allTaken = -3823,
+    takenAlready = -3824,
+    ownPrivate = -3825
+};
 constexpr double kNext = 0.1, kFade = 21 / 60.;
 
 struct Place {  // where the envelope stands
@@ -53,13 +60,17 @@ void book(const Place& place, const std::string& envelope, const Reply& reply) {
 }
 
 Json resultOf(const ChatEntry& entry, const Reply& reply) {
-    return {{"sender", entry.senderId}, {"tip", entry.tip}, {"data", reply.data()}, {"isSpecial", codeOf(reply) == ownPrivate}};
+    return {{"sender", entry.senderId},
+            {"tip", entry.tip},
+            {"data", reply.data()},
+            {"isSpecial", codeOf(reply) == ownPrivate}};
 }
 void askQuiz(Node* layer, const Reply& reply) {
     if (reply.data()["verify"].integer() == 1) Panels::open("ValidationRedBagPanel", {}, layer);
 }
 
-void ask(Node* button, Node* others, const Place& place, const ChatEntry& entry, std::function<void(const Reply&)> show) {
+void ask(Node* button, Node* others, const Place& place, const ChatEntry& entry,
+         std::function<void(const Reply&)> show) {
     auto take = [place, envelope = entry.redEnvelopeId](const Reply& reply) { book(place, envelope, reply); };
     Machine::claim(button, "chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
                    {.book = take, .show = std::move(show), .others = others});
@@ -84,12 +95,14 @@ private:
     void grab() {
         const ChatEntry* next = ChatHistory::nextRedEnvelope(place_.channel, place_.id);
         if (!next) return;
-        ask(node("btn_open"), nullptr, place_, *next, [this, entry = *next](const Reply& reply) { show(entry, reply); });
+        ask(node("btn_open"), nullptr, place_, *next,
+            [this, entry = *next](const Reply& reply) { show(entry, reply); });
     }
 
     void show(const ChatEntry& entry, const Reply& reply) {
         Node* layer = parent();
-        const std::function<void()> next = alive(layer, [layer, place = place_] { autoOpenRedEnvelope(layer, place.channel, place.id); });
+        const std::function<void()> next =
+            alive(layer, [layer, place = place_] { autoOpenRedEnvelope(layer, place.channel, place.id); });
         if (codeOf(reply) == taken) {
             setOrder(order() + 1);  // it opens above what it holds
             openSuccess();
@@ -123,14 +136,16 @@ private:
     void openSuccess() {
         for (const char* gone : {"btn_close", "btn_open", "touch", "night"}) setVisible(gone, false);
         node("letter")->run(Act::fadeTo(kFade, 0));
-        AM::playAction(node("hongbao"), "chat/redEnvelope/open/hongbao.csb", {.autoRemove = false, .func = [this] { close(); }});
+        AM::playAction(node("hongbao"), "chat/redEnvelope/open/hongbao.csb",
+                       {.autoRemove = false, .func = [this] { close(); }});
     }
 
     Place place_;
 };
 
 Panels::Entry opening("RedEnvOpenShow", [](const Json& para) {
-    return make<RedEnvOpenShow>(Place{int(para["chatGroupType"].integer(ChatHistory::chatGroupType::Server)), para["id"].text(ChatHistory::chatDefaultId)});
+    return make<RedEnvOpenShow>(Place{int(para["chatGroupType"].integer(ChatHistory::chatGroupType::Server)),
+                                      para["id"].text(ChatHistory::chatDefaultId)});
 });
 }  // namespace
 
@@ -159,5 +174,6 @@ void openRedEnvelope(Node* layer, int channel, const std::string& id, const Chat
 }
 
 void autoOpenRedEnvelope(Node* layer, int channel, const std::string& id) {
-    if (ChatHistory::nextRedEnvelope(channel, id)) Panels::open("RedEnvOpenShow", {{"chatGroupType", channel}, {"id", id}}, layer);
+    if (ChatHistory::nextRedEnvelope(channel, id))
+        Panels::open("RedEnvOpenShow", {{"chatGroupType", channel}, {"id", id}}, layer);
 }

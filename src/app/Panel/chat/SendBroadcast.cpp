@@ -30,7 +30,8 @@ public:
         load("chat/broadcast/sendBroadcast.csb");
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
-        onTap("sendBtn", [this] { send(); }, kGuard);
+        onTap(
+            "sendBtn", [this] { send(); }, kGuard);
         limitField(node<TextField>("TextField_mes"), kLongest, [this] { showLength(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         showBugles();
@@ -56,7 +57,8 @@ private:
     }
 
     void reqConsumeprop() {
-        if (!SocketChatClient::checkSocket() || ChatHistory::chatId.empty()) return TipMg::showTip(LG::chat::notConnected);
+        if (!SocketChatClient::checkSocket() || ChatHistory::chatId.empty())
+            return TipMg::showTip(LG::chat::notConnected);
         const std::string text = node<TextField>("TextField_mes")->text();
         node("sendBtn")->setEnabled(false);
         Machine::requestMsg("consume_prop", {{"propId", kBugle}, {"propNum", 1}},
@@ -90,7 +92,8 @@ public:
         setPicture("diamond", price->type == diamonds ? "hall/money_2.png" : "hall/money_1.png");
         setText("Text_num", std::to_string(int64_t(price->val)));
         for (const char* leaves : {"closeBtn", "cancelBtn"}) onTap(leaves, [this] { decide(); });
-        onTap("sureBtn", [this] { buy(); }, kGuard);
+        onTap(
+            "sureBtn", [this] { buy(); }, kGuard);
     }
 
 private:
@@ -98,7 +101,8 @@ private:
         const auto price = PD::getPropPriceConfig(kBugle);
         if (!price) return decide();
         if (price->type == diamonds && PD::user.diamond < price->val) return lead(LG::diamondbuzu, "ShopPanel", {});
-        if (price->type == coins && PD::user.coin < price->val) return lead(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
+        if (price->type == coins && PD::user.coin < price->val)
+            return lead(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
         node("sureBtn")->setEnabled(false);
         Machine::requestMsg("buy_prop", {{"propId", kBugle}, {"propNum", 1}},
                             [here = Weak<BugleNoEnouth>(this), price](const Reply& reply) {

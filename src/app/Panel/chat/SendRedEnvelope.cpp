@@ -74,7 +74,8 @@ private:
     std::vector<Tier> tiers() const {
         std::vector<Tier> all;
         if (hasFree()) all.push_back({.diamonds = int64_t(PD::getVIPRedPacketConfig().diamonds), .free = true});
-        for (const Json& row : ChatHistory::redEnvelopeShopDataList) all.push_back({.diamonds = row["diamonds"].integer(), .product = row});
+        for (const Json& row : ChatHistory::redEnvelopeShopDataList)
+            all.push_back({.diamonds = row["diamonds"].integer(), .product = row});
         return all;
     }
 
@@ -84,7 +85,9 @@ private:
         const std::vector<Tier> all = tiers();
         Json rows = Json::list();
         for (const Tier& one : all)
-            rows.push({{"diamonds", one.diamonds}, {"isFree", one.free}, {"chosen", one.product["id"] == chosen_.product["id"]}});
+            rows.push({{"diamonds", one.diamonds},
+                       {"isFree", one.free},
+                       {"chosen", one.product["id"] == chosen_.product["id"]}});
         Panels::open("RedEnvDiaSelect", {{"data", rows}, {"x", tip.x}, {"y", tip.y}}, this)
             ->whenDecided(alive(this, [this, all](const Json& index) {
                 if (!index.exists() || index.isNull()) return;
@@ -122,13 +125,15 @@ private:
             shares->setText("1");
             shares->setTouchEnabled(false);
         }
-        shares->onEvent([this](TextField::Event event) { event == TextField::Event::returned ? settleShares() : showShares(); });
+        shares->onEvent(
+            [this](TextField::Event event) { event == TextField::Event::returned ? settleShares() : showShares(); });
     }
 
     int getSplitNum() {
         int count = 0;
         for (const char one : node<TextField>("shares")->text())
-            if (std::isdigit(static_cast<unsigned char>(one))) count = std::min(count * 10 + (one - '0'), ChatHistory::redEnvelopeMaxSplitNum);
+            if (std::isdigit(static_cast<unsigned char>(one)))
+                count = std::min(count * 10 + (one - '0'), ChatHistory::redEnvelopeMaxSplitNum);
         return count;
     }
     void settleShares() {
@@ -158,7 +163,8 @@ private:
             if (reply.ok()) PD::setVIPRedPacketConfig(int(reply.data()["num"].integer()));
         };
         auto show = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
-        Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}}, {.book = book, .show = show});
+        Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}},
+                       {.book = book, .show = show});
     }
 
     void pay(int shares, const std::string& wish) {
@@ -172,7 +178,9 @@ private:
             if (here) here->showSent(wish);
         };
         PMG::buy(this, envelope, paid,
-                 {.wait = kPaidShows, .ordered = [this](const std::string& id) { order_ = id; }, .failure = LG::chat::rbSendFailed});
+                 {.wait = kPaidShows,
+                  .ordered = [this](const std::string& id) { order_ = id; },
+                  .failure = LG::chat::rbSendFailed});
     }
 
     // The conversation shows it at once; the channel brings the same envelope.
@@ -202,7 +210,8 @@ public:
         node("touch")->onClick([this] { close(); });
         const Json& rows = para_["data"];
         const double more = kTier * (std::min(int(rows.size()), kMostTiers) - kDrawnTiers);
-        for (const char* part : {"paper", "list"}) node(part)->setSize({node(part)->width(), node(part)->height() + more});
+        for (const char* part : {"paper", "list"})
+            node(part)->setSize({node(part)->width(), node(part)->height() + more});
         tiers_.build({.host = node("list"), .layout = "chat/redEnvelope/tier.csb"}, [this](ListCell& cell, int index) {
             const Json& tier = para_["data"][index];
             cell.setText("diamonds", tier["diamonds"].text());
@@ -221,6 +230,8 @@ private:
     ListOf<int> tiers_;
 };
 
-Panels::Entry composer("SendRedEnvelope", [](const Json& para) { return make<SendRedEnvelope>(int(para["chatGroupType"].integer(Group::Server))); });
+Panels::Entry composer("SendRedEnvelope", [](const Json& para) {
+    return make<SendRedEnvelope>(int(para["chatGroupType"].integer(Group::Server)));
+});
 Panels::Entry picker("RedEnvDiaSelect", [](const Json& para) { return make<RedEnvDiaSelect>(para); });
 }  // namespace

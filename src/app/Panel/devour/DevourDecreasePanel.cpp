@@ -23,8 +23,12 @@ public:
         AM::nodeAction(node("bg"));
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         if (para_["alpha"].exists()) node("touch")->setOpacity(uint8_t(para_["alpha"].integer()));
-        AM::addRichTextWithXml(node("content"), RichText::escaped(para_["content"].text()), {.size = kFont, .color = kInk}, {},
-                               {.width = kWide, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre, .wripMode = RichText::Wrap::letter});
+        AM::addRichTextWithXml(node("content"), RichText::escaped(para_["content"].text()),
+                               {.size = kFont, .color = kInk}, {},
+                               {.width = kWide,
+                                .anchor = {0.5, 0.5},
+                                .textHAlignment = Align::centre,
+                                .wripMode = RichText::Wrap::letter});
         AM::checkAdState(node("icon_ad"));
         setText("txt_count", para_["cofirmText"].text());
         if (para_["cancelText"].exists()) setText("btn_cancel/text", para_["cancelText"].text());

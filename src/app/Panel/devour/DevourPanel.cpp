@@ -229,7 +229,8 @@ private:
             AM::showGoods(row.node(place), goods.id, goods.num, this);
             row.setVisible(place + "/dot", task.state == Task::claimable);
             if (task.state == Task::claimable)
-                row.onTap(place, [this, task, button = Weak<Node>(row.node(place).get())] { claim(task, button.get()); });
+                row.onTap(place,
+                          [this, task, button = Weak<Node>(row.node(place).get())] { claim(task, button.get()); });
         }
     }
 

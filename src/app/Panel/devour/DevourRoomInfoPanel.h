@@ -29,9 +29,9 @@ private:
     std::vector<Head> heads_;
     std::vector<Ref<Node>> cars_;
     std::vector<Ref<Node>> lamps_;
-    int64_t players_ = 1, since_ = 0;       // real ones; seconds, on the server's clock
-    std::optional<int64_t> serverAhead_;    // seconds
-    Json schedule_;                         // by the second: how many are to be seen
+    int64_t players_ = 1, since_ = 0;     // real ones; seconds, on the server's clock
+    std::optional<int64_t> serverAhead_;  // seconds
+    Json schedule_;                       // by the second: how many are to be seen
     int shown_ = 0, target_ = 0, steps_ = 0, tip_ = 0;
     double clock_ = 0, waited_ = 0;
     bool first_ = true, seen_ = false, full_ = false, final_ = false;

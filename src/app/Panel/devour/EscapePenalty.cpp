@@ -30,7 +30,8 @@ void watch(Node* lobby, int64_t points, const std::function<void()>& changed) {
                         }));
 }
 
-void tell(Node* lobby, EscapePenalty::Adverts adverts, int64_t forLeaving, int64_t lost, std::function<void()> changed) {
+void tell(Node* lobby, EscapePenalty::Adverts adverts, int64_t forLeaving, int64_t lost,
+          std::function<void()> changed) {
     if (adverts.seen < adverts.most) {
         BaseGame* offer = Panels::open("DevourDecreasePanel",
                                        {{"content", AM::fill(LG::devour::mayRestore, {lost, forLeaving})},
@@ -54,13 +55,15 @@ void EscapePenalty::settle(Node* lobby, Adverts adverts, std::function<void()> c
                             const Json& cost = reply.data()[0];
                             const int64_t forLeaving = std::abs(cost["runStar"].integer());
                             PD::devourPenalty = forLeaving;
-                            if (forLeaving > 0) tell(lobby, adverts, forLeaving, std::abs(cost["addStar"].integer()), changed);
+                            if (forLeaving > 0)
+                                tell(lobby, adverts, forLeaving, std::abs(cost["addStar"].integer()), changed);
                             changed();
                         }));
 }
 
 void EscapePenalty::restore(Node* asker, std::function<void()> restored) {
-    Machine::requestMsg("seeAdRunPunishment", kModel, alive(asker, [restored = std::move(restored)](const Reply& reply) {
+    Machine::requestMsg("seeAdRunPunishment", kModel,
+                        alive(asker, [restored = std::move(restored)](const Reply& reply) {
                             if (!reply.ok()) return TipMg::showTip(reply.message());
                             PD::devourPenalty = 0;
                             if (restored) restored();

@@ -19,7 +19,8 @@ void HoleMatching::build(Node* screen, Para para) {
         cancel();
     });
     auto hear = [&](int message, void (HoleMatching::*take)(const Json&)) {
-        Events::listen(screen, TM::getID(message), [this, take](const Event& event) { (this->*take)(Rooms::read(event)); });
+        Events::listen(screen, TM::getID(message),
+                       [this, take](const Event& event) { (this->*take)(Rooms::read(event)); });
     };
     hear(Messages::Matching, &HoleMatching::matched);
     hear(Messages::CancleMatching, &HoleMatching::stopped);

@@ -41,7 +41,8 @@ public:
         AM::nodeAction(view(), 4);
         bar_.build(node("matching"), 0, [] {
             Rooms::send(Messages::CancleMatching,
-                        {{"rankId", Rooms::ownTier(Rooms::blackHole)}, {"gameModel", Rooms::blackHole.name}}, "[黑洞]取消匹配");
+                        {{"rankId", Rooms::ownTier(Rooms::blackHole)}, {"gameModel", Rooms::blackHole.name}},
+                        "[黑洞]取消匹配");
         });
         onTap("btn_close", [this] {
             Rooms::expectNone();

@@ -22,12 +22,16 @@ inline constexpr Words rulesT[] = {  // of the draw for friends
 }  // namespace LG::playGameAndAttentionToPlane
 
 namespace LG::drawMoney {
-inline constexpr Words mine = "我的", perDiamond = "奖票=1钻石", perYuan = "奖票=1元", soFar = "已累计 ", expected = "预计可得 ";
+inline constexpr Words mine = "我的", perDiamond = "奖票=1钻石", perYuan = "奖票=1元", soFar = "已累计 ",
+                       expected = "预计可得 ";
 inline constexpr Words notice = "说明";
-inline constexpr Words withdrawDesc1 = "奖票够了就能兑换，每一档的次数每期都会重置。兑换后马上到账，在提现记录里可以查看。";
-inline constexpr Words withdrawDesc2 = "奖票够了就能提现，每一档的次数每期都会重置。提现审核后到账，进度在提现记录里查看。";
+inline constexpr Words withdrawDesc1 =
+    "奖票够了就能兑换，每一档的次数每期都会重置。兑换后马上到账，在提现记录里可以查看。";
+inline constexpr Words withdrawDesc2 =
+    "奖票够了就能提现，每一档的次数每期都会重置。提现审核后到账，进度在提现记录里查看。";
 inline constexpr Words chooseOneGear = "先选一档吧", noTimes = "这一档的次数用完啦";
-inline constexpr Words ticketNotEnough[] = {"奖票不足，再去抽几次吧", "奖票不足，再去抽几次吧"};  // for diamonds, for money
+inline constexpr Words ticketNotEnough[] = {"奖票不足，再去抽几次吧",
+                                            "奖票不足，再去抽几次吧"};  // for diamonds, for money
 inline constexpr Words wxCommissionRate = "手续费%d%", withdrawOk = "提现%d元";
 inline constexpr Words shortTime = "刚刚", remain = "剩余", nameEmpty = "请填写姓名", accountEmpty = "请填写收款账号";
 inline constexpr Words yuan = "元";

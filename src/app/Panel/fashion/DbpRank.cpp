@@ -15,14 +15,15 @@
 
 namespace {
 constexpr size_t kShown = 6;
-constexpr double kNobody = 0.1, kStays = 3, kBetween = 0.2, kSlides = 0.1, kSlide = 50, kStreak = 0.6, kGlows = 0.35, kFar = 1334;
+constexpr double kNobody = 0.1, kStays = 3, kBetween = 0.2, kSlides = 0.1, kSlide = 50, kStreak = 0.6, kGlows = 0.35,
+                 kFar = 1334;
 constexpr double kFirstRow = 590, kRowStep = 94, kRowX = 356, kSnake = 1.8, kLength = 1.5;
 
 struct Dressed {
     explicit Dressed(const Json& player)
         : card(player), value(player["dressVal"].integer()), skin(player["skinId"].integer(1)) {
         const Json more = Json::parse(player["extraInfo"].text());  // from other games: it may be anything
-        card.accid.clear();  // a tap opens no profile here
+        card.accid.clear();                                         // a tap opens no profile here
         card.headUrl = player["headUrl"].text();
         card.dressLv = int(player["dressLv"].integer(1));
         card.picFrameId = more["picFrameId"].integer();
@@ -49,8 +50,10 @@ public:
 
 private:
     void compete() {
-        AM::addSpine(node("title"), "spine/fashion/js_zbbpz", {.pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan"});
-        for (size_t i = 0; i < std::min(kShown, players_.size()); ++i) after(double(i) * kBetween, [this, i] { comeIn(i); });
+        AM::addSpine(node("title"), "spine/fashion/js_zbbpz",
+                     {.pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan"});
+        for (size_t i = 0; i < std::min(kShown, players_.size()); ++i)
+            after(double(i) * kBetween, [this, i] { comeIn(i); });
         after(kStays, [this] { showBest(); });
     }
     void comeIn(size_t i) {
@@ -82,9 +85,15 @@ private:
         AM::playSound("sound/chuxian.mp3");
         AM::showPlayer(*this, best.card, 12);
         AM::addSpine(node("img_zhuangban"), "spine/fashion/js_zbbsz_sui", {.loop = false});
-        AM::addSpine(node("rays"), "spine/fashion/js_qczx", {.pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan"});
-        AM::showSnake({.parent = node("snake"), .skinID = best.skin, .pos = {0, -16}, .scale = kSnake, .countScale = kLength,
-                       .swingStateLoop = true, .pendantID = best.pendant});
+        AM::addSpine(node("rays"), "spine/fashion/js_qczx",
+                     {.pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan"});
+        AM::showSnake({.parent = node("snake"),
+                       .skinID = best.skin,
+                       .pos = {0, -16},
+                       .scale = kSnake,
+                       .countScale = kLength,
+                       .swingStateLoop = true,
+                       .pendantID = best.pendant});
         after(kStays, [this] { end(); });
     }
 

@@ -32,10 +32,13 @@ public:
         load("fashion/csd/zbAward.csb");
         AM::nodeAction(node("bg"));
         tellPage(kPage);
-        onTap("wenhao", [this] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
-            Fashion::showRules(this);
-        }, 0.5);
+        onTap(
+            "wenhao",
+            [this] {
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
+                Fashion::showRules(this);
+            },
+            0.5);
         rewards_.build({.host = node("list"), .layout = "fashion/csd/zbAwardCell.csb", .silent = true},
                        [this](ListCell& cell, const LevelReward& one) { fill(cell, one); });
         listen(TM::UPDATE_FASHION_MAIN, [this](const Event& event) {
@@ -77,11 +80,14 @@ private:
         }
         for (int state : {int(Fashion::ahead), int(Fashion::ready), int(Fashion::taken)})
             cell.setVisible("getJLBtn" + std::to_string(state), one.state == state);
-        cell.onTap("getJLBtn2", [this, level = one.level, button = cell.node("getJLBtn2")] {
-            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(level));
-            auto reload = [] { Events::dispatch(TM::UPDATE_REQ_FASHION); };
-            AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.booked = reload, .failed = reload});
-        }, 0.5);
+        cell.onTap(
+            "getJLBtn2",
+            [this, level = one.level, button = cell.node("getJLBtn2")] {
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(level));
+                auto reload = [] { Events::dispatch(TM::UPDATE_REQ_FASHION); };
+                AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.booked = reload, .failed = reload});
+            },
+            0.5);
     }
 
     Json data_;

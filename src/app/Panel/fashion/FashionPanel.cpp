@@ -38,29 +38,48 @@ public:
         load("fashion/csd/fashionPanel.csb");
         AM::fitBg(node("room"));
         AM::setPos(node("corner"), {1, 1});
-        AM::showSnake({.parent = node("snake"), .skinID = PD::user.skinID, .scale = kSnake, .countScale = 0.6, .swingStateLoop = true,
+        AM::showSnake({.parent = node("snake"),
+                       .skinID = PD::user.skinID,
+                       .scale = kSnake,
+                       .countScale = 0.6,
+                       .swingStateLoop = true,
                        .pendantID = PD::user.pendantID});
         tellPage(kPage);
-        onTap("wenhao", [this] {
-            dot(rules);
-            Fashion::showRules(this);
-        }, 0.5);
-        onTap("getJLBtn", [this] {
-            dot(rewards);
-            if (data_.isObject()) Panels::open("FashionAward", data_, this);
-        }, 0.5);
-        onTap("skinWay/upBtn", [this] {
-            dot(moreSkins);
-            showWays(false);
-        }, 0.5);
-        onTap("killlWay/upBtn", [this] {
-            dot(moreEffects);
-            showWays(true);
-        }, 0.5);
-        onTap("pendantWay/upBtn", [this] {
-            dot(morePendants);
-            goToHouse(byPendants, pendants);
-        }, 0.5);
+        onTap(
+            "wenhao",
+            [this] {
+                dot(rules);
+                Fashion::showRules(this);
+            },
+            0.5);
+        onTap(
+            "getJLBtn",
+            [this] {
+                dot(rewards);
+                if (data_.isObject()) Panels::open("FashionAward", data_, this);
+            },
+            0.5);
+        onTap(
+            "skinWay/upBtn",
+            [this] {
+                dot(moreSkins);
+                showWays(false);
+            },
+            0.5);
+        onTap(
+            "killlWay/upBtn",
+            [this] {
+                dot(moreEffects);
+                showWays(true);
+            },
+            0.5);
+        onTap(
+            "pendantWay/upBtn",
+            [this] {
+                dot(morePendants);
+                goToHouse(byPendants, pendants);
+            },
+            0.5);
         listen(TM::UPDATE_REQ_FASHION, [this] { request(); });
         request();
     }
@@ -147,8 +166,10 @@ private:
                 Machine::pageDot(page, GPD::TYPE_CLOSE);
                 close();
             });
-            onTap("way_1/go", [this] { blindBox(); }, 0.5);
-            onTap("way_2/go", [this] { house(); }, 0.5);
+            onTap(
+                "way_1/go", [this] { blindBox(); }, 0.5);
+            onTap(
+                "way_2/go", [this] { house(); }, 0.5);
         }
     };
 
@@ -164,7 +185,10 @@ std::string badge(int64_t level, const char* form) {
     return "fashionIcon" + std::to_string(PD::getFashionIcon(int(level))) + form + ".png";
 }
 Level::Level(const Json& data)
-    : level(data["dress_lv"].integer()), value(data["dress_val"].integer()), need(data["upgradeNeed"].integer()), top(data["isMaxLv"].flag()) {}
+    : level(data["dress_lv"].integer()),
+      value(data["dress_val"].integer()),
+      need(data["upgradeNeed"].integer()),
+      top(data["isMaxLv"].flag()) {}
 double Level::percent() const { return need > 0 ? AM::percent(double(value), double(need)) : 0; }
 std::string Level::progress() const { return std::to_string(value) + (need > 0 ? "/" + std::to_string(need) : ""); }
 std::string Level::hint() const { return AM::fill(LG::dressValueUpTip, {std::max<int64_t>(0, need - value)}); }

@@ -181,7 +181,8 @@ private:
         if (!reply.ok()) return TipMg::showTip(reply.message());
         native().call(NativeCommand::updateEndlessFuhuoAdd,
                       Json{{"fuhuoAttr", Json::object()}, {"fuhuoType", way.fuhuoType}}.dump());
-        SocketClient::sendData({.key = Messages::BattleResurrection, .value = {{"type", paid ? 2 : 1}}, .noLoad = true});
+        SocketClient::sendData(
+            {.key = Messages::BattleResurrection, .value = {{"type", paid ? 2 : 1}}, .noLoad = true});
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(way.dot + 1));
         loadCost();
         Machine::pageDot(kPage, GPD::TYPE_CLOSE);

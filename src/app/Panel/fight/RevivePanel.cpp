@@ -263,9 +263,7 @@ void RevivePanel::reviveByAd(ReviveType type) {
     revive(type);
 }
 
-void RevivePanel::bookCards(double count) {
-    BD::spentReviveCards(count, timed_.value_or(0));
-}
+void RevivePanel::bookCards(double count) { BD::spentReviveCards(count, timed_.value_or(0)); }
 
 RevivePanel::ReviveType RevivePanel::bookChoice(const Json& data) {
     if (const double cards = data["costPropNum"].number(); cards > 0) {
@@ -312,7 +310,8 @@ void RevivePanel::paid(const Reply& reply, ReviveType type) {
 void RevivePanel::revive(ReviveType type) {
     auto& total = row_.cost.totalAddData;
     for (size_t i = 0; i < 3; ++i) total[i] += bonus_[i];
-    const Json added = row_.cost.data.has("addition_attribute") ? Json::list({total[0], total[1], total[2]}) : Json::object();
+    const Json added =
+        row_.cost.data.has("addition_attribute") ? Json::list({total[0], total[1], total[2]}) : Json::object();
     native().call(NativeCommand::updateEndlessFuhuoAdd, Json{{"fuhuoAttr", added}, {"fuhuoType", int(type)}}.dump());
     end(TM::UPDATE_FUHUO);
 }

@@ -17,8 +17,8 @@ struct ReviveRow {
     const double& seeAdFreeTime;  // and whoever has seen one, for so many seconds
     std::optional<int64_t>& lastSeeAdFreeTime;
     const char* layout = "finish/revive2/revivePanel2.csb";
-    int counts = 10;  // to decide
-    int task = 1;     // what an advert counts for
+    int counts = 10;                        // to decide
+    int task = 1;                           // what an advert counts for
     std::optional<double> refusedAt = 325;  // where a refused payment is told; none: in the toasts' usual place
 };
 
@@ -91,6 +91,6 @@ private:
     int left_;           // counts
     bool stopped_ = false, free_ = false;
     bool busy_ = false, paying_ = false;  // a way back has begun; it is being paid for
-    std::optional<int64_t> timed_;  // cards that run out and were there when it was first asked for
+    std::optional<int64_t> timed_;        // cards that run out and were there when it was first asked for
     std::array<double, 3> bonus_{};
 };

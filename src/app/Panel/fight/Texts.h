@@ -17,7 +17,7 @@ inline constexpr Words willAdd[] = {"复活后 ", " 秒内不怕火球"};
 inline constexpr Words weight = "本次体重:", keeps = "保留当前质量的%s";  // after a fall in the black hole
 }  // namespace LG::fuhuoData
 
-namespace LG::baping {  // screen domination and the pipe
+namespace LG::baping {                                       // screen domination and the pipe
 inline constexpr Words mode[] = {"", "baping", "pipeline"};  // as the server calls them, by `baping_mode`
 inline constexpr Words revive_1 = "别放弃，离胜利又近了一步！";
 inline constexpr Words revive_2 = "只差 %d% 就赢了！";

@@ -119,9 +119,8 @@ private:
                                    })}));
         leaveTeamLater();
         PD::setTeamTotalMatchTimes(PD::user.teamTotalMatchTimes + 1);
-        SocketClient::sendData({.key = Messages::ChangeUserParams,
-                                .value = {{"extraInfo", PD::getSelfExtraInfo()}},
-                                .noLoad = true});
+        SocketClient::sendData(
+            {.key = Messages::ChangeUserParams, .value = {{"extraInfo", PD::getSelfExtraInfo()}}, .noLoad = true});
         AM::checkFuncLockState();
     }
 
@@ -160,7 +159,8 @@ private:
 
     Found<Node> star(int slot) const { return node("star_" + std::to_string(slot)); }
     void light(int slot, bool on) const {
-        setPicture("star_" + std::to_string(slot), on ? "finish/finish1/js1_star2.png" : "finish/finish1/js1_star1.png");
+        setPicture("star_" + std::to_string(slot),
+                   on ? "finish/finish1/js1_star2.png" : "finish/finish1/js1_star1.png");
     }
     void layOut(int stars, bool lit) const {  // a row has five places at most
         if (stars > kStars) return;
@@ -195,8 +195,8 @@ private:
         load("finish/finish1/resoult3.csb");
         AM::fitBg(node("night"));
         setPicture("img_place", placePicture());
-        setText("text_time", finish_["beginTime"].text() + " " + LG::finishData::time +
-                                 AM::fmTime(finish_["duration"].number()));
+        setText("text_time",
+                finish_["beginTime"].text() + " " + LG::finishData::time + AM::fmTime(finish_["duration"].number()));
         onTap("btn_close", [this] {
             dotExit("2");
             leave();
@@ -223,9 +223,10 @@ private:
         if (team < 1 || team > kTeams) return;
         auto mark = node("select");
         mark->stopActions();
-        mark->run(Act::sequence({Act::moveTo(0.2, node("team_" + std::to_string(team))->position()), Act::call([this, team] {
-                                     setPicture("select", kPictures + "js3_selectBtn" + std::to_string(team) + ".png");
-                                 })}));
+        mark->run(
+            Act::sequence({Act::moveTo(0.2, node("team_" + std::to_string(team))->position()), Act::call([this, team] {
+                               setPicture("select", kPictures + "js3_selectBtn" + std::to_string(team) + ".png");
+                           })}));
         const Json players = finish_["matchList"][team - 1];
         double all = 0;
         for (const Json& player : players) all += player["length"].number();
@@ -252,9 +253,8 @@ private:
         cell.onTap(
             "btn_follow",
             [this, accid = row.card.accid] {
-                AM::reqAttentionTarget(accid, alive(this, [this] {
-                                           AM::getAttentionAllList(alive(this, [this] { rows_.refresh(); }));
-                                       }));
+                AM::reqAttentionTarget(
+                    accid, alive(this, [this] { AM::getAttentionAllList(alive(this, [this] { rows_.refresh(); })); }));
             },
             0.5);
         auto titles = cell.node("titles");

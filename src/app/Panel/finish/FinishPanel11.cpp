@@ -73,8 +73,9 @@ public:
         std::vector<Winner> best;
         for (size_t i = 0; i < std::min<size_t>(3, entries_.size()); ++i) {
             const Entry& entry = entries_[i];
-            Winner& one = best.emplace_back(Json{{"accid", entry.card.accid}, {"nickname", entry.card.nickname}, {"headUrl", entry.card.headUrl}},
-                                            entry.extra);
+            Winner& one = best.emplace_back(
+                Json{{"accid", entry.card.accid}, {"nickname", entry.card.nickname}, {"headUrl", entry.card.headUrl}},
+                entry.extra);
             one.skin = entry.skin;
             one.line = LG::finishData::finish11tip + AM::fmWeight(entry.weight);
         }
@@ -83,9 +84,7 @@ public:
     }
 
 private:
-    Json leaving() const override {
-        return {{"accid", PD::user.accid}, {"gameModel", PD::form_team_model::devour}};
-    }
+    Json leaving() const override { return {{"accid", PD::user.accid}, {"gameModel", PD::form_team_model::devour}}; }
 
     void showList() {
         Machine::pageDot(kListPage, GPD::TYPE_SHOW);
@@ -95,8 +94,9 @@ private:
         onTap("btn_back", [this] { leave(false); });
         showPenalty();
         onTap("btn_reduce", [this] { reducePenalty(); });
-        rows_.build({.host = node("list"), .layout = "finish/finish11/playerCell_11.csb", .gap = {0, 5}, .silent = true},
-                    [](ListCell& cell, const Entry& entry) { fill(cell, entry); });
+        rows_.build(
+            {.host = node("list"), .layout = "finish/finish11/playerCell_11.csb", .gap = {0, 5}, .silent = true},
+            [](ListCell& cell, const Entry& entry) { fill(cell, entry); });
         rows_.list()->table().setBounce(false);
         rows_.show(entries_);
         if (!own_) return;
@@ -110,7 +110,11 @@ private:
         setText("text_place", AM::fill("d%sm", {own_->index}));
         setText("text_time", own_->time);
         AM::showCrawl({.parent = node("snake"),
-                       .line = [](double x) { return kHole.y + std::sqrt(std::max(0.0, kOrbit * kOrbit - (x - kHole.x) * (x - kHole.x))); },
+                       .line =
+                           [](double x) {
+                               return kHole.y +
+                                      std::sqrt(std::max(0.0, kOrbit * kOrbit - (x - kHole.x) * (x - kHole.x)));
+                           },
                        .from = kHole.x - 140,
                        .to = kHole.x + 14});
         using namespace LG::finishData;

@@ -141,9 +141,12 @@ private:
             const Json told = Json::parse(PM.fight["fight_djConfig_dld"])[0];
             const bool whole = told.has("aiAvatar") && told.has("aiAvatarframe");
             const Json faces = whole ? told : Json(Files::readJson(kShippedFaces)[0]);
-            const auto heads = AM::splitStrI(faces["aiAvatar"].text()), frames = AM::splitStrI(faces["aiAvatarframe"].text());
+            const auto heads = AM::splitStrI(faces["aiAvatar"].text()),
+                       frames = AM::splitStrI(faces["aiAvatarframe"].text());
             if (heads.empty() || frames.empty()) return;
-            auto any = [](const auto& all) { return int64_t(all[size_t(Random::between(0, int(all.size()) - 1))].value_or(1)); };
+            auto any = [](const auto& all) {
+                return int64_t(all[size_t(Random::between(0, int(all.size()) - 1))].value_or(1));
+            };
             head = SET::host + SET::computerHeads + std::to_string(any(heads)) + ".png";
             frame = any(frames);
         }
@@ -237,7 +240,8 @@ private:
     void showStreaks() {
         std::vector<std::pair<int, int64_t>> found;  // how many in a row, how often
         for (int length = int(std::size(kStreaks)) + 1; length >= 2; --length) {
-            if (const int64_t times = finish_["sustain"][length - 1].integer(); times > 0) found.push_back({length, times});
+            if (const int64_t times = finish_["sustain"][length - 1].integer(); times > 0)
+                found.push_back({length, times});
         }
         setVisible("text_none", found.empty());
         auto row = node("streaks");
@@ -247,7 +251,8 @@ private:
             const ByName in(item);
             in.setPicture("word", kFolder + kStreaks[found[i].first - 2] + ".png");
             in.setText("times", std::to_string(found[i].second) + "次");
-            item->setPosition({row->width() / 2 + (double(i) - double(found.size() - 1) / 2) * kStreakWide, row->height() / 2});
+            item->setPosition(
+                {row->width() / 2 + (double(i) - double(found.size() - 1) / 2) * kStreakWide, row->height() / 2});
             item->setVisible(false);
             row->addChild(item);
             after(kStreakEach * double(i), [this, item] {
@@ -277,13 +282,16 @@ private:
             const PlainRow* next = GD::dld_difficulty[gear_ + 1];
             if (!next) return;
             PD::IsDldNewDifficulty = true;
-            return setText("text_unlock", LG::SurviveData::unlockTips1 + (*next)["title"].text() + LG::SurviveData::unlockTips2);
+            return setText("text_unlock",
+                           LG::SurviveData::unlockTips1 + (*next)["title"].text() + LG::SurviveData::unlockTips2);
         }
     }
 
     void lightUp() {
         AM::addSpine(node("list"), "spine/dld/dld_jiesuan2",
-                     {.pos = Vec2{node("list")->width() / 2, node("list")->height() / 2 + kLightUp}, .loop = false, .autoRemove = true});
+                     {.pos = Vec2{node("list")->width() / 2, node("list")->height() / 2 + kLightUp},
+                      .loop = false,
+                      .autoRemove = true});
         AM::playSound("sound/dld/dld_guang.mp3");
     }
 
@@ -323,7 +331,10 @@ private:
 
     void dot(Moment moment, ClaimKind) const override {
         const int64_t base = (PD::dldChangedData["difficulty"].integer() + 1) * 10000 + (won_ ? 100 : 200);
-        const int what = moment == Moment::again ? 1 : moment == Moment::closed ? 2 : moment == Moment::claimTapped ? 3 : 0;
+        const int what = moment == Moment::again         ? 1
+                         : moment == Moment::closed      ? 2
+                         : moment == Moment::claimTapped ? 3
+                                                         : 0;
         if (what) Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(base + what));
     }
 

@@ -108,9 +108,7 @@ private:
                 {"kill", finish_["kill"]},
                 {"isWin", won_ ? 1 : 0}};
     }
-    bool settles(const Reply& reply) const override {
-        return reply.ok() || reply["code"].integer() == kNoMorePay;
-    }
+    bool settles(const Reply& reply) const override { return reply.ok() || reply["code"].integer() == kNoMorePay; }
 
     void bookSettlement(const Reply& reply) override {
         data_ = reply.data();

@@ -47,7 +47,8 @@ public:
 private:
     void show(const ByName& cell, const PlainRow& title) const {
         cell.setPicture("icon", iconOf(kind_, title.id));
-        auto text = AM::addRichText(cell.node("text"), {.width = kTextWidth, .anchor = {0, 0.5}, .lineSpace = kBetween});
+        auto text =
+            AM::addRichText(cell.node("text"), {.width = kTextWidth, .anchor = {0, 0.5}, .lineSpace = kBetween});
         if (!text) return;
         text->push({.color = kGold, .text = title["name"].text() + "：", .size = kFont});
         text->push({.color = Color(), .text = title["desc"].text(), .size = kFont});

@@ -16,12 +16,12 @@
 
 namespace {
 constexpr const char* kRow = "group/csb/candidate";
-constexpr int kBusy = 100;  // what the player reads about it
+constexpr int kBusy = 100;                   // what the player reads about it
 constexpr double kMiddle = 60, kAbove = 92;  // where a row tells the state: alone, and over a button or a word
 
-const std::map<int, const char*> kStatus{{0, "group/txt_offline"}, {1, "group/txt_online"}, {2, "group/txt_matching"},
-                                         {3, "group/online_game"}, {4, "group/txt_inroom"}, {99, "group/txt_manglu"},
-                                         {100, "group/txt_manglu"}, {101, "group/txt_butongfu"}};
+const std::map<int, const char*> kStatus{
+    {0, "group/txt_offline"}, {1, "group/txt_online"},  {2, "group/txt_matching"}, {3, "group/online_game"},
+    {4, "group/txt_inroom"},  {99, "group/txt_manglu"}, {100, "group/txt_manglu"}, {101, "group/txt_butongfu"}};
 constexpr const char* kMet[] = {"", "group/flag_dymvp", "group/flag_dsmvp", "group/flag_dy", "group/flag_ds"};
 
 // Idle players first, after those who are busy; those far away and offline last.
@@ -72,10 +72,7 @@ void Candidates::build(Node* screen, Para para) {
                     .empty = in_.node("no_friends"),
                     .pastEnd = [this] { nextPage(); }},
                    fillIn);
-    recent_.build({.host = in_.node("list_recent"),
-                   .layout = kRow,
-                   .silent = true,
-                   .empty = in_.node("no_recent")},
+    recent_.build({.host = in_.node("list_recent"), .layout = kRow, .silent = true, .empty = in_.node("no_recent")},
                   fillIn);
     for (const Tab tab : {friends, recent}) {
         in_.onTap(tab == friends ? "tab_friends" : "tab_recent", [this, tab] {
@@ -116,8 +113,7 @@ void Candidates::loadFriends() { AM::getTeamFriendsList(1, {}, para_->model.blac
 void Candidates::nextPage() {
     PagedList& list = PD::teamFriendsListData;
     if (list.loadOver || list.isLoading || !friends_.list()->table().dragging()) return;
-    AM::getTeamFriendsList(list.page + 1, alive(screen_, [this](int) { showFriends(); }),
-                           para_->model.blackHole);
+    AM::getTeamFriendsList(list.page + 1, alive(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
 }
 
 void Candidates::showFriends() {
@@ -196,11 +192,9 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
 void Candidates::invite(ListCell& cell, const Candidate& one) {
     const char* list = in_.node("list_friends")->visible() ? "list_friends" : "list_recent";
     if (!AM::checkBtnCanClick(in_.node(list), cell.node("btn_invite"))) return;
-    if (PD::teamInfo.isInTeam && PD::tryGetHeroIsExistTeam(one.accid))
-        return TipMg::showTip(LG::targetAlreadyInTeam);
-    Rooms::send(Messages::Invitation,
-                {{"accid", one.accid},
-                 {"invitationUser", Rooms::ownRecord(para_->model)},
-                 {"gameModel", para_->model.name}},
-                "邀请加入队伍");
+    if (PD::teamInfo.isInTeam && PD::tryGetHeroIsExistTeam(one.accid)) return TipMg::showTip(LG::targetAlreadyInTeam);
+    Rooms::send(
+        Messages::Invitation,
+        {{"accid", one.accid}, {"invitationUser", Rooms::ownRecord(para_->model)}, {"gameModel", para_->model.name}},
+        "邀请加入队伍");
 }

@@ -20,8 +20,8 @@ public:
     struct Para {
         const Rooms::Model& model;
         const char* recentLink;
-        double asksEach, reloadsEach = 0;               // seconds; 0: the friends are loaded once
-        std::function<void(bool friends)> tabTapped;    // for analytics
+        double asksEach, reloadsEach = 0;             // seconds; 0: the friends are loaded once
+        std::function<void(bool friends)> tabTapped;  // for analytics
     };
     // The screen's layout holds "tab_friends", "tab_recent", "list_friends", "list_recent", "no_friends", "no_recent" and
     // "online" with "online_count".

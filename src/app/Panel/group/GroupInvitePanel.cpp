@@ -78,7 +78,8 @@ private:
     void accept() {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
         Rooms::send(Messages::InvitedOperation,
-                    {{"isAgree", true}, {"teamId", teamId_}, {"beInvitiedUser", self_}, {"gameModel", model_.name}}, "同意");
+                    {{"isAgree", true}, {"teamId", teamId_}, {"beInvitiedUser", self_}, {"gameModel", model_.name}},
+                    "同意");
         close();
     }
     void refuse(int seconds) {

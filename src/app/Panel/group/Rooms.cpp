@@ -71,9 +71,9 @@ void store(const Json& created, FightMode mode, From from) {
     PD::setMatchState(kPlaying);
     PM.fightMode = mode;
     PM.serverPortFight = {created["fightroomip"].text(), int(created["fightroomport"].integer())};
-    AM::reportConnectSocketInfo(AM::ConnectReport::fight,
-                                {{"ip", PM.serverPortFight.ip}, {"port", PM.serverPortFight.port}, {"record", int(from)}},
-                                false);
+    AM::reportConnectSocketInfo(
+        AM::ConnectReport::fight,
+        {{"ip", PM.serverPortFight.ip}, {"port", PM.serverPortFight.port}, {"record", int(from)}}, false);
 }
 
 void enter(const Json& created, FightMode mode) {

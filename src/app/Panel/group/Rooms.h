@@ -34,9 +34,9 @@ enum class From : uint8_t { room = 1, loading };
 void store(const Json& created, FightMode mode, From from);  // the match's room, as the server has made it
 void enter(const Json& created, FightMode mode);             // stores it, and goes there
 
-void expectNone();  // a match that is made now is not entered from the hall
+void expectNone();           // a match that is made now is not entered from the hall
 void forgetConfiguration();  // the black hole's maps are asked for again before the next match
 
-Json read(const Event& event);  // a socket message
+Json read(const Event& event);    // a socket message
 bool isIdle(const Event& login);  // the server has answered a login: the player waits for nothing, and plays nowhere
 }  // namespace Rooms

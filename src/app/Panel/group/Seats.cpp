@@ -92,11 +92,12 @@ void wireShields(Node* screen, void (*dot)(bool all, bool was)) {
             dot(all, was);
             const Json wanted{{"all", int(all ? !was : PD::user.unReceiveInvited)},
                               {"no_friend", int(all ? PD::user.unReceiveUnFriendInvited : !was)}};
-            Machine::requestMsg("match_set_match_shield", wanted, [wanted, show = alive(screen, show)](const Reply& reply) mutable {
-                if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
-                PD::updateInviteData(wanted);
-                show();
-            });
+            Machine::requestMsg("match_set_match_shield", wanted,
+                                [wanted, show = alive(screen, show)](const Reply& reply) mutable {
+                                    if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
+                                    PD::updateInviteData(wanted);
+                                    show();
+                                });
         });
     };
     wire("btn_shield_all", true);

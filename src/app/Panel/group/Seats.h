@@ -14,8 +14,8 @@ void holeShieldDot(bool all, bool was);  // of the black hole's lobby and room
 
 // Whether the player may start: alone or as the owner of a team whose members are all back. Who must wait reads why.
 bool everybodyIsBack();
-bool mayStart();  // in no team, or its owner
+bool mayStart();                                                           // in no team, or its owner
 inline constexpr const char* kStartShine = "spine/zuduianniu/zuduianniu";  // on the button that starts
 
 void askToLeave(Node* room, std::function<void()> leave);  // the team; the question goes with the room
-std::string whoCanceled(const Json& message);  // the matching, as the player reads it
+std::string whoCanceled(const Json& message);              // the matching, as the player reads it

@@ -164,7 +164,11 @@ const std::vector<Entrance> kCorners{
 };
 
 const std::vector<BarEntrance> kBarEntrances{
-    {ButtonBar::family, "btn_family", "家族", "spine/hall/icon_jiazu", {.panel = "ApplyFamilyPanel", .open = openFamily}},
+    {ButtonBar::family,
+     "btn_family",
+     "家族",
+     "spine/hall/icon_jiazu",
+     {.panel = "ApplyFamilyPanel", .open = openFamily}},
     {ButtonBar::socialContact, "btn_social", "社交", "spine/hall/icon_shejiao", {.panel = "SocialContactPanel"}},
     {ButtonBar::soulSnake,
      "btn_soulSnake",

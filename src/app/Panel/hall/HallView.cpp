@@ -42,13 +42,20 @@ constexpr int kOldPlayersFirst = 2;  // the identity check does not meet a new p
 constexpr struct {
     const char* node;
     Vec2 edge;
-} kGroups[] = {{"funcUp", {1, 1}},           {"head", {-1, 1}},
-               {"skin", {-0.5, 0}},          {"moon", {-0.5, 0}},
-               {"clouds", {-0.5, 0}},        {"Panel_right", {1, 0}},
-               {"columns", {1, 0}},          {"lenGlass", {-1, 0}},
-               {"funcUp/btn_gzyl", {-2, -1}}, {"funcUp/btn_vipPrivilege", {-2, 0}},
-               {"rightBottom", {1, -1}},     {"leftBottom", {-1, -1}},
-               {"btn_lenBox", {-1, 0}},      {"possPortNode", {-1, 0}},
+} kGroups[] = {{"funcUp", {1, 1}},
+               {"head", {-1, 1}},
+               {"skin", {-0.5, 0}},
+               {"moon", {-0.5, 0}},
+               {"clouds", {-0.5, 0}},
+               {"Panel_right", {1, 0}},
+               {"columns", {1, 0}},
+               {"lenGlass", {-1, 0}},
+               {"funcUp/btn_gzyl", {-2, -1}},
+               {"funcUp/btn_vipPrivilege", {-2, 0}},
+               {"rightBottom", {1, -1}},
+               {"leftBottom", {-1, -1}},
+               {"btn_lenBox", {-1, 0}},
+               {"possPortNode", {-1, 0}},
                {"Image_zdy_task", {-1, -1}}};
 
 // Columns of five, from the upper right.

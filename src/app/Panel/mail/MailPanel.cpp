@@ -29,12 +29,12 @@
 
 namespace {
 constexpr int kPage = 1201401;
-constexpr int kServerOpensChests = 193;                          // older ones ask what to take out of a chest
-constexpr int kRowTitle = 20, kCutTitle = 18, kLongTitle = 40;   // widths; a Chinese character counts 2
+constexpr int kServerOpensChests = 193;                         // older ones ask what to take out of a chest
+constexpr int kRowTitle = 20, kCutTitle = 18, kLongTitle = 40;  // widths; a Chinese character counts 2
 constexpr double kBodySize = 26, kBodyWidth = 712, kAbove = 2, kRuled = 4.3;  // of the mail's text
 constexpr double kBody = 266, kBodyY = 332, kEnvelope = 297;
-constexpr double kNoGoods = 130;                           // by so much lower is an envelope without stamps
-constexpr double kSpits = 0.35, kSwallows = 0.25;          // the post box
+constexpr double kNoGoods = 130;                                // by so much lower is an envelope without stamps
+constexpr double kSpits = 0.35, kSwallows = 0.25;               // the post box
 constexpr double kThump = 0.12, kThumpGap = 0.12, kHeld = 2.2;  // the postmark, and how large it is above its stamp
 constexpr Vec2 kToLetter{560, -150};
 constexpr double kDeleteBeside = 476, kDeleteAlone = 670;
@@ -105,7 +105,8 @@ private:
         letter->setScale(1);
         letter->setOpacity(255);
         letter->run(Act::sequence(
-            {Act::together({Act::ease(Ease::out2, Act::moveBy(kSpits, kToLetter)), Act::scaleTo(kSpits, 5), Act::fadeOut(kSpits)}),
+            {Act::together({Act::ease(Ease::out2, Act::moveBy(kSpits, kToLetter)), Act::scaleTo(kSpits, 5),
+                            Act::fadeOut(kSpits)}),
              Act::call([letter = letter.get(), home] {
                  letter->setPosition(home);
                  letter->setScale(0.2);
@@ -152,9 +153,10 @@ private:
         body->setY(kBodyY - more);
         auto envelope = node("envelope");
         envelope->setSize({envelope->width(), kEnvelope - more});
-        RichText* text = AM::addRichTextWithXml(body, mail_.content, {.size = kBodySize, .color = kInk},
-                                                [](const std::string& url) { shell().openURL(url); },
-                                                {.width = kBodyWidth, .wripMode = RichText::Wrap::letter, .lineSpace = kRuled});
+        RichText* text =
+            AM::addRichTextWithXml(body, mail_.content, {.size = kBodySize, .color = kInk},
+                                   [](const std::string& url) { shell().openURL(url); },
+                                   {.width = kBodyWidth, .wripMode = RichText::Wrap::letter, .lineSpace = kRuled});
         if (!text) return;
         const double inner = std::max(text->height() + 2 * kAbove, body->height());
         body->setInnerSize({body->width(), inner});
@@ -173,9 +175,9 @@ private:
             const ByName view(slot);
             const bool claimed = mail_.state == PD::Mail::claimed;
             auto icon = view.node<Image>("icon");
-            if (const Item* item = GD::items[goods.id]) view.setPicture("tile", "mail/tile-" + std::to_string(item->quality));
-            AM::setItemIcon(
-                {.imageView = icon, .itemId = goods.id, .count = goods.num, .ownSkin = true});
+            if (const Item* item = GD::items[goods.id])
+                view.setPicture("tile", "mail/tile-" + std::to_string(item->quality));
+            AM::setItemIcon({.imageView = icon, .itemId = goods.id, .count = goods.num, .ownSkin = true});
             icon->setTint(claimed ? kPale : Color{});
             view.setVisible("claimed", claimed);
             if (justClaimed_) thump(view.node("claimed"), int(list->count()) - 1);
@@ -187,8 +189,8 @@ private:
     static void thump(Node* postmark, int place) {
         postmark->setScale(kHeld);
         postmark->setOpacity(0);
-        postmark->run(Act::sequence({Act::wait(place * kThumpGap), Act::fadeIn(0.01),
-                                     Act::ease(Ease::in2, Act::scaleTo(kThump, 1))}));
+        postmark->run(Act::sequence(
+            {Act::wait(place * kThumpGap), Act::fadeIn(0.01), Act::ease(Ease::in2, Act::scaleTo(kThump, 1))}));
     }
 
     void reqDelMail() {

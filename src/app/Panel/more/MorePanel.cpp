@@ -77,12 +77,11 @@ private:
     void requestFight(Variant variant) {
         if (std::exchange(starting_, true)) return;
         PM.baping_mode = variant;
-        const TrialSkin road{.model = PD::model_before::pipeline,
-                             .start = alive(this,
-                                            [this](bool trial, std::function<void()> store) {
-                                                requestStart(trial, std::move(store));
-                                            }),
-                             .stays = alive(this, [this] { starting_ = false; })};
+        const TrialSkin road{
+            .model = PD::model_before::pipeline,
+            .start =
+                alive(this, [this](bool trial, std::function<void()> store) { requestStart(trial, std::move(store)); }),
+            .stays = alive(this, [this] { starting_ = false; })};
         road.offer();
     }
     std::string model() const { return LG::baping::mode[PM.baping_mode]; }

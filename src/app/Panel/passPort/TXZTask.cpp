@@ -132,8 +132,7 @@ private:
 
     void showTask(ListCell& cell, const Task& task) {
         const Json& row = task.row;
-        const bool pays = task.state == claimable, open = task.state == unmet,
-                   finishes = open && mayFinish();
+        const bool pays = task.state == claimable, open = task.state == unmet, finishes = open && mayFinish();
         cell.setPicture("back", pays ? "passtasks/claim" : open ? "passtasks/open" : "passtasks/done");
         cell.setPicture("quality", "itembg_" + row["quality"].text() + ".png");
         cell.setText("score", "x" + row["integral"].text());
@@ -171,11 +170,10 @@ private:
 
     // Asks first; who cannot pay reads so.
     void ask(const std::string& question, double cost, std::function<void()> agreed) {
-        DialogMg::showDialog(
-            question, {.showType = DialogMg::custom, .func = alive(this, [cost, agreed] {
-                                                         if (PD::user.diamond >= cost) agreed();
-                                                         else TipMg::showTip(LG::diamondbuzu);
-                                                     })});
+        DialogMg::showDialog(question, {.showType = DialogMg::custom, .func = alive(this, [cost, agreed] {
+                                                                          if (PD::user.diamond >= cost) agreed();
+                                                                          else TipMg::showTip(LG::diamondbuzu);
+                                                                      })});
     }
 
     void change(const Task& task, Weak<Node> button) {

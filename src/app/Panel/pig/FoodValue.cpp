@@ -156,8 +156,8 @@ void PigPopups::showFoodValue(int64_t amount, std::function<void(Take)> then, in
     (into ? into : layer())->addChild(make<PigGetFoodValuePanel>(amount, std::move(then), page));
 }
 
-void PigPopups::payOut(Node* board, int64_t value, int page, const char* again,
-                       std::function<void(int64_t, bool)> paid, Then then) {
+void PigPopups::payOut(Node* board, int64_t value, int page, const char* again, std::function<void(int64_t, bool)> paid,
+                       Then then) {
     const auto credit = [=, held = PigData::holdFoodMoney(value)](int64_t all, bool doubled) {
         PigData::setFoodMoney(all, true);
         TipMg::showTip(AM::fill(LG::pig::conGetFoodValueNum, {all}));

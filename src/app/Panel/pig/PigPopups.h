@@ -40,8 +40,9 @@ enum class Take : int { once = 1, twice = 2 };
 void showFoodValue(int64_t amount, std::function<void(Take)> then, int page = 0, Node* into = nullptr);
 // What the board has been granted: credited as it is, or for an advert with what `again` grants. `paid` gets all of it,
 // `then` follows in any case.
-void payOut(Node* board, int64_t value, int page, const char* again,
-            std::function<void(int64_t all, bool doubled)> paid = [](int64_t, bool) {}, Then then = [] {});
+void payOut(
+    Node* board, int64_t value, int page, const char* again,
+    std::function<void(int64_t all, bool doubled)> paid = [](int64_t, bool) {}, Then then = [] {});
 void showFreeFoodValue(Then granted);
 enum class Award : int { foodValue = 1, gold, speedUp, juniorBoxes };  // the types of PigTool::showGetAwardPanel
 

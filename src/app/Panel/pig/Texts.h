@@ -43,8 +43,9 @@ inline constexpr Words haveNoLunpanTimeWithad = "今日次数已用完";
 inline constexpr Words pigCaixi[] = {"街边小吃", "江南点心", "巴蜀火锅", "岭南早茶", "宫廷御膳"};
 inline constexpr Words lunpanTip[] = {"一碗美食值", "一桌美食值", "收益加速", "1小时铜钱", "24小时铜钱", "3个小食盒"};
 inline constexpr Words handbookTitle[] = {"第一席", "第二席", "第三席", "第四席"};
-inline constexpr Words foodHelpTip[] = {"完成今日订单，每一张都有美食值", "转转幸运转盘，运气好能得一整桌", "看个视频，免费领一份美食值",
-                                        "做出没做过的新菜，升级就有奖励", "桌上掉下的美食罐，点一下就能领"};
+inline constexpr Words foodHelpTip[] = {"完成今日订单，每一张都有美食值", "转转幸运转盘，运气好能得一整桌",
+                                        "看个视频，免费领一份美食值", "做出没做过的新菜，升级就有奖励",
+                                        "桌上掉下的美食罐，点一下就能领"};
 inline constexpr Words pigRule1 = "怎么玩";
 inline constexpr Words pigRule2 = "两道一样的菜拖到一起，就变成更好的一道。桌上的菜每秒都会赚铜钱，菜越好，赚得越多。";
 inline constexpr Words pigRule3 = "美食值";

@@ -52,15 +52,18 @@ BoardView::BoardView(BaseGame& screen, Node* place, const Ranks::Choice& choice,
     Layouts::refresh(*panel_);
     for (const char* titles : {"titleBg1", "titleBg2"}) ByName(view_.node(titles)).setText("title", board_.title);
     high_ = view_.node("list")->height();
-    rows_.build(
-        {.host = view_.node("list"), .sample = view_.node("cell_sample"), .silent = true, .pastEnd = [this] { load(); }},
-        [this](ListCell& cell, const Ranks::Row& row) {
-            cell.setVisible("clone_node1", !awards_);
-            cell.setVisible("clone_node2", awards_);
-            Ranks::Row shown = row;
-            if (board_.rows != Board::pet) shown.place = cell.idx + 1;
-            showRow(ByName(cell.node(awards_ ? "clone_node2" : "clone_node1")), board_, shown, look(false), &screen_);
-        });
+    rows_.build({.host = view_.node("list"),
+                 .sample = view_.node("cell_sample"),
+                 .silent = true,
+                 .pastEnd = [this] { load(); }},
+                [this](ListCell& cell, const Ranks::Row& row) {
+                    cell.setVisible("clone_node1", !awards_);
+                    cell.setVisible("clone_node2", awards_);
+                    Ranks::Row shown = row;
+                    if (board_.rows != Board::pet) shown.place = cell.idx + 1;
+                    showRow(ByName(cell.node(awards_ ? "clone_node2" : "clone_node1")), board_, shown, look(false),
+                            &screen_);
+                });
     if (board_.rows == Board::family)
         view_.onTap("BtnFamilyRankAward", [this] {
             Machine::pageDot(kFamilyRewards, GPD::TYPE_SHOW, "2");
@@ -100,7 +103,8 @@ void BoardView::answered(const Reply& reply, int page, int asked) {
         --page_;
         TipMg::showTip(reply.message());
         if (board_.rows != Board::blackHole || page > 1) return;
-        for (const char* part : {"titleBg1", "titleBg2", "selfInfo1", "selfInfo2", "list"}) view_.setVisible(part, false);
+        for (const char* part : {"titleBg1", "titleBg2", "selfInfo1", "selfInfo2", "list"})
+            view_.setVisible(part, false);
         return view_.setVisible("Image_nullList", true);
     }
     const Json& rows = reply.data()[board_.list];

@@ -29,9 +29,7 @@ private:
     void showFirstPage(const Json& data, const Json& rows);
     void showOwn(const Json& data);
     void makeRoom(bool ownRow);
-    Ranks::Look look(bool own) const {
-        return {.own = own, .longest = longest_, .ownPet = own_ ? own_->pet : Json()};
-    }
+    Ranks::Look look(bool own) const { return {.own = own, .longest = longest_, .ownPet = own_ ? own_->pet : Json()}; }
 
     BaseGame& screen_;
     const Ranks::Choice& choice_;

@@ -32,16 +32,17 @@ public:
         AM::nodeAction(node("bg"));
         onTap("closeBtn", [this] { close(); });
         slot_ = node("ImgIcon")->detach();
-        tiers_.build({.host = node("tabViewNode"), .last = kLast, .silent = true}, [this](ListCell& cell, const Tier& tier) {
-            AM::showPlace(cell, tier.last);
-            const std::string last = std::to_string(tier.last);
-            const bool one = tier.best == tier.last;
-            cell.setText("txt_rank", one ? last : std::to_string(tier.best) + "-" + last);
-            if (one) return showRewards(cell.node("RewardNode"), tier.rewards);
-            cell.setVisible("img_rank", false);  // a medal is for one place
-            cell.setVisible("txt_rank", true);
-            showRewards(cell.node("RewardNode"), tier.rewards);
-        });
+        tiers_.build({.host = node("tabViewNode"), .last = kLast, .silent = true},
+                     [this](ListCell& cell, const Tier& tier) {
+                         AM::showPlace(cell, tier.last);
+                         const std::string last = std::to_string(tier.last);
+                         const bool one = tier.best == tier.last;
+                         cell.setText("txt_rank", one ? last : std::to_string(tier.best) + "-" + last);
+                         if (one) return showRewards(cell.node("RewardNode"), tier.rewards);
+                         cell.setVisible("img_rank", false);  // a medal is for one place
+                         cell.setVisible("txt_rank", true);
+                         showRewards(cell.node("RewardNode"), tier.rewards);
+                     });
         tiers_.list()->table().setBounce(false);
         setVisible("Image_item_my", false);
         listen(TM::getID(Messages::FAMILY_RANK_REWARDS), [this](const Event& event) {

@@ -13,9 +13,9 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/fight/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/rank/BoardView.h"
-#include "src/app/Panel/fight/Texts.h"
 #include "src/app/Panel/rank/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -47,7 +47,7 @@ struct Spot {
 constexpr Spot kWay[] = {{1'000'000, {1104, 188}}, {100, {1133, 245}}, {50, {1208, 270}},
                          {20, {1271, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
 constexpr double kHop = 0.28;
-constexpr double kClearOfRows = 110;  // a larger mountain stands further to the right
+constexpr double kClearOfRows = 110;                               // a larger mountain stands further to the right
 constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{451, 115};  // where the tips have room
 
 class RankPanel : public BaseGame {
@@ -182,7 +182,8 @@ private:
         if (Node* frame = entry->child(kFrame)) frame->remove();
         if (!chosen) return;
         const Vec2 at{entry->width() / 2 - 30, entry->height() / 2};
-        if (Skeleton* frame = AM::addSpine(entry, "spine/rank/wjms_kuang", {.pos = at, .loop = false, .autoRemove = true}))
+        if (Skeleton* frame =
+                AM::addSpine(entry, "spine/rank/wjms_kuang", {.pos = at, .loop = false, .autoRemove = true}))
             frame->setName(kFrame);
     }
 

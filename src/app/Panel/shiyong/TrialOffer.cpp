@@ -17,7 +17,7 @@
 namespace {
 constexpr double kCloseFades = 0.5, kHeadScale = 1.2;
 constexpr double kCloseUp = 1.75;  // of a head, which fills its bay
-}
+}  // namespace
 
 TrialOffer::TrialOffer(const Json& offer, std::string ad, int page) : offer_(offer), ad_(std::move(ad)), page_(page) {}
 

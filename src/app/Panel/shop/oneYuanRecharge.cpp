@@ -152,7 +152,8 @@ private:
             showTrack();
             request();
         };
-        AM::claimAward(node("btn_lq"), "yi_yuan_reward", {}, {.booked = booked, .shown = shown, .failed = [this] { request(); }});
+        AM::claimAward(node("btn_lq"), "yi_yuan_reward", {},
+                       {.booked = booked, .shown = shown, .failed = [this] { request(); }});
     }
 
     void buy() {

@@ -40,8 +40,9 @@ public:
         AM::setPos(node("counter"), {-1, 1});
         AM::setPos(node("list"), {1, 0});
         SkinHouse::stretch(node("list"));
-        effects_.build({.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = widen(), .silent = true},
-                       [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
+        effects_.build(
+            {.host = node("list"), .layout = "skinshop/csb/js_killCell.csb", .columns = widen(), .silent = true},
+            [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
         effects_.onClick([this](const SkinHouse::Ornament& one, int) {
             if (one.lacks()) tellSource(one);
         });
@@ -58,7 +59,8 @@ private:
     int widen() {
         auto list = node("list");
         const double room = list->width() + 2 * AM::getGapSize().width;
-        const int columns = int((room - kMargin) / kCard) > kColumns ? int(room / kCard) : kColumns, more = columns - kColumns;
+        const int columns = int((room - kMargin) / kCard) > kColumns ? int(room / kCard) : kColumns,
+                  more = columns - kColumns;
         list->setX(list->x() - more * kCard / 2);
         list->setSize({list->width() + more * kCard, list->height()});
         return columns;
@@ -93,16 +95,22 @@ private:
         cell.setVisible("dress", one.dress > 0);
         cell.setText("dress/num", "👗 " + std::to_string(one.dress));
         SkinHouse::showActions(cell, one, worn);
-        cell.onTap("btn_use", [this, id = one.id, button = cell.node("btn_use")] { wear(button, id); }, 0.5);
+        cell.onTap(
+            "btn_use", [this, id = one.id, button = cell.node("btn_use")] { wear(button, id); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
-            cell.onTap(button, [this, one, button = cell.node(button)] {
-                SkinHouse::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one](bool got) {
-                    if (got && one.unlock == SkinHouse::Ornament::byPieces) dot("102", one.id);
-                    request();
-                });
-            }, 0.5);
-        cell.onTap("btn_pieces", [this, one] { tellSource(one); }, 0.5);
-        cell.onTap("btn_source", [this, one] { tellSource(one); }, 0.5);
+            cell.onTap(
+                button,
+                [this, one, button = cell.node(button)] {
+                    SkinHouse::obtain(button, effects_, "kill_obtain", one, TM::SKILL_SKIN_TYPE, [this, one](bool got) {
+                        if (got && one.unlock == SkinHouse::Ornament::byPieces) dot("102", one.id);
+                        request();
+                    });
+                },
+                0.5);
+        cell.onTap(
+            "btn_pieces", [this, one] { tellSource(one); }, 0.5);
+        cell.onTap(
+            "btn_source", [this, one] { tellSource(one); }, 0.5);
     }
     static void dot(const char* what, int64_t id) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
@@ -110,8 +118,12 @@ private:
 
     void tellSource(const SkinHouse::Ornament& one) {
         dot("101", one.id);
-        auto draw = [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}, MainScene::root()); };  // over this window
-        AM::propGetway({.name = one.name, .wayStr = one.from, .icon = AM::killSkinPicture(one.id) + ".png",
+        auto draw = [theme = one.theme] {
+            Panels::open("ManghePanel", {{"themeID", theme}}, MainScene::root());
+        };  // over this window
+        AM::propGetway({.name = one.name,
+                        .wayStr = one.from,
+                        .icon = AM::killSkinPicture(one.id) + ".png",
                         .go = one.theme ? std::function<void()>(draw) : nullptr});
     }
 
@@ -133,7 +145,8 @@ private:
     // The worn one stays where the worn one was.
     void changePlaces(int64_t id) {
         auto& all = effects_.records();
-        const auto now = std::ranges::find(all, id, &SkinHouse::Ornament::id), before = std::ranges::find(all, worn_, &SkinHouse::Ornament::id);
+        const auto now = std::ranges::find(all, id, &SkinHouse::Ornament::id),
+                   before = std::ranges::find(all, worn_, &SkinHouse::Ornament::id);
         worn_ = id;
         if (now == all.end() || before == all.end()) return request();
         std::swap(*now, *before);
@@ -157,10 +170,10 @@ private:
             auto* petal = petals->add<Image>(sign);
             petal->setScale(0.01);
             const double size = (inner ? 0.95 : 0.6) * (i % 2 ? 0.8 : 1);
-            petal->run(Act::sequence({Act::wait(inner ? 0.1 : 0.25),
-                                      Act::together({Act::ease(Ease::backOut, Act::moveTo(kOpens, to)), Act::scaleTo(kOpens, size)}),
-                                      Act::wait(kStays),
-                                      Act::together({Act::moveBy(kSinks, {0, -40}), Act::fadeOut(kSinks)})}));
+            petal->run(Act::sequence(
+                {Act::wait(inner ? 0.1 : 0.25),
+                 Act::together({Act::ease(Ease::backOut, Act::moveTo(kOpens, to)), Act::scaleTo(kOpens, size)}),
+                 Act::wait(kStays), Act::together({Act::moveBy(kSinks, {0, -40}), Act::fadeOut(kSinks)})}));
         }
         petals->run(Act::sequence({Act::wait(kOpens + kStays + 2 * kSinks), Act::call([this] { fire(); })}));
         for (const char* part : {"burst", "beaten"}) {

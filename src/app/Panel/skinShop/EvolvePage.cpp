@@ -34,8 +34,10 @@
 #include "src/ui_extends/ScrollGrid.h"
 
 namespace {
-constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kFirstSkin = 1, kRolled = 10000, kSaved = 20000;
-constexpr double kSnake = 1.6, kHead = 1.15, kLength = 1.15, kSlotStep = 56, kFirstSlot = 502, kPops = 0.25, kUnderEdge = 40;
+constexpr int kPage = 1200104, kRecastPage = 1200106, kSlots = 4, kLegend = 4, kFirstSkin = 1, kRolled = 10000,
+              kSaved = 20000;
+constexpr double kSnake = 1.6, kHead = 1.15, kLength = 1.15, kSlotStep = 56, kFirstSlot = 502, kPops = 0.25,
+                 kUnderEdge = 40;
 constexpr Color kUnknown{79, 81, 147}, kShort{222, 53, 19};
 constexpr const char *kNoValue = "+??", *kNoText = "????";
 enum Way { advert = 1, blackMarket, shop };
@@ -47,18 +49,26 @@ Color paler(Color color) {
 
 struct FightSkin {
     explicit FightSkin(const Json& row)
-        : id(row["id"].integer()), shown(row["isNi"].integer() == 1 ? row["showId"].integer() : id),
-          gold(row["upgradeNeed"]["gold"].integer()), diamonds(row["upgradeNeed"]["diamonds"].integer()),
-          secondsLeft(row["expirationTime"].integer()), level(int(row["lv"].integer(1))), mostLevels(int(row["maxLv"].integer(1))),
+        : id(row["id"].integer()),
+          shown(row["isNi"].integer() == 1 ? row["showId"].integer() : id),
+          gold(row["upgradeNeed"]["gold"].integer()),
+          diamonds(row["upgradeNeed"]["diamonds"].integer()),
+          secondsLeft(row["expirationTime"].integer()),
+          level(int(row["lv"].integer(1))),
+          mostLevels(int(row["maxLv"].integer(1))),
           themed(row["isNi"].integer() == 1),
-          pieces{row["upgradeNeed"]["debrisId"].integer(), row["debris"].integer(), row["upgradeNeed"]["debris"].integer()},
-          slots(row["holeEntry"]), recast(row["holeLevel"]["current_level"].number()), mostRecast(row["holeLevel"]["max_level"].number()) {
+          pieces{row["upgradeNeed"]["debrisId"].integer(), row["debris"].integer(),
+                 row["upgradeNeed"]["debris"].integer()},
+          slots(row["holeEntry"]),
+          recast(row["holeLevel"]["current_level"].number()),
+          mostRecast(row["holeLevel"]["max_level"].number()) {
         for (const Json& one : row["curAttr"]) now.emplace_back(int(one["id"].integer()), one["addition"]);
         for (const Json& one : row["nextAttr"]) then.emplace_back(int(one["id"].integer()), one["addition"]);
     }
     bool grown() const { return level >= mostLevels; }
     bool ready() const {
-        return !grown() && pieces.held >= pieces.need && PD::user.coin >= double(gold) && PD::user.diamond >= double(diamonds);
+        return !grown() && pieces.held >= pieces.need && PD::user.coin >= double(gold) &&
+               PD::user.diamond >= double(diamonds);
     }
     int64_t id, shown, gold, diamonds, secondsLeft;  // shown: the form of a themed skin that is worn
     int level, mostLevels;
@@ -82,7 +92,11 @@ public:
         SkinHouse::clearEdge(node("side"), node("list"), Stage::safeArea().x - kUnderEdge);
         attribute_ = node("attribute")->detach();
         slot_ = node("slot")->detach();
-        skins_.build({.host = node("list"), .layout = "skinshop/csb/jh_unlockCell.csb", .columns = 2, .gap = {21, 25}, .first = 14},
+        skins_.build({.host = node("list"),
+                      .layout = "skinshop/csb/jh_unlockCell.csb",
+                      .columns = 2,
+                      .gap = {21, 25},
+                      .first = 14},
                      [this](ListCell& cell, const FightSkin& one) { fill(cell, one); });
         skins_.onClick([this](const FightSkin& one, int) {
             if (one.id != chosen_) choose(one.id);
@@ -102,8 +116,9 @@ public:
         node("changeBtn")->onClick([this] { save(); });
         node("txtNum")->onClick([this] { goForStones(); });
         for (int i = 1; i <= kSlots; ++i)
-            node("bubble_" + std::to_string(i))->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, 10})),
-                                                                                 Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, -10}))})));
+            node("bubble_" + std::to_string(i))
+                ->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, 10})),
+                                                  Act::ease(Ease::sineInOut, Act::moveBy(1.4 + 0.2 * i, {0, -10}))})));
         listen(TM::UPDATE_SKIN, [this] {
             if (find()) showSnake();
         });
@@ -111,11 +126,13 @@ public:
         turnTo(false);
         setVisible("mid", false);
         setVisible("right", false);
-        Machine::requestMsg("holeConf", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                const auto ways = AM::splitStrI(reply.data()["type"].text());
-                                onlyWay_ = ways.size() == 1 ? int(ways.front().value_or(0)) : 0;
-                            }),
+        Machine::requestMsg("holeConf", {},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (!reply.ok()) return TipMg::showTip(reply.message());
+                                      const auto ways = AM::splitStrI(reply.data()["type"].text());
+                                      onlyWay_ = ways.size() == 1 ? int(ways.front().value_or(0)) : 0;
+                                  }),
                             {.withAnimi = false});
     }
     void chosen() override {
@@ -140,7 +157,8 @@ private:
                                 if (all.empty()) return;
                                 // The skin that everybody has is chosen only where it stands first.
                                 const int64_t next = wanted_ ? std::exchange(wanted_, 0) : chosen_;
-                                const auto found = next == kFirstSkin ? all.end() : std::ranges::find(all, next, &FightSkin::id);
+                                const auto found =
+                                    next == kFirstSkin ? all.end() : std::ranges::find(all, next, &FightSkin::id);
                                 const int place = found == all.end() ? 0 : int(found - all.begin());
                                 chosen_ = all[size_t(place)].id;
                                 skins_.show(std::move(all), stays ? UpdatePara{} : UpdatePara{.jumpTo = place});
@@ -185,8 +203,13 @@ private:
     void showSnake() {
         const FightSkin& one = skin();
         const bool worn = one.shown == PD::user.skinID;
-        AM::showSnake({.parent = node("skin"), .skinID = one.shown, .scale = kSnake, .countScale = kLength, .headScale = kHead,
-                       .swingStateLoop = true, .pendantID = worn ? PD::user.pendantID : 0});
+        AM::showSnake({.parent = node("skin"),
+                       .skinID = one.shown,
+                       .scale = kSnake,
+                       .countScale = kLength,
+                       .headScale = kHead,
+                       .swingStateLoop = true,
+                       .pendantID = worn ? PD::user.pendantID : 0});
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), one.shown);
         setVisible("time", one.secondsLeft > 0);
         setText("time", SkinHouse::timeLeft(one.secondsLeft));
@@ -207,8 +230,10 @@ private:
 
     void showLevel() {
         const FightSkin& one = skin();
-        setText("evolve/level", std::to_string(one.level) + (one.grown() ? "级" : "级 → " + std::to_string(one.level + 1) + "级"));
-        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.now, 0, one.grown() ? nullptr : &one.then);
+        setText("evolve/level",
+                std::to_string(one.level) + (one.grown() ? "级" : "级 → " + std::to_string(one.level + 1) + "级"));
+        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.now, 0,
+                                  one.grown() ? nullptr : &one.then);
         setVisible("maxText", one.grown());
         setVisible("JHNode", !one.grown());
         SkinHouse::showPieces(ByName(node("JHNode/pieces")), one.pieces);
@@ -231,26 +256,29 @@ private:
         const Item* pieces = GD::items[one.pieces.item];
         if (one.pieces.held < one.pieces.need) return TipMg::showTip((pieces ? pieces->itemName : "") + LG::noJinhua);
         AM::playSound("sound/skinEvolve.mp3");
-        Machine::claim(node("developBtn"), one.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", one.id}},
-                       {.book =
-                            [one](const Reply& reply) {
-                                if (!reply.ok()) return;
-                                PD::setCoin(-double(one.gold), true);
-                                PD::setDiamond(-double(one.diamonds), true);
-                            },
-                        .show =
-                            [this, one](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                const Item* item = GD::items[one.shown];
-                                TipMg::showTip(AM::fill(LG::skinHouse::evolved, {item ? AM::plainName(item->itemName) : "", one.level + 1}));
-                                for (const auto& [place, clip] : {std::pair{"glow", "animation_xia"}, {"shine", "animation_shang"}})
-                                    AM::addSpine(node(place), "spine/skinShop/upgradeSkin/pfsj_sj",
-                                                 {.playName = clip, .pos = Vec2{}, .loop = false, .autoRemove = true});
-                                if (reply.data()["is_new"].flag())
-                                    AM::checkEvaluateSave(one.themed ? PD::evaluateType::nichang : PD::evaluateType::skin);
-                                for (FightSkin& each : skins_.records()) each.old |= each.id == one.id;
-                                request(true);
-                            }});
+        Machine::claim(
+            node("developBtn"), one.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", one.id}},
+            {.book =
+                 [one](const Reply& reply) {
+                     if (!reply.ok()) return;
+                     PD::setCoin(-double(one.gold), true);
+                     PD::setDiamond(-double(one.diamonds), true);
+                 },
+             .show =
+                 [this, one](const Reply& reply) {
+                     if (!reply.ok()) return TipMg::showTip(reply.message());
+                     const Item* item = GD::items[one.shown];
+                     TipMg::showTip(
+                         AM::fill(LG::skinHouse::evolved, {item ? AM::plainName(item->itemName) : "", one.level + 1}));
+                     for (const auto& [place, clip] :
+                          {std::pair{"glow", "animation_xia"}, {"shine", "animation_shang"}})
+                         AM::addSpine(node(place), "spine/skinShop/upgradeSkin/pfsj_sj",
+                                      {.playName = clip, .pos = Vec2{}, .loop = false, .autoRemove = true});
+                     if (reply.data()["is_new"].flag())
+                         AM::checkEvaluateSave(one.themed ? PD::evaluateType::nichang : PD::evaluateType::skin);
+                     for (FightSkin& each : skins_.records()) each.old |= each.id == one.id;
+                     request(true);
+                 }});
     }
 
     // --- Recasting
@@ -258,7 +286,9 @@ private:
         const auto found = std::ranges::find(slots_, number_, &Recast::Slot::number);
         return found == slots_.end() ? nullptr : &*found;
     }
-    static const PlainRow* attributeOf(const Json& id) { return id.exists() ? GD::skinRecasting[id.integer()] : nullptr; }
+    static const PlainRow* attributeOf(const Json& id) {
+        return id.exists() ? GD::skinRecasting[id.integer()] : nullptr;
+    }
 
     void openSlots() {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(chosen_));
@@ -321,7 +351,8 @@ private:
         showBox("new", then, entry["upgradePicture"]);
         const bool legend = then && (*then)["type"].integer() == kLegend;  // shines on dark ground
         setPicture("new", legend ? "lotus/then" : "lotus/then-plain");
-        for (const char* text : {"newTitle", "newDvalue"}) node<Text>(text)->setColor(legend ? Color{255, 233, 192} : Color{11, 90, 85});
+        for (const char* text : {"newTitle", "newDvalue"})
+            node<Text>(text)->setColor(legend ? Color{255, 233, 192} : Color{11, 90, 85});
         const int64_t better = now && then ? (*then)["type"].integer() - (*now)["type"].integer() : 0;
         setVisible("upImg", better > 0);
         setVisible("downImg", better < 0);
@@ -335,7 +366,8 @@ private:
         const PlainRow* now = one ? attributeOf(one->entry["id"]) : nullptr;
         if (!now) return;
         const auto cost = AM::splitStrI((*now)["CostItem"].text(), "|");
-        setText("owned", std::to_string(BD::GetBackpackCountByItemId(int64_t(cost.front().value_or(0)))) + "/" + Json(cost.back().value_or(0)).text());
+        setText("owned", std::to_string(BD::GetBackpackCountByItemId(int64_t(cost.front().value_or(0)))) + "/" +
+                             Json(cost.back().value_or(0)).text());
     }
 
     // A better candidate is not thrown away without a question.
@@ -354,7 +386,8 @@ private:
     // A reply belongs to the skin and the slot that it was asked for.
     void keep(int64_t id, int number, const Json& entry) {
         auto& all = skins_.records();
-        if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end()) found->slots.set(std::to_string(number), entry);
+        if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())
+            found->slots.set(std::to_string(number), entry);
     }
     void roll() {
         Machine::claim(node(node("refreshBtn")->visible() ? "refreshBtn" : "goRefreshBtn"), "upgradeEntry",
@@ -364,7 +397,8 @@ private:
                            keep(id, number, reply.data());
                            if (id != chosen_) return;
                            showSlots();
-                           AM::addSpine(node("eff"), "spine/skinShop/attribute/xl_fuguang", {.pos = Vec2{}, .loop = false, .autoRemove = true});
+                           AM::addSpine(node("eff"), "spine/skinShop/attribute/xl_fuguang",
+                                        {.pos = Vec2{}, .loop = false, .autoRemove = true});
                            for (const std::string& one : {std::string("new"), "bubble_" + std::to_string(number)}) {
                                const double size = node(one)->scaleX();
                                node(one)->setScale(size * 0.6);
@@ -392,7 +426,9 @@ private:
                                 (*risen)();
                                 TipMg::showTip(LG::skinHouse::saved);
                                 auto row = node("slots")->child("slot_" + std::to_string(number));
-                                if (row) AM::addSpine(row, "spine/skinShop/attribute/xl_saoguang", {.loop = false, .autoRemove = true});
+                                if (row)
+                                    AM::addSpine(row, "spine/skinShop/attribute/xl_saoguang",
+                                                 {.loop = false, .autoRemove = true});
                             }});
     }
     void goForStones() {
@@ -404,7 +440,8 @@ private:
     }
 
     ListOf<FightSkin> skins_;
-    int64_t chosen_ = 0, wanted_ = 0, numbered_ = 0;  // wanted: to be chosen in the next list; numbered: whose slot is chosen
+    int64_t chosen_ = 0, wanted_ = 0,
+            numbered_ = 0;             // wanted: to be chosen in the next list; numbered: whose slot is chosen
     std::vector<Recast::Slot> slots_;  // of the chosen skin
     int number_ = 1, onlyWay_ = 0;     // the chosen slot; the one way to more stones, when there is only one
     Ref<Node> attribute_, slot_;

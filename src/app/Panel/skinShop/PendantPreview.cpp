@@ -35,7 +35,8 @@ double turned(double angle, double to) {
 
 class PendantPreview : public BaseGame {
 public:
-    explicit PendantPreview(const Json& para) : skin_(AM::shownSkin(para["skin"].integer())), pendant_(para["pendant"].integer()) {}
+    explicit PendantPreview(const Json& para)
+        : skin_(AM::shownSkin(para["skin"].integer())), pendant_(para["pendant"].integer()) {}
     void onEnter() override {
         load("skinshop/csb/preview.csb");
         node("btn_close")->onClick([this] { close(); });
@@ -71,15 +72,16 @@ private:
         hang(stage);
         stopActions();
         auto head = [this](double to) { return Act::call([this, to] { towards_ = to; }); };
-        run(Act::sequence({Act::wait(kLeg), head(kDownLeft), Act::wait(kLeg), head(kUpLeft), Act::wait(kLeg), head(kLeft),
-                           Act::wait(kLastLeg), Act::call([this] { begin(); })}));
+        run(Act::sequence({Act::wait(kLeg), head(kDownLeft), Act::wait(kLeg), head(kUpLeft), Act::wait(kLeg),
+                           head(kLeft), Act::wait(kLastLeg), Act::call([this] { begin(); })}));
     }
 
     void hang(Node* stage) {
         const PlainRow* row = pendant_ ? GD::pendantClient[pendant_] : nullptr;
         if (!row) return;
         auto numbers = [row](const char* field) { return AM::splitStrI((*row)[field].text()); };
-        const auto pieces = numbers("nodeSort"), pictures = numbers("imgSort"), amplitudes = numbers("swingTurn"), steps = numbers("swingCount");
+        const auto pieces = numbers("nodeSort"), pictures = numbers("imgSort"), amplitudes = numbers("swingTurn"),
+                   steps = numbers("swingCount");
         auto at = [](const auto& list, size_t i) { return i < list.size() ? list[i].value_or(0) : 0; };
         gap_ = int(at(numbers("gap"), 0));
         const size_t swaying = numbers("swingInit").size();
@@ -87,7 +89,8 @@ private:
             const std::string art = (*row)["imgID"].text() + "_" + Json(at(pieces, i)).text();
             Ref<Node> part;
             if (at(pictures, i) == 1) part = make<Image>("fight_pendant_" + art + ".png");
-            else if (Ref<Skeleton> bones = Skeleton::create("spine/fight/pendant/pendant_" + art)) bones->play("animation0", true), part = bones;
+            else if (Ref<Skeleton> bones = Skeleton::create("spine/fight/pendant/pendant_" + art))
+                bones->play("animation0", true), part = bones;
             if (!part) part = make<Node>();
             part->setAnchor({1, 0.5});
             part->setScale((*row)["initScale"].number(100) / 100);
@@ -100,7 +103,8 @@ private:
 
     void swim() {
         angle_ = turned(angle_, towards_);
-        for (int i = 0; i < kPointsAStep; ++i) path_.push_back({AM::getPointMove(path_.back().at, angle_, kPointGap), angle_});
+        for (int i = 0; i < kPointsAStep; ++i)
+            path_.push_back({AM::getPointMove(path_.back().at, angle_, kPointGap), angle_});
         const int apart = int(skin_->bodyGap / kPointGap);
         for (size_t i = 0; i < snake_.size(); ++i) {
             const PathPoint& point = pointAgo(int(i) * apart);

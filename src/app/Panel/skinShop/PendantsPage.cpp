@@ -35,14 +35,16 @@
 
 namespace {
 constexpr int kPage = 1200105, kThemedNames = 10000, kFirstRows = 9, kFirstTiles = 6;
-constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 1.6, kTile = 0.78, kTileStep = 100, kTilesWide = 480, kThemeStep = 70;
+constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 1.6, kTile = 0.78, kTileStep = 100,
+                 kTilesWide = 480, kThemeStep = 70;
 constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
 enum Wish { putOn = 1, takeOff };
 
 // Rounds down, but for the last minute.
 std::string timeLeft(int64_t seconds) {
     using namespace LG::userinfoTime;
-    if (seconds >= kDay) return std::to_string(seconds / kDay) + tian + std::to_string(seconds % kDay / kHour) + xiaoshi;
+    if (seconds >= kDay)
+        return std::to_string(seconds / kDay) + tian + std::to_string(seconds % kDay / kHour) + xiaoshi;
     if (seconds >= kHour) return std::to_string(seconds / kHour) + xiaoshi;
     return std::to_string(std::max<int64_t>(1, seconds / kMinute)) + fenzhong;
 }
@@ -55,7 +57,7 @@ struct Clothes {
 };
 struct Set {
     std::string name;
-    int64_t theme;  // 0: it is
+    int64_t theme;   // 0: it is
     int64_t themed;  // a themed skin, by its first form
     std::vector<Clothes> skins;
 };
@@ -65,15 +67,22 @@ std::vector<Set> allSets() {
         if (!GD::skinTheme[theme["id"].integer()]) continue;
         Set set{theme["name"].text(), theme["id"].integer(), 0, {}};
         for (const Json& skin : theme["skinLab"])
-            set.skins.push_back({skin["id"].integer(), skin["own"].integer() == 1, false,
-                                 {skin["comDebris"].integer(), skin["debris"].integer(), skin["comdebrisCost"].integer()}});
+            set.skins.push_back(
+                {skin["id"].integer(),
+                 skin["own"].integer() == 1,
+                 false,
+                 {skin["comDebris"].integer(), skin["debris"].integer(), skin["comdebrisCost"].integer()}});
         if (!set.skins.empty()) sets.push_back(std::move(set));
     }
     for (const Json& theme : SkinHouse::themedData["list"]) {
         const PlainRow* names = GD::skinTheme[kThemedNames + theme["id"].integer()];
         const bool own = theme["own"].integer() == 1;
-        sets.push_back({names ? (*names)["name"].text() : "", 0, theme["id"].integer(),
-                        {{(own ? theme["realId"] : theme["id"]).integer(), own, true,
+        sets.push_back({names ? (*names)["name"].text() : "",
+                        0,
+                        theme["id"].integer(),
+                        {{(own ? theme["realId"] : theme["id"]).integer(),
+                          own,
+                          true,
                           {theme["debrisId"].integer(), theme["debris"].integer(), theme["debrisNeed"].integer()}}}});
     }
     return sets;
@@ -96,8 +105,9 @@ public:
         themeRow_ = node("themeRow")->detach();
         for (const Ref<Node>& charm : node("charms")->children()) swing(charm.get());
 
-        pendants_.build({.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .silent = true},
-                        [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
+        pendants_.build(
+            {.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .silent = true},
+            [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
         pendants_.onClick([this](const SkinHouse::Ornament& one, int) {
             if (!one.id) return;
             AM::playSound(TM::CLICK_BUT);
@@ -109,14 +119,20 @@ public:
         node("btn_view")->onClick([this] {
             Panels::open("PendantPreview", {{"skin", onShow()}, {"pendant", shown_}}, parent());
         });
-        onTap("setplayBtn", [this] {
-            AM::playSound("sound/skinFight.mp3");
-            SkinHouse::wear(node("setplayBtn"), clothes().id, [this] {
-                AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
-            });
-        }, 0.5);
-        onTap("hqBtn", [this] { AM::jumpSkinDebrisPanel(clothes().id); }, 0.5);
-        onTap("hcBtn", [this] { make(); }, 0.5);
+        onTap(
+            "setplayBtn",
+            [this] {
+                AM::playSound("sound/skinFight.mp3");
+                SkinHouse::wear(node("setplayBtn"), clothes().id, [this] {
+                    AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan",
+                                 {.pos = Vec2{}, .loop = false, .autoRemove = true});
+                });
+            },
+            0.5);
+        onTap(
+            "hqBtn", [this] { AM::jumpSkinDebrisPanel(clothes().id); }, 0.5);
+        onTap(
+            "hcBtn", [this] { make(); }, 0.5);
         listen(TM::UPDATE_SKIN, [this] { showSkin(); });
         listen(TM::UPDATE_THEMELIST, [this] {
             if (shown()) requestSkins();
@@ -140,8 +156,9 @@ public:
 private:
     static void swing(Node* charm) {  // one after the other, as the gust comes along
         const double x = charm->x() / 1334;
-        charm->run(Act::sequence({Act::wait(3 * x), Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(1.1, 9)),
-                                                                                Act::ease(Ease::sineInOut, Act::rotateTo(1.1, -9))}))}));
+        charm->run(Act::sequence(
+            {Act::wait(3 * x), Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(1.1, 9)),
+                                                           Act::ease(Ease::sineInOut, Act::rotateTo(1.1, -9))}))}));
     }
     static void dot(const char* what, int64_t id) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
@@ -158,7 +175,8 @@ private:
         for (const Json& row : list) all.emplace_back(row);
         PD::skinTips.pendant = std::ranges::any_of(all, &SkinHouse::Ornament::makeable);
         // One that has run out is no longer worn.
-        if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.worn == PD::user.pendantID; })) tellWorn(0);
+        if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.worn == PD::user.pendantID; }))
+            tellWorn(0);
         shown_ = PD::user.pendantID;
         cancel(over_);
         int64_t next = 0;
@@ -185,23 +203,39 @@ private:
         cell.setText("time/num", timeLeft(one.secondsLeft));
         cell.setVisible("ticked", worn);
         SkinHouse::showActions(cell, one, worn);
-        cell.onTap("btn_use", [this, one, button = cell.node("btn_use")] { wear(button, one, true); }, 0.5);
-        cell.onTap("btn_worn", [this, one, button = cell.node("btn_worn")] { wear(button, one, false); }, 0.5);
+        cell.onTap(
+            "btn_use", [this, one, button = cell.node("btn_use")] { wear(button, one, true); }, 0.5);
+        cell.onTap(
+            "btn_worn", [this, one, button = cell.node("btn_worn")] { wear(button, one, false); }, 0.5);
         for (const char* button : {"btn_buy", "btn_make"})
-            cell.onTap(button, [this, one, button = cell.node(button)] {
-                const bool asked = SkinHouse::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this](bool got) {
-                    if (got) pendants_.list()->jumpTo(0, 0.2);
-                    request();
-                });
-                if (asked) dot(one.unlock == SkinHouse::Ornament::byPieces ? "102" : one.unlock == SkinHouse::Ornament::byGold ? "104" : "103", one.id);
-            }, 0.5);
+            cell.onTap(
+                button,
+                [this, one, button = cell.node(button)] {
+                    const bool asked =
+                        SkinHouse::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this](bool got) {
+                            if (got) pendants_.list()->jumpTo(0, 0.2);
+                            request();
+                        });
+                    if (asked)
+                        dot(one.unlock == SkinHouse::Ornament::byPieces ? "102"
+                            : one.unlock == SkinHouse::Ornament::byGold ? "104"
+                                                                        : "103",
+                            one.id);
+                },
+                0.5);
         for (const char* button : {"btn_pieces", "btn_source"})
-            cell.onTap(button, [this, one] {
-                tryOn(one.worn);
-                dot("101", one.id);
-                const Item* item = GD::items[one.id];
-                AM::propGetway({.name = one.name, .wayStr = one.from, .dressNum = one.dress, .icon = item ? item->icon + ".png" : ""});
-            }, 0.5);
+            cell.onTap(
+                button,
+                [this, one] {
+                    tryOn(one.worn);
+                    dot("101", one.id);
+                    const Item* item = GD::items[one.id];
+                    AM::propGetway({.name = one.name,
+                                    .wayStr = one.from,
+                                    .dressNum = one.dress,
+                                    .icon = item ? item->icon + ".png" : ""});
+                },
+                0.5);
     }
 
     void tryOn(int64_t pendant) {
@@ -241,8 +275,9 @@ private:
 
     // --- The skin that it is tried on
     void requestSkins() {
-        AM::loadData("skinThemeList", {}, [](const Json& data) { PD::skinThemeData = data; },
-                     alive(this, [this] { SkinHouse::loadThemed(this, [this] { takeSkins(); }); }));
+        AM::loadData(
+            "skinThemeList", {}, [](const Json& data) { PD::skinThemeData = data; },
+            alive(this, [this] { SkinHouse::loadThemed(this, [this] { takeSkins(); }); }));
     }
     void takeSkins() {
         std::vector<Set> all = allSets();
@@ -293,7 +328,8 @@ private:
     Ref<Node> addTile(int index, double count) {
         Ref<Node> tile = Layouts::load("skinshop/csb/jh_unlockCell.csb");
         if (!tile) return tile;
-        for (const char* none : {"tou", "chosen", "level", "pool", "validTime", "redPoint"}) ByName(tile.get()).setVisible(none, false);
+        for (const char* none : {"tou", "chosen", "level", "pool", "validTime", "redPoint"})
+            ByName(tile.get()).setVisible(none, false);
         const double step = std::min(kTileStep, kTilesWide / count);
         tile->setScale(kTile * step / kTileStep);
         tile->setPosition({(index - (count - 1) / 2) * step, 0});
@@ -302,8 +338,14 @@ private:
     }
     void showSkin() {
         const int64_t id = onShow();
-        AM::showSnake({.parent = node("skin"), .skinID = id, .scale = kSnake, .countScale = kLength, .headScale = kHead,
-                       .swingStateLoop = true, .pendantID = shown_, .pendantScale = kPendant});
+        AM::showSnake({.parent = node("skin"),
+                       .skinID = id,
+                       .scale = kSnake,
+                       .countScale = kLength,
+                       .headScale = kHead,
+                       .swingStateLoop = true,
+                       .pendantID = shown_,
+                       .pendantScale = kPendant});
         setVisible("scz", shown_ && shown_ != PD::user.pendantID);
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
         const bool own = known() && clothes().own;
@@ -319,15 +361,16 @@ private:
     void showThemes(bool on) {
         setVisible("themeList", on);
         if (!on) return;
-        fillGrid(node<ScrollView>("themes"), themeRow_, int(sets_.size()), {.step = {0, kThemeStep}, .left = 115}, [this](Node* row, int i) {
-            auto button = dynamic_cast<Button*>(row);
-            button->setTitle(sets_[size_t(i)].name);
-            if (i == set_) button->setPicture("kit/button-yellow");
-            button->onClick([this, i] {
-                showThemes(false);
-                if (i != set_) showSet(i, 0);
-            });
-        });
+        fillGrid(node<ScrollView>("themes"), themeRow_, int(sets_.size()), {.step = {0, kThemeStep}, .left = 115},
+                 [this](Node* row, int i) {
+                     auto button = dynamic_cast<Button*>(row);
+                     button->setTitle(sets_[size_t(i)].name);
+                     if (i == set_) button->setPicture("kit/button-yellow");
+                     button->onClick([this, i] {
+                         showThemes(false);
+                         if (i != set_) showSet(i, 0);
+                     });
+                 });
     }
 
     void make() {

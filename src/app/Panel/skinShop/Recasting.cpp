@@ -17,7 +17,8 @@
 
 namespace Recast {
 const Quality& quality(const PlainRow& attribute) {
-    static const Quality kAll[] = {{"优秀", {73, 150, 0}}, {"精良", {0, 84, 255}}, {"稀有", {208, 28, 224}}, {"传奇", {245, 127, 0}}};
+    static const Quality kAll[] = {
+        {"优秀", {73, 150, 0}}, {"精良", {0, 84, 255}}, {"稀有", {208, 28, 224}}, {"传奇", {245, 127, 0}}};
     return kAll[std::clamp<int64_t>(attribute["type"].integer(), 1, 4) - 1];
 }
 
@@ -41,7 +42,8 @@ std::vector<Slot> slotsOf(int64_t skin, const Json& entries) {
     for (const std::string& one : AM::splitStr(text, ";")) {
         const auto fields = AM::splitStrI(one, "|");
         const int number = int(slots.size()) + 1;
-        slots.push_back({number, int64_t(fields.size() > 1 ? fields[1].value_or(0) : 0), entries[std::to_string(number)]});
+        slots.push_back(
+            {number, int64_t(fields.size() > 1 ? fields[1].value_or(0) : 0), entries[std::to_string(number)]});
     }
     return slots;
 }
@@ -59,18 +61,22 @@ public:
         Ref<Node> sample = node("listItem")->detach();
         std::vector<const PlainRow*> rows;
         for (const PlainRow& row : GD::skinRecasting.rows()) rows.push_back(&row);
-        std::ranges::sort(rows, {}, [](const PlainRow* row) { return std::pair(-(*row)["type"].integer(), (*row)["sort"].integer()); });
-        fillGrid(node<ScrollView>("list"), sample, int(rows.size()), {.step = {0, 53}, .left = 260}, [&](Node* root, int i) {
-            const ByName cell(root);
-            const PlainRow& row = *rows[size_t(i)];
-            const auto ends = AM::splitStr(row["attributeDes"].text(), "|");
-            cell.setPicture("quality", "img_xl_quality_" + row["type"].text() + ".png");
-            cell.setPicture("icon", row["icon"].text() + ".png");
-            cell.setText("desc", row["describe"].text());
-            cell.setText("value", ends.front());
-            cell.setText("value1", ends.back());
-            for (const char* text : {"desc", "value", "value1"}) cell.node<Text>(text)->setColor(Recast::quality(row).color);
+        std::ranges::sort(rows, {}, [](const PlainRow* row) {
+            return std::pair(-(*row)["type"].integer(), (*row)["sort"].integer());
         });
+        fillGrid(node<ScrollView>("list"), sample, int(rows.size()), {.step = {0, 53}, .left = 260},
+                 [&](Node* root, int i) {
+                     const ByName cell(root);
+                     const PlainRow& row = *rows[size_t(i)];
+                     const auto ends = AM::splitStr(row["attributeDes"].text(), "|");
+                     cell.setPicture("quality", "img_xl_quality_" + row["type"].text() + ".png");
+                     cell.setPicture("icon", row["icon"].text() + ".png");
+                     cell.setText("desc", row["describe"].text());
+                     cell.setText("value", ends.front());
+                     cell.setText("value1", ends.back());
+                     for (const char* text : {"desc", "value", "value1"})
+                         cell.node<Text>(text)->setColor(Recast::quality(row).color);
+                 });
     }
 };
 
@@ -121,7 +127,9 @@ private:
         if (way != advert) return;
         if (left_ <= 0) return TipMg::showTip(LG::skinHouse::usedUp);
         Machine::watchAd(this, kPlacement, [this](bool seen) {
-            if (seen) AM::claimAward(node("ways"), "seeAdExchange", {}, {.shown = [this] { request(); }, .failed = [this] { request(); }});
+            if (seen)
+                AM::claimAward(node("ways"), "seeAdExchange", {},
+                               {.shown = [this] { request(); }, .failed = [this] { request(); }});
         });
     }
 

@@ -48,7 +48,8 @@ void clearEdge(Node* side, Node* list, double by) {
 
 void showPlace(const ByName& page, int64_t theme) {
     enum Action { floating, particles };
-    const std::string id = std::to_string(theme), floats = "spine/skinShop/pifu_" + id, falls = "skinshop/skin/sk_lizi" + id;
+    const std::string id = std::to_string(theme), floats = "spine/skinShop/pifu_" + id,
+                      falls = "skinshop/skin/sk_lizi" + id;
     page.setPicture("sky", theme ? "themes/sky-" + id : "fair/afternoon");
     auto air = page.node("air");
     air->removeChildren();
@@ -74,16 +75,19 @@ void bindDress(HousePage* page, const ByName& badge, int type) {
     };
     Events::listen(page, TM::UPDATE_FASHION_LEVEL, [showLevel](const Event&) { showLevel(); });
     showLevel();
-    badge.onTap("dressBtn", [page, type] {
-        Machine::pageDot(kDressPage, GPD::TYPE_CLICK);
-        enum Raise { byPendants = 1, byEffects };
-        BaseGame* value = Panels::open("FashionPanel", {{"type", type}}, page->parent());
-        if (!value) return;
-        value->whenDecided([](const Json& raise) {
-            if (raise == int(byPendants)) Events::dispatch(kShowTab, int(pendants));
-            if (raise == int(byEffects)) Events::dispatch(kShowTab, int(effects));
-        });
-    }, 0.2);
+    badge.onTap(
+        "dressBtn",
+        [page, type] {
+            Machine::pageDot(kDressPage, GPD::TYPE_CLICK);
+            enum Raise { byPendants = 1, byEffects };
+            BaseGame* value = Panels::open("FashionPanel", {{"type", type}}, page->parent());
+            if (!value) return;
+            value->whenDecided([](const Json& raise) {
+                if (raise == int(byPendants)) Events::dispatch(kShowTab, int(pendants));
+                if (raise == int(byEffects)) Events::dispatch(kShowTab, int(effects));
+            });
+        },
+        0.2);
 }
 
 void showPieces(const ByName& pill, const Pieces& pieces) {
@@ -95,9 +99,15 @@ void showPieces(const ByName& pill, const Pieces& pieces) {
 }
 
 Ornament::Ornament(const Json& row)
-    : id(row["id"].integer()), worn(row["pendant"].integer(id)), name(AM::plainName(row["name"].text())),
-      from(row["getWay"].text()), dress(row["dressNum"].integer()), price(row["unlockNeed"].integer()),
-      secondsLeft(row["surplus_time"].integer()), theme(row["themeId"].integer()), unlock(int(row["unlockType"].integer())),
+    : id(row["id"].integer()),
+      worn(row["pendant"].integer(id)),
+      name(AM::plainName(row["name"].text())),
+      from(row["getWay"].text()),
+      dress(row["dressNum"].integer()),
+      price(row["unlockNeed"].integer()),
+      secondsLeft(row["surplus_time"].integer()),
+      theme(row["themeId"].integer()),
+      unlock(int(row["unlockType"].integer())),
       pieces{row["debrisId"].integer(), row["debrisOwn"].integer(), row["unlockNeed"].integer()},
       own(row["own"].integer() == 1) {}
 
@@ -114,9 +124,11 @@ void showActions(const ByName& cell, const Ornament& one, bool worn) {
     showPieces(ByName(cell.node("btn_pieces/pill")), one.pieces);
 }
 
-bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind, std::function<void(bool got)> answered) {
+bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind,
+            std::function<void(bool got)> answered) {
     if (one.unlock != Ornament::byPieces &&
-        AM::moneyNoEnoughTip(nullptr, one.unlock == Ornament::byGold ? AM::Money::gold : AM::Money::diamonds, double(one.price), button))
+        AM::moneyNoEnoughTip(nullptr, one.unlock == Ornament::byGold ? AM::Money::gold : AM::Money::diamonds,
+                             double(one.price), button))
         return false;
     auto risen = std::make_shared<std::function<void()>>();
     Machine::claim(button, link, {{"skinId", one.id}},
@@ -128,7 +140,8 @@ bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament
                             *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                         },
                     .show =
-                        [risen, all, id = one.id, row = Json::list({rewardKind, one.worn}), answered = std::move(answered)](const Reply& reply) mutable {
+                        [risen, all, id = one.id, row = Json::list({rewardKind, one.worn}),
+                         answered = std::move(answered)](const Reply& reply) mutable {
                             if (!reply.ok()) return TipMg::showTip(reply.message()), answered(false);
                             RewardMg::showReward({row}, {.callback = *risen});
                             for (Ornament& each : all.records()) each.own |= each.id == id;

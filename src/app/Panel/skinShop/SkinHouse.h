@@ -26,9 +26,10 @@ enum Tab { skins = 1, effects, evolve, pendants, themed };
 inline int64_t centred = 0;  // the owned skin in the middle of the merry-go-round: another tab begins with it
 void loadTotals();           // what all sets add up to; kTotals tells that it has come
 inline constexpr const char* kTotals = "SKIN_HOUSE_TOTALS";
-void stretch(Node* list);  // on a higher screen: from its lower edge to the awning
+void stretch(Node* list);                           // on a higher screen: from its lower edge to the awning
 void clearEdge(Node* side, Node* list, double by);  // where a phone's notch is: the list moves in, its ground grows
-void showPlace(const ByName& page, int64_t theme);  // its sky, and what moves in the air; 0: the afternoon behind the fair
+void showPlace(const ByName& page,
+               int64_t theme);          // its sky, and what moves in the air; 0: the afternoon behind the fair
 std::string timeLeft(int64_t seconds);  // of a skin that was lent
 std::string dressBadge();               // the picture of the player's dress level
 // The badge with its level; a tap opens the dress value's page.
@@ -59,7 +60,8 @@ struct Ornament {
 void showActions(const ByName& cell, const Ornament& one, bool worn);
 // Buys it or makes it of its pieces, unless the player is short of money: then false. `button` stands in a row of `all`,
 // which is dead meanwhile; `answered` runs while it is there, to ask for the list afresh.
-bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind, std::function<void(bool got)> answered);
+bool obtain(Node* button, ListOf<Ornament> all, const char* link, const Ornament& one, int rewardKind,
+            std::function<void(bool got)> answered);
 
 // The player's themed skins as last loaded, "list" and "fighting". `loaded` runs while the page is there.
 inline Json themedData;

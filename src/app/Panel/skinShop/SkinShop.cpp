@@ -61,11 +61,20 @@ public:
             close();
         });
         for (int tab = 1; tab <= kTabs; ++tab)
-            onTap("tab_" + std::to_string(tab), [this, tab] {
-                if (tab != tab_) choose(tab);
-            }, 0.2);
-        onTap("coin", [this] { Panels::open("ActCenterPanel", {{"selType", -1}}, this); }, 0.2);
-        onTap("diamond", [this] { Panels::open("ShopPanel", {}, this); }, 0.2);
+            onTap(
+                "tab_" + std::to_string(tab),
+                [this, tab] {
+                    if (tab != tab_) choose(tab);
+                },
+                0.2);
+        onTap(
+            "coin",
+            [this] {
+                Panels::open("ActCenterPanel", {{"selType", -1}}, this);
+            },
+            0.2);
+        onTap(
+            "diamond", [this] { Panels::open("ShopPanel", {}, this); }, 0.2);
         auto showMoney = [this] {
             setText("coin/num", PD::user.coin_str);
             setText("diamond/num", PD::user.diamond_str);
@@ -80,7 +89,8 @@ public:
             showDots();
             showMoney();
         });
-        for (const std::string& event : {FM::CREATEFAMILY, FM::FAMILY_OUT}) listen(event, [] { SkinHouse::loadTotals(); });
+        for (const std::string& event : {FM::CREATEFAMILY, FM::FAMILY_OUT})
+            listen(event, [] { SkinHouse::loadTotals(); });
         listen(SkinHouse::kShowTab, [this](const Event& event) {
             if (event.value.integer() != tab_) choose(int(event.value.integer()));
         });
@@ -95,7 +105,8 @@ public:
     }
 
     void onExit() override {
-        for (const char* large : {"lotus/moonrise", "lotus/water", "fair/night", "fair/afternoon", "fair/tree", "fair/stall", "skinhouse/stage"})
+        for (const char* large : {"lotus/moonrise", "lotus/water", "fair/night", "fair/afternoon", "fair/tree",
+                                  "fair/stall", "skinhouse/stage"})
             Pictures::drop(large);
         for (const PlainRow& theme : GD::skinTheme.rows()) Pictures::drop("themes/sky-" + std::to_string(theme.id));
     }
@@ -109,7 +120,7 @@ private:
                : tab == SkinHouse::effects  ? effectsPage()
                : tab == SkinHouse::evolve   ? evolvePage()
                : tab == SkinHouse::pendants ? pendantsPage()
-                                        : themedPage();
+                                            : themedPage();
         static_cast<Node&>(*page).setVisible(tab == tab_);
         addChild(page, -1);
         return *page;
@@ -136,7 +147,8 @@ private:
         const Ref<HousePage>& pendants = pages_[SkinHouse::pendants - 1];
         if (pendants && (tab == SkinHouse::skins || tab == SkinHouse::themed)) pendants->forget();
         const std::string chosen = "tab_" + std::to_string(tab);
-        AM::addSpine(node(chosen), "spine/skinShop/deji_icon_xuanze", {.playName = "animation_xia", .loop = false, .autoRemove = true});
+        AM::addSpine(node(chosen), "spine/skinShop/deji_icon_xuanze",
+                     {.playName = "animation_xia", .loop = false, .autoRemove = true});
         AM::addSpine(node(chosen + "/on"), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_shang", .loop = false, .autoRemove = true});
         SkinHouse::loadTotals();

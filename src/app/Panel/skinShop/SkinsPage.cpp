@@ -51,7 +51,9 @@ std::vector<StripPlace> skinPlaces() {
 }  // namespace
 
 HouseSkin::HouseSkin(const Json& row)
-    : id(row["id"].integer()), dress(row["dressNum"].integer()), secondsLeft(row["expirationTime"].integer()),
+    : id(row["id"].integer()),
+      dress(row["dressNum"].integer()),
+      secondsLeft(row["expirationTime"].integer()),
       pieces{row["comDebris"].integer(), row["debris"].integer(), row["comdebrisCost"].integer()},
       own(row["own"].integer() == 1) {}
 
@@ -84,11 +86,19 @@ void SkinsPage::onEnter() {
     headCell_ = node("headCell")->detach();
     stepCell_ = node("stepCell")->detach();
     totalCell_ = node("totalCell")->detach();
-    wheel_.build({.host = node("wheel"),
-                  .places = {{{-350, 700}}, {{-350, 700}}, {{60, 590}}, {{115, 485}}, {{160, 375}}, {{115, 265}},
-                             {{60, 160}}, {{-350, 23}}, {{-350, 23}}},
-                  .seconds = kThemeSeconds,
-                  .arrived = [this](int index) { settling_ = after(kSettles, [this, index] { choose(index, false); }); }});
+    wheel_.build(
+        {.host = node("wheel"),
+         .places = {{{-350, 700}},
+                    {{-350, 700}},
+                    {{60, 590}},
+                    {{115, 485}},
+                    {{160, 375}},
+                    {{115, 265}},
+                    {{60, 160}},
+                    {{-350, 23}},
+                    {{-350, 23}}},
+         .seconds = kThemeSeconds,
+         .arrived = [this](int index) { settling_ = after(kSettles, [this, index] { choose(index, false); }); }});
     carousel_.build({.host = node("carousel"),
                      .places = skinPlaces(),
                      .seconds = kSkinSeconds,
@@ -113,27 +123,39 @@ void SkinsPage::onEnter() {
                                          return shown() && !cells_.empty();
                                      },
                                  .moved = [this](const Touch& touch) { drag(touch.point); }});
-    onTap("wear", [this] { wear(); }, 0.5);
-    onTap("make", [this] { make(); }, 0.5);
-    onTap("get", [this] {
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "101" + std::to_string(skin().id));
-        AM::jumpSkinDebrisPanel(skin().id);
-    }, 0.5);
-    onTap("activate", [this] {
-        Machine::claim(node("activate"), "activation", {{"themeId", theme().id}},
-                       {.show = [this](const Reply& reply) {
-                           if (!reply.ok()) return TipMg::showTip(reply.message());
-                           setVisible("activate", false);
-                           request();
-                           SkinHouse::loadTotals();
-                       }});
-    }, 0.5);
-    onTap("fold", [this] { fold(); }, 0.5);
-    onTap("help", [this] {
-        SkinHouse::loadTotals();
-        Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
-        if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
-    }, 0.5);
+    onTap(
+        "wear", [this] { wear(); }, 0.5);
+    onTap(
+        "make", [this] { make(); }, 0.5);
+    onTap(
+        "get",
+        [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "101" + std::to_string(skin().id));
+            AM::jumpSkinDebrisPanel(skin().id);
+        },
+        0.5);
+    onTap(
+        "activate",
+        [this] {
+            Machine::claim(node("activate"), "activation", {{"themeId", theme().id}},
+                           {.show = [this](const Reply& reply) {
+                               if (!reply.ok()) return TipMg::showTip(reply.message());
+                               setVisible("activate", false);
+                               request();
+                               SkinHouse::loadTotals();
+                           }});
+        },
+        0.5);
+    onTap(
+        "fold", [this] { fold(); }, 0.5);
+    onTap(
+        "help",
+        [this] {
+            SkinHouse::loadTotals();
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
+            if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
+        },
+        0.5);
     AM::setNodeBubbling(node("chest"));
     onTap("chest", [this] { AM::jumpSkinDebrisPanel(theme().skins.front().id); });
     SkinHouse::bindDress(this, ByName(node("corner")), 1);
@@ -199,9 +221,13 @@ void SkinsPage::showThemes() {
         booth->setName("theme_" + std::to_string(i));
         node("wheel")->addChild(booth);
         booths_.push_back(booth.get());
-        ByName(booth.get()).onTap("tap", [this, i] {
-            if (!dragged_) wheel_.bring(i);
-        }, 0.2);
+        ByName(booth.get())
+            .onTap(
+                "tap",
+                [this, i] {
+                    if (!dragged_) wheel_.bring(i);
+                },
+                0.2);
     }
     wheel_.show(booths_, theme_);
     choose(theme_, true);
@@ -243,9 +269,12 @@ void SkinsPage::choose(int index, bool again) {
         node("carousel")->addChild(cell);
         cells_.push_back(cell.get());
         const ByName view(cell.get());
-        view.onTap("tap", [this, i] {
-            if (!dragged_) carousel_.bring(i);
-        }, 0.2);
+        view.onTap(
+            "tap",
+            [this, i] {
+                if (!dragged_) carousel_.bring(i);
+            },
+            0.2);
         // Up and down, as on any merry-go-round, by turns.
         auto bob = [i](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, i % 2 ? by : -by})); };
         view.node("ride")->run(Act::forever(Act::sequence({bob(kBob), bob(-kBob)})));
@@ -270,11 +299,13 @@ void SkinsPage::askForChests() {
     const int64_t id = theme().id;
     const PlainRow* row = GD::skinTheme[id];
     if (const int64_t chest = row ? (*row)["pram"].integer() : 0; chest > 0 && !chests_.contains(id))
-        Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chest}}, alive(this, [this, id](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                chests_[id] = reply.data()["mail"].size() > 0;
-                                showChest();
-                            }),
+        Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chest}},
+                            alive(this,
+                                  [this, id](const Reply& reply) {
+                                      if (!reply.ok()) return TipMg::showTip(reply.message());
+                                      chests_[id] = reply.data()["mail"].size() > 0;
+                                      showChest();
+                                  }),
                             {.withAnimi = false});
     showChest();
 }
@@ -285,8 +316,13 @@ void SkinsPage::showChest() {
 
 void SkinsPage::draw(int which, bool still) {
     const int64_t id = theme().skins[size_t(which)].id;
-    AM::showSnake({.parent = ByName(cells_[size_t(which)]).node("skin"), .skinID = id, .pos = {0, -16}, .scale = kSnake,
-                   .countScale = kLength, .stop = still, .swingStateLoop = true,
+    AM::showSnake({.parent = ByName(cells_[size_t(which)]).node("skin"),
+                   .skinID = id,
+                   .pos = {0, -16},
+                   .scale = kSnake,
+                   .countScale = kLength,
+                   .stop = still,
+                   .swingStateLoop = true,
                    .pendantID = id == PD::user.skinID ? PD::user.pendantID : 0});
 }
 
@@ -345,21 +381,22 @@ void SkinsPage::showCollection() {
                  const ByName cell(root);
                  const HouseSkin& one = skins[size_t(i)];
                  const Item* item = GD::items[one.id];
-                 dynamic_cast<Image*>(root)->setPicture("dayuan" + std::to_string(one.own && item ? item->quality : 1) + ".png");
+                 dynamic_cast<Image*>(root)->setPicture("dayuan" + std::to_string(one.own && item ? item->quality : 1) +
+                                                        ".png");
                  cell.setPicture("head", "skin_head_" + std::to_string(one.id) + ".png");
                  cell.node("head")->setGrey(!one.own);
              });
     const auto& steps = theme().steps;
-    fillGrid(node<ScrollView>("steps"), stepCell_, int(steps.size()), {.step = {0, 35}, .left = 12},
-             [&](Node* root, int i) {
-                 const ByName cell(root);
-                 const SkinStep& step = steps[size_t(i)];
-                 const bool active = step.state == SkinStep::active;
-                 cell.setPicture("point", active ? "skinhouse/step-on" : "skinhouse/step-off");
-                 cell.setText("step", active ? step.brings + LG::yijihuo
-                                             : AM::fill(LG::collectNCount, {step.need}) + step.brings);
-                 if (active) cell.node<Text>("step")->setColor({31, 181, 112});
-             });
+    fillGrid(
+        node<ScrollView>("steps"), stepCell_, int(steps.size()), {.step = {0, 35}, .left = 12}, [&](Node* root, int i) {
+            const ByName cell(root);
+            const SkinStep& step = steps[size_t(i)];
+            const bool active = step.state == SkinStep::active;
+            cell.setPicture("point", active ? "skinhouse/step-on" : "skinhouse/step-off");
+            cell.setText("step",
+                         active ? step.brings + LG::yijihuo : AM::fill(LG::collectNCount, {step.need}) + step.brings);
+            if (active) cell.node<Text>("step")->setColor({31, 181, 112});
+        });
     setVisible("activate", std::ranges::any_of(steps, [](const SkinStep& s) { return s.state == SkinStep::ready; }));
 }
 
@@ -416,7 +453,8 @@ void SkinsPage::wear() {
     AM::playSound("sound/skinFight.mp3");
     SkinHouse::wear(node("wear"), id, [this, id] {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(id));
-        AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{0, kSwitch}, .loop = false, .autoRemove = true});
+        AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan",
+                     {.pos = Vec2{0, kSwitch}, .loop = false, .autoRemove = true});
     });
 }
 

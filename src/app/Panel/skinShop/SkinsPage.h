@@ -67,7 +67,7 @@ private:
     Ref<Node> skinCell_, themeCell_, headCell_, stepCell_, totalCell_;
     int theme_ = -1, skin_ = -1, settling_ = 0, drawing_ = 0;  // the last two: schedules
     std::map<int64_t, bool> chests_;                           // by theme: the player's mail has some of it
-    int64_t first_;  // the skin to begin with
+    int64_t first_;                                            // the skin to begin with
     bool guides_, opening_ = true, dragged_ = false, folded_ = false;
     Vec2 finger_;
 };

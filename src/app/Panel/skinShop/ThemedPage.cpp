@@ -45,17 +45,30 @@ ThemedSkin::Attributes attributesIn(const Json& list) {
 }  // namespace
 
 ThemedSkin::Form::Form(const Json& row)
-    : id(row["id"].integer()), dress(row["dressNum"].integer()), quality(int(row["quality"].integer())), adds(attributesIn(row["attr"])) {}
+    : id(row["id"].integer()),
+      dress(row["dressNum"].integer()),
+      quality(int(row["quality"].integer())),
+      adds(attributesIn(row["attr"])) {}
 
 ThemedSkin::Step::Step(const Json& row)
-    : id(row["id"].integer()), dress(row["dressNum"].integer()), stones(row["cost_jinjie"].integer()),
-      drops(row["cost_juexing"].integer()), gold(row["cost_gold"].integer()), quality(int(row["quality"].integer())),
-      number(int(row["dan_id"].integer(1))), awakens(row["isJueXing"].integer() != 0), adds(attributesIn(row["attr"])) {}
+    : id(row["id"].integer()),
+      dress(row["dressNum"].integer()),
+      stones(row["cost_jinjie"].integer()),
+      drops(row["cost_juexing"].integer()),
+      gold(row["cost_gold"].integer()),
+      quality(int(row["quality"].integer())),
+      number(int(row["dan_id"].integer(1))),
+      awakens(row["isJueXing"].integer() != 0),
+      adds(attributesIn(row["attr"])) {}
 
 ThemedSkin::ThemedSkin(const Json& row)
-    : id(row["id"].integer()), realId(row["realId"].integer()), secondsLeft(row["skinLab"][0]["expirationTime"].integer()),
-      own(row["own"].integer() == 1), pieces{row["debrisId"].integer(), row["debris"].integer(), row["debrisNeed"].integer()},
-      current(row["current"]), next(row["next"]) {
+    : id(row["id"].integer()),
+      realId(row["realId"].integer()),
+      secondsLeft(row["skinLab"][0]["expirationTime"].integer()),
+      own(row["own"].integer() == 1),
+      pieces{row["debrisId"].integer(), row["debris"].integer(), row["debrisNeed"].integer()},
+      current(row["current"]),
+      next(row["next"]) {
     for (const Json& way : row["way"]) ways.push_back(int(way.integer()));
     for (const Json& form : row["skinLab"]) forms.emplace_back(form);
     const PlainRow* names = GD::skinTheme[kThemedNames + id];
@@ -86,8 +99,8 @@ size_t ThemedSkin::reached() const {
     return own && found != forms.end() ? size_t(found - forms.begin()) : 0;
 }
 
-void SkinHouse::showAttributes(ScrollView* view, const Ref<Node>& sample, const ThemedSkin::Attributes& now, int64_t dress,
-                           const ThemedSkin::Attributes* then, int64_t thenDress) {
+void SkinHouse::showAttributes(ScrollView* view, const Ref<Node>& sample, const ThemedSkin::Attributes& now,
+                               int64_t dress, const ThemedSkin::Attributes* then, int64_t thenDress) {
     constexpr int kDress = 0;
     ThemedSkin::Attributes rows = now, more = then ? *then : ThemedSkin::Attributes();
     if (dress > 0) rows.insert(rows.begin(), {kDress, dress});
@@ -125,25 +138,42 @@ public:
         skins_.onClick([this](const ThemedSkin& one, int) {
             if (one.id != chosen_) choose(one.id);
         });
-        onTap("btn_previous", [this] { browse(-1); }, 0.2);
-        onTap("btn_next", [this] { browse(1); }, 0.2);
-        onTap("setplayBtn", [this] {
-            SkinHouse::wear(node("setplayBtn"), onShow().id, [this] {
-                showSnake();
-                AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan", {.pos = Vec2{}, .loop = false, .autoRemove = true});
-            }, "set_ni_skin");
-        }, 0.2);
-        onTap("btn_sum", [this] {
-            dot(overview);
-            if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
-        }, 0.2);
-        onTap("btn_forms", [this] {
-            dot(preview);
-            Panels::open("qualityPreview", formsOf(skin()), parent());
-        }, 0.2);
+        onTap(
+            "btn_previous", [this] { browse(-1); }, 0.2);
+        onTap(
+            "btn_next", [this] { browse(1); }, 0.2);
+        onTap(
+            "setplayBtn",
+            [this] {
+                SkinHouse::wear(
+                    node("setplayBtn"), onShow().id,
+                    [this] {
+                        showSnake();
+                        AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan",
+                                     {.pos = Vec2{}, .loop = false, .autoRemove = true});
+                    },
+                    "set_ni_skin");
+            },
+            0.2);
+        onTap(
+            "btn_sum",
+            [this] {
+                dot(overview);
+                if (PD::tatolAddData["list"].isList()) Panels::open("TotalBonuses", {}, parent());
+            },
+            0.2);
+        onTap(
+            "btn_forms",
+            [this] {
+                dot(preview);
+                Panels::open("qualityPreview", formsOf(skin()), parent());
+            },
+            0.2);
         for (size_t i = 0; i < kRoads; ++i)
-            onTap("btn_road_" + std::to_string(i + 1), [this, i] { AM::jumpSkinDebrisPanel(0, skin().ways[i]); }, 0.2);
-        onTap("btn_act", [this] { act(); }, 0.2);
+            onTap(
+                "btn_road_" + std::to_string(i + 1), [this, i] { AM::jumpSkinDebrisPanel(0, skin().ways[i]); }, 0.2);
+        onTap(
+            "btn_act", [this] { act(); }, 0.2);
         listen(TM::UPDATE_COIN, [this] {
             if (find()) show(skin().reached());
         });
@@ -177,7 +207,9 @@ private:
             if (row["skinLab"].size() > 0) all.emplace_back(row);
         PD::skinTips.niChang = std::ranges::any_of(all, &ThemedSkin::ready);
         const int64_t worn = SkinHouse::themedData["fighting"].integer();
-        auto holds = [worn](const ThemedSkin& one) { return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end(); };
+        auto holds = [worn](const ThemedSkin& one) {
+            return std::ranges::find(one.forms, worn, &ThemedSkin::Form::id) != one.forms.end();
+        };
         Events::dispatch(TM::UPDATE_SKINSHOP);
         if (all.empty()) return;
         UpdatePara view;
@@ -276,15 +308,16 @@ private:
         }
 
         setVisible("rule", !ahead);  // its gap is too short for more words
-        setText("heading", ahead ? std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(onShow().quality) + ")"
-                           : state == ThemedSkin::top ? LG::skinHouse::adds
-                                                      : LG::skinHouse::addsThen);
+        setText("heading",
+                ahead ? std::string(LG::niChangQuality::tip) + "(" + LG::niChangQuality::name(onShow().quality) + ")"
+                : state == ThemedSkin::top ? LG::skinHouse::adds
+                                           : LG::skinHouse::addsThen);
         if (ahead) SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, onShow().adds, onShow().dress);
         else if (state == ThemedSkin::top)
             SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress);
         else
-            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress, &one.next.adds,
-                                  one.next.dress);
+            SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.current.adds, one.current.dress,
+                                      &one.next.adds, one.next.dress);
         showCosts();
         showSnake();
     }
@@ -303,7 +336,8 @@ private:
                 view.setPicture("icon", icon->icon);
                 view.node("icon")->setSize({54, 54});
             }
-            const std::string needed = item != kGold && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
+            const std::string needed =
+                item != kGold && need > kThousand ? std::to_string(need / kThousand) + "k" : std::to_string(need);
             const bool gold = item == kGold, enough = held >= double(need);
             view.setText("held", gold ? "" : Json(held).text());
             view.setText("need", gold ? needed : "/" + needed);
@@ -321,7 +355,7 @@ private:
         }
         setVisible("btn_act", state != ThemedSkin::top);
         setVisible("done", state == ThemedSkin::top);
-        node<Button>("btn_act")->setTitle(state == ThemedSkin::locked ? LG::skinHouse::unlock
+        node<Button>("btn_act")->setTitle(state == ThemedSkin::locked    ? LG::skinHouse::unlock
                                           : state == ThemedSkin::awakens ? LG::skinHouse::awaken
                                                                          : LG::skinHouse::advance);
     }
@@ -330,10 +364,20 @@ private:
         const ThemedSkin& one = skin();
         const int64_t id = onShow().id, worn = PD::user.skinID;
         const bool reached = one.own && id == one.current.id;
-        AM::showSnake({.parent = node("skin"), .skinID = id, .scale = kSnake, .countScale = kLength, .headScale = kHead,
-                       .swingStateLoop = true, .pendantID = reached && id == worn ? PD::user.pendantID : 0});
+        AM::showSnake({.parent = node("skin"),
+                       .skinID = id,
+                       .scale = kSnake,
+                       .countScale = kLength,
+                       .headScale = kHead,
+                       .swingStateLoop = true,
+                       .pendantID = reached && id == worn ? PD::user.pendantID : 0});
         const ThemedSkin::Form& next = one.forms[std::min(form_ + 1, one.forms.size() - 1)];
-        AM::showSnake({.parent = node("shadow"), .skinID = next.id, .scale = kShadow, .countScale = kLength, .headScale = kHead, .stop = true});
+        AM::showSnake({.parent = node("shadow"),
+                       .skinID = next.id,
+                       .scale = kShadow,
+                       .countScale = kLength,
+                       .headScale = kHead,
+                       .stop = true});
         node("shadow")->setTint(kShade);
         setVisible("silk", form_ > 0);
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
@@ -410,7 +454,8 @@ private:
 };
 
 void showForm(const ByName& place, int64_t id, double scale) {
-    AM::showSnake({.parent = place.node("skin"), .skinID = id, .scale = scale, .headScale = kHead, .swingStateLoop = true});
+    AM::showSnake(
+        {.parent = place.node("skin"), .skinID = id, .scale = scale, .headScale = kHead, .swingStateLoop = true});
 }
 
 class QualityPreview : public BaseGame {
@@ -445,14 +490,17 @@ public:
         node("touch")->onClick([this] { close(); });
         Ref<Node> attribute = node("attribute")->detach();
         AM::addSpine(node("rays"), "spine/reward/qlv_jiesuan_diban",
-                     {.playName = "animation_pifupinzhi", .pos = Vec2{}, .loop = false, .thenLoop = "animation_xunhuan_pifupinzhi"});
+                     {.playName = "animation_pifupinzhi",
+                      .pos = Vec2{},
+                      .loop = false,
+                      .thenLoop = "animation_xunhuan_pifupinzhi"});
         showForm(*this, before_.next.id, 1.7);
         for (const auto& [grade, id] : {std::pair{"grade1", before_.current.id}, {"grade2", before_.next.id}}) {
             const ByName badge(node(grade));
             AM::setQuality(badge.node<Image>("skinTag"), badge.node<Image>("tagName"), badge.node<Text>("name"), id);
         }
-        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute, before_.current.adds, before_.current.dress,
-                              &before_.next.adds, before_.next.dress);
+        SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute, before_.current.adds,
+                                  before_.current.dress, &before_.next.adds, before_.next.dress);
         AM::playSound("sound/skinEvolve.mp3");
     }
 

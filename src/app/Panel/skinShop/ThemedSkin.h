@@ -28,7 +28,7 @@ struct ThemedSkin {
 
     explicit ThemedSkin(const Json& row);
     State state() const;
-    bool ready() const;  // what comes next can be paid
+    bool ready() const;      // what comes next can be paid
     size_t reached() const;  // its place on the ladder
 
     int64_t id, realId, secondsLeft;

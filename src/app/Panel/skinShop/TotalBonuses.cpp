@@ -28,7 +28,8 @@ public:
     void onEnter() override {
         load("skinshop/csb/pf_totalAdd.csb");
         AM::nodeAction(node("bg"));
-        onTap("btn_close", [this] { close(); }, 0.5);
+        onTap(
+            "btn_close", [this] { close(); }, 0.5);
         attribute_ = node("attribute")->detach();
         source_ = node("source")->detach();
         for (const Json& row : PD::tatolAddData["list"])
@@ -57,8 +58,8 @@ private:
             sources.push_back(source);
             if (source["isNi"].integer() == kFamily) showFamily(source, id);
         }
-        fillGrid(node<ScrollView>("sources"), source_, int(sources.size()), {.columns = 2, .step = {235, 55}, .left = 10},
-                 [&](Node* root, int i) {
+        fillGrid(node<ScrollView>("sources"), source_, int(sources.size()),
+                 {.columns = 2, .step = {235, 55}, .left = 10}, [&](Node* root, int i) {
                      const ByName cell(root);
                      cell.setText("name", sources[size_t(i)]["name"].text());
                      cell.setText("value", AM::getPropAttributeType(id, sources[size_t(i)]["addition"]));

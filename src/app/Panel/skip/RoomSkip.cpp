@@ -72,19 +72,21 @@ void RoomSkip::configure() {
 }
 
 void RoomSkip::loadConfiguration(int version) {
-    Machine::requestMsg("gameConfig", {{"ver", version}}, alive(this, [this, version](const Reply& reply) {
-                            if (!reply.ok()) {
-                                TipMg::showTip(reply.message());
-                                return offerWayOut(reply.message(), [this] { configure(); });
-                            }
-                            if (!reply.data()["settings"].exists()) {
-                                AM::saveLocalData(kVersionKey, kNone);
-                                return offerWayOut(LG::getConfiglNul, [this] { configure(); });
-                            }
-                            AM::saveLocalData(kVersionKey, std::to_string(version));
-                            AM::saveLocalData(kConfigKey, reply.text);
-                            apply(reply.text);
-                        }),
+    Machine::requestMsg("gameConfig", {{"ver", version}},
+                        alive(this,
+                              [this, version](const Reply& reply) {
+                                  if (!reply.ok()) {
+                                      TipMg::showTip(reply.message());
+                                      return offerWayOut(reply.message(), [this] { configure(); });
+                                  }
+                                  if (!reply.data()["settings"].exists()) {
+                                      AM::saveLocalData(kVersionKey, kNone);
+                                      return offerWayOut(LG::getConfiglNul, [this] { configure(); });
+                                  }
+                                  AM::saveLocalData(kVersionKey, std::to_string(version));
+                                  AM::saveLocalData(kConfigKey, reply.text);
+                                  apply(reply.text);
+                              }),
                         {.withAnimi = false});
 }
 
@@ -95,8 +97,9 @@ void RoomSkip::apply(const std::string& kept) {
 }
 
 void RoomSkip::preload() {
-    preloadFight(this, {.skins = roomSkins(PD::userList), .speedField = speedField(), .mapElements = mode_ == fightMode_devour},
-                 [this] { connect(); });
+    preloadFight(
+        this, {.skins = roomSkins(PD::userList), .speedField = speedField(), .mapElements = mode_ == fightMode_devour},
+        [this] { connect(); });
 }
 
 // From there on, the match's server leads the way.

@@ -49,7 +49,8 @@ private:
     void roomIsThere() override {
         for (int gate = 1; gate <= kGates; ++gate) {
             node("ac" + std::to_string(gate))
-                ->run(Act::sequence({Act::moveTo(kGateOpens, node("end_" + std::to_string(gate))->position()), Act::removeSelf()}));
+                ->run(Act::sequence(
+                    {Act::moveTo(kGateOpens, node("end_" + std::to_string(gate))->position()), Act::removeSelf()}));
         }
         for (const char* versus : {"vs1", "vs2"}) node(versus)->run(Act::fadeIn(kVersusFades));
         std::vector<std::vector<Json>> teams(kTeams);

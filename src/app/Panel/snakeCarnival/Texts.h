@@ -20,8 +20,10 @@ inline constexpr Words scHelpTip[] = {
     "积分只用来排名，不能兑换好物。积分赛结束后，积分不再增加。"};
 inline constexpr Words integral = "积分 ";
 inline constexpr Words noPlayer = "虚位以待";
-inline constexpr Words jinxingzhong = "进行中", huodongJS = "活动已结束", todayyiDC = "今日已完成", lingquCG = "积分+%d";
-inline constexpr Words wishNumberTip = "今天还能许愿%d次", haveNoWishTimes = "今天的愿望许完啦", thankForWish = "愿望收到啦！";
+inline constexpr Words jinxingzhong = "进行中", huodongJS = "活动已结束", todayyiDC = "今日已完成",
+                       lingquCG = "积分+%d";
+inline constexpr Words wishNumberTip = "今天还能许愿%d次", haveNoWishTimes = "今天的愿望许完啦",
+                       thankForWish = "愿望收到啦！";
 inline constexpr Words diamond = "钻石", coin = "金币", happyCoin = "欢乐币";
 inline constexpr Words exchangeTip[] = {"花费", "\n兑换", "？"};
 inline constexpr Words notInEnough = "%s不足";
@@ -46,5 +48,6 @@ inline constexpr Words wuliuChaxuntip[] = {"没有找到这个订单", "包裹�
 struct ParcelState {
     Words key, name;
 };
-inline constexpr ParcelState wuliuStateData[] = {{"COLLECTED", "已揽收"}, {"TRANSPORT", "运输中"}, {"DELIVERING", "派送中"}, {"SIGNED", "已签收"}};
+inline constexpr ParcelState wuliuStateData[] = {
+    {"COLLECTED", "已揽收"}, {"TRANSPORT", "运输中"}, {"DELIVERING", "派送中"}, {"SIGNED", "已签收"}};
 }  // namespace LG

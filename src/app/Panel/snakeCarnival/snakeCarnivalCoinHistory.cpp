@@ -18,17 +18,18 @@ public:
         load("snakeCarnival/snakeCarnivalCoinHistory.csb");
         AM::nodeAction(node("bg"));
         tellPage(kPage);
-        lists_.build(*this, "snakeCarnival/coinRow.csb",
-                     {{{&PD::happyCoinIncomeData, AM::getHappyCoinIncomeList},
-                       {&PD::happyCoinExpenditureData, AM::getHappyCoinExpenditureList}}},
-                     [](ListCell& cell, const Json& record, int tab) {
-                         cell.setText("Text_time",
-                                      AM::replaceStr(AM::fmSystemTime2(record["addtime"].integer(), true), " ", "\n"));
-                         cell.setText("Text_source", record["source"].text());
-                         cell.setText("Text_coin", (tab == 0 ? "+" : "-") + record["coin"].text("0"));
-                         cell.node<Text>("Text_coin")->setColor(tab == 0 ? kGreen : kRed);
-                     },
-                     true);
+        lists_.build(
+            *this, "snakeCarnival/coinRow.csb",
+            {{{&PD::happyCoinIncomeData, AM::getHappyCoinIncomeList},
+              {&PD::happyCoinExpenditureData, AM::getHappyCoinExpenditureList}}},
+            [](ListCell& cell, const Json& record, int tab) {
+                cell.setText("Text_time",
+                             AM::replaceStr(AM::fmSystemTime2(record["addtime"].integer(), true), " ", "\n"));
+                cell.setText("Text_source", record["source"].text());
+                cell.setText("Text_coin", (tab == 0 ? "+" : "-") + record["coin"].text("0"));
+                cell.node<Text>("Text_coin")->setColor(tab == 0 ? kGreen : kRed);
+            },
+            true);
     }
 
 private:

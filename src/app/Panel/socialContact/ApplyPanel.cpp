@@ -24,7 +24,10 @@ void ApplyPanel::onEnter() {
     setName("ApplyPanel");
     AM::nodeAction(node("bg"));
     for (int tab : {PD::toBegin, PD::toEnd}) {
-        lists_[tab - 1].build({.host = node(numbered("list_", tab)), .layout = "socialContact/intimacy/request.csb", .gap = {0, kRowGap}, .silent = true},
+        lists_[tab - 1].build({.host = node(numbered("list_", tab)),
+                               .layout = "socialContact/intimacy/request.csb",
+                               .gap = {0, kRowGap},
+                               .silent = true},
                               [this, tab](ListCell& cell, const Json& record) { showRequest(cell, tab, record); });
         setVisible(numbered("redpoint_", tab), requests(tab) && !requests(tab)->empty());
     }
@@ -64,7 +67,8 @@ void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
     cell.setVisible("kind", tab == PD::toEnd);
     cell.setText("text", record["text"].text());
     for (auto [name, type] : {std::pair("btn_yes", yes), std::pair("btn_no", no)})
-        cell.onTap(name, [this, &cell, tab, accid = player.accid, name, type] { answer(tab, accid, type, cell.node(name)); });
+        cell.onTap(name,
+                   [this, &cell, tab, accid = player.accid, name, type] { answer(tab, accid, type, cell.node(name)); });
 }
 
 void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* button) {

@@ -12,7 +12,7 @@
 namespace {
 constexpr int kPage = 1601004, kShortPage = 1601005;
 enum Tapped { sendTapped = 5, sendAccepted };  // in the analytics, after the kinds
-constexpr double kTokenScale = 0.9;  // some 41 points high
+constexpr double kTokenScale = 0.9;            // some 41 points high
 
 std::string numbered(const char* name, int number) { return name + std::to_string(number); }
 void showToken(Image* image, int64_t id) {
@@ -21,8 +21,14 @@ void showToken(Image* image, int64_t id) {
 }  // namespace
 
 BuildPanel::Offer::Offer(const Json& row)
-    : kind(Kinds::of(row)), item(row["propId"].integer()), num(row["propNum"].integer()), owned(row["hadNum"].integer()),
-      price(row["pram"].number()), costType(int(row["costType"].integer())), count(row["alreadyNum"].integer()), most(row["maxNum"].integer()) {}
+    : kind(Kinds::of(row)),
+      item(row["propId"].integer()),
+      num(row["propNum"].integer()),
+      owned(row["hadNum"].integer()),
+      price(row["pram"].number()),
+      costType(int(row["costType"].integer())),
+      count(row["alreadyNum"].integer()),
+      most(row["maxNum"].integer()) {}
 
 void BuildPanel::onEnter() {
     load("socialContact/intimacy/buildgxPanel.csb");
@@ -41,13 +47,16 @@ void BuildPanel::onEnter() {
         for (const Json& row : reply.data()["list"]) offers_.emplace_back(row);
         show();
     };
-    after(0, [this, answered = alive(this, answered)] { Machine::requestMsg("establish_relation_popup", Json::object(), answered); });
+    after(0, [this, answered = alive(this, answered)] {
+        Machine::requestMsg("establish_relation_popup", Json::object(), answered);
+    });
 }
 
 void BuildPanel::show() {
     std::vector<const Offer*> tokens;  // each once
     for (const Offer& offer : offers_)
-        if (std::ranges::none_of(tokens, [&](const Offer* one) { return one->item == offer.item; })) tokens.push_back(&offer);
+        if (std::ranges::none_of(tokens, [&](const Offer* one) { return one->item == offer.item; }))
+            tokens.push_back(&offer);
     for (int i = 1; i <= Kinds::kCount; ++i) {
         const bool owns = i <= int(tokens.size()), there = i <= int(offers_.size());
         setVisible(numbered("owned_", i), owns);
@@ -62,7 +71,8 @@ void BuildPanel::show() {
         const ByName card(node(numbered("kind_", i)));
         card.setPicture("icon", Kinds::iconOf(offer.kind));
         card.setPicture("name", "socialContact_gxName" + std::to_string(offer.kind) + ".png");
-        card.setText("count", LG::socialContact::shuliang + std::string("：") + std::to_string(offer.count) + "/" + std::to_string(offer.most));
+        card.setText("count", LG::socialContact::shuliang + std::string("：") + std::to_string(offer.count) + "/" +
+                                  std::to_string(offer.most));
         onTap(numbered("kind_", i), [this, i] {
             if (i != chosen_) choose(i);
         });
@@ -75,7 +85,8 @@ void BuildPanel::choose(int index) {
     Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index));
     for (int i = 1; i <= Kinds::kCount; ++i)
         for (const char* mark : {"/chosen", "/tick"}) setVisible(numbered("kind_", i) + mark, i == index);
-    setText("bg/title", LG::socialContact::yu + nickname_ + LG::socialContact::buildtitle2 + LG::socialContact::friendName[offer.kind - 1]);
+    setText("bg/title", LG::socialContact::yu + nickname_ + LG::socialContact::buildtitle2 +
+                            LG::socialContact::friendName[offer.kind - 1]);
     for (const char* part : {"hint", "costIcon", "cost"}) setVisible(part, true);
     showToken(node<Image>("costIcon"), offer.item);
     setText("cost", "x" + std::to_string(offer.num));
@@ -86,11 +97,15 @@ void BuildPanel::send() {
     if (chosen_ == 0) return TipMg::showTip(LG::socialContact::selectgx);
     const Offer offer = offers_[size_t(chosen_) - 1];
     if (offer.count >= offer.most)
-        return TipMg::showTip(std::string(LG::socialContact::friendName[offer.kind - 1]) + LG::socialContact::personLimit);
+        return TipMg::showTip(std::string(LG::socialContact::friendName[offer.kind - 1]) +
+                              LG::socialContact::personLimit);
     const int64_t missing = offer.num - offer.owned;
     if (missing <= 0) return apply(offer, nullptr);
     Machine::pageDot(kShortPage, GPD::TYPE_SHOW);
-    MissingItems short_{.propId = offer.item, .payType = AM::Money(offer.costType), .payNum = double(missing) * offer.price, .propNum = double(missing)};
+    MissingItems short_{.propId = offer.item,
+                        .payType = AM::Money(offer.costType),
+                        .payNum = double(missing) * offer.price,
+                        .propNum = double(missing)};
     short_.callBack = [this, offer] {
         Machine::pageDot(kShortPage, GPD::TYPE_CLICK, "1");
         apply(offer, find("PropUnEnouthPanel"));
@@ -116,6 +131,7 @@ void BuildPanel::apply(const Offer& offer, Node* box) {
         if (paid) Machine::pageDot(kShortPage, GPD::TYPE_CLOSE, "2");
         close();
     };
-    Machine::claim(node("btn_send"), "apply_establish_relation", {{"friendType", offer.kind - 1}, {"otherAccid", accid_}},
+    Machine::claim(node("btn_send"), "apply_establish_relation",
+                   {{"friendType", offer.kind - 1}, {"otherAccid", accid_}},
                    {.book = book, .show = answered, .others = box});
 }

@@ -33,15 +33,17 @@ constexpr Color kChosenInk{194, 42, 92}, kInk{255, 255, 255};
 
 // Half a heart, from its lower end to where the cheeks touch; the other half is its mirror image.
 constexpr double kMiddle = 210, kCrawl = 1.2;
-const std::vector<Vec2> kHalf{{202, 149}, {175, 183}, {141, 223}, {98, 265}, {58, 325}, {41, 373}, {40, 401},
-                              {45, 429}, {59, 457}, {83, 478}, {113, 484}, {140, 474}, {161, 449}};
+const std::vector<Vec2> kHalf{{202, 149}, {175, 183}, {141, 223}, {98, 265},  {58, 325},  {41, 373}, {40, 401},
+                              {45, 429},  {59, 457},  {83, 478},  {113, 484}, {140, 474}, {161, 449}};
 constexpr SnakeShape kShape{.radius = 30, .headRadius = 55, .slimFor = 420};
 constexpr int kHearts = 6, kHeartsAtRest = 2;
 constexpr double kBeat = 3;
 
 struct Candidate {
     explicit Candidate(const Json& row)
-        : player(row), score(row["guardScore"].text("0")), applied(row["isApply"].integer() == 1 ? int(row["applyFriendType"].integer()) + 1 : 0) {}
+        : player(row),
+          score(row["guardScore"].text("0")),
+          applied(row["isApply"].integer() == 1 ? int(row["applyFriendType"].integer()) + 1 : 0) {}
     AM::PlayerCard player;
     std::string score;
     int applied;  // for this kind; 0: not yet
@@ -56,11 +58,10 @@ public:
         load("socialContact/intimacy/intimacy.csb");
         const double more = AM::getGapSize().height;
         for (const char* above : {"bar", "applyBtn", "list_1", "list_2"}) AM::setPos(node(above), {0, 1});
-        for (const char* list : {"list_1", "list_2"}) node(list)->setSize({node(list)->width(), node(list)->height() + 2 * more});
+        for (const char* list : {"list_1", "list_2"})
+            node(list)->setSize({node(list)->width(), node(list)->height() + 2 * more});
         buildLists();
-        onTap("applyBtn", [this] {
-            window_.add<ApplyPanel>(alive(this, [this] { loadBoth(); }));
-        });
+        onTap("applyBtn", [this] { window_.add<ApplyPanel>(alive(this, [this] { loadBoth(); })); });
         onTap("btn_dearest", [this] {
             if (!relations_.records().empty()) give(relations_.records().front());
         });
@@ -96,16 +97,23 @@ public:
         setVisible("list_1", tab == mine);
         setVisible("list_2", tab == strangers);
         showEmpty();
-        const bool asked = std::ranges::any_of(candidates_.records(), [](const Candidate& one) { return one.applied > 0; });
+        const bool asked =
+            std::ranges::any_of(candidates_.records(), [](const Candidate& one) { return one.applied > 0; });
         if (tab == mine && (asked || !relationsCame_)) loadBoth();  // they may have agreed meanwhile
         if (tab == strangers && !candidatesCame_) loadCandidates();
     }
 
 private:
     void buildLists() {
-        relations_.build({.host = node("list_1"), .layout = "socialContact/intimacy/relation.csb", .gap = {0, kRowGap}, .silent = true},
+        relations_.build({.host = node("list_1"),
+                          .layout = "socialContact/intimacy/relation.csb",
+                          .gap = {0, kRowGap},
+                          .silent = true},
                          [this](ListCell& cell, const Relation& relation) { showRelation(cell, relation); });
-        candidates_.build({.host = node("list_2"), .layout = "socialContact/intimacy/candidate.csb", .gap = {0, kRowGap}, .silent = true},
+        candidates_.build({.host = node("list_2"),
+                           .layout = "socialContact/intimacy/candidate.csb",
+                           .gap = {0, kRowGap},
+                           .silent = true},
                           [this](ListCell& cell, const Candidate& candidate) { showCandidate(cell, candidate); });
     }
     void showEmpty() {
@@ -140,7 +148,8 @@ private:
 
     void showLevel(const std::vector<Relation>& rows) {
         if (!given_) return;
-        const auto now = std::ranges::find(rows, given_->player.accid, [](const Relation& row) { return row.player.accid; });
+        const auto now =
+            std::ranges::find(rows, given_->player.accid, [](const Relation& row) { return row.player.accid; });
         if (now != rows.end() && now->level > given_->level) window_.add<UpRelationLevel>(*given_, *now);
     }
 
@@ -152,7 +161,8 @@ private:
         for (const char* part : {"waits", "btn_force"}) cell.setVisible(part, relation.ending);
         cell.onTap("btn_gift", [this, relation] { give(relation); });
         cell.onTap("btn_end", [this, accid = relation.player.accid] { askToEnd(accid); });
-        cell.onTap("btn_force", [this, accid = relation.player.accid] { askToForce(accid); }, kGuard);
+        cell.onTap(
+            "btn_force", [this, accid = relation.player.accid] { askToForce(accid); }, kGuard);
     }
 
     void give(const Relation& relation) {
@@ -186,7 +196,8 @@ private:
                 relations_.refresh();
                 showHeart();
             };
-            Machine::claim(nullptr, "relieve_establish_relation", {{"otherAccid", accid}}, {.show = ended, .others = node("list_1")});
+            Machine::claim(nullptr, "relieve_establish_relation", {{"otherAccid", accid}},
+                           {.show = ended, .others = node("list_1")});
         };
         DialogMg::showDialog(LG::socialContact::relievegx,
                              {.showType = DialogMg::custom,
@@ -200,9 +211,10 @@ private:
     void askToForce(const std::string& accid) {
         if (consume_ <= 0) return;
         Machine::pageDot(asksToForce, GPD::TYPE_SHOW);
-        MainScene::root()->add<forceTipPanel>(ForceTip{.payNum = consume_,
-                                                       .func = alive(this, [this, accid] { force(accid); }),
-                                                       .func2 = [] { Machine::pageDot(asksToForce, GPD::TYPE_CLICK, "2"); }});
+        MainScene::root()->add<forceTipPanel>(
+            ForceTip{.payNum = consume_, .func = alive(this, [this, accid] { force(accid); }), .func2 = [] {
+                         Machine::pageDot(asksToForce, GPD::TYPE_CLICK, "2");
+                     }});
     }
     void force(const std::string& accid) {
         if (PD::user.diamond < consume_) {
@@ -219,7 +231,8 @@ private:
             TipMg::showTip(reply.ok() ? LG::socialContact::forceRelieveSucceed : reply.message());
             loadBoth();
         };
-        Machine::claim(nullptr, "force_relieve", {{"otherAccid", accid}}, {.book = book, .show = ended, .others = node("list_1")});
+        Machine::claim(nullptr, "force_relieve", {{"otherAccid", accid}},
+                       {.book = book, .show = ended, .others = node("list_1")});
     }
 
     // --- Friends with whom there is none yet
@@ -243,7 +256,10 @@ private:
         cell.setVisible("btn_build", candidate.applied == 0);
         cell.setVisible("btn_wait", candidate.applied > 0);
         if (candidate.applied > 0)
-            cell.setText("btn_wait", std::string(LG::socialContact::friendName[std::clamp(candidate.applied, 1, Kinds::kCount) - 1]) + LG::socialContact::applyWait);
+            cell.setText(
+                "btn_wait",
+                std::string(LG::socialContact::friendName[std::clamp(candidate.applied, 1, Kinds::kCount) - 1]) +
+                    LG::socialContact::applyWait);
         cell.onTap("btn_build", [this, player = candidate.player] {
             Machine::pageDot(ofStrangers, GPD::TYPE_CLICK, "1");
             auto applied = [this, accid = player.accid](int kind) {
@@ -308,8 +324,10 @@ private:
             heart->setVisible(true);
             heart->setScale(0.5 + 0.1 * (i % 3));
             sample->parent()->addChild(heart);
-            heart->run(Act::sequence({Act::wait(0.12 * i), Act::together({Act::moveBy(1.4, {(i % 2 ? 1 : -1) * 24. * (1 + i / 2), 150}), Act::fadeOut(1.4)}),
-                                      Act::removeSelf()}));
+            heart->run(Act::sequence(
+                {Act::wait(0.12 * i),
+                 Act::together({Act::moveBy(1.4, {(i % 2 ? 1 : -1) * 24. * (1 + i / 2), 150}), Act::fadeOut(1.4)}),
+                 Act::removeSelf()}));
         }
     }
 
@@ -319,8 +337,8 @@ private:
     ListOf<Candidate> candidates_;
     bool relationsCame_ = false, candidatesCame_ = false;
     int asked_[2]{};
-    std::optional<Relation> given_;  // a gift was begun for this one, who had this level
-    double consume_ = 0;             // diamonds to end one at once; 0: not told yet
+    std::optional<Relation> given_;                    // a gift was begun for this one, who had this level
+    double consume_ = 0;                               // diamonds to end one at once; 0: not told yet
     std::optional<std::pair<int64_t, int64_t>> laid_;  // the skins that form the heart
 };
 }  // namespace

@@ -22,8 +22,9 @@ namespace {
 constexpr int kNameWidth = 10, kMostGoods = 6, kWeek = 1;
 constexpr const char* kPeriods[] = {"week", "total"};
 constexpr Color kChosenInk{194, 42, 92}, kInk{255, 255, 255};
-constexpr double kPairAlone = 0.37, kPairBeside = 0.31, kValueAlone = 0.81, kValueBeside = 0.64;  // of the row; beside rewards
-constexpr Vec2 kWider{2, 0};  // gaps: the board is as much wider as the screen
+constexpr double kPairAlone = 0.37, kPairBeside = 0.31, kValueAlone = 0.81,
+                 kValueBeside = 0.64;  // of the row; beside rewards
+constexpr Vec2 kWider{2, 0};           // gaps: the board is as much wider as the screen
 
 // Where rewards stand around the middle of their place, by their number.
 const std::vector<Vec2> kPlaces[] = {{},
@@ -66,8 +67,9 @@ public:
             if (phase == TouchPhase::began) close();
         });
         auto bubble = node("bubble");
-        auto text = AM::addRichTextWithXml(bubble, "<font color='#ffffff' size='24'>" + std::string(LG::socialContact::helpTip) + "</font>", {}, {},
-                                           {.width = kWide});
+        auto text = AM::addRichTextWithXml(
+            bubble, "<font color='#ffffff' size='24'>" + std::string(LG::socialContact::helpTip) + "</font>", {}, {},
+            {.width = kWide});
         bubble->setSize({text->width() + 2 * kAround, text->height() + 2 * kAround});
         text->setPosition({kAround, bubble->height() - kAround});
         bubble->setPosition(bubble->parent()->ownPoint(at_));
@@ -126,7 +128,8 @@ private:
     }
     void showEmpty() {
         for (int each = 1; each <= Kinds::kCount; ++each)
-            setVisible("null_" + std::to_string(each), each == kind_ && !board(each).dataDirty && board(each).pairs.empty());
+            setVisible("null_" + std::to_string(each),
+                       each == kind_ && !board(each).dataDirty && board(each).pairs.empty());
     }
 
     void changePeriod(int period) {
@@ -151,7 +154,8 @@ private:
         auto answered = [this, kind, number = asked.number](const Reply& reply) {
             if (number == board(kind).number) take(kind, reply);
         };
-        Machine::requestMsg("social_contact_rank", {{"page_num", asked.currPage}, {"type", kPeriods[period_ - 1]}, {"relationship", kind}},
+        Machine::requestMsg("social_contact_rank",
+                            {{"page_num", asked.currPage}, {"type", kPeriods[period_ - 1]}, {"relationship", kind}},
                             alive(this, answered));
     }
 
@@ -184,7 +188,8 @@ private:
         AM::showPlayer(ByName(cell.node("one")), pair.one, kNameWidth);
         AM::showPlayer(ByName(cell.node("other")), pair.other, kNameWidth);
         Kinds::show(cell, kind);
-        for (const char* icon : {"icon_1", "icon_2"}) cell.setPicture(icon, "socialContact_gxIcon" + std::to_string(kind) + "_2.png");
+        for (const char* icon : {"icon_1", "icon_2"})
+            cell.setPicture(icon, "socialContact_gxIcon" + std::to_string(kind) + "_2.png");
         cell.setText("score", pair.value);
         const double wide = cell.children().front()->width();
         cell.node("pair")->setX(wide * (award ? kPairBeside : kPairAlone));

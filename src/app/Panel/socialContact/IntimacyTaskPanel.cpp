@@ -24,9 +24,14 @@ constexpr double kGuard = 0.5, kCardGap = 5, kGoodsStep = 85, kFirstGoods = 43, 
 
 struct Card {
     explicit Card(const Json& row)
-        : level(row["lv"].text()), status(int(row["status"].integer())), plainTaken(row["commonGet"].integer() == 1),
-          luxuryTaken(row["adGet"].integer() == 1), forPlain(AM::goodsOf(row["commonReward"])), forLuxury(AM::goodsOf(row["adReward"])),
-          taskKey(row["taskKey"]), manageKey(row["manageKey"].integer()) {}
+        : level(row["lv"].text()),
+          status(int(row["status"].integer())),
+          plainTaken(row["commonGet"].integer() == 1),
+          luxuryTaken(row["adGet"].integer() == 1),
+          forPlain(AM::goodsOf(row["commonReward"])),
+          forLuxury(AM::goodsOf(row["adReward"])),
+          taskKey(row["taskKey"]),
+          manageKey(row["manageKey"].integer()) {}
     enum Status { ahead, done, pays };
     std::string level;
     int status;

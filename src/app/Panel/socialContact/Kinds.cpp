@@ -6,7 +6,9 @@
 namespace {
 constexpr double kScoreWide = 76;  // up to a row's buttons
 
-std::string picture(const char* what, int kind, const char* size = "") { return "socialContact_" + std::string(what) + std::to_string(kind) + size + ".png"; }
+std::string picture(const char* what, int kind, const char* size = "") {
+    return "socialContact_" + std::string(what) + std::to_string(kind) + size + ".png";
+}
 }  // namespace
 
 int Kinds::of(const Json& record) { return std::clamp(int(record["friendType"].integer()) + 1, 1, kCount); }
@@ -20,6 +22,7 @@ void Kinds::show(const ByName& row, int kind, const std::string& score) {
         letters->setFont("socialContact/fnt/qinmifu" + std::to_string(kind));
         if (score.empty()) return;
         letters->setText(score);
-        letters->parent()->setScale(std::min(1.0, kScoreWide / std::max(1.0, letters->width())));  // with the heart beside them
+        letters->parent()->setScale(
+            std::min(1.0, kScoreWide / std::max(1.0, letters->width())));  // with the heart beside them
     }
 }

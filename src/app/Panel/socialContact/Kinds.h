@@ -9,8 +9,8 @@
 
 namespace Kinds {
 inline constexpr int kCount = 4;
-int of(const Json& record);          // by its `friendType`, which counts from 0
-std::string iconOf(int kind);        // the large heart
+int of(const Json& record);    // by its `friendType`, which counts from 0
+std::string iconOf(int kind);  // the large heart
 // The parts of a row that are there: the small heart `icon`, the name `kind`, the heart of the level `badge`, and the
 // letters `score`, which become smaller when they are many.
 void show(const ByName& row, int kind, const std::string& score = {});
@@ -18,8 +18,14 @@ void show(const ByName& row, int kind, const std::string& score = {});
 
 struct Relation {  // of the player's
     explicit Relation(const Json& row)
-        : player(row), kind(Kinds::of(row)), level(int(row["guardLevel"].integer(1))), score(row["guardScore"].text("0")),
-          progress(row["intimacy"].integer()), need(row["upgradeNeed"].integer()), skin(row["skinId"].integer(1)), ending(row["state"].integer() == 2) {}
+        : player(row),
+          kind(Kinds::of(row)),
+          level(int(row["guardLevel"].integer(1))),
+          score(row["guardScore"].text("0")),
+          progress(row["intimacy"].integer()),
+          need(row["upgradeNeed"].integer()),
+          skin(row["skinId"].integer(1)),
+          ending(row["state"].integer() == 2) {}
     int percent() const { return need > 0 ? int(std::clamp<int64_t>(progress * 100 / need, 0, 100)) : 100; }
     std::string share(int64_t of) const { return std::to_string(of) + (need > 0 ? "/" + std::to_string(need) : ""); }
     AM::PlayerCard player;

@@ -21,17 +21,22 @@ constexpr const char* kFlourish = "spine/rank/wjms_kuang";
 std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
 Ref<SocialPage> pageOf(int tab, SocialContactPanel& window) {
     switch (tab) {
-        case SocialContactPanel::relations: return makeIntimacyPanel(window);
-        case SocialContactPanel::board: return makeIntimacyRankPanel(window);
-        case SocialContactPanel::achievements: return makeIntimacyTaskPanel(window);
-        default: return nullptr;
+        case SocialContactPanel::relations:
+            return makeIntimacyPanel(window);
+        case SocialContactPanel::board:
+            return makeIntimacyRankPanel(window);
+        case SocialContactPanel::achievements:
+            return makeIntimacyTaskPanel(window);
+        default:
+            return nullptr;
     }
 }
 
 Panels::Entry entry("SocialContactPanel", [](const Json& para) { return make<SocialContactPanel>(para); });
 }  // namespace
 
-SocialContactPanel::SocialContactPanel(const Json& para) : selIndex_(std::clamp(int(para["selIndex"].integer(relations)), 1, kTabs)) {}
+SocialContactPanel::SocialContactPanel(const Json& para)
+    : selIndex_(std::clamp(int(para["selIndex"].integer(relations)), 1, kTabs)) {}
 
 void SocialContactPanel::onEnter() {
     load("socialContact/socialContact/socialContact.csb");
@@ -89,7 +94,8 @@ void SocialContactPanel::clickLeft(int tab) {
             addChild(fresh);
         }
     for (const auto& [each, shown] : pages_) shown->setVisible(each == tab);
-    if (page(tab)) AM::addSpine(node(nameOf(tab) + "/sel/effect"), kFlourish, {.pos = Vec2{}, .loop = false, .autoRemove = true});
+    if (page(tab))
+        AM::addSpine(node(nameOf(tab) + "/sel/effect"), kFlourish, {.pos = Vec2{}, .loop = false, .autoRemove = true});
 }
 
 void SocialContactPanel::showDots() {

@@ -5,7 +5,9 @@
 
 namespace LG::socialContact {
 inline constexpr Words friendName[] = {"拍档", "闺蜜", "死党", "挚友"};
-inline constexpr Words friendLevel[] = {"和拍档的亲密度达到", "和闺蜜的亲密度达到", "和死党的亲密度达到", "和挚友的亲密度达到"}, ji = "级";
+inline constexpr Words friendLevel[] = {"和拍档的亲密度达到", "和闺蜜的亲密度达到", "和死党的亲密度达到",
+                                        "和挚友的亲密度达到"},
+                       ji = "级";
 inline constexpr Words applyWait = "申请中", handleSucceed = "已经回复啦";
 inline constexpr Words relievegx = "要申请解除这段关系吗？";
 inline constexpr Words forceRelieveBuzu = "钻石不足", forceRelieveSucceed = "关系已解除";

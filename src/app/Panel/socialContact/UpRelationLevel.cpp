@@ -31,12 +31,12 @@ void UpRelationLevel::fill() {
     setText("level", std::to_string(last_.level));
     node<Bar>("progress")->setPercent(0);
     setText("share", now_.share(0));
-    node("imgbg")->run(Act::sequence({pop(1), Act::wait(kWaits), Act::call([this] {
-                                          every(0, [this](double) { run(); });
-                                          node("badge")->run(Act::sequence({pop(node("badge")->scaleX()), Act::call([this] {
-                                                                                setText("level", std::to_string(now_.level));
-                                                                            })}));
-                                      })}));
+    node("imgbg")->run(Act::sequence(
+        {pop(1), Act::wait(kWaits), Act::call([this] {
+             every(0, [this](double) { run(); });
+             node("badge")->run(Act::sequence(
+                 {pop(node("badge")->scaleX()), Act::call([this] { setText("level", std::to_string(now_.level)); })}));
+         })}));
     after(kStays, [this] { close(); });
 }
 
@@ -57,6 +57,7 @@ void forceTipPanel::onEnter() {
     setVisible("closeBtn", tip_.showClose);
     if (!tip_.cofirmText.empty()) setText("sureBtn", tip_.cofirmText);
     if (!tip_.cancelText.empty()) setText("cancelBtn", tip_.cancelText);
-    for (const auto& [name, then] : {std::pair("sureBtn", tip_.func), std::pair("cancelBtn", tip_.func2), std::pair("closeBtn", tip_.func3)})
+    for (const auto& [name, then] :
+         {std::pair("sureBtn", tip_.func), std::pair("cancelBtn", tip_.func2), std::pair("closeBtn", tip_.func3)})
         node(name)->onClick([this, then] { closeAfter(then); });
 }

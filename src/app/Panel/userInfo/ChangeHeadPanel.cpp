@@ -34,8 +34,9 @@ constexpr int kOwnSlot = -1, kAvatarColumns = 4, kFrameColumns = 3;
 constexpr double kSoon = 0.1, kFlies = 0.35, kDressRoom = 20, kDressWide = 110;
 constexpr double kBubbleRoom = 50, kBubbleBeside = 20, kBubbleFades = 0.3, kBubbleStays = 2;
 // The worn skin watches from beside the mirror; from its tail to its head.
-const std::vector<Vec2> kSeat{{556, 270}, {545, 265}, {532, 258}, {515, 253}, {500, 251}, {482, 252}, {464, 254}, {447, 260}, {434, 274},
-                              {452, 284}, {473, 288}, {497, 288}, {518, 288}, {534, 307}, {512, 316}, {490, 332}, {472, 352}};
+const std::vector<Vec2> kSeat{{556, 270}, {545, 265}, {532, 258}, {515, 253}, {500, 251}, {482, 252},
+                              {464, 254}, {447, 260}, {434, 274}, {452, 284}, {473, 288}, {497, 288},
+                              {518, 288}, {534, 307}, {512, 316}, {490, 332}, {472, 352}};
 constexpr const char* kAlbum = "android.permission.WRITE_EXTERNAL_STORAGE";
 
 struct Avatar {
@@ -244,7 +245,8 @@ private:
         Machine::pageDot(kPages[kAvatars], GPD::TYPE_CLICK, "-1");
         if (review() == AM::Review::rejected) return TipMg::showTip(LG::cannotUseWithAuditFailed);
         if (review() == AM::Review::waiting) return TipMg::showTip(LG::cannotUseInAudit);
-        if (review() == AM::Review::passed && ownPicture() != PD::user.headUrl) wear(ownPicture(), kOwnPicture, 0, kOwnSlot);
+        if (review() == AM::Review::passed && ownPicture() != PD::user.headUrl)
+            wear(ownPicture(), kOwnPicture, 0, kOwnSlot);
     }
     void choosePicture() {
         auto reviewed = [this](const std::string& url, AM::Review result) {

@@ -4,8 +4,8 @@
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
@@ -22,7 +22,11 @@ public:
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
         for (int tab = 1; tab <= kTabs; ++tab) onTap("tab_" + std::to_string(tab), [this, tab] { choose(tab); });
-        gifts_.build({.host = node("list"), .layout = "userinfo/homePage/giftRow.csb", .gap = {0, 8}, .first = 10, .last = 10,
+        gifts_.build({.host = node("list"),
+                      .layout = "userinfo/homePage/giftRow.csb",
+                      .gap = {0, 8},
+                      .first = 10,
+                      .last = 10,
                       .empty = node("Image_nullList")},
                      [](ListCell& cell, const Json& gift) {
                          const Item* item = GD::items[gift["propId"].integer()];

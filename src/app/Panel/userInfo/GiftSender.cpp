@@ -51,7 +51,8 @@ void takeFromBag(int64_t id, int64_t num) {
         entry.add("num", -taken);
         num -= taken;
     }
-    std::erase_if(PD::bagGiftData, [id](const Json& entry) { return entry["id"].integer() == id && entry["num"].integer() <= 0; });
+    std::erase_if(PD::bagGiftData,
+                  [id](const Json& entry) { return entry["id"].integer() == id && entry["num"].integer() <= 0; });
 }
 
 void book(const GiftChoice& gift, const Json& answer) {
@@ -87,8 +88,11 @@ void tell(const GiftChoice& gift, const ChatPlayer& to) {
 }  // namespace
 
 GiftChoice::GiftChoice(const Json& chosen)
-    : id(chosen["id"].integer()), num(chosen["num"].integer()), costType(int(chosen["costType"].integer())),
-      price(chosen["pram"].number()), fromBag(chosen["from"].integer() == 2) {}
+    : id(chosen["id"].integer()),
+      num(chosen["num"].integer()),
+      costType(int(chosen["costType"].integer())),
+      price(chosen["pram"].number()),
+      fromBag(chosen["from"].integer() == 2) {}
 
 void GiftSender::send(const GiftChoice& gift, const ChatPlayer& to) {
     const int page = para_.page + gift.fromBag;
@@ -115,9 +119,10 @@ void GiftSender::send(const GiftChoice& gift, const ChatPlayer& to) {
         }
         show(reply);
     };
-    Machine::requestMsg("sendGift",
-                        {{"propId", gift.id}, {"propNum", gift.num}, {"toAccid", to.accid}, {"send_type", int(para_.sendType)}},
-                        answered, {.withAnimi = true, .books = true});
+    Machine::requestMsg(
+        "sendGift",
+        {{"propId", gift.id}, {"propNum", gift.num}, {"toAccid", to.accid}, {"send_type", int(para_.sendType)}},
+        answered, {.withAnimi = true, .books = true});
 }
 
 void GiftSender::lead(const GiftChoice& gift, double need) {

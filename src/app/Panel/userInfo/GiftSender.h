@@ -27,7 +27,7 @@ public:
         BaseGame* screen = nullptr;
         Node* stage = nullptr;  // where effects and windows show; without one the screen
         SendType sendType = talk;
-        int page = 0;                                  // of the picker's shop in the analytics; its bag is the next one
+        int page = 0;  // of the picker's shop in the analytics; its bag is the next one
         std::function<void(const GiftChoice&, bool plays)> sent;  // and paid; an effect plays now
         std::function<void(bool played)> shown;                   // nothing plays any more, or ever did
         std::function<void()> tooFast, tooPoor;

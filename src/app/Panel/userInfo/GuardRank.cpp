@@ -16,7 +16,10 @@ public:
         load("userinfo/homePage/guardRank.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        guards_.build({.host = node("list"), .layout = "userinfo/homePage/guardRow.csb", .gap = {0, 10}, .empty = node("Image_nullList")},
+        guards_.build({.host = node("list"),
+                       .layout = "userinfo/homePage/guardRow.csb",
+                       .gap = {0, 10},
+                       .empty = node("Image_nullList")},
                       [](ListCell& cell, const Json& guard) {
                           showGuard(cell, guard);
                           AM::showPlace(cell, cell.idx + 1);

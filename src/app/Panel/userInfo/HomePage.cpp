@@ -38,28 +38,41 @@
 namespace {
 constexpr int kPage = 1600100;
 constexpr double kHead = 120, kFactsWide = 606;
-constexpr int kNameWidth = 12, kAddressWidth = 24;  // a Chinese character counts 2
-constexpr int kCharmLevels = 6, kManyStars = 5;     // a tier of more stars counts them
+constexpr int kNameWidth = 12, kAddressWidth = 24;    // a Chinese character counts 2
+constexpr int kCharmLevels = 6, kManyStars = 5;       // a tier of more stars counts them
 constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
 constexpr int kTitles = 8, kTitleColumns = 4;
 // The worn skin hugs the portrait, from its tail to its head.
-const std::vector<Vec2> kHug{{203, 502}, {202, 474}, {212, 461}, {225, 453}, {241, 450}, {253, 460}, {265, 474}, {282, 474},
-                             {298, 465}, {317, 459}, {337, 456}, {357, 457}, {380, 461}, {403, 470}, {423, 482}, {440, 499},
-                             {454, 519}, {464, 545}, {467, 573}, {463, 600}, {449, 629}, {428, 653}, {414, 662}};
+const std::vector<Vec2> kHug{{203, 502}, {202, 474}, {212, 461}, {225, 453}, {241, 450}, {253, 460},
+                             {265, 474}, {282, 474}, {298, 465}, {317, 459}, {337, 456}, {357, 457},
+                             {380, 461}, {403, 470}, {423, 482}, {440, 499}, {454, 519}, {464, 545},
+                             {467, 573}, {463, 600}, {449, 629}, {428, 653}, {414, 662}};
 constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.7, kTitleRow = 20;
 
 struct Card {
     Card() = default;
     explicit Card(const Json& data)
-        : nickname(data["nickname"].text()), figureUrl(data["figure_url"].text()), inviteCode(data["inviteCode"].text()),
-          province(data["location"]["province"].text()), city(data["location"]["city"].text()),
-          signature(data["signature"].text()), familyName(data["familyName"].text()),
-          picFrameId(data["picFrameId"].integer()), charm(data["totalCharm"].integer()), vip(int(data["vvip_lv"].integer())),
-          dressLv(int(data["dress_lv"].integer())), age(int(data["age"].integer())), sex(int(data["sex"].integer())),
-          follows(data["fockOnCount"].integer()), fans(data["fansCount"].integer()),
-          followed(int(data["followed"].integer(-1))), tier(int(data["ranInfo"]["id"].integer())),
-          stars(int(data["ranInfo"]["star"].integer())), holeTier(data["blackInfoRank"]["id"].integer()),
-          holeStars(data["blackInfoRank"]["star"].integer()), holeName(data["blackInfoRank"]["name"].text()),
+        : nickname(data["nickname"].text()),
+          figureUrl(data["figure_url"].text()),
+          inviteCode(data["inviteCode"].text()),
+          province(data["location"]["province"].text()),
+          city(data["location"]["city"].text()),
+          signature(data["signature"].text()),
+          familyName(data["familyName"].text()),
+          picFrameId(data["picFrameId"].integer()),
+          charm(data["totalCharm"].integer()),
+          vip(int(data["vvip_lv"].integer())),
+          dressLv(int(data["dress_lv"].integer())),
+          age(int(data["age"].integer())),
+          sex(int(data["sex"].integer())),
+          follows(data["fockOnCount"].integer()),
+          fans(data["fansCount"].integer()),
+          followed(int(data["followed"].integer(-1))),
+          tier(int(data["ranInfo"]["id"].integer())),
+          stars(int(data["ranInfo"]["star"].integer())),
+          holeTier(data["blackInfoRank"]["id"].integer()),
+          holeStars(data["blackInfoRank"]["star"].integer()),
+          holeName(data["blackInfoRank"]["name"].text()),
           skin(data["skinId"].integer(1)) {
         for (const Json& level : data["charmLev"]) charmLevels.push_back(level.integer());
     }
@@ -88,9 +101,7 @@ public:
         setVisible("blackBtn", !own_);
         own_ ? wireOwn() : wireOther();
         onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
-        node("inviteCodeText")->onClick([this] {
-            AM::copyToClipBoard(card_.inviteCode);
-        });
+        node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
         voice_.build(this, accid_);
         gifts_.build(this, accid_);
         guards_.build(this, accid_);
@@ -101,7 +112,8 @@ public:
             guards_.refresh();  // a gift has raised both
         });
         node("spotlight")->setOpacity(0);
-        node("spotlight")->run(Act::sequence({Act::wait(0.35), Act::fadeTo(0.05, 200), Act::fadeTo(0.08, 40), Act::fadeIn(0.1)}));
+        node("spotlight")
+            ->run(Act::sequence({Act::wait(0.35), Act::fadeTo(0.05, 200), Act::fadeTo(0.08, 40), Act::fadeIn(0.1)}));
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             card_ = Card(reply.data());
@@ -109,7 +121,8 @@ public:
             showCard();
             showTitles(reply.data()["showList"]);
             Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"accid", accid_}, {"titleId", reply.data()["effectTitleId"]}});
-            voice_.show(reply.data()["audioAddress"].text(), int(reply.data()["audioStatus"].integer()), reply.data()["audioDuration"].integer());
+            voice_.show(reply.data()["audioAddress"].text(), int(reply.data()["audioStatus"].integer()),
+                        reply.data()["audioDuration"].integer());
             voice_.showPlays(reply.data()["audioViews"]);
             guards_.show(reply.data()["guardList"]);
             guards_.setLit(!own_ && reply.data()["is_spot_guard"].integer() == 1);
@@ -208,7 +221,8 @@ private:
     }
 
     void showBlocked() {
-        node<Button>("btn_pb")->setTitle(ChatHistory::checkIsInBlackList(accid_) ? LG::homePage::qxpb : LG::homePage::pb);
+        node<Button>("btn_pb")->setTitle(ChatHistory::checkIsInBlackList(accid_) ? LG::homePage::qxpb
+                                                                                 : LG::homePage::pb);
     }
     void block() {
         if (ChatHistory::checkIsInBlackList(accid_)) {
@@ -262,7 +276,9 @@ private:
             place->setVisible(i < int(titles.size()));
             if (!place->visible()) continue;
             place->setScale(small ? kSmallTitle : kTitleScale);
-            place->setPosition({kTitleX + i % kTitleColumns * step, middle + (!small ? 0 : i < kTitleColumns ? kTitleRow : -kTitleRow)});
+            place->setPosition({kTitleX + i % kTitleColumns * step, middle + (!small              ? 0
+                                                                              : i < kTitleColumns ? kTitleRow
+                                                                                                  : -kTitleRow)});
             showTitle(place, titles[size_t(i)]);
         }
     }

@@ -29,10 +29,10 @@ constexpr int kFirstMedal = 4000, kMedalColumns = 4;
 constexpr size_t kManySeasons = 7;
 constexpr double kTurn = 40;  // seconds in which the light goes round
 // How the worn skin sits on the stairs, from its tail to its head.
-const std::vector<Vec2> kSeat{{204, 34}, {216, 33}, {231, 31}, {243, 30}, {258, 30}, {272, 34}, {289, 40}, {303, 47}, {318, 57},
-                              {328, 71}, {332, 88}, {329, 106}, {322, 123}, {306, 136}, {287, 146}, {269, 156}, {249, 169},
-                              {231, 181}, {216, 199}, {211, 222}, {216, 249}, {230, 268}, {252, 283}, {271, 306}, {280, 331},
-                              {274, 360}, {270, 416}};
+const std::vector<Vec2> kSeat{{204, 34},  {216, 33},  {231, 31},  {243, 30},  {258, 30},  {272, 34},  {289, 40},
+                              {303, 47},  {318, 57},  {328, 71},  {332, 88},  {329, 106}, {322, 123}, {306, 136},
+                              {287, 146}, {269, 156}, {249, 169}, {231, 181}, {216, 199}, {211, 222}, {216, 249},
+                              {230, 268}, {252, 283}, {271, 306}, {280, 331}, {274, 360}, {270, 416}};
 constexpr double kLands = 0.6, kLandSeconds = 0.3;
 
 struct Medal {
@@ -80,8 +80,8 @@ std::vector<Medal> medalsOf(Rules rules, const Json& earned) {
 Season teamSeason(const Json& record) {
     const HonorTier& tier = PD::getHonorInfoById(int(record["id"].integer()));
     const int64_t rank = record["rank"].integer();
-    return {seasonName(record["stage"]), tier.name, tier.icon_name, rank == 0 ? LG::notInRank : AM::fill(LG::rankWithNum, {rank}),
-            record["star"].integer()};
+    return {seasonName(record["stage"]), tier.name, tier.icon_name,
+            rank == 0 ? LG::notInRank : AM::fill(LG::rankWithNum, {rank}), record["star"].integer()};
 }
 Season holeSeason(const Json& record) {
     const PlainRow* tier = GD::hd_rank[record["id"].integer()];
@@ -110,7 +110,8 @@ public:
         ProfileWindow* window = ProfileWindow::of(this);
         if (!window) return;
         window->whenKnown(this, "centIndex", [this](const Json& card) {
-            seatSnake(node("snake"), {.skinID = card["skinId"].integer(1), .radius = 25, .headRadius = 42, .slimFor = 450}, kSeat);
+            seatSnake(node("snake"),
+                      {.skinID = card["skinId"].integer(1), .radius = 25, .headRadius = 42, .slimFor = 450}, kSeat);
         });
         window->whenKnown(this, "team_pattern", [this](const Json& record) { showTeam(record); });
         window->whenKnown(this, "devour_pattern", [this](const Json& record) { showHole(record); });
@@ -144,14 +145,20 @@ private:
         const ByName on = page(mode);
         AM::setSize(on.node("seasons"), 3, {1, 0});
         AM::setPos(on.node("seasons"), {0.5, 0});
-        lists(mode).medals.build({.host = on.node("medals"), .layout = "userinfo/honor/medal.csb", .columns = kMedalColumns},
-                                 [](ListCell& cell, const Medal& medal) {
-                                     cell.setPicture("icon", "rych2_" + std::to_string(kFirstMedal + medal.id) + ".png");
-                                     cell.setText("name", medal.name);
-                                     cell.setText("count", medal.count);
-                                 });
-        lists(mode).medals.onClick([this, rules](const Medal&, int) { Panels::open("KDARulePanel", {{"type", int(rules)}}, ProfileWindow::stage(this)); });
-        lists(mode).seasons.build({.host = on.node("seasons"), .layout = "userinfo/honor/season.csb", .isVertical = false, .silent = true,
+        lists(mode).medals.build(
+            {.host = on.node("medals"), .layout = "userinfo/honor/medal.csb", .columns = kMedalColumns},
+            [](ListCell& cell, const Medal& medal) {
+                cell.setPicture("icon", "rych2_" + std::to_string(kFirstMedal + medal.id) + ".png");
+                cell.setText("name", medal.name);
+                cell.setText("count", medal.count);
+            });
+        lists(mode).medals.onClick([this, rules](const Medal&, int) {
+            Panels::open("KDARulePanel", {{"type", int(rules)}}, ProfileWindow::stage(this));
+        });
+        lists(mode).seasons.build({.host = on.node("seasons"),
+                                   .layout = "userinfo/honor/season.csb",
+                                   .isVertical = false,
+                                   .silent = true,
                                    .empty = on.node("noSeasons")},
                                   [](ListCell& cell, const Season& season) { fillSeason(cell, season); });
     }
@@ -166,7 +173,8 @@ private:
         cell.setText("rank", season.rank);
         cell.setVisible("progress", known && !counted);
         cell.setText("progress/text", std::to_string(season.stars) + "/" + std::to_string(season.full));
-        cell.node<Bar>("progress/bar")->setPercent(season.full > 0 ? AM::percent(double(season.stars), double(season.full)) : 0);
+        cell.node<Bar>("progress/bar")
+            ->setPercent(season.full > 0 ? AM::percent(double(season.stars), double(season.full)) : 0);
         if (!known) return;
         cell.setPicture("medal", season.picture);
         if (FrameRef medal = Pictures::find(season.picture)) cell.node("tile")->setTint(Pictures::average(medal));
@@ -200,7 +208,8 @@ private:
         std::vector<Season> seasons;
         for (const Json& season : record["historySeason"]) seasons.push_back(teamSeason(season));
         showLadder(team, tier(info), tier(best),
-                   {count(info["totalPlay"]), count(info["totalMvp"]), count(info["totalKill"]), count(info["maxLen"]), count(info["maxKill"])},
+                   {count(info["totalPlay"]), count(info["totalMvp"]), count(info["totalKill"]), count(info["maxLen"]),
+                    count(info["maxKill"])},
                    record.exists() ? medalsOf(ofTeams, record["honorList"]) : std::vector<Medal>(), std::move(seasons));
     }
 
@@ -209,11 +218,13 @@ private:
         const PlainRow* best = GD::hd_rank[record["highestMatch"]["id"].integer()];
         std::vector<Season> seasons;
         for (const Json& season : record["historySeason"]) seasons.push_back(holeSeason(season));
-        showLadder(blackHole, info["icon"].given() ? TierShown{info["name"].text(), "dw_" + info["icon"].text() + ".png"} : TierShown(),
-                   best ? TierShown{(*best)["name"].text(), medalOf(*best)} : TierShown(),
-                   {count(info["totalPlay"]), count(info["totalMVP"]), count(info["totalKill"]),
-                    record.exists() ? weightText(info["maxWeight"]) : "0", count(info["maxKill"])},
-                   record.exists() ? medalsOf(ofTheBlackHole, record["honorList"]) : std::vector<Medal>(), std::move(seasons));
+        showLadder(
+            blackHole,
+            info["icon"].given() ? TierShown{info["name"].text(), "dw_" + info["icon"].text() + ".png"} : TierShown(),
+            best ? TierShown{(*best)["name"].text(), medalOf(*best)} : TierShown(),
+            {count(info["totalPlay"]), count(info["totalMVP"]), count(info["totalKill"]),
+             record.exists() ? weightText(info["maxWeight"]) : "0", count(info["maxKill"])},
+            record.exists() ? medalsOf(ofTheBlackHole, record["honorList"]) : std::vector<Medal>(), std::move(seasons));
     }
 
     void showBest(Mode mode, const std::vector<Json>& numbers, const Json& lengthRank, const Json& killRank) {
@@ -227,12 +238,15 @@ private:
         on.setText("rank_2", rank(killRank));
     }
     void showEndless(const Json& record) {
-        showBest(endless, {record["maxLen"], record["maxKill"], record["totalPlay"], record["oneTimes"], record["threeTimes"]},
+        showBest(endless,
+                 {record["maxLen"], record["maxKill"], record["totalPlay"], record["oneTimes"], record["threeTimes"]},
                  record["maxLenRank"], record["maxKillRank"]);
     }
     void showSurvival(const Json& record) {
-        showBest(survival, {record["maxScore"], record["maxKill"], record["totalPlay"], record["liveTime20"], record["liveTime10"]},
-                 record["maxScoreRank"], record["maxKillRank"]);
+        showBest(
+            survival,
+            {record["maxScore"], record["maxKill"], record["totalPlay"], record["liveTime20"], record["liveTime10"]},
+            record["maxScoreRank"], record["maxKillRank"]);
     }
 
     Lists lists_[2];

@@ -33,15 +33,16 @@ public:
         setText("title_jb", LG::homePage::jbTitle + nickname_);
         onTap("btn_close", [this] { leave(); });
         node("btn_ok")->onClick([this] { submit(); });
-        types_.build({.host = node("types"), .columns = 2, .silent = true}, [this](ListCell& cell, const ReportType& type) {
-            cell.setText("name", type.name);
-            auto box = cell.node<CheckBox>("check");
-            box->setTicked(ticked_.contains(type.id));
-            box->onChange([this, id = type.id](bool on) {
-                if (on) ticked_.insert(id);
-                else ticked_.erase(id);
-            });
-        });
+        types_.build({.host = node("types"), .columns = 2, .silent = true},
+                     [this](ListCell& cell, const ReportType& type) {
+                         cell.setText("name", type.name);
+                         auto box = cell.node<CheckBox>("check");
+                         box->setTicked(ticked_.contains(type.id));
+                         box->onChange([this, id = type.id](bool on) {
+                             if (on) ticked_.insert(id);
+                             else ticked_.erase(id);
+                         });
+                     });
         auto listed = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             std::vector<ReportType> types;

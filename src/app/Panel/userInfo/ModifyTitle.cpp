@@ -26,20 +26,27 @@ namespace {
 enum Tab { kTitles = 1, kGongs };
 enum Wish { putUp = 1, takeDown };
 constexpr int kGongPage = 1600110;
-constexpr int kSlots = 8, kColumns = 5, kRightColumns = 3;  // of a list's columns, those whose bubble stands at the right
-constexpr double kFollows = 10, kStillTap = 100;            // points a finger goes before the title follows; before it isn't a tap
-constexpr Vec2 kNear{125, 30};                              // a title dropped so near another one changes places with it
+constexpr int kSlots = 8, kColumns = 5,
+              kRightColumns = 3;  // of a list's columns, those whose bubble stands at the right
+constexpr double kFollows = 10,
+                 kStillTap = 100;  // points a finger goes before the title follows; before it isn't a tap
+constexpr Vec2 kNear{125, 30};     // a title dropped so near another one changes places with it
 // The worn skin lies on the sign, from its tail to its head.
 const std::vector<Vec2> kSeat{{1150, 632}, {1142, 636}, {1132, 642}, {1118, 649}, {1107, 653}, {1092, 654}, {1074, 652},
-                              {1056, 648}, {1039, 646}, {1018, 646}, {997, 649}, {974, 655}, {948, 664}, {922, 680}};
+                              {1056, 648}, {1039, 646}, {1018, 646}, {997, 649},  {974, 655},  {948, 664},  {922, 680}};
 constexpr int64_t kHour = 3600;
 constexpr double kBubbleText = 300, kBubbleRoom = 50, kChase = 0.5;
 
 struct Ware {  // a title or a gong
     explicit Ware(const Json& record)
-        : title(record), name(record["name"].text()), from(record["describe"].text()), left(record["surplus_time"].integer()),
-          effect(record["effect"].integer() == 1), on(record["showtime"].integer() > 0 || record["inuse"].integer() == 1),
-          owned(record["owned"].integer() == 1 && left != 0), runs(left > 0) {}
+        : title(record),
+          name(record["name"].text()),
+          from(record["describe"].text()),
+          left(record["surplus_time"].integer()),
+          effect(record["effect"].integer() == 1),
+          on(record["showtime"].integer() > 0 || record["inuse"].integer() == 1),
+          owned(record["owned"].integer() == 1 && left != 0),
+          runs(left > 0) {}
     std::string timeLeft() const {
         using namespace LG::userinfoTip;
         if (left < 0) return yongjiuYX;
@@ -77,11 +84,12 @@ public:
             const std::string number = std::to_string(tab);
             AM::setSize(node("list_" + number), 3, {0, 1});  // down to the lower edge
             AM::setPos(node("list_" + number), {0, -0.5});
-            lists_[tab - 1].build({.host = node("list_" + number),
-                                   .layout = tab == kTitles ? "userinfo/homePage/titleCell.csb" : "userinfo/homePage/gongCell.csb",
-                                   .columns = kColumns,
-                                   .empty = node("empty_" + number)},
-                                  [this, tab](ListCell& cell, const Ware& ware) { fill(cell, ware, tab); });
+            lists_[tab - 1].build(
+                {.host = node("list_" + number),
+                 .layout = tab == kTitles ? "userinfo/homePage/titleCell.csb" : "userinfo/homePage/gongCell.csb",
+                 .columns = kColumns,
+                 .empty = node("empty_" + number)},
+                [this, tab](ListCell& cell, const Ware& ware) { fill(cell, ware, tab); });
         }
         showSlots();
         every(1, [this](double) { countDown(); });
@@ -166,7 +174,8 @@ private:
         cell.onTap("btn_put", [this, tab, id = ware.title.id] { change(tab, id, putUp); });
         cell.onTap("btn_take", [this, tab, id = ware.title.id] { change(tab, id, takeDown); });
         auto card = cell.node("card");
-        card->onTouch([this, card = card.get(), from = ware.from, right = cell.idx % kColumns < kRightColumns](TouchPhase phase, const Touch&) {
+        card->onTouch([this, card = card.get(), from = ware.from, right = cell.idx % kColumns < kRightColumns](
+                          TouchPhase phase, const Touch&) {
             if (phase == TouchPhase::began) tell(from, card, right);
             else if (phase != TouchPhase::moved) setVisible("bubble", false);
         });
@@ -181,20 +190,22 @@ private:
         bubble->setSize({kBubbleText + kBubbleRoom, text->height() + kBubbleRoom});
         text->setPosition({bubble->width() / 2, bubble->height() / 2});
         bubble->setAnchor({right ? 0. : 1., 0.5});
-        bubble->setPosition(bubble->parent()->ownPoint(card->worldPoint({right ? card->width() : 0, card->height() / 2})));
+        bubble->setPosition(
+            bubble->parent()->ownPoint(card->worldPoint({right ? card->width() : 0, card->height() / 2})));
         bubble->setVisible(true);
     }
 
     void change(Tab tab, int64_t id, Wish wish) {
-        if (tab == kTitles && wish == putUp && shown_.size() >= kSlots) return TipMg::showTip(LG::userinfoTip::chenghaoDSX);
+        if (tab == kTitles && wish == putUp && shown_.size() >= kSlots)
+            return TipMg::showTip(LG::userinfoTip::chenghaoDSX);
         auto answered = [this, tab, wish](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             if (tab == kTitles) TipMg::showTip(wish == putUp ? LG::titleShowSuc : LG::titleUnShowSuc);
             else TipMg::showTip(wish == putUp ? LG::gongShowSuc : LG::gongUnShowSuc);
             ask(tab);
         };
-        Machine::requestMsg(tab == kTitles ? "title_set_up" : "set_gong", {{tab == kTitles ? "titleId" : "id", id}, {"type", int(wish)}},
-                            alive(this, answered));
+        Machine::requestMsg(tab == kTitles ? "title_set_up" : "set_gong",
+                            {{tab == kTitles ? "titleId" : "id", id}, {"type", int(wish)}}, alive(this, answered));
     }
 
     // When one has run out, the list that is shown is asked for again. Only new words fill the cells anew: what moves in
@@ -283,8 +294,8 @@ private:
             showSlots();
             std::string order;
             for (const Ware& ware : shown_) order += (order.empty() ? "" : ",") + std::to_string(ware.title.id);
-            return Machine::requestMsg("sort_show_title", {{"titleIds", order}}, alive(this, [this](const Reply&) { ask(kTitles); }),
-                                       {.withAnimi = false});
+            return Machine::requestMsg("sort_show_title", {{"titleIds", order}},
+                                       alive(this, [this](const Reply&) { ask(kTitles); }), {.withAnimi = false});
         }
     }
 

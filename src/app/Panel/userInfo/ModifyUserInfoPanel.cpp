@@ -37,12 +37,15 @@ public:
         onTap("btn_nick", [this] { Panels::open("ModifyNickNamePanel", {}, this); });
         onTap("btn_city", [this] { chooseCity(); });
         for (int sex : {kMale, kFemale})
-            onTap("sex_" + std::to_string(sex), [this, sex] { Panels::open("ModifyGenderPanel", {{"isBoy", sex == kMale}}, this); });
+            onTap("sex_" + std::to_string(sex), [this, sex] {
+                Panels::open("ModifyGenderPanel", {{"isBoy", sex == kMale}}, this);
+            });
         node<TextField>("age")->onEvent([this](TextField::Event event) {
             if (event == TextField::Event::changed) keepDigits();
             if (event == TextField::Event::ended) saveAge();
         });
-        for (const char* change : {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_SEX})
+        for (const char* change :
+             {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_SEX})
             listen(change, [this] { show(); });
         node<TextField>("age")->setText(std::to_string(PD::user.age));
         show();
@@ -151,7 +154,8 @@ private:
     }
     const int sex_;
 };
-Panels::Entry gender("ModifyGenderPanel", [](const Json& para) { return make<ModifyGenderPanel>(para["isBoy"].flag()); });
+Panels::Entry gender("ModifyGenderPanel",
+                     [](const Json& para) { return make<ModifyGenderPanel>(para["isBoy"].flag()); });
 
 // Another player's avatar, large.
 class HeadDetailPanel : public BaseGame {

@@ -35,7 +35,8 @@ struct Photo {
 
 class PhotoPanel : public BaseGame {
 public:
-    explicit PhotoPanel(const Json& para) : accid_(para["accid"].text(PD::user.accid)), own_(accid_ == PD::user.accid) {}
+    explicit PhotoPanel(const Json& para)
+        : accid_(para["accid"].text(PD::user.accid)), own_(accid_ == PD::user.accid) {}
 
     void onEnter() override {
         load("userinfo/photo/photo.csb");
@@ -89,7 +90,8 @@ private:
 
     void fillSlot(ListCell& cell, const Photo& photo) {
         const bool picture = photo.kind == Photo::picture;
-        const bool rejected = picture && photo.review == AM::Review::rejected, waits = picture && photo.review == AM::Review::waiting;
+        const bool rejected = picture && photo.review == AM::Review::rejected,
+                   waits = picture && photo.review == AM::Review::waiting;
         cell.setVisible("add", photo.kind == Photo::adds);
         cell.setVisible("nothing", photo.kind == Photo::nothing);
         cell.setVisible("chosen", picture && cell.idx == chosen_);
@@ -101,7 +103,8 @@ private:
         if (!picture) return;
         AM::loadImage(thumb, photo.url, {}, [this, &cell, image = thumb.get(), url = photo.url] {
             const auto& slots = film_.records();
-            if (size_t(cell.idx) >= slots.size() || slots[size_t(cell.idx)].url != url) return;  // something else is there by now
+            if (size_t(cell.idx) >= slots.size() || slots[size_t(cell.idx)].url != url)
+                return;  // something else is there by now
             image->useNaturalSize();
             image->setScale(kThumb / std::max(image->width(), image->height()));
             image->setVisible(true);
@@ -127,7 +130,8 @@ private:
             setVisible("lost", true);
             setVisible("btn_delete", own_);
         });
-        setText("reviewText", photo->review == AM::Review::rejected ? LG::userinfoTip::shenheWTG : LG::userinfoTip::zhengzaiSH);
+        setText("reviewText",
+                photo->review == AM::Review::rejected ? LG::userinfoTip::shenheWTG : LG::userinfoTip::zhengzaiSH);
         AM::loadImage(image, photo->url, {}, [this, url = photo->url] {
             if (shown() && shown()->url == url) project();
         });
@@ -148,7 +152,8 @@ private:
         else settle(kScreen, {});
     }
     static double scaleOf(double wide, double high) {
-        const double shape = wide * kScreen.height, screen = high * kScreen.width;  // compares the sides without dividing
+        const double shape = wide * kScreen.height,
+                     screen = high * kScreen.width;  // compares the sides without dividing
         if (shape > screen) return high > kScreen.height ? kScreen.height / high : 1;
         return wide > kScreen.width ? kScreen.width / wide : 1;
     }

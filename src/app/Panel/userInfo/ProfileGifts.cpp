@@ -52,7 +52,14 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
         Panels::open("GiftHistoryPanel", Json::list({received_, given_}), page_);
     });
     for (const char* right : {"giveGiftBtn", "Text_lianji"}) AM::setPos(view().node(right), {1, 0});
-    places_.build({.page = page, .card = "giftNode", .place = "giftIcon_", .fewest = 4, .most = 7, .moreEvery = 200, .left = 70, .room = 880});
+    places_.build({.page = page,
+                   .card = "giftNode",
+                   .place = "giftIcon_",
+                   .fewest = 4,
+                   .most = 7,
+                   .moreEvery = 200,
+                   .left = 70,
+                   .room = 880});
     auto got = [this](AM::Gifts type, const Json& list) {
         (type == AM::Gifts::received ? received_ : given_) = list;
         showReceived();
@@ -70,15 +77,16 @@ void ProfileGifts::sent(const GiftChoice& gift, bool plays) {
     choosesAgain_ = true;
     ++count_;
     playing_ += plays;
-    const Json mine{{"sex", PD::user.sex}, {"figure_url", PD::user.headUrl}, {"nickname", PD::user.nick},
-                    {"accid", PD::user.accid}, {"picFrameId", PD::user.picFrameId}, {"propId", gift.id},
-                    {"propNum", gift.num}, {"addtime", PD::getServerTime() / 1000}};
+    const Json mine{{"sex", PD::user.sex},     {"figure_url", PD::user.headUrl},       {"nickname", PD::user.nick},
+                    {"accid", PD::user.accid}, {"picFrameId", PD::user.picFrameId},    {"propId", gift.id},
+                    {"propNum", gift.num},     {"addtime", PD::getServerTime() / 1000}};
     putFirst(received_, mine);
     if (accid_ == PD::user.accid) putFirst(given_, mine);
     showReceived();
     if (const PlainRow* row = GD::giftData[gift.id])
-        Events::dispatch(TM::UPDATE_USERINFO_CHARN,
-                         Json{{"accid", accid_}, {"charmVal", player_->charmVal + (*row)["charm"].number() * double(gift.num)}});
+        Events::dispatch(
+            TM::UPDATE_USERINFO_CHARN,
+            Json{{"accid", accid_}, {"charmVal", player_->charmVal + (*row)["charm"].number() * double(gift.num)}});
     view().setText("giveText", "连击");
     showCombo();
 }
@@ -90,7 +98,8 @@ void ProfileGifts::showCombo() {
     label->setScale(1);
     label->setOpacity(255);
     label->setVisible(count_ > 0);
-    label->run(Act::sequence({Act::scaleTo(0.1, 1.3), Act::scaleTo(0.1, 1), Act::wait(2), Act::fadeOut(0.8), Act::hide()}));
+    label->run(
+        Act::sequence({Act::scaleTo(0.1, 1.3), Act::scaleTo(0.1, 1), Act::wait(2), Act::fadeOut(0.8), Act::hide()}));
     if (count_ == 0) return;
     auto left = view().node<Bar>("progressBar");
     left->setVisible(true);

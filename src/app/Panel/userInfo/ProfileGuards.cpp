@@ -14,7 +14,7 @@
 
 namespace {
 constexpr int kPage = 1600100, kOnBoard = 30;
-constexpr double kClose = 150;   // points from seat to seat; closer ones have
+constexpr double kClose = 150;  // points from seat to seat; closer ones have
 constexpr int kShortName = 6;
 }  // namespace
 
@@ -31,10 +31,19 @@ void ProfileGuards::build(BaseGame* page, const std::string& accid) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "6");
         Panels::open("GuardRank", {{"accid", accid_}}, page_);
     });
-    view().onTap("pjRect1/whBtn", [this] { showRules(page_, LG::userinfoTip::guardTitle, LG::userinfoTip::shouhuzhiTip); });
-    view().onTap("heartBtn", [this] { light(); }, 0.5);
+    view().onTap("pjRect1/whBtn",
+                 [this] { showRules(page_, LG::userinfoTip::guardTitle, LG::userinfoTip::shouhuzhiTip); });
+    view().onTap(
+        "heartBtn", [this] { light(); }, 0.5);
     for (const char* right : {"heartBtn", "whBtn", "jtBtn", "tiers"}) AM::setPos(view().node(right), {1, 0});
-    seats_.build({.page = page, .card = "pjRect1", .place = "guardCell", .fewest = 3, .most = 6, .moreEvery = 150, .left = -4, .room = 500});
+    seats_.build({.page = page,
+                  .card = "pjRect1",
+                  .place = "guardCell",
+                  .fewest = 3,
+                  .most = 6,
+                  .moreEvery = 150,
+                  .left = -4,
+                  .room = 500});
 }
 
 void ProfileGuards::show(const Json& guards) {

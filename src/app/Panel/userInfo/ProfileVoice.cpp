@@ -53,8 +53,9 @@ void ProfileVoice::record() {
         const std::string address = reply["audioUrl"].text();
         if (address.empty()) return;
         const int seconds = int(reply["audioTime"].integer() / 1000);
-        AM::reqReviewResource({.scene = AM::Upload::voice, .filePath = address, .audioDuration = seconds},
-                              alive(page_, [this, address, seconds](AM::Review result) { show(address, int(result), seconds); }));
+        AM::reqReviewResource(
+            {.scene = AM::Upload::voice, .filePath = address, .audioDuration = seconds},
+            alive(page_, [this, address, seconds](AM::Review result) { show(address, int(result), seconds); }));
     };
     Machine::requestMsg("recording", {}, alive(page_, recorded));
 }

@@ -20,5 +20,5 @@ private:
     std::string accid_, address_;
     bool own_ = false, playing_ = false;
     bool asked_ = false;  // to play, and not heard of its end
-    int waves_ = 0;  // the timer that moves them
+    int waves_ = 0;       // the timer that moves them
 };

@@ -11,14 +11,16 @@
 
 class ProfileWindow : public BaseGame {
 public:
-    static ProfileWindow* of(const Node* page) { return dynamic_cast<ProfileWindow*>(page->parent()); }  // null: it is in none
+    static ProfileWindow* of(const Node* page) {
+        return dynamic_cast<ProfileWindow*>(page->parent());
+    }  // null: it is in none
     // Where a page opens what must be seen whatever tab is chosen by then.
     static Node* stage(BaseGame* page) {
         ProfileWindow* window = of(page);
         return window ? static_cast<Node*>(window) : page;
     }
 
-    const Json& known(const std::string& link) const;     // what this link has answered; absent: nothing yet
+    const Json& known(const std::string& link) const;      // what this link has answered; absent: nothing yet
     void take(const std::string& link, const Json& data);  // a page has asked by itself
     // Calls now, if it is known, and each time it comes.
     void whenKnown(Node* page, const std::string& link, std::function<void(const Json& data)> fn);

@@ -32,9 +32,10 @@ constexpr const char* kFriends = "ucenter_friends";
 constexpr const char* kMap = "spine/userinfo/renwuguanxi";
 
 // The worn skin lies round the portrait, from its tail to its head.
-const std::vector<Vec2> kSeat{{-6, 60},  {2, 38},   {8, 27},   {18, 21},  {34, 19},   {50, 21},   {60, 27},   {72, 39},  {83, 50},
-                              {100, 55}, {111, 44}, {126, 39}, {146, 35}, {166, 34},  {186, 37},  {205, 43},  {223, 52}, {241, 67},
-                              {254, 82}, {265, 104}, {271, 127}, {271, 155}, {265, 178}, {250, 202}, {248, 220}};
+const std::vector<Vec2> kSeat{{-6, 60},   {2, 38},    {8, 27},    {18, 21},  {34, 19},  {50, 21},   {60, 27},
+                              {72, 39},   {83, 50},   {100, 55},  {111, 44}, {126, 39}, {146, 35},  {166, 34},
+                              {186, 37},  {205, 43},  {223, 52},  {241, 67}, {254, 82}, {265, 104}, {271, 127},
+                              {271, 155}, {265, 178}, {250, 202}, {248, 220}};
 
 // Which of the player's relations shall stand in a place?
 class RelationShowPanel : public BaseGame {
@@ -48,11 +49,16 @@ public:
             Machine::pageDot(kChooserPage, GPD::TYPE_CLOSE);
             decide();
         });
-        rows_.build({.host = node("scroll"), .layout = "userinfo/relation/showRow.csb", .gap = {0, kRowGap}, .silent = true, .empty = node("Panel_null")},
+        rows_.build({.host = node("scroll"),
+                     .layout = "userinfo/relation/showRow.csb",
+                     .gap = {0, kRowGap},
+                     .silent = true,
+                     .empty = node("Panel_null")},
                     [this](ListCell& cell, const Json& row) {
                         AM::showPlayer(cell, AM::PlayerCard(row));
                         Kinds::show(cell, Kinds::of(row), row["guardScore"].text("0"));
-                        cell.onTap("showBtn", [this, &cell, accid = row["accid"]] { place(cell.node("showBtn"), accid); });
+                        cell.onTap("showBtn",
+                                   [this, &cell, accid = row["accid"]] { place(cell.node("showBtn"), accid); });
                     });
         std::vector<Json> rows;
         for (const Json& row : candidates_) rows.push_back(row);
@@ -67,7 +73,8 @@ private:
             TipMg::showTip(reply.ok() ? LG::userinfoTip::showSucceed : reply.message());
             if (reply.ok()) decide(true);
         };
-        Machine::claim(button, "ucenter_set_location", {{"location", location_}, {"otherAccid", accid}}, {.show = placed, .others = node("scroll")});
+        Machine::claim(button, "ucenter_set_location", {{"location", location_}, {"otherAccid", accid}},
+                       {.show = placed, .others = node("scroll")});
     }
 
     const int64_t location_;
@@ -85,15 +92,18 @@ public:
         window_ = ProfileWindow::of(this);
         const Json card = known("centIndex");
         const ByName self(node("Image_player_self"));
-        seatSnake(self.node("skin"), {.skinID = card["skinId"].integer(1), .radius = 24, .headRadius = 40, .slimFor = 300}, kSeat);
+        seatSnake(self.node("skin"),
+                  {.skinID = card["skinId"].integer(1), .radius = 24, .headRadius = 40, .slimFor = 300}, kSeat);
         if (card.exists()) {
             AM::PlayerCard player(card);
             player.accid.clear();  // a tap leads nowhere: this is their profile
             AM::showHead(self.node("head"), player);
             self.setText("Text_nickname", AM::fmtStrByte(player.nickname, kNameWidth, true));
         }
-        for (int place = kDearest; place <= kPlaces; ++place) node(nameOf(place))->onClick([this, place] { tapped(place); });
-        for (int place = 1; place <= kPlaces; ++place) at(place).node("Button_cancel")->onClick([this, place] { clear(place); });
+        for (int place = kDearest; place <= kPlaces; ++place)
+            node(nameOf(place))->onClick([this, place] { tapped(place); });
+        for (int place = 1; place <= kPlaces; ++place)
+            at(place).node("Button_cancel")->onClick([this, place] { clear(place); });
         if (const Json friends = known(kFriends); friends.exists()) take(friends);
         else {
             showAll();
@@ -109,7 +119,8 @@ private:
     ByName at(int place) const { return ByName(node(nameOf(place))); }
     bool own() const { return accid_ == PD::user.accid; }
     const Json* shownAt(int place) const {
-        const auto found = std::ranges::find(shown_, place, [](const Json& one) { return one["location"].integer(-1); });
+        const auto found =
+            std::ranges::find(shown_, place, [](const Json& one) { return one["location"].integer(-1); });
         return found == shown_.end() ? nullptr : &*found;
     }
 
@@ -185,7 +196,8 @@ private:
             auto decided = [this](const Json& placed) {
                 if (placed.flag()) loadShown();
             };
-            if (auto* chooser = Panels::open("RelationShowPanel", {{"location", place}, {"list", *candidates_}}, ProfileWindow::stage(this)))
+            if (auto* chooser = Panels::open("RelationShowPanel", {{"location", place}, {"list", *candidates_}},
+                                             ProfileWindow::stage(this)))
                 chooser->whenDecided(alive(this, decided));
         };
         candidates_ ? choose() : loadCandidates(choose);
@@ -199,13 +211,14 @@ private:
             if (const Json* one = shownAt(place)) shown_.erase(shown_.begin() + (one - shown_.data()));
             showAll();
         };
-        Machine::claim(at(place).node("Button_cancel"), "ucenter_set_location", {{"location", place}, {"otherAccid", ""}}, {.show = cleared});
+        Machine::claim(at(place).node("Button_cancel"), "ucenter_set_location",
+                       {{"location", place}, {"otherAccid", ""}}, {.show = cleared});
     }
 
     const std::string accid_;
     ProfileWindow* window_ = nullptr;  // which holds the page
-    std::vector<Json> shown_;        // with their `location`
-    std::optional<Json> candidates_; // the player's relations; none before they have come
+    std::vector<Json> shown_;          // with their `location`
+    std::optional<Json> candidates_;   // the player's relations; none before they have come
     int asked_ = 0;
 };
 

@@ -31,8 +31,13 @@ constexpr Color kChosen{255, 116, 2}, kOther{153, 153, 153};
 
 struct Gift {
     explicit Gift(const Json& row)
-        : id(row["id"].integer()), num(row["num"].integer()), costType(int(row["costType"].integer())),
-          charm(row["charm"].integer()), name(row["name"].text()), price(row["pram"].number()), timed(row["surplus_time"].number(-1) > 0) {}
+        : id(row["id"].integer()),
+          num(row["num"].integer()),
+          costType(int(row["costType"].integer())),
+          charm(row["charm"].integer()),
+          name(row["name"].text()),
+          price(row["pram"].number()),
+          timed(row["surplus_time"].number(-1) > 0) {}
     bool same(const Gift& other) const { return id == other.id && timed == other.timed; }
     int64_t id, num;
     int costType;
@@ -116,15 +121,20 @@ private:
                       .more = node("btn_more"),
                       .number = node("number"),
                       .changed = [this](int count) { showCount(count); },
-                      .typing = [this](bool on) {
-                          if (on) canBack_ = false;
-                          else after(kTyped, [this] { canBack_ = true; });
-                      }});
+                      .typing =
+                          [this](bool on) {
+                              if (on) canBack_ = false;
+                              else after(kTyped, [this] { canBack_ = true; });
+                          }});
     }
 
     void buildList() {
         node("list")->setSize({node("list")->width() + 2 * AM::getGapSize().width, node("list")->height()});
-        list_.build({.host = node("list"), .layout = "userinfo/homePage/gift.csb", .isVertical = false, .first = 15, .last = 15,
+        list_.build({.host = node("list"),
+                     .layout = "userinfo/homePage/gift.csb",
+                     .isVertical = false,
+                     .first = 15,
+                     .last = 15,
                      .empty = node("Image_nullList")},
                     [this](ListCell& cell, const Gift& gift) { showGift(cell, gift); });
         list_.onClick([this](const Gift&, int index) {
@@ -180,7 +190,8 @@ private:
         }
         showPage();
         const int source = int(para_["source"].integer(1));
-        if (source >= 1 && source <= int(std::size(kPages))) Machine::pageDot(kPages[source - 1] + tab - 1, GPD::TYPE_SHOW);
+        if (source >= 1 && source <= int(std::size(kPages)))
+            Machine::pageDot(kPages[source - 1] + tab - 1, GPD::TYPE_SHOW);
     }
     void showPage() {
         list_.show(page().gifts);
@@ -215,8 +226,9 @@ private:
         Skeleton* show = nullptr;
         if (rare) {
             const Json& offset = (*rare)["offset"];
-            show = AM::addSpine(node("Node_centerAnimi"), (*rare)["animiPath"].text(),
-                                {.playName = (*rare)["bigName"].text(), .pos = Vec2{-offset[0].number(), -offset[1].number()}});
+            show = AM::addSpine(
+                node("Node_centerAnimi"), (*rare)["animiPath"].text(),
+                {.playName = (*rare)["bigName"].text(), .pos = Vec2{-offset[0].number(), -offset[1].number()}});
         }
         setVisible("hero", item && !show);
         setVisible("none", !gift && !page().gifts.empty());
@@ -233,7 +245,11 @@ private:
     void send() {
         const Gift* gift = chosen();
         if (!gift) return TipMg::showTip(LG::userinfoTip::selectGift);
-        Json choice{{"id", gift->id}, {"num", count_.count()}, {"costType", gift->costType}, {"pram", gift->price}, {"from", tab_}};
+        Json choice{{"id", gift->id},
+                    {"num", count_.count()},
+                    {"costType", gift->costType},
+                    {"pram", gift->price},
+                    {"from", tab_}};
         for (const char* field : {"accid", "isInChat", "toData"})
             if (para_.has(field)) choice.set(field, para_[field]);
         close();

@@ -26,11 +26,15 @@ constexpr Color kChosen{255, 255, 255}, kOther{106, 108, 165};
 
 enum Section { skins, themed, effects, pendants, kSections };
 constexpr const char* kLists[kSections] = {"skins", "ni_skins", "kill_skins", "pandants"};
-constexpr const char* kNames[kSections] = {LG::skinData::skin, LG::skinData::niSkin, LG::skinData::killEffect, LG::skinData::pandant};
+constexpr const char* kNames[kSections] = {LG::skinData::skin, LG::skinData::niSkin, LG::skinData::killEffect,
+                                           LG::skinData::pandant};
 
 struct Piece {
     explicit Piece(const Json& record)
-        : id(record["id"].integer()), dress(record["dressNum"].integer()), level(record["lv"].integer()), name(record["name"].text()) {}
+        : id(record["id"].integer()),
+          dress(record["dressNum"].integer()),
+          level(record["lv"].integer()),
+          name(record["name"].text()) {}
     int64_t id, dress, level;
     std::string name;
 };
@@ -108,9 +112,14 @@ private:
     static void fill(ListCell& cell, const Piece& piece, Section section) {
         cell.setText("dressV", std::to_string(piece.dress));
         if (section == skins || section == themed)
-            AM::showSnake({.parent = cell.node("Panel_skin"), .skinID = piece.id, .scale = kSnake, .stop = section == skins, .swingStateLoop = true});
+            AM::showSnake({.parent = cell.node("Panel_skin"),
+                           .skinID = piece.id,
+                           .scale = kSnake,
+                           .stop = section == skins,
+                           .swingStateLoop = true});
         if (section == themed)
-            return AM::setQuality(cell.node<Image>("skinTag"), cell.node<Image>("tagName"), cell.node<Text>("Text_name"), piece.id);
+            return AM::setQuality(cell.node<Image>("skinTag"), cell.node<Image>("tagName"),
+                                  cell.node<Text>("Text_name"), piece.id);
         cell.setText("Text_name", AM::plainName(piece.name));
         cell.setVisible("Text_Lv", section == skins);
         cell.setText("Text_Lv", "Lv" + std::to_string(piece.level));

@@ -5,7 +5,7 @@
 #include "src/ui_extends/ByName.h"
 
 namespace {
-constexpr int64_t kLastOld = 42008;  // later ones keep all that moves in one animation
+constexpr int64_t kLastOld = 42008;                      // later ones keep all that moves in one animation
 const std::string kFolder = "spine/userinfo/chenghao/";  // may be absent
 
 bool old(int64_t id) { return id <= kLastOld; }
@@ -29,7 +29,9 @@ void showTitle(Found<Node> place, const Title& title, bool moves) {
     moves = moves && Skeleton::exists(animationOf(title));
     parts.node("moving")->removeChildren();
     parts.setVisible("still", !moves);
-    if (moves) AM::addSpine(parts.node("moving"), animationOf(title), {.playName = old(title.id) ? "animation0" : "animation_chenghao"});
+    if (moves)
+        AM::addSpine(parts.node("moving"), animationOf(title),
+                     {.playName = old(title.id) ? "animation0" : "animation_chenghao"});
     else parts.setPicture("still", pictureOf(title));
 }
 

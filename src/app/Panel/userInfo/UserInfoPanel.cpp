@@ -9,8 +9,8 @@
 #include "engine/text/RichText.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/ProfileWindow.h"
-#include "src/app/Panel/userInfo/Titles.h"
 #include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/Panel/userInfo/Titles.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Catalogues.h"
@@ -66,7 +66,8 @@ public:
         onTap("familyQuit", [this] { askToDismiss(); });
         onTap("btn_close", [this] {
             if (chosen_ == kRelations) Machine::pageDot(kRelationPage, GPD::TYPE_CLOSE);
-            if (Machine::IsAndroid()) Machine::requestMsg("closeSelectPicture", Json::object(), {}, {.withAnimi = false});
+            if (Machine::IsAndroid())
+                Machine::requestMsg("closeSelectPicture", Json::object(), {}, {.withAnimi = false});
             close();
         });
         listen(TM::UPDATE_REMOVE_USERINFO, [this] { remove(); });
@@ -91,7 +92,8 @@ private:
             drape->setSize(half);
             drape->setScale(-side, 1);
             drape->setPosition(Stage::centre() + Vec2{side * half.width / 2, 0});
-            drape->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kCurtainSeconds, {side * half.width, 0})), Act::removeSelf()}));
+            drape->run(Act::sequence(
+                {Act::ease(Ease::in2, Act::moveBy(kCurtainSeconds, {side * half.width, 0})), Act::removeSelf()}));
         }
     }
 
@@ -117,7 +119,8 @@ private:
     }
     void showSign(const Json& titles) {
         auto sign = node("titleChl");
-        const bool there = std::ranges::any_of(titles, [](const Json& title) { return title["id"].integer() == kStarTitle; });
+        const bool there =
+            std::ranges::any_of(titles, [](const Json& title) { return title["id"].integer() == kStarTitle; });
         if (there == !sign->children().empty()) return;
         sign->removeChildren();
         Skeleton* star = there ? AM::addSpine(sign, kStarSign, {.pos = Vec2{0, kSignFalls}}) : nullptr;

@@ -17,8 +17,10 @@ constexpr double kGuard = 0.5;
 
 struct Visit {
     explicit Visit(const Json& record)
-        : who(record), place(record["location"]["province"].text() + " " + record["location"]["city"].text()),
-          past(record["pastTimes"].number()), lit(record["is_light"].integer() == 1) {
+        : who(record),
+          place(record["location"]["province"].text() + " " + record["location"]["city"].text()),
+          past(record["pastTimes"].number()),
+          lit(record["is_light"].integer() == 1) {
         who.dressLv = int(record["dress_lv"].integer());
         who.tier = AM::Tier(int(record["danId"].integer()), "x" + std::to_string(record["danStar"].integer()));
     }
@@ -31,7 +33,10 @@ struct Visit {
 std::string timeAgo(double seconds) {
     using namespace LG::userinfoTip;
     const AM::DayTime past = AM::formatTime(seconds);
-    for (const auto& [number, unit] : {std::pair{past.days, tianqian}, {past.hours, xiaoshiqian}, {past.minutes, fenzhongqian}, {past.seconds, miaoqian}})
+    for (const auto& [number, unit] : {std::pair{past.days, tianqian},
+                                       {past.hours, xiaoshiqian},
+                                       {past.minutes, fenzhongqian},
+                                       {past.seconds, miaoqian}})
         if (number > 0) return std::to_string(number) + unit;
     return justNow;
 }
@@ -55,11 +60,12 @@ public:
         load("userinfo/extra/myVisitor.csb");
         AM::nodeAction(node("bg"));
         onTap("close", [this] { close(); });
-        visits_.build({.host = node("list"), .layout = "userinfo/extra/visitorRow.csb", .silent = true, .empty = node("empty")},
-                      [](ListCell& cell, const Visit& visit) {
-                          showVisit(cell, visit);
-                          cell.onTap("reVisitBtn", [accid = visit.who.accid] { AM::openUserInfoPanel(accid); });
-                      });
+        visits_.build(
+            {.host = node("list"), .layout = "userinfo/extra/visitorRow.csb", .silent = true, .empty = node("empty")},
+            [](ListCell& cell, const Visit& visit) {
+                showVisit(cell, visit);
+                cell.onTap("reVisitBtn", [accid = visit.who.accid] { AM::openUserInfoPanel(accid); });
+            });
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             visits_.show(visitsIn(reply.data()));
@@ -83,14 +89,16 @@ public:
         load("userinfo/extra/protectRecord.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        guards_.build({.host = node("list"), .layout = "userinfo/extra/guardRow.csb", .silent = true, .empty = node("empty")},
-                      [this](ListCell& cell, const Visit& visit) {
-                          showVisit(cell, visit);
-                          cell.setVisible("lit", visit.lit);
-                          cell.setVisible("off", !visit.lit);
-                          cell.node("heart")->setTouchEnabled(!visit.lit);
-                          cell.onTap("heart", [this, accid = visit.who.accid] { light(accid); }, kGuard);
-                      });
+        guards_.build(
+            {.host = node("list"), .layout = "userinfo/extra/guardRow.csb", .silent = true, .empty = node("empty")},
+            [this](ListCell& cell, const Visit& visit) {
+                showVisit(cell, visit);
+                cell.setVisible("lit", visit.lit);
+                cell.setVisible("off", !visit.lit);
+                cell.node("heart")->setTouchEnabled(!visit.lit);
+                cell.onTap(
+                    "heart", [this, accid = visit.who.accid] { light(accid); }, kGuard);
+            });
         auto answered = [this](const Reply& reply) {
             if (reply.ok()) guards_.show(visitsIn(reply.data()));
             else TipMg::showTip(reply.message());

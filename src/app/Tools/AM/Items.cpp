@@ -21,7 +21,7 @@ constexpr const char *kFrame = "item_frame", *kFront = "item_front", *kBadge = "
 constexpr int kFrameOrder = -2, kBadgeOrder = -1, kFrontOrder = 1;
 constexpr Size kPlainFrame{130, 123};  // without a frame to be seen
 constexpr const char* kNoPicture = "common/bg_2.png";
-constexpr double kLargeIcons = 0.35;  // of tokens whose pictures are large
+constexpr double kLargeIcons = 0.35;                                         // of tokens whose pictures are large
 constexpr int64_t kMoneyTicket = 60, kDiamondTicket = 61, kFilmTicket = 62;  // of the ticket draws
 constexpr double kNameSize = 24, kProgressSize = 20, kOutside = 20;
 constexpr Vec2 kMarkInset{10, 10}, kCountInset{15, 10};
@@ -247,7 +247,8 @@ void showGoods(Node* cell, int64_t id, const Json& num, Node* screen) {
 }
 
 std::string plainName(std::string itemName) {
-    for (const char* kind : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr, "(表情)", "(气泡)", "(聊天称号)"})
+    for (const char* kind : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr, "(表情)",
+                             "(气泡)", "(聊天称号)"})
         itemName = removePattern(itemName, kind);
     return itemName;
 }

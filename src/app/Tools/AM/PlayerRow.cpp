@@ -45,7 +45,10 @@ Tier::Tier(int id, std::string stars) : stars(std::move(stars)) {
 PlayerCard::PlayerCard(const Json& record)
     : accid(record["accid"].text()),
       nickname(record["nickname"].text()),
-      headUrl(record[record.has("figure_url") ? "figure_url" : record.has("headUrl") ? "headUrl" : "figureurl"].text()),
+      headUrl(record[record.has("figure_url") ? "figure_url"
+                     : record.has("headUrl")  ? "headUrl"
+                                              : "figureurl"]
+                  .text()),
       picFrameId(record["picFrameId"].integer()),
       sex(int(record["sex"].integer())) {
     const Json& level = record.has("dress_lv") ? record["dress_lv"] : record["dress"]["dress_up_lv"];
@@ -67,7 +70,9 @@ void showPlayer(const ByName& row, const PlayerCard& player, int nameWidth) {
 
 void showHead(Node* holder, const PlayerCard& player) {
     if (!holder) return;
-    addHead(holder, player.headUrl, {.isClip = true, .clipSize = holder->width(), .accid = player.accid, .showFamilyBtn = player.showFamilyBtn});
+    addHead(
+        holder, player.headUrl,
+        {.isClip = true, .clipSize = holder->width(), .accid = player.accid, .showFamilyBtn = player.showFamilyBtn});
     addHeadBox(holder, player.picFrameId, holder->width());
 }
 

@@ -40,7 +40,7 @@ struct OnlinePara {
     std::function<bool(const Json& list)> update;
     std::function<void()> refresh;
     std::function<void()> ended;  // in any case: the next look may begin
-    bool isBlackHole = false;  // for a room of that mode
+    bool isBlackHole = false;     // for a room of that mode
 };
 void checkUserOnlineState(OnlinePara para);
 
