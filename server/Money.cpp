@@ -16,23 +16,7 @@ constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
 
 int64_t sum(int64_t have, int64_t more) { return more > kMost - have ? kMost : have + more; }
 
-// The same item may stand in the list twice, so the list is summed up first; currencies are items, too.
-Goods summed(const Goods& goods) {
-    Goods out{goods.gold, goods.diamonds, goods.coin, {}};
-    for (const Prop& prop : goods.props) {
-        if (prop.id == ItemId::gold) {
-            out.gold = sum(out.gold, prop.num);
-        } else if (prop.id == ItemId::diamonds) {
-            out.diamonds = sum(out.diamonds, prop.num);
-        } else {
-            auto same =
-                std::find_if(out.props.begin(), out.props.end(), [&](const Prop& p) { return p.id == prop.id; });
-            if (same == out.props.end()) out.props.push_back(prop);
-            else same->num = sum(same->num, prop.num);
-        }
-    }
-    return out;
-}
+Goods summed(const Goods& goods) { return Goods{} += goods; }
 
 bool anyNegative(const Goods& goods) {
     return std::min({goods.gold, goods.diamonds, goods.coin}) < 0 ||
@@ -80,6 +64,20 @@ std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const Json& account) {
     return counts;
 }
 }  // namespace
+
+Goods& Goods::operator+=(const Goods& more) {
+    gold = sum(gold, more.gold);
+    diamonds = sum(diamonds, more.diamonds);
+    coin = sum(coin, more.coin);
+    for (const Prop& prop : more.props) {
+        const auto same = std::ranges::find(props, prop.id, &Prop::id);
+        if (prop.id == ItemId::gold) gold = sum(gold, prop.num);
+        else if (prop.id == ItemId::diamonds) diamonds = sum(diamonds, prop.num);
+        else if (same == props.end()) props.push_back(prop);
+        else same->num = sum(same->num, prop.num);
+    }
+    return *this;
+}
 
 void giveSkin(Json& account, int id) {
     Json& owned = account.put("skins").put("owned");

@@ -20,6 +20,7 @@ struct Prop {
 struct Goods {
     int64_t gold = 0, diamonds = 0, coin = 0;  // coin: the activity currency
     std::vector<Prop> props;
+    Goods& operator+=(const Goods& more);  // one entry for each item; currencies among them become money
 };
 
 namespace ItemId {

@@ -1,6 +1,7 @@
 #include "server/features/Doings.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "server/Economy.h"
 #include "server/features/Mail.h"
@@ -15,13 +16,18 @@ Json& todayIn(Json& record, int64_t now) {
 
 void coinsToGold(Call& call, const std::vector<OldCoin>& coins, const std::string& title, const std::string& content) {
     Goods left;
-    int64_t gold = 0;
-    for (const OldCoin& coin : coins) {
-        const int64_t num = propCount(call.account, coin.item);
-        if (num > 0) left.props.push_back({coin.item, num});
-        gold += num * coin.gold;
+    for (const OldCoin& coin : coins)
+        if (const int64_t num = propCount(call.account, coin.item); num > 0) left.props.push_back({coin.item, num});
+    if (!left.props.empty() && charge(call.account, left).empty()) addToMail(call, title, content, inGold(left, coins));
+}
+
+Goods inGold(const Goods& goods, const std::vector<OldCoin>& coins) {
+    Goods left = goods;
+    for (const Prop& prop : std::exchange(left.props, {})) {
+        const auto coin = std::ranges::find(coins, prop.id, &OldCoin::item);
+        left += coin == coins.end() ? Goods{.props = {prop}} : Goods{.gold = prop.num * coin->gold};
     }
-    if (!left.props.empty() && charge(call.account, left).empty()) addToMail(call, title, content, {.gold = gold});
+    return left;
 }
 
 std::string itemName(int64_t item) {

@@ -30,6 +30,7 @@ struct OldCoin {
     int64_t gold;  // for each
 };
 void coinsToGold(Call& call, const std::vector<OldCoin>& coins, const std::string& title, const std::string& content);
+Goods inGold(const Goods& goods, const std::vector<OldCoin>& coins);  // what still has to be handed out, without them
 
 // A reward as one list, with gold and diamonds among it: "6,200;45001,1".
 std::vector<Prop> rewardIn(std::string_view text);

@@ -2,6 +2,7 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/Prizes.h"
 #include "server/Products.h"
 
@@ -26,16 +27,27 @@ struct Kind {
 const Kind kEndless("endless", "nggold"), kSurvival("survival", "gold");
 const Kind& kindOf(DayTotal total) { return total == DayTotal::endlessLength ? kEndless : kSurvival; }
 
-Json& todayOf(Call& call, const Kind& kind) {
-    Json& day = call.account.put("dayTotals").put(kind.record);
-    const int64_t today = gameDay(call.server.now());
-    if (day["day"].integer() != today)
-        day = {{"day", today}, {"total", 0}, {"plain", Json::list()}, {"forAd", Json::list()}};
-    return day;
-}
-
 bool taken(const Json& day, const char* way, const Tier& tier) {
     return std::ranges::find(day[way], Json(tier.total)) != day[way].end();
+}
+
+void endDay(Call& call) {
+    const int64_t today = gameDay(call.server.now());
+    Goods left;
+    for (const Kind* kind : {&kEndless, &kSurvival}) {
+        Json& day = call.account.put("dayTotals").put(kind->record);
+        if (day["day"].integer() == today) continue;
+        for (const Tier& tier : kind->tiers)
+            if (day["total"].integer() >= tier.total && !taken(day, "plain", tier)) left.gold += tier.gold;
+        day = {{"day", today}, {"total", 0}, {"plain", Json::list()}, {"forAd", Json::list()}};
+    }
+    sendUnclaimed(call, "长度宝箱", left);
+}
+const Ending day(endDay);
+
+Json& todayOf(Call& call, const Kind& kind) {
+    endDay(call);
+    return call.account.put("dayTotals").put(kind.record);
 }
 
 Json list(Call& call, DayTotal total) {

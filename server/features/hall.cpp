@@ -2,6 +2,7 @@
 
 #include "server/features/History.h"
 #include "server/features/LengthRewards.h"
+#include "server/features/Letters.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Requests.h"
@@ -17,6 +18,7 @@ Json seasonOf(int id, int64_t now) {
 
 Json refresh(Call& call) {
     countLogin(call);  // a phone may be put away in the evening and taken up in the morning
+    closeEnded(call);
     call.account.put("user").set("is_new", false);  // who stands in the hall has the first match behind them
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();

@@ -5,6 +5,7 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/features/Wardrobe.h"
@@ -71,6 +72,7 @@ Json userInfo(Call& call) {
     Json data = call.account["user"];
     if (data["is_new"] == true) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
+    closeEnded(call);
     dressGain(call);       // told with the whole record
     addParts(call, data);  // some pay what was won since the last login
     data.set("gold", wallet["gold"].integer());

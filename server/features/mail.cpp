@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "server/Economy.h"
+#include "server/features/Letters.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Requests.h"
@@ -44,6 +45,12 @@ Json gift(Json mail, const Goods& goods) {
         mail.put("prop").push(entry);
     }
     return mail;
+}
+
+Goods goodsOf(const Json& mail) {
+    Goods goods{.gold = mail["gold"].integer(), .diamonds = mail["diamonds"].integer()};
+    for (const Json& prop : mail["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+    return goods;
 }
 
 // The first letters come when somebody looks for them: they bear that day's date.
@@ -109,8 +116,7 @@ Json markRead(Call&, Json& mail) {
 Json receive(Call& call, Json& mail) {
     if (mail["mail_type"].integer() != withGoods || mail["view_status"].integer() == claimed)
         return refused(kClaimed, "附件已领取");
-    Goods goods{.gold = mail["gold"].integer(), .diamonds = mail["diamonds"].integer()};
-    for (const Json& prop : mail["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+    const Goods goods = goodsOf(mail);
     mail.set("view_status", int(claimed));
     return ok(reward(call, goods));
 }
@@ -161,12 +167,7 @@ Json takeAll(Call& call, const Json& wishes, bool whole) {
         Json* mail = left.find("key", wish["mail_Key"].text());
         if (!mail || (*mail)["view_status"].integer() == claimed || !take(*mail, wish["parm"].text(), won))
             return refused(kWrongChoice, "请重新选择奖励");
-        if (whole) {
-            const Goods rest = takeRest(*mail);
-            won.gold += rest.gold;
-            won.diamonds += rest.diamonds;
-            won.props.insert(won.props.end(), rest.props.begin(), rest.props.end());
-        }
+        if (whole) won += takeRest(*mail);
         const bool empty = (*mail)["prop"].empty() && !(*mail)["gold"].integer() && !(*mail)["diamonds"].integer();
         if (empty) mail->set("view_status", int(claimed));
     }
@@ -207,8 +208,14 @@ Json erase(Call& call, Json& mail) {
 }
 
 Feature mail("mail", [](Replies& on) {
-    on.link("mail_index", [](Call& call) { return ok({{"list", mails(call)}}); });
-    on.link("mail_tips", [](Call& call) { return ok({{"mail_tips", news(call)}}); });
+    on.link("mail_index", [](Call& call) {
+        closeEnded(call);
+        return ok({{"list", mails(call)}});
+    });
+    on.link("mail_tips", [](Call& call) {
+        closeEnded(call);
+        return ok({{"mail_tips", news(call)}});
+    });
     on.link("mail_read", onMail(markRead));
     on.link("mail_receive_rewards", onMail(receive));
     on.link("mail_delete", onMail(erase));
@@ -231,12 +238,13 @@ void sendMail(Call& call, const std::string& title, const std::string& content, 
 }
 
 void addToMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {
-    Json& all = mails(call);
-    for (int i = 0; i < int(all.size()); ++i) {
-        Json& mail = all.item(i);
-        if (mail["title"].text() != title || mail["view_status"].integer() == claimed || !goods.props.empty()) continue;
-        mail.set("view_status", int(unread)).add("gold", goods.gold).add("diamonds", goods.diamonds);
-        return;
+    Goods all = goods;
+    Json key;  // stays: the letter may be open
+    if (Json* mail = mails(call).find("title", title); mail && (*mail)["view_status"].integer() != claimed) {
+        all += goodsOf(*mail);
+        key = (*mail)["key"];
+        mails(call).erase(mail);
     }
-    sendMail(call, title, content, goods);
+    sendMail(call, title, content, all);
+    if (key.exists()) mails(call).item(0).set("key", key);
 }

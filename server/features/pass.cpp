@@ -8,6 +8,8 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Doings.h"
+#include "server/features/Letters.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -124,11 +126,40 @@ int seasonNow(Call& call) {
            int(call.account["pass"]["ahead"].integer());
 }
 
+Due statusOf(const Json& pass, bool royal, int64_t level) {
+    return claimState(pass[royal ? "royal" : "base"].holds(level),
+                      level <= pass["level"].integer() && (!royal || pass["king"].flag()));
+}
+
+// The task's points; so many more with the king pass.
+int64_t payPoints(Json& pass, Json& task) {
+    const int64_t points = pointsOf(kTasks[task["id"].integer() - 1]) * (pass["king"].flag() ? 3 : 2) / 2,
+                  all = pass["points"].integer() + points, level = pass["level"].integer() + all / kPoints;
+    task.set("state", 1);
+    if (level < kMostLevel) pass.set("level", level).set("points", all % kPoints);
+    else pass.set("level", kMostLevel).set("points", kPoints);
+    return points;
+}
+
+// Finished tasks still raise the level; the first one is everybody's, and earns no letter. The coins have no shop any more.
+void endSeason(Call& call, Json& pass) {
+    for (int i = 0; i < int(pass["tasks"].size()); ++i)
+        if (Json& task = pass.put("tasks").item(i); shown(call, task)["state"].integer() == finished)
+            payPoints(pass, task);
+    if (pass["level"].integer() <= 1) return;
+    Goods left;
+    for (int64_t level = 1; level <= pass["level"].integer(); ++level)
+        for (bool royal : {false, true})
+            if (statusOf(pass, royal, level) == claimable) left += rewardOf(royal, level);
+    sendUnclaimed(call, "赛季通行证", inGold(left, {{kCoin, Economy::amount("goldPerDiamond")}}));
+}
+
 // The record of the running season; a new one begins afresh.
 Json& passOf(Call& call) {
     Json& pass = call.account.put("pass");
     const int season = seasonNow(call);
-    if (pass["season"].integer() != season)
+    if (pass["season"].integer() != season) {
+        endSeason(call, pass);
         pass = {{"season", season},
                 {"told", pass["told"].integer()},
                 {"ahead", pass["ahead"].integer()},
@@ -140,6 +171,7 @@ Json& passOf(Call& call) {
                 {"base", Json::list()},
                 {"royal", Json::list()},
                 {"exchanged", Json::object()}};
+    }
     const int64_t today = gameDay(call.server.now());
     if (pass["taskDay"].integer() == today) return pass;
     Json tasks = Json::list();
@@ -201,12 +233,6 @@ std::function<Json(Call&)> inSeason(Json (*answer)(Call&)) {
     };
 }
 
-int statusOf(const Json& pass, bool royal, int64_t level) {
-    enum { locked, taken, claimable };
-    if (pass[royal ? "royal" : "base"].holds(level)) return taken;
-    return level <= pass["level"].integer() && (!royal || pass["king"].flag()) ? claimable : locked;
-}
-
 Json levels(Call& call) {
     const Json& pass = passOf(call);
     Json list = Json::list();
@@ -215,8 +241,8 @@ Json levels(Call& call) {
                    {"isAdvanced", level % 10 == 0 ? 1 : 0},
                    {"cReward", contentOf(rewardOf(false, level))},
                    {"kReward", contentOf(rewardOf(true, level))},
-                   {"cReceive", statusOf(pass, false, level)},
-                   {"kReceive", statusOf(pass, true, level)}});
+                   {"cReceive", int(statusOf(pass, false, level))},
+                   {"kReceive", int(statusOf(pass, true, level))}});
     return ok({{"lv", pass["level"]}, {"list", list}});
 }
 
@@ -229,11 +255,8 @@ Json claimLevels(Call& call) {
     for (size_t at = 0, end; (end = text.find(',', at)) != std::string::npos; at = end + 1) {
         const int64_t level = Json(text.substr(at, end - at)).integer();
         for (bool king : {false, true}) {
-            if (rows == (king ? base : royal) || level < 1 || statusOf(pass, king, level) != 2) continue;
-            const Goods& goods = rewardOf(king, level);
-            won.gold += goods.gold;
-            won.diamonds += goods.diamonds;
-            won.props.insert(won.props.end(), goods.props.begin(), goods.props.end());
+            if (rows == (king ? base : royal) || level < 1 || statusOf(pass, king, level) != claimable) continue;
+            won += rewardOf(king, level);
             pass.put(king ? "royal" : "base").push(level);
         }
     }
@@ -267,11 +290,7 @@ Json tasks(Call& call) {
 
 Json pay(Call& call, Json& task) {
     Json& pass = call.account.put("pass");
-    const int64_t points = pointsOf(kTasks[task["id"].integer() - 1]) * (pass["king"].flag() ? 3 : 2) / 2;
-    task.set("state", 1);
-    const int64_t all = pass["points"].integer() + points, level = pass["level"].integer() + all / kPoints;
-    if (level < kMostLevel) pass.set("level", level).set("points", all % kPoints);
-    else pass.set("level", kMostLevel).set("points", kPoints);
+    const int64_t points = payPoints(pass, task);
     return ok({{"stage", pass["season"]},
                {"add", points},
                {"lv", pass["level"]},
@@ -365,12 +384,13 @@ Json exchange(Call& call) {
     return ok(Skins::onStage(won));
 }
 
+const Ending season([](Call& call) { passOf(call); });
 CentreTip dots("6", [](Call& call) {
     const Json& pass = passOf(call);
     bool pays = std::ranges::any_of(pass["tasks"],
                                     [&](const Json& task) { return shown(call, task)["state"].integer() == finished; });
     for (int64_t level = 1; level <= pass["level"].integer() && !pays; ++level)
-        pays = statusOf(pass, false, level) == 2 || statusOf(pass, true, level) == 2;
+        pays = statusOf(pass, false, level) == claimable || statusOf(pass, true, level) == claimable;
     return Json::list({pays});
 });
 

@@ -3,6 +3,7 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
@@ -16,15 +17,28 @@ struct Span {
 };
 constexpr Span kSpans[] = {{"day", Period::day}, {"season", Period::month}};  // by the `type` of a claim
 
+const Json& steps(const Span& span) { return Economy::at("stars").at(span.name); }
+
+void endSpans(Call& call) {
+    Goods left;
+    for (const Span& span : kSpans) {
+        Json& record = call.account.put("starWelfare").put(span.name);
+        const int64_t now = periodAt(span.period, call.server.now());
+        if (record["period"].integer() == now) continue;
+        for (const Json& step : steps(span))
+            if (record["stars"].integer() >= step["stars"].integer() && !record["plain"].holds(step["stars"]))
+                left += goodsIn(step["plain"].text());
+        record = {{"period", now}, {"stars", 0}, {"plain", Json::list()}, {"luxury", Json::list()}};
+    }
+    sendUnclaimed(call, "升星福利", left);
+}
+const Ending spans(endSpans);
+
 // What was won and claimed in it; begins anew with each.
 Json& recordOf(Call& call, const Span& span) {
-    Json& record = call.account.put("starWelfare").put(span.name);
-    const int64_t now = periodAt(span.period, call.server.now());
-    if (record["period"].integer() != now)
-        record = {{"period", now}, {"stars", 0}, {"plain", Json::list()}, {"luxury", Json::list()}};
-    return record;
+    endSpans(call);
+    return call.account.put("starWelfare").put(span.name);
 }
-const Json& steps(const Span& span) { return Economy::at("stars").at(span.name); }
 
 Json told(Call& call, const Span& span) {
     const Json& record = recordOf(call, span);
