@@ -27,27 +27,46 @@ struct Letters : AskedServer {
 
 struct Earned {
     const char* title;  // of the letter
-    int days;           // until it comes
+    int start, days;    // it begins so many days from now, and is over that long after
     std::vector<std::pair<const char*, Json>> record;
     const char* held;
 };
 
 const Earned kEarned[] = {
-    {"赛季通行证奖励", 60, {{"pass.level", 3}, {"pass.king", true}, {"pass.base", Json::list({1})}}, "4000 20 1225,1;"},
+    {"赛季通行证奖励",
+     0,
+     60,
+     {{"pass.level", 3}, {"pass.king", true}, {"pass.base", Json::list({1})}},
+     "4000 20 1225,1;"},
     {"长度宝箱奖励",
+     0,
      1,
      {{"dayTotals.endless.total", 6000},
       {"dayTotals.endless.plain", Json::list({1000})},
       {"dayTotals.survival.total", 500}},
      "600 0 "},
-    {"升星福利奖励", 1, {{"starWelfare.day.stars", 3}}, "250 1 "},
-    {"升星福利奖励", 31, {{"starWelfare.season.stars", 25}, {"starWelfare.season.plain", Json::list({10})}}, "800 5 "},
+    {"升星福利奖励", 0, 1, {{"starWelfare.day.stars", 3}}, "250 1 "},
+    {"升星福利奖励",
+     0,
+     31,
+     {{"starWelfare.season.stars", 25}, {"starWelfare.season.plain", Json::list({10})}},
+     "800 5 "},
+    // Events of the activity centre
+    {"每日消费奖励", 28, 1, {{"spentDiamonds", 150}}, "1500 0 45001,1;"},
+    {"累计消费奖励", 0, 14, {{"spentDiamonds", 200}}, "1000 0 45001,1;"},
+    {"活动币换金币", 0, 14, {{"events.1.tasks.matches", 3}}, "200 0 "},
+    {"霓裳盛典奖励", 14, 14, {{"recharge.total", 30}}, "8000 0 45023,4;"},
+    {"霓裳任务奖励", 14, 14, {{"progress.advanced", 5}}, "1000 0 45023,3;"},
+    {"糖果换金币", 35, 14, {{"history.matches", 5}}, "700 0 "},
+    {"玩无尽抽奖奖励", 7, 1, {{"endless.played", 1}}, "0 0 62,1;"},
 };
 
 TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
     for (const Earned& row : kEarned)
-        for (int periods : {1, 4}) {
+        for (int periods : {1, 3}) {
             SCOPED_TRACE(row.title + std::to_string(periods));
+            const int64_t before = now;
+            now += row.start * kDay;
             server.forget("100001");
             ask("userInfo");
             ask("refresh_hall");
@@ -62,6 +81,28 @@ TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
             now += row.days * kDay;
             ask("userInfo");
             EXPECT_EQ(letter(row.title), row.held);
+            now = before;
         }
+}
+
+// Two of three days with a payment; the first of them was claimed.
+TEST_F(Letters, BringEachDaysRewardForMoneyPaid) {
+    now += 42 * kDay;  // the ladder begins
+    ask("userInfo");
+    const int64_t ladder = 20000 + 2932;
+    for (int day = 0; day < 3; ++day, now += kDay) {
+        ask("refresh_hall");
+        if (day == 1) continue;
+        EXPECT_EQ(ask("pay", {{"productId", 1}, {"orderId", day}})["code"], 0);
+        if (day > 0) continue;
+        EXPECT_EQ(ask("cumulative_recharge_reward", {{"actId", ladder}, {"amount", 6}})["code"], 0);
+    }
+    ask("refresh_hall");
+    EXPECT_EQ(letter("每日累充奖励"), "1000 5 ");
+    now += 10 * kDay;
+    EXPECT_EQ(ask("pay", {{"productId", 4}, {"orderId", "last"}})["code"], 0);  // on the round's last day
+    now += 30 * kDay;
+    ask("userInfo");
+    EXPECT_EQ(letter("每日累充奖励"), "2000 100 45001,2;45002,2;");
 }
 }  // namespace

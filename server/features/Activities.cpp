@@ -8,6 +8,7 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
 
@@ -94,9 +95,11 @@ HallPart dots("carnivalSeasonTips", [](Call& call) {
 CentreTipsPart same("carnivalSeasonTips", allTips);
 UserInfoPart activities("temporaryActivities", [](Call& call) {
     noteSpending(call);
-    for (const CentreEvent* event : events())
-        if (event->para().settle) event->record(call);  // whose last round is over
     return list(call);
+});
+const Ending rounds([](Call& call) {
+    for (const CentreEvent* event : events())
+        if (event->para().settle) event->record(call);  // a new one, whose last round is over
 });
 
 // What the centre's poster shows.
@@ -132,13 +135,16 @@ CentreEvent::Weeks CentreEvent::weeks(int64_t now) const {
 int64_t CentreEvent::id(int64_t now) const { return para_.type * kIds + weeks(now).first % kIds; }
 int64_t CentreEvent::start(int64_t now) const { return dayStart(weeks(now).first * kWeek - kShift); }
 int64_t CentreEvent::end(int64_t now) const { return dayStart((weeks(now).last + 1) * kWeek - kShift); }
+int64_t CentreEvent::since(const Json& record) const {
+    return dayStart(record["id"].integer() % kIds * kWeek - kShift);
+}
 
 bool CentreEvent::runs(Call& call) const {
-    const int64_t now = call.server.now();
-    if (call.params["actId"].given() && call.params["actId"].integer() != id(now)) return false;
+    return isOpen(call) && (!call.params["actId"].given() || call.params["actId"].integer() == id(call.server.now()));
+}
+bool CentreEvent::isOpen(Call& call) const {
     if (call.account["allEvents"].flag()) return true;
-    if (!weeks(now).open) return false;
-    return call.account["veteran"].flag() || daysOf(call.account) >= para_.fromDay;
+    return weeks(call.server.now()).open && (call.account["veteran"].flag() || daysOf(call.account) >= para_.fromDay);
 }
 
 Json& CentreEvent::record(Call& call) const {
@@ -146,11 +152,11 @@ Json& CentreEvent::record(Call& call) const {
     Json& mine = call.account.put("events").put(std::to_string(para_.type));
     if (mine["id"].integer() != now) {
         const Json before = mine;
-        mine = {{"id", now}};
-        if (!weeks(call.server.now()).open) mine.set("closed", true);  // nothing to settle after these weeks
+        mine = {{"id", now}, {"closed", true}};
         if (para_.settle && before["id"].given() && !before["closed"].flag()) para_.settle(call, before);
     }
-    return call.account.put("events").put(std::to_string(para_.type));
+    if (isOpen(call)) mine.erase("closed");
+    return mine;
 }
 
 Json CentreEvent::entry(Call& call) const {
@@ -178,19 +184,20 @@ CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> val
     parts()[field] = std::move(value);
 }
 
-Tally tallySince(Call& call, int64_t start) {
+Tally tallyOf(Call& call, int64_t from, int64_t to) {
     noteSpending(call);
-    const int64_t first = gameDay(start);
+    const int64_t first = gameDay(from), end = gameDay(to);
     Tally tally;
     for (const auto& [day, paid] : call.account["recharge"]["days"].members()) {
-        if (std::atoll(day.c_str()) < first) continue;
+        if (std::atoll(day.c_str()) < first || std::atoll(day.c_str()) >= end) continue;
         tally.paid += paid["all"].integer();
         tally.largest = std::max(tally.largest, paid["most"].integer());
     }
-    for (const auto& [day, before] : call.account["spentBefore"].members()) {
-        if (std::atoll(day.c_str()) < first) continue;
-        tally.spent = call.account["spentDiamonds"].integer() - before.integer();
-        break;
-    }
+    auto spentBefore = [&](int64_t midnight) {
+        for (const auto& [day, before] : call.account["spentBefore"].members())
+            if (std::atoll(day.c_str()) >= midnight) return before.integer();
+        return call.account["spentDiamonds"].integer();
+    };
+    tally.spent = spentBefore(end) - spentBefore(first);
     return tally;
 }

@@ -35,8 +35,9 @@ public:
     int64_t id(int64_t now) const;
     int64_t start(int64_t now) const;  // milliseconds
     int64_t end(int64_t now) const;
-    bool runs(Call& call) const;  // and the call doesn't speak of another round (`actId`)
-    Json& record(Call& call) const;
+    int64_t since(const Json& record) const;  // when the round of this record began
+    bool runs(Call& call) const;              // and the call doesn't speak of another round (`actId`)
+    Json& record(Call& call) const;           // `closed` until it has run for this player: there is nothing to settle
     Json entry(Call& call) const;
     // A link of the event's: once it is over, all its links say so.
     void link(const Replies& on, const std::string& name, std::function<Json(Call&)> answer) const;
@@ -49,6 +50,7 @@ private:
         bool open;
     };
     Weeks weeks(int64_t now) const;
+    bool isOpen(Call& call) const;
     CentreEventPara para_;
 };
 
@@ -61,9 +63,9 @@ struct CentreTipsPart {
     CentreTipsPart(const char* field, std::function<Json(Call&)> value);
 };
 
-// What the player has paid, in yuan, and spent, in diamonds, from a day's beginning on.
+// What the player has paid, in yuan, and spent, in diamonds, from one midnight to another.
 struct Tally {
     int64_t paid = 0, largest = 0;  // all of it, and the largest payment
     int64_t spent = 0;
 };
-Tally tallySince(Call& call, int64_t start);  // milliseconds
+Tally tallyOf(Call& call, int64_t from, int64_t to);  // milliseconds

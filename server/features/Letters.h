@@ -21,6 +21,6 @@
 struct Ending {
     explicit Ending(void (*close)(Call& call));  // does nothing while the player's period still runs
 };
-void closeEnded(Call& call);  // before a login, the hall and the mail are answered
+void closeEnded(Call& call);  // before a login, the hall and the mail are answered, and before the new day counts
 
 void sendUnclaimed(Call& call, const std::string& feature, const Goods& goods);  // nothing: no letter

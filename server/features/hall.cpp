@@ -17,8 +17,8 @@ Json seasonOf(int id, int64_t now) {
 }
 
 Json refresh(Call& call) {
-    countLogin(call);  // a phone may be put away in the evening and taken up in the morning
     closeEnded(call);
+    countLogin(call);  // a phone may be put away in the evening and taken up in the morning
     call.account.put("user").set("is_new", false);  // who stands in the hall has the first match behind them
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();

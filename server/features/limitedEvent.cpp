@@ -18,13 +18,31 @@ const std::string kCoin = "雪花币";
 const Json& figures(const char* what) { return Economy::at("activities.limited")[what]; }
 
 Json rewardOf(const Json& row) { return contentOf(goodsIn(row["goods"].text())); }
+Goods paidFor(const Json& row) {
+    Goods goods = goodsIn(row["goods"].text());
+    goods.coin = row["coins"].integer();
+    return goods;
+}
 
-void toGold(Call& call, const Json&) {
-    const int64_t left = call.account["wallet"]["coin"].integer();
-    if (left <= 0) return;
+// What the last day has finished and nobody claimed waits beside what did so before.
+Json finishedTasks(const Json& mine) {
+    Json waiting = mine["waiting"].isList() ? mine["waiting"].apart() : Json::list();
+    int64_t id = 0;
+    for (const Json& task : figures("tasks")) {
+        const bool today =
+            !mine["done"].holds(++id) && mine["tasks"][task["counts"].text()].integer() >= task["times"].integer();
+        if (today) waiting.push(id);
+    }
+    return waiting;
+}
+
+void toGold(Call& call, const Json& record) {
+    Goods left{.coin = call.account["wallet"]["coin"].integer()};
+    for (const Json& id : finishedTasks(record)) left += paidFor(figures("tasks")[int(id.integer()) - 1]);
     call.account.put("wallet").set("coin", 0);
-    sendMail(call, "活动币换金币", "活动已结束，剩下的" + kCoin + "已换成金币。",
-             {.gold = left * Economy::amount("activities.limited.goldForCoin")});
+    left.gold += left.coin * Economy::amount("activities.limited.goldForCoin");
+    if (left.gold || !left.props.empty())
+        sendMail(call, "活动币换金币", "活动已结束，剩下的" + kCoin + "已换成金币。", left);
 }
 
 Json dots(Call& call);
@@ -55,7 +73,11 @@ Json& today(Call& call) {
     Json& mine = event.record(call);
     const int64_t day = gameDay(call.server.now());
     if (mine["day"].integer() != day)
-        mine.set("day", day).add("signed", 1).set("tasks", Json::object()).set("done", Json::list());
+        mine.set("waiting", finishedTasks(mine))
+            .set("day", day)
+            .add("signed", 1)
+            .set("tasks", Json::object())
+            .set("done", Json::list());
     return mine;
 }
 
@@ -107,24 +129,20 @@ Json rungs(Call& call) {
     return ok({{"title", "每天来一次，登录天数越多，礼物越大！"}, {"list", list}});
 }
 
-Json pay(Call& call, const Json& row) {
-    Goods won = goodsIn(row["goods"].text());
-    won.coin = row["coins"].integer();
-    return ok(reward(call, won));
-}
-
 Json claimRung(Call& call) {
     const Json& all = figures("sign");
     const auto rung = std::ranges::find_if(
         all, [&](const Json& one) { return one["days"].integer() == call.params["signDay"].integer(); });
     if (rung == all.end() || stateOf(today(call), *rung) != claimable) return refused(kRefused, "现在还不能领取");
     today(call).put("rungs").push((*rung)["days"].integer());
-    return pay(call, *rung);
+    return ok(reward(call, paidFor(*rung)));
 }
 
 // --- Tasks
 
+// One that waits from another day is claimed first, and what was done today counts on.
 Due taskState(const Json& mine, int64_t id, const Json& task) {
+    if (mine["waiting"].holds(id)) return claimable;
     return claimState(mine["done"].holds(id),
                       mine["tasks"][task["counts"].text()].integer() >= task["times"].integer());
 }
@@ -139,7 +157,10 @@ Json tasks(Call& call) {
                    {"coin", task["coins"]},
                    {"content", task["text"]},
                    {"times", task["times"]},
-                   {"complete", std::min(mine["tasks"][task["counts"].text()].integer(), task["times"].integer())},
+                   {"complete",
+                    mine["waiting"].holds(id)
+                        ? task["times"]
+                        : Json(std::min(mine["tasks"][task["counts"].text()].integer(), task["times"].integer()))},
                    {"type", task["leadsTo"]},
                    {"state", int(taskState(mine, id, task))}});
     }
@@ -151,8 +172,10 @@ Json claimTask(Call& call) {
     const Json& task = figures("tasks")[int(id) - 1];
     if (id < 1 || !task.exists() || taskState(today(call), id, task) != claimable)
         return refused(kRefused, "现在还不能领取");
-    today(call).put("done").push(id);
-    return pay(call, task);
+    Json& waiting = today(call).put("waiting");
+    if (const auto found = std::ranges::find(waiting, Json(id)); found != waiting.end()) waiting.erase(&*found);
+    else today(call).put("done").push(id);
+    return ok(reward(call, paidFor(task)));
 }
 
 OnMatch played([](Call& call, const MatchCounts& match) {

@@ -66,13 +66,13 @@ void welcome(Call& call, Json& data) {
 }
 
 Json userInfo(Call& call) {
+    closeEnded(call);
     countLogin(call);
     if (Json& user = call.account.put("user"); user["is_new"].flag() && !call.nickname.empty())
         user.set("nickname", call.nickname);
     Json data = call.account["user"];
     if (data["is_new"] == true) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
-    closeEnded(call);
     dressGain(call);       // told with the whole record
     addParts(call, data);  // some pay what was won since the last login
     data.set("gold", wallet["gold"].integer());

@@ -13,6 +13,7 @@ constexpr int kRefused = 301, kTooFew = 402, kOnce = 1, kOne = 1, kTen = 10;
 
 const Json& rules() { return Economy::at("mengshe"); }
 Json dots(Call& call);
+Json taskRows(Call& call, Json& record);
 
 CentreEvent box({.type = 11,
                  .title = "萌蛇宝箱",
@@ -20,8 +21,11 @@ CentreEvent box({.type = 11,
                  .fromDay = 2,
                  .dots = dots,
                  .settle = [](Call& call, const Json& record) {
+                     Json last = record;
                      int64_t left = 0;
                      for (const auto& [id, num] : record["props"].members()) left += num.integer();
+                     for (const Json& task : taskRows(call, last))
+                         if (task["state"] == int(claimable)) left += task["reward"]["prop"][0]["num"].integer();
                      if (left == 0) return;
                      sendMail(call, "糖果换金币", "萌蛇宝箱已收起，剩下的糖果已换成金币。",
                               {.gold = left * rules()["goldForProp"].integer()});
@@ -94,9 +98,8 @@ Json openBoxes(Call& call) {
 
 // --- Tasks
 
-Json taskRows(Call& call) {
+Json taskRows(Call& call, Json& record) {
     Json list = Json::list();
-    Json& record = box.record(call);
     for (const Json& task : rules()["tasks"]) {
         const int id = int(list.size()) + 1;
         const std::string counts = task["counts"].text();
@@ -114,7 +117,7 @@ Json taskRows(Call& call) {
 }
 
 Json claim(Call& call) {
-    Json rows = taskRows(call);
+    Json rows = taskRows(call, box.record(call));
     const Json* task = rows.find("id", call.params["taskId"]);
     if (!task || (*task)["state"] != int(claimable)) return refused(kRefused, "任务还没完成");
     box.record(call).put("claimed").push((*task)["id"]);
@@ -128,7 +131,7 @@ Json dots(Call& call) {
     for (const Json& row : exchangeRows(call))
         swaps |=
             row["hadGet"].integer() < row["limit"].integer() && row["owned"].integer() >= row["needPropNum"].integer();
-    Json tasks = taskRows(call);
+    Json tasks = taskRows(call, box.record(call));
     return Json::list({swaps, false, tasks.find("state", int(claimable)) != nullptr});
 }
 
@@ -147,7 +150,7 @@ Feature feature("mengshe", [](Replies& on) {
     box.link(on, "treasure_box_exchange_get", swap);
     box.link(on, "treasure_chest_lottery_page", page);
     box.link(on, "treasure_chest_lottery", openBoxes);
-    box.link(on, "treasure_box_task_list", [](Call& call) { return ok({{"list", taskRows(call)}}); });
+    box.link(on, "treasure_box_task_list", [](Call& call) { return ok({{"list", taskRows(call, box.record(call))}}); });
     box.link(on, "treasure_box_task_get", claim);
 });
 }  // namespace

@@ -6,6 +6,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Letters.h"
 #include "server/Products.h"
 
 namespace {
@@ -41,17 +42,51 @@ std::list<Running>& running() {
 const Json& steps(const Ladder& ladder) { return Economy::at("activities.ladders")[std::to_string(ladder.type)]; }
 
 int64_t counted(Call& call, const Running& one) {
-    const int64_t now = call.server.now();
-    return tallySince(call, one.ladder->daily ? dayStart(gameDay(now)) : one.event.start(now)).*one.ladder->counts;
+    const int64_t now = call.server.now(), today = gameDay(now);
+    return tallyOf(call, one.ladder->daily ? dayStart(today) : one.event.start(now), dayStart(today + 1)).*
+           one.ladder->counts;
+}
+
+// What was reached in that time, but for the rungs that were claimed.
+Goods unclaimed(Call& call, const Ladder& ladder, int64_t from, int64_t to, const Json& taken) {
+    const int64_t amount = tallyOf(call, from, to).*ladder.counts;
+    Goods left;
+    for (const auto& [need, goods] : steps(ladder).members())
+        if (const int64_t rung = std::atoll(need.c_str()); amount >= rung && !taken.holds(rung))
+            left += goodsIn(goods.text());
+    return left;
+}
+
+// A daily ladder begins again each day. `record` tells of the last one that was looked at.
+Goods unclaimedDays(Call& call, const Running& one, const Json& record, int64_t end) {
+    Goods left;
+    const int64_t last = record["day"].integer();
+    for (int64_t day = std::max(last, gameDay(one.event.since(record))); day < end; ++day)
+        left += unclaimed(call, *one.ladder, dayStart(day), dayStart(day + 1), day == last ? record["taken"] : Json());
+    return left;
+}
+
+void endRound(Call& call, const Running& one, const Json& record) {
+    const int64_t from = one.event.since(record), to = one.event.end(from);
+    sendUnclaimed(call, one.ladder->title,
+                  one.ladder->daily ? unclaimedDays(call, one, record, gameDay(to))
+                                    : unclaimed(call, *one.ladder, from, to, record["taken"]));
 }
 
 // The rungs that were claimed: of the day where the ladder begins again each day.
 Json& taken(Call& call, const Running& one) {
     Json& mine = one.event.record(call);
     const int64_t day = one.ladder->daily ? gameDay(call.server.now()) : 0;
-    if (!mine["taken"].isList() || mine["day"].integer() != day) mine.set("day", day).set("taken", Json::list());
+    if (!mine["taken"].isList() || mine["day"].integer() != day) {
+        if (one.ladder->daily && !mine["closed"].flag())
+            sendUnclaimed(call, one.ladder->title, unclaimedDays(call, one, mine, day));
+        mine.set("day", day).set("taken", Json::list());
+    }
     return mine.put("taken");
 }
+const Ending days([](Call& call) {
+    for (const Running& one : running()) taken(call, one);
+});
 
 Due stateOf(Call& call, const Running& one, int64_t need) {
     return claimState(taken(call, one).holds(need), counted(call, one) >= need);
@@ -92,20 +127,24 @@ Feature feature("rewardLadders", [](Replies& on) {
     on.link("cumulative_recharge_reward", claim);
 });
 
+const Running& runningOf(int type) {
+    return *std::ranges::find(running(), type, [](const Running& each) { return each.ladder->type; });
+}
 const bool listed = [] {
     for (const Ladder& ladder : kLadders) {
         auto dots = [type = ladder.type](Call& call) {
-            const Running& one =
-                *std::ranges::find(running(), type, [](const Running& each) { return each.ladder->type; });
+            const Running& one = runningOf(type);
             for (const auto& [need, goods] : steps(*one.ladder).members())
                 if (stateOf(call, one, std::atoll(need.c_str())) == claimable) return Json::list({true});
             return Json::list({false});
         };
+        auto settle = [type = ladder.type](Call& call, const Json& record) { endRound(call, runningOf(type), record); };
         running().emplace_back(ladder, CentreEventPara{.type = ladder.type,
                                                        .title = ladder.title,
                                                        .place = ladder.place,
                                                        .fromDay = ladder.fromDay,
-                                                       .dots = dots});
+                                                       .dots = dots,
+                                                       .settle = settle});
     }
     return true;
 }();

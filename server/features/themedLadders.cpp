@@ -4,6 +4,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Letters.h"
 #include "server/features/Posters.h"
 #include "server/Products.h"
 
@@ -12,13 +13,20 @@ constexpr int kNotDue = 301;
 
 struct Ladder {
     const char *name, *counts, *list, *claim, *step;  // step: the field that tells which one is claimed
+    bool signsIn = false;
 };
-constexpr Ladder kLadders[] = {{"paid", "recharge.total", "recharge_list", "recharge_reward", "amount"},
-                               {"spent", "spentDiamonds", "consume_list", "consume_reward", "amount"},
-                               {"days", "history.days", "ni_activity_sign_list", "ni_activity_sign_reward", "day"}};
+constexpr Ladder kLadders[] = {
+    {"paid", "recharge.total", "recharge_list", "recharge_reward", "amount"},
+    {"spent", "spentDiamonds", "consume_list", "consume_reward", "amount"},
+    {"days", "history.days", "ni_activity_sign_list", "ni_activity_sign_reward", "day", true}};
 
 const Json& rules() { return Economy::at("themedLadders"); }
+void sendLeft(Call& call, const char* event, const Goods& goods) {  // the coins' wheel has gone, too
+    constexpr int kCoin = 50;
+    sendUnclaimed(call, event, inGold(goods, {{kCoin, Economy::amount("themedWheel.goldForCoin")}}));
+}
 Json dots(Call& call);
+void settle(Call& call, const Json& record);
 bool runs(Call& call);
 const Poster poster("ladders", 5, Poster::activityCentre, runs);
 
@@ -31,24 +39,36 @@ CentreEvent ladders(
          [](Call& call) {
              return Json{{"popup_num", int(poster.today(call))}, {"popup_prop_center", rules()["poster"]}};
          },
-     .dots = dots});
+     .dots = dots,
+     .settle = settle});
 bool runs(Call& call) { return ladders.runs(call); }
 
-int64_t done(Call& call, const std::string& counts) {
-    return doneSince(call.account, ladders.record(call).put("from"), counts, alreadyOf(counts));
+int64_t done(Call& call, Json& record, const std::string& counts) {
+    return doneSince(call.account, record.put("from"), counts, alreadyOf(counts));
 }
 
-Due stateOf(Call& call, const Ladder& ladder, int64_t need) {
-    return claimState(ladders.record(call)["claimed"][ladder.name].holds(need), done(call, ladder.counts) >= need);
+Due stateOf(Call& call, Json& record, const Ladder& ladder, int64_t need) {
+    return claimState(record["claimed"][ladder.name].holds(need), done(call, record, ladder.counts) >= need);
+}
+
+void settle(Call& call, const Json& before) {
+    Json record = before;
+    Goods left;
+    for (const Ladder& ladder : kLadders)
+        for (const Json& row : rules()[ladder.name])
+            if (!ladder.signsIn && stateOf(call, record, ladder, row["need"].integer()) == claimable)
+                left += goodsIn(row["goods"].text());
+    sendLeft(call, "霓裳盛典", left);
 }
 
 Json rowsOf(Call& call, const Ladder& ladder) {
     Json list = Json::list();
+    Json& record = ladders.record(call);
     for (const Json& row : rules()[ladder.name]) {
         const int64_t need = row["need"].integer();
         list.push({{"need", need},
-                   {"had", done(call, ladder.counts)},
-                   {"state", int(stateOf(call, ladder, need))},
+                   {"had", done(call, record, ladder.counts)},
+                   {"state", int(stateOf(call, record, ladder, need))},
                    {"reward", itemsOf(goodsIn(row["goods"].text()))}});
     }
     return list;
@@ -68,7 +88,7 @@ Json claim(Call& call, const Ladder& ladder) {
     for (const Json& row : rows) {
         const int64_t need = row["need"].integer();
         if (need != call.params[ladder.step].integer()) continue;
-        const Due state = stateOf(call, ladder, need);
+        const Due state = stateOf(call, ladders.record(call), ladder, need);
         if (state != claimable) return refused(kNotDue, state == claimed ? "奖励已领取" : "还没达到领取条件");
         ladders.record(call).put("claimed").put(ladder.name).push(need);
         return ok(handOut(call, rewardIn(row["goods"].text())));
@@ -79,11 +99,12 @@ Json claim(Call& call, const Ladder& ladder) {
 // --- Tasks
 
 Json taskDots(Call& call);
-CentreEvent tasks({.type = 18, .title = "霓裳任务", .place = 22, .fromDay = 2, .dots = taskDots});
+void settleTasks(Call& call, const Json& record);
+CentreEvent tasks(
+    {.type = 18, .title = "霓裳任务", .place = 22, .fromDay = 2, .dots = taskDots, .settle = settleTasks});
 
-Json taskRows(Call& call) {
+Json taskRows(Call& call, Json& record) {
     Json list = Json::list();
-    Json& record = tasks.record(call);
     for (const Json& task : rules()["tasks"]) {
         const int id = int(list.size()) + 1;
         const bool met = doneSince(call.account, record.put("from"), task["counts"].text()) >= task["need"].integer();
@@ -97,13 +118,22 @@ Json taskRows(Call& call) {
     return list;
 }
 
+void settleTasks(Call& call, const Json& before) {
+    Json record = before;
+    Goods left;
+    for (const Json& task : taskRows(call, record))
+        if (task["state"] == int(claimable))
+            left.props.push_back({int(task["prop_id"].integer()), task["prop_num"].integer()});
+    sendLeft(call, "霓裳任务", left);
+}
+
 Json taskDots(Call& call) {
-    Json rows = taskRows(call);
+    Json rows = taskRows(call, tasks.record(call));
     return Json::list({rows.find("state", int(claimable)) != nullptr});
 }
 
 Json claimTask(Call& call) {
-    Json rows = taskRows(call);
+    Json rows = taskRows(call, tasks.record(call));
     const Json* task = rows.find("id", call.params["taskId"]);
     if (!task || (*task)["state"] != int(claimable)) return refused(kNotDue, "任务还没完成");
     tasks.record(call).put("claimed").push((*task)["id"]);
@@ -115,7 +145,7 @@ Feature feature("themedLadders", [](Replies& on) {
         ladders.link(on, ladder.list, [&ladder](Call& call) { return ok({{"list", rowsOf(call, ladder)}}); });
         ladders.link(on, ladder.claim, [&ladder](Call& call) { return claim(call, ladder); });
     }
-    tasks.link(on, "upgrade_task", [](Call& call) { return ok({{"list", taskRows(call)}}); });
+    tasks.link(on, "upgrade_task", [](Call& call) { return ok({{"list", taskRows(call, tasks.record(call))}}); });
     tasks.link(on, "upgrade_act_reward", claimTask);
 });
 }  // namespace

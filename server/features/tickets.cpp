@@ -7,6 +7,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
+#include "server/features/Letters.h"
 #include "server/features/Posters.h"
 #include "server/Money.h"
 #include "server/Residents.h"
@@ -30,11 +31,7 @@ struct Draw {
 constexpr Draw kDraws[] = {{"playGame", 61, 1, "完成1局无尽", "endless.played"}, {"follow", 60, 2, "关注1位玩家", ""}};
 
 // What becomes gold: a hundred for each diamond that it is worth.
-void settle(Call& call, int ticket) {
-    constexpr int64_t kGold = 100;
-    coinsToGold(call, {{ticket, kGold * Economy::amount("worth." + std::to_string(ticket))}}, "奖票换金币",
-                "这一期的抽奖结束了，剩下的奖票换成了金币。");
-}
+void settle(Call& call, const Draw& draw, const Json& record);
 
 // Newcomers have posters enough in their first week.
 CentreEvent playGame({.type = 26,
@@ -45,7 +42,7 @@ CentreEvent playGame({.type = 26,
                           [](Call&) {
                               return Json{{"type", 0}};
                           },
-                      .settle = [](Call& call, const Json&) { settle(call, 61); }});
+                      .settle = [](Call& call, const Json& record) { settle(call, kDraws[0], record); }});
 CentreEvent follow({.type = 27,
                     .title = "交朋友抽奖",
                     .place = 61,
@@ -54,7 +51,7 @@ CentreEvent follow({.type = 27,
                         [](Call&) {
                             return Json{{"type", 1}};
                         },
-                    .settle = [](Call& call, const Json&) { settle(call, 60); }});
+                    .settle = [](Call& call, const Json& record) { settle(call, kDraws[1], record); }});
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
 
 // The game shows it by itself; no other poster comes on such days.
@@ -66,20 +63,44 @@ int64_t figure(Call& call, const Draw& draw) {
     return draw.task == 1 ? call.account.at(draw.sourceTask).integer() : int64_t(call.account["follows"].size());
 }
 
+// How often it can be claimed.
+int64_t tasksDue(Call& call, const Draw& draw, const Json& mine) {
+    return std::min(figure(call, draw) - mine["from"].integer(), Economy::amount("tickets.tasksADay")) -
+           mine["claimed"].integer();
+}
+
+void sendTasks(Call& call, const Draw& draw, const Json& mine) {
+    Goods left;
+    for (int64_t due = mine["day"].given() ? tasksDue(call, draw, mine) : 0; due > 0; --due)
+        left += Economy::goods("tickets.task");
+    sendUnclaimed(call, draw.event().para().title, left);
+}
+
+void settle(Call& call, const Draw& draw, const Json& record) {
+    sendTasks(call, draw, record);
+    constexpr int64_t kGold = 100;
+    coinsToGold(call, {{draw.ticket, kGold * Economy::amount("worth." + std::to_string(draw.ticket))}}, "奖票换金币",
+                "这一期的抽奖结束了，剩下的奖票换成了金币。");
+}
+
 Json& recordOf(Call& call, const Draw& draw) {
     Json& mine = draw.event().record(call);
     const int64_t today = gameDay(call.server.now());
-    if (mine["day"].integer() != today)
+    if (mine["day"].integer() != today) {
+        if (!mine["closed"].flag()) sendTasks(call, draw, mine);
         mine.set("day", today).set("from", figure(call, draw)).set("claimed", 0).set("free", kFreeADay);
+    }
     return mine;
 }
+const Ending days([](Call& call) {
+    for (const Draw& draw : kDraws) recordOf(call, draw);
+});
 
 enum TaskState { open, claimable, claimed };
 int taskState(Call& call, const Draw& draw) {
     const Json& mine = recordOf(call, draw);
-    const int64_t done = mine["claimed"].integer();
-    if (done >= Economy::amount("tickets.tasksADay")) return claimed;
-    return figure(call, draw) - mine["from"].integer() > done ? claimable : open;
+    if (mine["claimed"].integer() >= Economy::amount("tickets.tasksADay")) return claimed;
+    return tasksDue(call, draw, mine) > 0 ? claimable : open;
 }
 
 // The centre reads the second one.
