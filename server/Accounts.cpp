@@ -20,6 +20,8 @@ constexpr size_t kSmallJournal = 64 * 1024;  // not worth folding in
 constexpr const char* kOwner = "owner";      // the record's field with the digest of its token
 constexpr const char* kShared = "";          // what belongs to nobody stands in the file where no player can
 
+constinit const Json kNothing;
+
 std::vector<void (*)(Json&)>& bringOvers() {
     static std::vector<void (*)(Json&)> all;
     return all;
@@ -151,6 +153,14 @@ Json Accounts::fresh(const std::string& accid) const {
 
 Json& Accounts::get(const std::string& accid) {
     touch({accid, ""});
+    return held(accid);
+}
+
+const Json& Accounts::look(const std::string& accid) {
+    return has(accid) || Resident::byId(accid) ? held(accid) : kNothing;
+}
+
+Json& Accounts::held(const std::string& accid) {
     auto found = records_.find(accid);
     if (found != records_.end()) return found->second;
     Json& record = records_[accid] = fresh(accid);
@@ -161,6 +171,11 @@ Json& Accounts::get(const std::string& accid) {
 Json& Accounts::shared(const std::string& name) {
     touch({kShared, name});
     return shared_[name];
+}
+
+const Json& Accounts::lookShared(const std::string& name) const {
+    const auto found = shared_.find(name);
+    return found == shared_.end() ? kNothing : found->second;
 }
 
 void Accounts::forget(const std::string& accid) {

@@ -26,11 +26,13 @@ public:
     // fresh one is filled in, so that it can play what was built since.
     void load();
 
-    Json& get(const std::string& accid);  // made when missing; stays where it is
+    Json& get(const std::string& accid);         // to be written: made when missing; stays where it is
+    const Json& look(const std::string& accid);  // only read; absent when there is nobody
     bool has(const std::string& accid) const { return records_.count(accid) > 0; }
     void forget(const std::string& accid);
     std::vector<std::string> ids() const;   // the residents' too, once they have been asked for
     Json& shared(const std::string& name);  // belongs to nobody; absent before it is written
+    const Json& lookShared(const std::string& name) const;
     // Any name can come and ask. Its record is a guest's, in memory for a while, until somebody has played with it.
     bool keeps(const std::string& accid) const { return kept_.count(accid) > 0; }
     void keep(const std::string& accid) { kept_.insert(accid); }
@@ -48,6 +50,7 @@ private:
     void touch(Place place) {
         if (!file_.empty()) touched_.insert(std::move(place));
     }
+    Json& held(const std::string& accid);
     bool append(const std::string& line);
     void fold();
     Json fresh(const std::string& accid) const;

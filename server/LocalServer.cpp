@@ -1,6 +1,7 @@
 #include "server/LocalServer.h"
 
 #include <algorithm>
+#include <array>
 #include <cctype>
 #include <chrono>
 #include <deque>
@@ -243,14 +244,16 @@ struct LocalServer::Body {
         Caller caller = callerOfLogin(body);
         // The fight server is told the account alone, so it trusts the game server, which has seen the token of a client
         // at the same address.
-        const std::vector<int> playing = connectionsOf(Channel::game, caller.accid);
+        const std::vector<int>& playing = connectionsOf(Channel::game, caller.accid);
         const auto beside = [&](int other) { return clients.at(other).peer == client.peer; };
         const bool known = client.channel == Channel::fight
                                ? !caller.accid.empty() && std::any_of(playing.begin(), playing.end(), beside)
                                : accounts.owns(caller.accid, caller.token);
         if (!known) return false;
         const std::vector<int> before = connectionsOf(client.channel, caller.accid);
+        hangUp(connection);
         client.accid = caller.accid;
+        lines[size_t(client.channel)][caller.accid].push_back(connection);
         if (client.channel != Channel::game) return true;
         if (!living) live();
         for (int other : before) {
@@ -305,16 +308,25 @@ struct LocalServer::Body {
         auto found = clients.find(connection);
         if (found == clients.end()) return;
         const std::string accid = found->second.channel == Channel::game ? found->second.accid : "";
+        hangUp(connection);
         clients.erase(found);
         if (accid.empty() || self.online(accid)) return;
         for (const MessageReply& act : goodbyes) onBehalfOf(accid, 0, Json::object(), act);
     }
 
-    std::vector<int> connectionsOf(Channel channel, const std::string& accid) const {
-        std::vector<int> found;
-        for (auto& [number, client] : clients)
-            if (client.channel == channel && client.accid == accid) found.push_back(number);
-        return found;
+    const std::vector<int>& connectionsOf(Channel channel, const std::string& accid) const {
+        static const std::vector<int> kNone;
+        const auto found = lines[size_t(channel)].find(accid);
+        return found == lines[size_t(channel)].end() ? kNone : found->second;
+    }
+
+    // The connection speaks for nobody any more.
+    void hangUp(int connection) {
+        const Client& client = clients.at(connection);
+        auto found = lines[size_t(client.channel)].find(client.accid);
+        if (found == lines[size_t(client.channel)].end()) return;
+        std::erase(found->second, connection);
+        if (found->second.empty()) lines[size_t(client.channel)].erase(found);
     }
 
     std::vector<int> connectionsOf(Channel channel) const {
@@ -361,7 +373,7 @@ struct LocalServer::Body {
         living = !habits.empty() && options.later;
         if (!living) return;
         later(kBeat, [this] {
-            living = !connectionsOf(Channel::game).empty();
+            living = !lines[size_t(Channel::game)].empty();
             if (!living) return;
             const int64_t now = self.now();
             for (const Habit& habit : habits) {
@@ -478,6 +490,7 @@ struct LocalServer::Body {
     Accounts accounts;
     WebFiles files;
     std::map<int, Client> clients;
+    std::array<std::map<std::string, std::vector<int>>, 3> lines;  // by channel and player, once they have logged in
     int lastConnection = 0;
     std::map<std::string, std::deque<Script>> scripts;
     std::vector<std::string> unanswered;
@@ -511,6 +524,7 @@ void LocalServer::receive(int connection, std::string_view bytes) { body_->recei
 void LocalServer::closed(int connection) { body_->closed(connection); }
 
 Json& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
+const Json& LocalServer::record(const std::string& accid) const { return body_->accounts.look(accid); }
 
 bool LocalServer::knows(const std::string& accid) const { return Resident::byId(accid) || body_->accounts.has(accid); }
 
@@ -521,8 +535,14 @@ std::vector<std::string> LocalServer::players() const {
     std::erase_if(ids, [](const std::string& accid) { return bool(Resident::byId(accid)); });
     return ids;
 }
+std::vector<std::string> LocalServer::here(Channel channel) const {
+    std::vector<std::string> ids;
+    for (const auto& [accid, connections] : body_->lines[size_t(channel)]) ids.push_back(accid);
+    return ids;
+}
 std::vector<std::string> LocalServer::met() const { return body_->accounts.ids(); }
 Json& LocalServer::shared(const std::string& name) { return body_->accounts.shared(name); }
+const Json& LocalServer::sharedRecord(const std::string& name) const { return body_->accounts.lookShared(name); }
 bool LocalServer::save() { return body_->accounts.saveAll(); }
 
 int64_t LocalServer::now() const {
@@ -536,7 +556,7 @@ bool LocalServer::tell(Channel channel, const std::string& accid, int messageId,
         body_->hear(accid, messageId, body);
         return online(accid);
     }
-    std::vector<int> connections = body_->connectionsOf(channel, accid);
+    const std::vector<int> connections = body_->connectionsOf(channel, accid);
     for (int connection : connections) body_->send(connection, messageId, body);
     return !connections.empty();
 }

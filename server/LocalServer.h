@@ -119,14 +119,19 @@ public:
     void receive(int connection, std::string_view bytes);  // a stream: frames may come in pieces
     void closed(int connection);
 
-    Json& account(const std::string& accid);     // made when missing
-    bool knows(const std::string& accid) const;  // a player who has been here, or a resident
-    void forget(const std::string& accid);       // the next who comes begins anew
-    std::vector<std::string> players() const;    // the ids of those who play
-    std::vector<std::string> met() const;        // and of the residents whom somebody has asked about
-    Json& shared(const std::string& name);       // a record that belongs to nobody: all families, a channel's talk
-    bool save();                                 // false: the old file is still there
-    int64_t now() const;                         // milliseconds
+    // A player's record, to be written: made when missing, and saved after the call. Who only reads asks for `record`, which
+    // costs nothing; what is read stays good while the call lasts.
+    Json& account(const std::string& accid);
+    const Json& record(const std::string& accid) const;                    // absent when there is nobody
+    bool knows(const std::string& accid) const;                            // a player who has been here, or a resident
+    void forget(const std::string& accid);                                 // the next who comes begins anew
+    std::vector<std::string> here(Channel channel = Channel::game) const;  // the ids of the players who are connected
+    std::vector<std::string> players() const;                              // ... and of all who have ever been
+    std::vector<std::string> met() const;   // and of the residents whom somebody has asked about
+    Json& shared(const std::string& name);  // a record that belongs to nobody: all families, a channel's talk
+    const Json& sharedRecord(const std::string& name) const;  // the same, only to be read
+    bool save();                                              // false: the old file is still there
+    int64_t now() const;                                      // milliseconds
 
     // To the connections of one player; false when there is none.
     bool tell(Channel channel, const std::string& accid, int messageId, const Json& body);

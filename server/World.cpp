@@ -67,7 +67,7 @@ Feature totals("boards", [](Replies& on) {
 }  // namespace
 
 Json cardOf(LocalServer& server, const std::string& accid) {
-    const Json& user = server.account(accid)["user"];
+    const Json& user = server.record(accid)["user"];
     Json card{{"accid", accid}};
     for (const char* field : {"nickname", "figure_url", "picFrameId", "dress_lv", "sex"}) card.set(field, user[field]);
     const Resident who = Resident::byId(accid);
@@ -94,7 +94,7 @@ EndedScore endedScore(const Json& account, std::string_view board, Period period
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view name, Period period) {
     const Resident who = Resident::byId(accid);
     const std::vector<int64_t> lived = who ? residentsOn(name, period, server.now()) : std::vector<int64_t>{};
-    return together(server.account(accid), boardOf(name), period, server.now(),
+    return together(server.record(accid), boardOf(name), period, server.now(),
                     lived.empty() ? 0 : lived[size_t(who.number) - 1]);
 }
 
@@ -108,7 +108,7 @@ std::vector<Standing> standings(LocalServer& server, std::string_view name, Peri
     };
     std::set<std::string> met;
     for (const std::string& accid : server.met()) {
-        const Json& account = server.account(accid);
+        const Json& account = server.record(accid);
         const Resident who = Resident::byId(accid);
         add(accid, together(account, board, period, server.now(), who ? lived[size_t(who.number) - 1] : 0),
             account["user"]["location"]["province"].text());
@@ -130,6 +130,6 @@ int64_t placeThen(LocalServer& server, std::string_view name, Period period, int
     const std::vector<int64_t> residents = residentsOn(name, period, moment);
     int64_t place = 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; });
     for (const std::string& accid : server.players())
-        if (recorded(server.account(accid), boardOf(name), period, moment) > value) ++place;
+        if (recorded(server.record(accid), boardOf(name), period, moment) > value) ++place;
     return place;
 }

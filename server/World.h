@@ -1,6 +1,6 @@
 #pragma once
 // What can be asked about everybody in the game's world: those who play, and the residents (Residents.h), who are like them
-// in all of this. A record is `call.server.account(accid)` for both.
+// in all of this. A record is `call.server.record(accid)` for both.
 
 #include "server/LocalServer.h"
 #include "server/Residents.h"

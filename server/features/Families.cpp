@@ -122,7 +122,7 @@ Json& ownFamily(Call& call) {
 
 std::vector<std::string> allFamilies(LocalServer& server) {
     const int64_t last =
-        std::max(server.shared("families")["last"].integer(), int64_t(table("residents")["families"].size()));
+        std::max(server.sharedRecord("families")["last"].integer(), int64_t(table("residents")["families"].size()));
     std::vector<std::string> ids;
     for (int64_t number = 1; number <= last; ++number)
         if (std::string id = std::to_string(number); !familyRecord(server, id)["members"].empty()) ids.push_back(id);

@@ -16,7 +16,7 @@ constexpr int64_t kHour = 3600'000;
 
 std::string nameOf(LocalServer& server, const std::string& accid) {
     const Resident who = Resident::byId(accid);
-    return who ? who.nickname() : server.account(accid)["user"]["nickname"].text();
+    return who ? who.nickname() : server.record(accid)["user"]["nickname"].text();
 }
 
 // The family reads in its channel who has come, and can say hello.
@@ -81,7 +81,7 @@ void forgetRequest(Json& family, const std::string& accid) {
 void tellHome(Call& call, const std::string& accid, const Json& firstJoinRewards) {
     call.push(accid, Messages::GAME_FAMILY_EVENT_PUSH,
               {{"event", int(FamilyNews::letIn)},
-               {"familyInfo", {{"familyIndex", familyOf(call.server.account(accid))}}},
+               {"familyInfo", {{"familyIndex", familyOf(call.server.record(accid))}}},
                {"firstJoinRewards", firstJoinRewards}});
 }
 

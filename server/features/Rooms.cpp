@@ -121,7 +121,7 @@ Gathering gathering(Call& call, const Model& model) {
 // --- The room
 
 Json seatOf(Call& call, const Model& model, const std::string& accid, int team, int index) {
-    const Json& account = call.server.account(accid);
+    const Json& account = call.server.record(accid);
     const Json card = cardOf(call.server, accid);
     return {
         {"accid", accid},
@@ -270,7 +270,7 @@ Json lately(Call& call, const Model& model) {
     Json list = Json::list();
     for (const Json& one : call.account["met"][model.name]) {
         const std::string accid = one["accid"].text();
-        const Json& account = call.server.account(accid);
+        const Json& account = call.server.record(accid);
         Json row = cardOf(call.server, accid);
         row.set("danId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"])
             .set("onlineStatus", whereabouts(call.server, accid))
@@ -349,7 +349,7 @@ Feature rooms("rooms", [](Replies& on) {
 }  // namespace
 
 Json roomOf(LocalServer& server, const std::string& accid) {
-    const Json room = server.account(accid)["room"];
+    const Json room = server.record(accid)["room"];
     return room.exists() && server.now() - room["made"].integer() < kLongestMatch ? room : Json();
 }
 
@@ -363,7 +363,7 @@ void stopWaiting(Call& call, const std::string& accid) {
 }
 
 bool plays(LocalServer& server, const std::string& accid) {
-    return roomOf(server, accid).exists() || server.account(accid)["playsAlone"].flag();
+    return roomOf(server, accid).exists() || server.record(accid)["playsAlone"].flag();
 }
 
 void leaveMatch(Call& call) {

@@ -24,7 +24,7 @@ constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 std::vector<std::string> membersOf(LocalServer& server, const std::string& team) {
     std::vector<std::pair<int64_t, std::string>> found;
     for (const std::string& accid : server.met()) {
-        const Json& record = server.account(accid);
+        const Json& record = server.record(accid);
         if (record.has("team") && record["team"]["id"].text() == team)
             found.emplace_back(record["team"]["joined"].integer(), accid);
     }
@@ -63,7 +63,7 @@ void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = call.params["gameModel"].text();
     const int there = whereabouts(call.server, guest);
     if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, notIdle, Messages::Invitation);
-    if (unwelcome(call, call.server.account(guest), guest)) return complain(call, shielded, Messages::Invitation);
+    if (unwelcome(call, call.server.record(guest), guest)) return complain(call, shielded, Messages::Invitation);
     Json& guests = call.server.account(guest).put("invitedBy").put(call.accid);
     const int64_t now = call.server.now();
     if (now < guests["shield"].integer()) return complain(call, refusedLately, Messages::Invitation);
@@ -103,7 +103,7 @@ void answerInvitation(Call& call) {
     std::vector<std::string> members = membersOf(call.server, team);
     if (members.size() >= seatsOf(call.params["gameModel"].text()))
         return complain(call, full, Messages::InvitedOperation);  // others were faster
-    if (members.empty() && call.server.account(inviter)["founds"].text() != team)
+    if (members.empty() && call.server.record(inviter)["founds"].text() != team)
         return complain(call, notIdle, Messages::InvitedOperation);  // the inviter has gone elsewhere
     for (const std::string& one : {call.accid, inviter})             // the team plays in its new shape, or not at all
         if (waits(call.server, one)) stopWaiting(call, one);
@@ -114,11 +114,11 @@ void answerInvitation(Call& call) {
         join(call, inviter, team, inviter, host);
         members = {inviter};
     }
-    const std::string owner = call.server.account(members[0])["team"]["owner"].text();
+    const std::string owner = call.server.record(members[0])["team"]["owner"].text();
     join(call, call.accid, team, owner, self);
     tell(call, members, Messages::JoinTeam, {{"isAgree", true}, {"teamId", team}, {"beInvitiedUser", self}});
     Json users = Json::list();
-    for (const std::string& one : members) users.push(call.server.account(one)["team"]["user"]);
+    for (const std::string& one : members) users.push(call.server.record(one)["team"]["user"]);
     users.push(self);
     call.answer(Messages::InvitedOperation, {{"isAgree", true},
                                              {"gameModel", call.params["gameModel"].text()},
@@ -129,12 +129,12 @@ void answerInvitation(Call& call) {
 
 // When the owner goes, the longest member follows.
 void remove(Call& call, const std::string& accid, int message, Json told) {
-    const std::string team = teamOf(call.server.account(accid));
+    const std::string team = teamOf(call.server.record(accid));
     const std::vector<std::string> all = membersOf(call.server, team);
     call.server.account(accid).erase("team");
     call.server.account(accid).erase("founds");
     std::vector<std::string> left = membersOf(call.server, team);
-    std::string owner = left.empty() ? "" : call.server.account(left[0])["team"]["owner"].text();
+    std::string owner = left.empty() ? "" : call.server.record(left[0])["team"]["owner"].text();
     if (owner == accid) owner = left[0];
     for (const std::string& one : left) call.server.account(one).put("team").set("owner", owner);
     told.set("accid", accid);
@@ -187,8 +187,8 @@ void considerInvitation(Call& call) {
 void inviteFriend(Call& call) {
     if (!teamOf(call.account).empty()) return;
     const std::string model = Resident::byId(call.accid).pick(std::to_string(call.server.now()), 2) ? "rank" : "devour";
-    for (const std::string& friendly : call.server.players()) {
-        const Json& account = call.server.account(friendly);
+    for (const std::string& friendly : call.server.here()) {
+        const Json& account = call.server.record(friendly);
         const bool friends = call.account["follows"].holds(friendly) && account["follows"].holds(call.accid);
         if (!friends || whereabouts(call.server, friendly) != idle || unwelcome(call, account, friendly)) continue;
         call.account.set("leads", model);
@@ -265,13 +265,13 @@ int whereabouts(LocalServer& server, const std::string& accid) {
     if (!server.online(accid)) return offline;
     if (plays(server, accid)) return playing;
     if (waits(server, accid)) return matching;
-    if (!teamOf(server.account(accid)).empty()) return inTeam;
+    if (!teamOf(server.record(accid)).empty()) return inTeam;
     const Resident who = Resident::byId(accid);
     return who ? pastimeOf(who, server.now()) : idle;
 }
 
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) {
-    const Json team = server.account(accid)["team"];
+    const Json team = server.record(accid)["team"];
     if (team["id"].text().empty()) return {accid};
     std::vector<std::string> members = membersOf(server, team["id"].text());
     const auto owner = std::ranges::find(members, team["owner"].text());

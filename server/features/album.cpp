@@ -23,7 +23,7 @@ Json listed(const Json& album, int64_t now) {
 Json albumOf(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    const Json& account = accid == call.accid ? call.account : call.server.account(accid);
+    const Json& account = accid == call.accid ? call.account : call.server.record(accid);
     return ok({{"list", listed(account["album"], call.server.now())}, {"maxCount", kMostPictures}});
 }
 

@@ -254,12 +254,12 @@ void tellAll(Call& call, const std::string& nickname, const std::string& goods) 
     while (notices.size() > kNotices) notices.erase(0);
 }
 Json notices(Call& call) {
-    if (call.server.shared("carnival")["notices"].size() == 0)  // some residents were here before
+    if (call.server.sharedRecord("carnival")["notices"].size() == 0)  // some residents were here before
         for (int number : {17, 42, 108, 233}) {
             const Resident who{number};
             tellAll(call, who.nickname(), goods()[size_t(who.pick("carnival", int(goods().size())))].name);
         }
-    return call.server.shared("carnival")["notices"];
+    return call.server.sharedRecord("carnival")["notices"];
 }
 
 Json exchange(Call& call) {
@@ -303,7 +303,7 @@ Json wishes(Call& call) {
     const Json& carnival = carnivalOf(call);
     const Month month = monthAt(call.server.now());
     const int64_t most = Economy::amount("carnival.wishes"), hours = (secondsNow(call) - month.begin) / kHour;
-    const Json& made = call.server.shared("carnival")["wishes " + std::to_string(month.number)];
+    const Json& made = call.server.sharedRecord("carnival")["wishes " + std::to_string(month.number)];
     Json list = Json::list();
     for (const Wish& wish : kWishes)
         list.push({{"propId", wish.id},

@@ -21,7 +21,7 @@ constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world be
 // Bubble and title are as the player's game told them last. At home one is known by the place in the family.
 Json cardFor(LocalServer& server, const std::string& accid, const std::string& channel) {
     const Json card = cardOf(server, accid);
-    const Json& account = server.account(accid);
+    const Json& account = server.record(accid);
     const std::string family = familyOf(account);
     const bool home = !family.empty() && channel == familyChannel(family);
     const Json& told = account["chatCard"];
@@ -59,7 +59,7 @@ Json messageOf(LocalServer& server, const std::string& channel, const std::strin
 
 void spread(LocalServer& server, const std::string& channel, const Json& message) {
     if (message["msgId"].text() != kNewCard) keep(server, channel, message);
-    for (const std::string& one : server.players())
+    for (const std::string& one : server.here(Channel::chat))
         if (onChannel(server, one, channel)) server.tell(Channel::chat, one, Messages::GetChatMsg, message);
 }
 
@@ -142,7 +142,7 @@ std::string familyChannel(const std::string& family) { return "group_" + family;
 
 bool onChannel(LocalServer& server, const std::string& accid, const std::string& channel) {
     if (channel == kBroadcastChannel || channel == kServerChannel) return true;
-    const std::string family = familyOf(server.account(accid));
+    const std::string family = familyOf(server.record(accid));
     return !family.empty() && channel == familyChannel(family);
 }
 

@@ -129,7 +129,7 @@ std::vector<Standing> boardOf(LocalServer& server, OfResident ofResident, OfPlay
     auto add = [&](const std::string& accid, int64_t value) {
         if (value > 0) all.push_back({accid, value});
     };
-    for (const std::string& accid : server.players()) add(accid, ofPlayer(server.account(accid)));
+    for (const std::string& accid : server.players()) add(accid, ofPlayer(server.record(accid)));
     for (Resident who{1}; who.number <= kResidents; ++who.number) add(who.accid(), ofResident(who));
     std::ranges::stable_sort(all, std::ranges::greater{}, &Standing::value);
     if (all.size() > kPlaces) all.resize(kPlaces);

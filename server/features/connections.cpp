@@ -33,7 +33,7 @@ Json channelsOf(const Json& account) {
 void relay(Call& call) {
     enum { everybody = 1 };
     std::vector<std::string> receivers;
-    if (call.params["type"].integer() == everybody) receivers = call.server.players();
+    if (call.params["type"].integer() == everybody) receivers = call.server.here();
     else if (call.params["accid"].isList())
         for (const Json& one : call.params["accid"]) receivers.push_back(one.text());
     for (const std::string& one : receivers) call.push(one, Messages::SendSysMsg, call.params);

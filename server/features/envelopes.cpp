@@ -133,7 +133,7 @@ Json states(Call& call) {
 
 Json contentOf(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text();
-    const Json& account = server.account(sender);
+    const Json& account = server.record(sender);
     Json card = cardOf(server, sender);
     card.set("chat_bubble", account["chatCard"]["talkboxId"].integer())
         .set("charm_value", account["user"]["charm_value"].integer());
@@ -143,7 +143,7 @@ Json contentOf(LocalServer& server, const Json& envelope) {
 // From friends, as long as the player's game has not said that they arrived.
 Json pending(Call& call) {
     Json list = Json::list();
-    const Json all = call.server.shared("envelopes")["list"];
+    const Json all = call.server.sharedRecord("envelopes")["list"];
     for (const Json& one : all)
         if (one["to"].text() == call.accid && !one["arrived"].flag() && !isOver(call.server, one))
             list.push({{"bizId", std::stoi(kKind)}, {"content", contentOf(call.server, one)}});
@@ -217,7 +217,7 @@ void give(LocalServer& server, const std::string& sender, const char* amount, co
 void giveToAll(Call& call) { giveEnvelope(call.server, call.accid); }
 
 void giveAtHome(Call& call) {
-    const std::string player = aPlayer(call), family = player.empty() ? "" : familyOf(call.server.account(player));
+    const std::string player = aPlayer(call), family = player.empty() ? "" : familyOf(call.server.record(player));
     if (family.empty()) return;
     const std::string sender = somebodyOn(call.server, familyChannel(family));
     if (!sender.empty()) give(call.server, sender, "family", familyChannel(family));

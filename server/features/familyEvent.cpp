@@ -60,7 +60,7 @@ std::vector<Place> players(LocalServer& server, int64_t at) {
     for (Resident who{1}; who.number <= int(lived.size()); ++who.number)
         places.push_back({who.accid(), lived[size_t(who.number) - 1] / kOfActivity});
     for (const std::string& accid : server.players())
-        places.push_back({accid, ownScore(server.account(accid)["familyEvent"], weekOf(at))});
+        places.push_back({accid, ownScore(server.record(accid)["familyEvent"], weekOf(at))});
     return sorted(places);
 }
 
@@ -506,7 +506,7 @@ Json playerBoard(Call& call) {
         const Json card = cardOf(call.server, one.id);
         const int64_t finished = Resident::byId(one.id)
                                      ? 1 + one.score / 100
-                                     : call.server.account(one.id)["familyEvent"]["finished"].integer();
+                                     : call.server.record(one.id)["familyEvent"]["finished"].integer();
         list.push({{"rank", list.size() + 1},
                    {"score", one.score},
                    {"finishedCnt", finished},

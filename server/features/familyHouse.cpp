@@ -185,7 +185,7 @@ Json requests(Call& call) {
     Json rows = Json::list();
     for (const Json& request : family["requests"]) {
         const std::string accid = request["accid"].text();
-        const Json& account = call.server.account(accid);
+        const Json& account = call.server.record(accid);
         const Json card = cardOf(call.server, accid);
         rows.push({{"joinRequestId", request["id"]},
                    {"invite_code", accid},
@@ -218,7 +218,7 @@ Json decide(Call& call) {
         if (allow) enterFamily(call, accid, id, true);
         forgetRequest(ownFamily(call), accid);
         Json left = Json::list();
-        for (const Json& one : call.server.account(accid)["family"]["applied"])
+        for (const Json& one : call.server.record(accid)["family"]["applied"])
             if (one.text() != id) left.push(one);
         call.server.account(accid).put("family").set("applied", left);
     }

@@ -160,7 +160,7 @@ Json create(Call& call) {
 // --- Invitations
 
 bool mayCome(Call& call, const Resident& who) {
-    return familyOf(call.server.account(who.accid())).empty() || who.pick("restless", kRestless) == 0;
+    return familyOf(call.server.record(who.accid())).empty() || who.pick("restless", kRestless) == 0;
 }
 
 // Whom the caller has invited today.
@@ -175,12 +175,11 @@ Json& invitedBy(Call& call) {
 Json guests(Call& call, const Json& asked) {
     const int64_t page = asked["batchNo"].text().empty() ? 0 : asked["batchNo"].integer();
     std::vector<std::string> free;
-    for (const std::string& accid : call.server.players())
-        if (accid != call.accid && call.server.online(accid) && familyOf(call.server.account(accid)).empty())
-            free.push_back(accid);
+    for (const std::string& accid : call.server.here())
+        if (accid != call.accid && familyOf(call.server.record(accid)).empty()) free.push_back(accid);
     for (Resident who{1}; who.number <= kResidents && int(free.size()) < kGuests * kGuestPages; ++who.number)
         if ((!homeOf(who) || who.pick("restless", kRestless) == 0) && mayCome(call, who) &&
-            familyOf(call.server.account(who.accid())) != familyOf(call.account))
+            familyOf(call.server.record(who.accid())) != familyOf(call.account))
             free.push_back(who.accid());
     const Json invited = invitedBy(call);
     Json users = Json::list();
@@ -244,9 +243,9 @@ BusinessPart parts[] = {{"family_invite_list", guests}, {"family_invite", invite
 
 // A player's family that has room: one that is there now.
 std::string playersFamily(Call& call) {
-    for (const std::string& accid : call.server.players()) {
-        const std::string id = familyOf(call.server.account(accid));
-        if (!id.empty() && call.server.online(accid) && !isFull(familyRecord(call.server, id))) return id;
+    for (const std::string& accid : call.server.here()) {
+        const std::string id = familyOf(call.server.record(accid));
+        if (!id.empty() && !isFull(familyRecord(call.server, id))) return id;
     }
     return {};
 }
@@ -255,7 +254,7 @@ std::string playersFamily(Call& call) {
 void callIn(Call& call) {
     constexpr int kSeldom = 8;
     const std::string player = aPlayer(call);
-    if (player.empty() || !familyOf(call.server.account(player)).empty() || familyOf(call.account).empty()) return;
+    if (player.empty() || !familyOf(call.server.record(player)).empty() || familyOf(call.account).empty()) return;
     if (isFull(ownFamily(call)) ||
         Resident::byId(call.accid).pick("calls " + std::to_string(call.server.now()), kSeldom))
         return;

@@ -21,7 +21,7 @@ std::vector<std::string> followed(Call& call) {
 }
 std::vector<std::string> fans(Call& call) {
     std::vector<std::string> ids = call.server.met();
-    std::erase_if(ids, [&](const std::string& id) { return !follows(call.server.account(id), call.accid); });
+    std::erase_if(ids, [&](const std::string& id) { return !follows(call.server.record(id), call.accid); });
     return ids;
 }
 // Each side follows the other, or one of them does.
@@ -47,7 +47,7 @@ std::string lately(Call& call, const std::string& accid) {
 }
 
 Json rowOf(Call& call, const std::string& accid) {
-    const Json& account = call.server.account(accid);
+    const Json& account = call.server.record(accid);
     const bool mine = follows(call.account, accid);
     Json row = cardOf(call.server, accid);
     row.set("rank", call.params["isBlackHole"].integer() == 1 ? holeTierOf(account) : tierOf(account))
@@ -116,8 +116,8 @@ Json unfollow(Call& call) {
 
 // A resident who is online takes a liking to a player who is, too.
 void makeFriends(Call& call) {
-    std::vector<std::string> there = call.server.players();
-    std::erase_if(there, [&](const std::string& id) { return !call.server.online(id) || follows(call.account, id); });
+    std::vector<std::string> there = call.server.here();
+    std::erase_if(there, [&](const std::string& id) { return follows(call.account, id); });
     if (there.empty()) return;
     const int one = Resident::byId(call.accid).pick("meets " + std::to_string(call.server.now()), int(there.size()));
     call.params.set("oid", there[size_t(one)]);

@@ -146,7 +146,7 @@ Json history(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     const int64_t type = call.params["type"].integer();
     if (!call.server.knows(accid) || (type != received && type != given)) return refused(kNobody, "该玩家不存在");
-    const Json& account = accid == call.accid ? call.account : call.server.account(accid);
+    const Json& account = accid == call.accid ? call.account : call.server.record(accid);
     const Json& kept = account["gifts"][kHistories[type - 1]];
     Json list = Json::list();
     for (size_t i = kept.size(); i-- > 0;) {
@@ -161,7 +161,7 @@ Json history(Call& call) {
 Json guardRank(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    return ok({{"list", guardsOf(call.server, accid == call.accid ? call.account : call.server.account(accid))}});
+    return ok({{"list", guardsOf(call.server, accid == call.accid ? call.account : call.server.record(accid))}});
 }
 
 // Each heart once a day.
@@ -183,9 +183,9 @@ void give(LocalServer& server, const std::string& giver, const std::string& acci
     const Json notice{{"type", 1},
                       {"data",
                        {{"senderAccid", giver},
-                        {"senderNick", server.account(giver)["user"]["nickname"]},
+                        {"senderNick", server.record(giver)["user"]["nickname"]},
                         {"receiveAccid", accid},
-                        {"receiveNick", server.account(accid)["user"]["nickname"]},
+                        {"receiveNick", server.record(accid)["user"]["nickname"]},
                         {"giftId", gift},
                         {"giftNum", 1}}}};
     server.act(giver, after + 1, "#" + std::to_string(Messages::SendSysMsg),

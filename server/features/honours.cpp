@@ -127,7 +127,7 @@ std::function<Json(Call&)> of(Json (*record)(Call& call, const Json& account)) {
     return [record](Call& call) {
         const std::string accid = call.params["_accid"].text(call.accid);
         if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-        return ok(record(call, accid == call.accid ? call.account : call.server.account(accid)));
+        return ok(record(call, accid == call.accid ? call.account : call.server.record(accid)));
     };
 }
 

@@ -158,7 +158,7 @@ Json playersById(Call& call, const Json& asked) {
     for (const Json& id : asked["userIds"]) {
         const std::string accid = id.text();
         if (!call.server.knows(accid)) continue;
-        const Json &user = call.server.account(accid)["user"], &told = call.server.account(accid)["chatCard"];
+        const Json &user = call.server.record(accid)["user"], &told = call.server.record(accid)["chatCard"];
         users.push({{"accid", accid},
                     {"nickname", user["nickname"].text()},
                     {"headUrl", user["figure_url"].text()},

@@ -64,7 +64,7 @@ Json activity(Call& call) {
     const int64_t won = call.account["melee"]["won"].integer();
     for (const Gear& gear : kGears) {
         const int64_t number = &gear - kGears;
-        const Json best = call.server.shared("melee")["best"][std::to_string(number)];
+        const Json best = call.server.sharedRecord("melee")["best"][std::to_string(number)];
         rows.push({{"gear", number},
                    {"unlock", number <= won},
                    {"bestScore", best["seconds"].integer(gear.seconds)},

@@ -65,5 +65,5 @@ Feature notices("notices", [](Replies& on) {
 }  // namespace
 
 void showDot(Call& call, const std::string& accid, int anchor, bool on) {
-    if (!Resident::byId(accid) && has(call.server.account(accid), anchor) != on) setDot(call, accid, anchor, on);
+    if (!Resident::byId(accid) && has(call.server.record(accid), anchor) != on) setDot(call, accid, anchor, on);
 }

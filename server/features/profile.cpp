@@ -74,7 +74,7 @@ Json cards(Call& call) {
     std::istringstream ids(call.params["userIds"].text());
     for (std::string accid; std::getline(ids, accid, ',');) {
         if (!call.server.knows(accid)) continue;
-        const Json told = call.server.account(accid)["chatCard"],
+        const Json told = call.server.record(accid)["chatCard"],
                    title = Json::parse(told["groupName"].text())["chatTitleData"];
         list.push(cardOf(call.server, accid)
                       .set("charm_value", scoreOf(call.server, accid, "charm"))
@@ -90,14 +90,14 @@ Json cards(Call& call) {
 int fansOf(LocalServer& server, const std::string& accid) {
     const std::vector<std::string> ids = server.met();
     return int(
-        std::ranges::count_if(ids, [&](const std::string& id) { return server.account(id)["follows"].holds(accid); }));
+        std::ranges::count_if(ids, [&](const std::string& id) { return server.record(id)["follows"].holds(accid); }));
 }
 
 // All that a profile's first page shows. An invite code is the player's id.
 Json profileCard(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
-    const Json& account = accid == call.accid ? call.account : call.server.account(accid);
+    const Json& account = accid == call.accid ? call.account : call.server.record(accid);
     const Json& user = account["user"];
     const std::string family = familyOf(account);
     Json card = cardOf(call.server, accid);

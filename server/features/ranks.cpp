@@ -100,7 +100,7 @@ Json page(Call& call, const std::string& board, Period period, const Names& name
         row.set("figureurl", row["figure_url"])
             .set("rank", place)
             .set("reward", step ? contentOf(step->goods) : Json::object());
-        show(row, call.server.account(one.accid), one.value);
+        show(row, call.server.record(one.accid), one.value);
         return row;
     };
     const int64_t asked = std::max(call.params["page"].integer(), call.params["page_num"].integer()),

@@ -58,7 +58,7 @@ int64_t bornValue(int64_t intimacy, int64_t others) { return (intimacy + others)
 // --- What there is
 
 int64_t closeness(LocalServer& server, const std::string& a, const std::string& b) {
-    const int64_t given = server.account(a)["guards"][b].integer() + server.account(b)["guards"][a].integer();
+    const int64_t given = server.record(a)["guards"][b].integer() + server.record(b)["guards"][a].integer();
     const Resident one = Resident::byId(a), other = Resident::byId(b);
     if (!one || !other) return given;
     for (int kind = 0; kind < kKinds; ++kind)
@@ -102,7 +102,7 @@ bool hasRoom(LocalServer& server, const std::string& accid, int kind) {
     return countOf(server, accid, kind) < rules(kind)["most"].integer();
 }
 bool friends(Call& call, const std::string& accid) {
-    return call.account["follows"].holds(accid) && call.server.account(accid)["follows"].holds(call.accid);
+    return call.account["follows"].holds(accid) && call.server.record(accid)["follows"].holds(call.accid);
 }
 
 struct Level {
@@ -125,7 +125,7 @@ Json myRelations(Call& call) {
     for (const Relation& one : relationsOf(call.server, call.accid)) {
         const Level level = levelOf(one.value);
         list.push(cardOf(call.server, one.accid)
-                      .set("skinId", call.server.account(one.accid)["skins"]["worn"].integer(1))
+                      .set("skinId", call.server.record(one.accid)["skins"]["worn"].integer(1))
                       .set("friendType", one.kind)
                       .set("guardScore", one.value)
                       .set("guardLevel", level.level)
@@ -226,7 +226,7 @@ void giveBack(Call& call, const Json& request) {
     if (Resident::byId(from)) return void(call.server.account(from).put("declined").set(call.accid, call.server.now()));
     Call theirs = callOf(call.server, from);
     sendMail(theirs, "信物退回",
-             call.server.account(request["to"].text())["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
+             call.server.record(request["to"].text())["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
              {.props = {{int(request["item"].integer()), request["num"].integer()}}});
 }
 
@@ -462,7 +462,7 @@ Json board(Call& call) {
 // Whoever comes first after a week has it paid to everybody.
 void closeWeek(LocalServer& server) {
     const int64_t now = periodAt(Period::week, server.now());
-    const int64_t counted = server.shared("relations")["week"].integer(now);
+    const int64_t counted = server.sharedRecord("relations")["week"].integer(now);
     server.shared("relations").set("week", now);
     if (counted >= now) return;
     int64_t end = server.now();
@@ -474,7 +474,7 @@ void closeWeek(LocalServer& server) {
                 if (Resident::byId(accid)) continue;
                 Call theirs = callOf(server, accid);
                 sendMail(theirs, "亲密榜奖励",
-                         "上周你和" + server.account(other)["user"]["nickname"].text() + "在" + kNames[size_t(kind)] +
+                         "上周你和" + server.record(other)["user"]["nickname"].text() + "在" + kNames[size_t(kind)] +
                              "周榜排在第" + std::to_string(i + 1) + "名，礼物请查收！",
                          goodsIn(prizeAt(int64_t(i) + 1, counted)));
             }
@@ -489,7 +489,7 @@ UserInfoPart weekRewards("relationRewards", [](Call& call) {
 
 Json placesOf(LocalServer& server, const std::string& accid) {
     std::vector<Relation> all = relationsOf(server, accid);
-    const Json places = server.account(accid)["relationPlaces"];
+    const Json places = server.record(accid)["relationPlaces"];
     Json list = Json::list();
     int next = 0;
     for (const Relation& one : all) {
@@ -559,7 +559,7 @@ void makeMove(Call& call) {
     if (player.empty()) return;
     const int64_t now = call.server.now();
     std::vector<Resident> there;
-    for (const Json& id : call.server.account(player)["follows"])
+    for (const Json& id : call.server.record(player)["follows"])
         if (const Resident one = Resident::byId(id.text()); one && one.online(now))
             there.insert(there.end(), pairs(call.server).has(pairOf(player, one.accid())) ? kCloser : 1, one);
     if (there.empty()) return;

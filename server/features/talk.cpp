@@ -46,7 +46,7 @@ void answer(LocalServer& server, const std::string& resident, const std::string&
 // --- What they do by themselves
 
 std::string lastSpeaker(LocalServer& server, const std::string& channel) {
-    const Json& talk = server.shared("chat")[channel];
+    const Json& talk = server.sharedRecord("chat")[channel];
     return talk.empty() ? "" : talk[int(talk.size()) - 1]["sendUser"]["accid"].text();
 }
 
@@ -63,7 +63,7 @@ void talkToAll(Call& call) { talkOn(call.server, call.accid, kServerChannel, "wo
 void shout(Call& call) { say(call.server, call.accid, 0, kBroadcastChannel, lineFrom(call.server, "broadcast")); }
 
 void talkAtHome(Call& call) {
-    const std::string player = aPlayer(call), family = player.empty() ? "" : familyOf(call.server.account(player));
+    const std::string player = aPlayer(call), family = player.empty() ? "" : familyOf(call.server.record(player));
     if (!family.empty())
         talkOn(call.server, somebodyOn(call.server, familyChannel(family)), familyChannel(family), "family");
 }
@@ -78,8 +78,8 @@ void greet(Call& call) {
     Resident who = Resident::byId(call.accid);
     for (int i = 0; i < kResidents && !(who.online(now) && who.online(now + kStays)); ++i)
         who.number = who.number % kResidents + 1;
-    const bool isNew = !call.server.account(to)["greeted"].flag(),
-               knows = call.server.account(who.accid())["follows"].holds(to);
+    const bool isNew = !call.server.record(to)["greeted"].flag(),
+               knows = call.server.record(who.accid())["follows"].holds(to);
     if (!isNew && !knows && who.pick("shy " + std::to_string(now), kShy)) return;
     call.server.account(to).set("greeted", true);
     say(call.server, who.accid(), 0, kFriendsChannel, lineFrom(call.server, knows ? "friends" : "greetings"), to);
@@ -114,8 +114,7 @@ void say(LocalServer& server, const std::string& resident, double after, const s
 }
 
 std::string aPlayer(Call& call) {
-    std::vector<std::string> there = call.server.players();
-    std::erase_if(there, [&](const std::string& id) { return !call.server.online(id); });
+    const std::vector<std::string> there = call.server.here();
     if (there.empty()) return {};
     return there[size_t(
         Resident::byId(call.accid).pick("writes " + std::to_string(call.server.now()), int(there.size())))];

@@ -174,7 +174,7 @@ void tellAll(Call& call, const Draw& draw, const Json& prize) {
     while (lines.size() > kLines) lines.erase(0);
 }
 Json news(Call& call, const Draw& draw) {
-    Json lines = call.server.shared("tickets")[draw.name];
+    Json lines = call.server.sharedRecord("tickets")[draw.name];
     if (!lines.isList()) lines = Json::list();
     const int64_t hour = call.server.now() / (60 * kMinute);
     for (int i = 0; lines.size() < kLines; ++i) {

@@ -26,7 +26,7 @@ Json listed(Call& call, const Json& kept) {
     Json list = Json::list();
     for (const Json& one : kept) {
         const std::string accid = one["accid"].text();
-        const Json& account = accid == call.accid ? call.account : call.server.account(accid);
+        const Json& account = accid == call.accid ? call.account : call.server.record(accid);
         const Json tier = tierOf(account);
         list.push(cardOf(call.server, accid)
                       .set("location", account["user"]["location"])
@@ -41,7 +41,7 @@ Json listed(Call& call, const Json& kept) {
 const Json* asked(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
     if (accid == call.accid) return &call.account;
-    return call.server.knows(accid) ? &call.server.account(accid) : nullptr;
+    return call.server.knows(accid) ? &call.server.record(accid) : nullptr;
 }
 
 Json visitors(Call& call) {
@@ -78,9 +78,8 @@ bool isKnown(const Json& account) {
 
 // A resident who is online looks at a player who is, too; some light the heart there, or leave a gift.
 void dropIn(Call& call) {
-    std::vector<std::string> there = call.server.players();
-    std::erase_if(there,
-                  [&](const std::string& id) { return !call.server.online(id) || !isKnown(call.server.account(id)); });
+    std::vector<std::string> there = call.server.here();
+    std::erase_if(there, [&](const std::string& id) { return !isKnown(call.server.record(id)); });
     if (there.empty()) return;
     const Resident who = Resident::byId(call.accid);
     const std::string now = std::to_string(call.server.now());
