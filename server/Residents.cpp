@@ -64,12 +64,13 @@ double playedToday(int number, int64_t now) {
 
 // --- Periods
 
+constexpr int kThursday = 3;  // day 0 was one
+
 struct Span {
     int64_t number, first, days;  // `first`: the day it begins with
 };
 Span spanOf(Period period, int64_t now) {
     using namespace std::chrono;
-    constexpr int kThursday = 3;  // day 0 was one
     const int64_t day = gameDay(now);
     if (period == Period::day) return {day, day, 1};
     if (period == Period::week) return {(day + kThursday) / 7, (day + kThursday) / 7 * 7 - kThursday, 7};
@@ -147,6 +148,14 @@ int64_t periodStart(Period period, int64_t now) { return dayStart(spanOf(period,
 int64_t periodEnd(Period period, int64_t now) {
     const Span span = spanOf(period, now);
     return dayStart(span.first + span.days);
+}
+
+int64_t lastMomentOf(Period period, int64_t number) {
+    using namespace std::chrono;
+    if (period == Period::day) return dayStart(number + 1) - 1;
+    if (period == Period::week) return dayStart((number + 1) * 7 - kThursday) - 1;
+    const year_month month = year{int(number / 12)} / std::chrono::month{unsigned(number % 12 + 1)};
+    return dayStart(sys_days{(month + months{1}) / 1}.time_since_epoch().count()) - 1;
 }
 
 std::string firstDayOf(Period period, int64_t now, const char* format) {

@@ -12,6 +12,7 @@ enum class Period { day, week, month, all };
 int64_t periodAt(Period period, int64_t now);     // its number; they begin at midnight in China, weeks on Mondays
 int64_t periodStart(Period period, int64_t now);  // its first moment, and that of the next one
 int64_t periodEnd(Period period, int64_t now);
+int64_t lastMomentOf(Period period, int64_t number);
 // Its first and last day, as strftime writes them.
 std::string firstDayOf(Period period, int64_t now, const char* format);
 std::string lastDayOf(Period period, int64_t now, const char* format);

@@ -74,6 +74,10 @@ Json cardOf(LocalServer& server, const std::string& accid) {
     return card.set("is_tiktok", int(who && who.pick("channel", 8) == 0));
 }
 
+Call callOf(LocalServer& server, const std::string& accid) {
+    return {server, "", 0, 0, accid, server.account(accid), Json::object()};
+}
+
 void score(Json& account, std::string_view name, int64_t value, int64_t now) {
     const Board& board = boardOf(name);
     Json& scores = account.put("scores").put(name);

@@ -7,6 +7,7 @@
 
 // What others see of a player: accid, nickname, figure_url, picFrameId, dress_lv, sex. Screens add what else they show.
 Json cardOf(LocalServer& server, const std::string& accid);
+Call callOf(LocalServer& server, const std::string& accid);  // for what somebody gets or does without asking
 
 // --- Boards. A new one is a row of `kBoards` in World.cpp and its figures in economy.json.
 

@@ -84,10 +84,12 @@ TEST_F(DivinationServer, MoonsAndSunsBecomeGoldWhenTheirMonthIsOver) {
     now += 31 * kDay;
     for (int i = 0; i < 2; ++i) ask("divination_page");
     EXPECT_EQ(medals(), 3);
-    const Json mails = ask("mail_index")["data"]["list"];
-    EXPECT_EQ(mails[0]["title"], "占卜屋换期啦");
-    EXPECT_EQ(mails[0]["gold"], 300);
-    EXPECT_NE(mails[1]["title"], "占卜屋换期啦");
+    Json mails = ask("mail_index")["data"]["list"];
+    const Json* mail = mails.find("title", "占卜屋换期啦");
+    ASSERT_TRUE(mail);
+    EXPECT_EQ((*mail)["gold"], 300);
+    mails.erase(mail);
+    EXPECT_FALSE(mails.find("title", "占卜屋换期啦"));
 }
 
 class DivinationTest : public LoggedIn {

@@ -134,7 +134,8 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
     now += 24 * 3600'000;
     EXPECT_FALSE(refused("pig_exchange", {{"id", 1}}));
     EXPECT_TRUE(refused("pig_exchange", {{"id", 201}}));
-    EXPECT_EQ(foodValue(), 80'000 - 2 * 1000 - 2 * 12'000);
+    constexpr int kForComing = 10;  // yesterday, and not claimed
+    EXPECT_EQ(foodValue(), 80'000 - 2 * 1000 - 2 * 12'000 + kForComing);
 }
 
 TEST_F(FarmWindows, ThePosterInvitesOnceWhoeverMayEnterAndHasNotBeenThere) {

@@ -51,6 +51,15 @@ const Earned kEarned[] = {
      31,
      {{"starWelfare.season.stars", 25}, {"starWelfare.season.plain", Json::list({10})}},
      "800 5 "},
+    {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}}, "0 0 45005,1;"},
+    {"寻宝奖励", 0, 14, {{"hunt.value", 30}}, "800 0 45019,5;"},  // but for the chest that takes an advert
+    {"月满中秋奖励", 0, 16, {{"endless.played", 3}}, "0 0 1005,8;"},
+    {"七日狂欢奖励", 0, 1, {{"history.days", 14}, {"endless.played", 3}}, "1000 0 "},
+    {"七日狂欢奖励",
+     0,
+     1,
+     {{"history.days", 14}, {"endless.played", 3}, {"endless.best", 800}, {"sign.days", 1}},
+     "2000 30 45001,1;"},
     // Events of the activity centre
     {"每日消费奖励", 28, 1, {{"spentDiamonds", 150}}, "1500 0 45001,1;"},
     {"累计消费奖励", 0, 14, {{"spentDiamonds", 200}}, "1000 0 45001,1;"},
@@ -104,5 +113,42 @@ TEST_F(Letters, BringEachDaysRewardForMoneyPaid) {
     now += 30 * kDay;
     ask("userInfo");
     EXPECT_EQ(letter("每日累充奖励"), "2000 100 45001,2;45002,2;");
+}
+
+// What no letter can hold is simply booked: the farm's food value, and points of the carnival for the day they were won on.
+TEST_F(Letters, AreNotNeededForPointsAndFoodValue) {
+    ask("userInfo");
+    ask("pig_getInfo");
+    ask("carnival_index");
+    set("farm.today.tasks.3", 20);
+    set("endless.played", 1);
+    const int64_t value = account()["farm"]["foodValue"].integer();
+    now += 40 * kDay;
+    ask("userInfo");
+    ask("pig_getInfo");
+    EXPECT_EQ(account()["farm"]["foodValue"].integer(), value + 30);  // and 10 for having come
+    const Json points = account()["scores"]["carnival"]["month"];
+    EXPECT_EQ(points[1], 20);
+    EXPECT_EQ(points[0], 2025 * 12 + 11);  // December
+}
+
+// A skin box, a month late: the skin is one that the player lacks.
+TEST_F(Letters, BringTheSkinOfTheSeventhDay) {
+    ask("userInfo");
+    const Json days = ask("novice_task")["data"]["list"];
+    int stage = 0;
+    while (!days[stage]["box"]["draw_skin"].flag()) ++stage;
+    Json tasks = Json::list();
+    for (const Json& task : days[stage]["task"]) tasks.push(task["key"]);
+    set("sevenDays.stages." + std::to_string(stage) + ".tasks", tasks);
+    set("history.days", 14);
+    now += 30 * kDay;
+    ask("userInfo");
+    const Json mail = ask("mail_index")["data"]["list"][0];
+    EXPECT_EQ(mail["title"], "七日狂欢奖励");
+    const Json skin = mail["prop"][0]["id"], before = account()["skins"]["owned"].apart();
+    EXPECT_FALSE(before.holds(skin));
+    ask("mail_receive_rewards", {{"mail_Key", mail["key"]}});
+    EXPECT_TRUE(account()["skins"]["owned"].holds(skin));
 }
 }  // namespace

@@ -27,7 +27,8 @@ enum FarmTask : int {
 };
 void countFarmTask(Call& call, int task, int64_t times = 1);
 int64_t farmTaskDone(Call& call, int task);
-int64_t farmTaskNeeds(int task);  // (farmOrders.cpp)
+int64_t farmTaskNeeds(int task);             // (farmOrders.cpp)
+int64_t unclaimedOrders(const Json& today);  // the food value of those that were finished on that day
 
 // A link of the farm: it says that the event is over, once it is.
 void farmLink(const Replies& on, const char* link, Json (*answer)(Call& call));

@@ -10,6 +10,7 @@
 
 #include "server/Economy.h"
 #include "server/features/Doings.h"
+#include "server/features/Letters.h"
 #include "server/features/Parcels.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -101,21 +102,6 @@ void payDailyPlaces(Call& call) {
     }
 }
 
-// The record as of today.
-Json& carnivalOf(Call& call) {
-    Json& carnival = call.account.put("carnival");
-    if (phaseOf(call) == running) payDailyPlaces(call);
-    const int64_t today = gameDay(call.server.now()), month = periodAt(Period::month, call.server.now());
-    if (carnival["month"].integer() != month)
-        carnival.set("month", month).set("wished", Json::list()).set("bought", Json::list());
-    if (carnival["day"].integer() != today) {
-        Json from = Json::object();
-        for (const Task& task : kTasks) from.set(std::to_string(task.id), call.account.at(task.counter).integer());
-        carnival.set("day", today).set("from", from).set("claimed", Json::list()).set("wishes", 0);
-    }
-    return carnival;
-}
-
 Json shown(Call& call, const Task& task) {
     const Json& carnival = call.account["carnival"];
     const int64_t from = carnival["from"][std::to_string(task.id)].integer();
@@ -129,6 +115,36 @@ Json shown(Call& call, const Task& task) {
             {"times", task.times},
             {"state", claimState(carnival["claimed"].holds(task.id), done >= task.times)}};
 }
+
+// Points lie in no letter: those of a day's finished tasks count all the same, as of that day.
+void endDay(Call& call) {
+    const int64_t day = call.account["carnival"]["day"].integer(), last = dayStart(day + 1) - 1;
+    if (day == 0 || last >= monthAt(last).pointsEnd * 1000) return;
+    int64_t points = 0;
+    for (const Task& task : kTasks)
+        if (shown(call, task)["state"] == int(claimable))
+            points += Economy::at("carnival.tasks")[task.id - 1].integer();
+    if (points > 0) score(call.account, "carnival", points, last);
+}
+
+// The record as of today.
+Json& carnivalOf(Call& call) {
+    Json& carnival = call.account.put("carnival");
+    const int64_t today = gameDay(call.server.now());
+    if (carnival["day"].integer() != today) endDay(call);
+    if (phaseOf(call) == running) payDailyPlaces(call);
+    const int64_t month = periodAt(Period::month, call.server.now());
+    if (carnival["month"].integer() != month)
+        carnival.set("month", month).set("wished", Json::list()).set("bought", Json::list());
+    if (carnival["day"].integer() != today) {
+        Json from = Json::object();
+        for (const Task& task : kTasks) from.set(std::to_string(task.id), call.account.at(task.counter).integer());
+        carnival.set("day", today).set("from", from).set("claimed", Json::list()).set("wishes", 0);
+    }
+    return carnival;
+}
+
+const Ending day([](Call& call) { carnivalOf(call); });
 
 Json tasks(Call& call) {
     carnivalOf(call);
@@ -192,10 +208,9 @@ Json payRanking(Call& call) {
     Month month = monthAt(now);
     auto over = [&] { return month.pointsEnd * 1000 <= now || phaseOf(call) != running; };
     if (earned.number == month.number && !over()) earned = endedScore(call.account, "carnival", Period::month, now);
-    if (earned.number < month.number) month = monthAt(month.begin * 1000 - 1);  // a prize waits for a month
-    if (earned.value <= 0 || earned.number != month.number || !over() ||
-        carnival["paidMonth"].integer() >= earned.number)
-        return Json::object();
+    if (earned.value <= 0 || carnival["paidMonth"].integer() >= earned.number) return Json::object();
+    month = monthAt(lastMomentOf(Period::month, earned.number));
+    if (!over()) return Json::object();
     carnival.set("paidMonth", earned.number);
     const int64_t place =
         placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1), earned.value);

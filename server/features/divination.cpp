@@ -9,6 +9,7 @@
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/Posters.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -23,7 +24,23 @@ constexpr int kRankedTeams = 1;
 const Json& rules(const char* what) { return Economy::at("divination").at(what); }
 int64_t amount(const char* what) { return rules(what).integer(); }
 
-Json& todayOf(Call& call) { return todayIn(call.account.put("divination"), call.server.now()); }
+Due statusOf(const Json& today, const Json& task) {
+    return claimState(today["claimed"].holds(task["id"]),
+                      today[task["counts"].text()].integer() >= task["need"].integer());
+}
+
+Json& todayOf(Call& call) {
+    Json& house = call.account.put("divination");
+    if (house["today"]["day"] != gameDay(call.server.now())) {
+        Goods left;
+        for (const Json& task : rules("tasks"))
+            if (statusOf(house["today"], task) == claimable) left += {.props = {{kCoin, task["coins"].integer()}}};
+        sendUnclaimed(call, "占卜屋", left);
+    }
+    return todayIn(house, call.server.now());
+}
+const Ending day([](Call& call) { todayOf(call); });
+
 int64_t runsLeft(Call& call) { return std::max<int64_t>(0, amount("runsADay") - todayOf(call)["runs"].integer()); }
 int64_t advertsLeft(Call& call) {
     return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer());
@@ -150,12 +167,6 @@ Json collect(Call& call) {
 
 // --- Its tasks, anew each day, and what the medals buy
 
-Due statusOf(Call& call, const Json& task) {
-    const Json& today = todayOf(call);
-    return claimState(today["claimed"].holds(task["id"]),
-                      today[task["counts"].text()].integer() >= task["need"].integer());
-}
-
 Json tasks(Call& call) {
     Json list = Json::list();
     for (const Json& task : rules("tasks"))
@@ -164,14 +175,14 @@ Json tasks(Call& call) {
                    {"divinationCoin", task["coins"]},
                    {"complete", todayOf(call)[task["counts"].text()].integer()},
                    {"need", task["need"]},
-                   {"state", int(statusOf(call, task))}});
+                   {"state", int(statusOf(todayOf(call), task))}});
     return ok({{"list", list}});
 }
 
 Json claimTask(Call& call) {
     for (const Json& task : rules("tasks")) {
         if (task["id"].integer() != call.params["taskId"].integer()) continue;
-        const Due status = statusOf(call, task);
+        const Due status = statusOf(todayOf(call), task);
         if (status != claimable) return refused(kNone, status == claimed ? "奖励已领取" : "任务还没完成");
         todayOf(call).put("claimed").push(task["id"]);
         reward(call, {.props = {{kCoin, task["coins"].integer()}}});
@@ -217,7 +228,7 @@ HallPart hall("divinationAct", [](Call& call) {
     const bool due = poster.once(call);
     if (due) house.set("poster", month);
     bool tips = propCount(call.account, kCoin) >= amount("coins") || advertsLeft(call) > 0;
-    for (const Json& task : rules("tasks")) tips |= statusOf(call, task) == claimable;
+    for (const Json& task : rules("tasks")) tips |= statusOf(todayOf(call), task) == claimable;
     return Json{{"stage", month % 12 + 1}, {"tips", tips}, {"popup", due ? 0 : 1}};
 });
 

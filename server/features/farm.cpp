@@ -393,6 +393,8 @@ Feature farm("farm", [](Replies& on) {
 
 Json& farmOf(Call& call) {
     Json& farm = call.account.put("farm");
+    if (farm["today"]["day"] != gameDay(call.server.now()))  // no letter holds food value
+        farm.add("foodValue", unclaimedOrders(farm["today"]));
     todayIn(farm, call.server.now());
     return farm;
 }

@@ -11,17 +11,18 @@ namespace {
 constexpr int kNotDue = 2;
 constexpr const char* kEndless = "settleWJ";  // settles such a match
 
-int64_t doneOf(Call& call, const Json& order);
+// `today`: what the farm has counted.
+int64_t doneOf(const Json& today, const Json& order);
 
-Due stateOf(Call& call, const Json& order) {
-    const bool paid = farmOf(call)["today"]["paid"][order["id"].text()].integer() > 0;
-    return claimState(paid, doneOf(call, order) >= order["need"].integer());
+Due stateOf(const Json& today, const Json& order) {
+    const bool paid = today["paid"][order["id"].text()].integer() > 0;
+    return claimState(paid, doneOf(today, order) >= order["need"].integer());
 }
 
-int64_t doneOf(Call& call, const Json& order) {
-    if (order["id"] != finishTasks) return farmTaskDone(call, int(order["id"].integer()));
+int64_t doneOf(const Json& today, const Json& order) {
+    if (order["id"] != finishTasks) return today["tasks"][order["id"].text()].integer();
     return std::ranges::count_if(Economy::at("farm.orders"), [&](const Json& other) {
-        return other["id"] != finishTasks && stateOf(call, other) != unmet;
+        return other["id"] != finishTasks && stateOf(today, other) != unmet;
     });
 }
 
@@ -30,7 +31,7 @@ Json list(Call& call) {
     const Json& orders = Economy::at("farm.orders");
     std::vector<Json> sorted(orders.begin(), orders.end());
     std::ranges::stable_sort(sorted, {}, [&](const Json& order) {
-        const Due state = stateOf(call, order);
+        const Due state = stateOf(farmOf(call)["today"], order);
         return order["id"] == finishTasks ? -1 : state == claimable ? 0 : state == unmet ? 1 : 2;
     });
     Json rows = Json::list();
@@ -39,9 +40,9 @@ Json list(Call& call) {
                    {"key", order["key"]},
                    {"taskDesc", order["text"]},
                    {"foodValueReward", order["value"]},
-                   {"complete", std::min(doneOf(call, order), order["need"].integer())},
+                   {"complete", std::min(doneOf(farmOf(call)["today"], order), order["need"].integer())},
                    {"need", order["need"]},
-                   {"state", stateOf(call, order)}});
+                   {"state", stateOf(farmOf(call)["today"], order)}});
     return ok({{"taskList", rows}});
 }
 
@@ -52,7 +53,7 @@ Json claim(Call& call) {
     const std::string id = (*order)["id"].text();
     const int64_t before = farmOf(call)["today"]["paid"][id].integer();  // how often it has paid
     const bool again = call.params["type"].integer() == 2;
-    if (again ? before != 1 : stateOf(call, *order) != claimable)
+    if (again ? before != 1 : stateOf(farmOf(call)["today"], *order) != claimable)
         return refused(kNotDue, before ? "奖励已领取" : "这张订单还没做完");
     farmOf(call).put("today").put("paid").set(id, before + 1);
     if (again) countFarmTask(call, watchAds);
@@ -62,7 +63,7 @@ Json claim(Call& call) {
 
 Json anyToClaim(Call& call) {
     return std::ranges::any_of(Economy::at("farm.orders"),
-                               [&](const Json& order) { return stateOf(call, order) == claimable; });
+                               [&](const Json& order) { return stateOf(farmOf(call)["today"], order) == claimable; });
 }
 
 FarmPart inReplies("daily_task_tips", anyToClaim);
@@ -76,6 +77,13 @@ Feature orders("farmOrders", [](Replies& on) {
     farmLink(on, "pig_task_reward", claim);
 });
 }  // namespace
+
+int64_t unclaimedOrders(const Json& today) {
+    int64_t value = 0;
+    for (const Json& order : Economy::at("farm.orders"))
+        if (stateOf(today, order) == claimable) value += order["value"].integer();
+    return value;
+}
 
 int64_t farmTaskNeeds(int task) {
     const Json& orders = Economy::at("farm.orders");

@@ -6,6 +6,7 @@
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/Posters.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
@@ -31,23 +32,11 @@ bool runs(Call& call) {
 
 const Json& nights() { return Economy::at("festival"); }
 
-// The player's own part in this month's festival.
-Json& recordOf(Call& call) {
-    const int64_t month = monthOf(todayOf(call));
-    Json& record = call.account.put("festival");
-    if (record["month"].integer(-1) != month)
-        record = {{"month", month},
-                  {"ahead", record["ahead"].integer()},
-                  {"from", Json::object()},
-                  {"claimed", Json::list()}};
-    return record;
-}
-bool isOpen(Call& call, int night) { return dayOfMonth(todayOf(call)) >= kOpens[night]; }
-
 struct Task {
-    Task(Call& call, Json& record, int night, int index)
+    // It counts from when its night is first seen open.
+    Task(Call& call, Json& record, int night, int index, bool isOpen)
         : row(nights()[night]["tasks"][index]), key(std::to_string(night + 1) + "-" + std::to_string(index + 1)) {
-        if (!isOpen(call, night)) return;  // it counts from when its night is first seen open
+        if (!isOpen) return;
         const std::string counts = row["counts"].text();
         const int64_t need = row["need"].integer(),
                       since = doneSince(call.account, record.put("from").put(std::to_string(night + 1)), counts,
@@ -61,12 +50,41 @@ struct Task {
     Due state = unmet;
 };
 
+void endFestival(Call& call) {
+    Json& record = call.account.put("festival");
+    const bool over = record["month"] != monthOf(todayOf(call)) || dayOfMonth(todayOf(call)) > kLastDay;
+    if (!over || !record.has("month") || record["ended"].flag()) return;
+    record.set("ended", true);
+    Goods left;
+    for (int night = 0; night < int(nights().size()); ++night)
+        for (int i = 0; i < int(nights()[night]["tasks"].size()); ++i) {
+            const Task task(call, record, night, i, record["from"].has(std::to_string(night + 1)));
+            if (task.state == claimable && !task.row["video"].flag()) left += goodsIn(task.row["goods"].text());
+        }
+    sendUnclaimed(call, "月满中秋", left);
+}
+const Ending ending(endFestival);
+
+// The player's own part in this month's festival.
+Json& recordOf(Call& call) {
+    endFestival(call);
+    const int64_t month = monthOf(todayOf(call));
+    Json& record = call.account.put("festival");
+    if (record["month"].integer(-1) != month)
+        record = {{"month", month},
+                  {"ahead", record["ahead"].integer()},
+                  {"from", Json::object()},
+                  {"claimed", Json::list()}};
+    return record;
+}
+bool isOpen(Call& call, int night) { return dayOfMonth(todayOf(call)) >= kOpens[night]; }
+
 Json nightOf(Call& call, Json& record, int index) {
     const std::string night = std::to_string(index + 1);
     const int skin = int(nights()[index]["skin"].integer());
     Json tasks = Json::list();
     for (int i = 0; i < int(nights()[index]["tasks"].size()); ++i) {
-        const Task task(call, record, index, i);
+        const Task task(call, record, index, i, isOpen(call, index));
         tasks.push({{"id", (index + 1) * 10 + i + 1},
                     {"key", task.key},
                     {"name", task.row["text"]},

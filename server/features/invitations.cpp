@@ -9,7 +9,7 @@
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
-#include "server/Residents.h"
+#include "server/World.h"
 
 namespace {
 constexpr const char *kInvitation = "yq_svip", *kCame = "invited_friend_played";
@@ -35,14 +35,6 @@ Json shared(Call& call) {
     return ok();
 }
 
-Json came(Call& call) {
-    const std::string by = call.params["by"].text();
-    if (!Resident::byId(call.accid) || !call.server.knows(by)) return refused(kTaken, "没有收到邀请");
-    Json& friends = invitations(call.server.account(by), call.server.now()).put("friends");
-    if (!friends.holds(call.accid)) friends.push(call.accid);
-    return ok();
-}
-
 void payDue(Call& call) {
     const Json &needs = Economy::at("invite.friends"), &goods = Economy::at("invite.goods");
     Json& own = invitations(call.account, call.server.now());
@@ -53,6 +45,17 @@ void payDue(Call& call) {
         sendMail(call, "邀请好友奖励", "已有" + std::to_string(need) + "位好友应邀而来，奖励请查收！",
                  goodsIn(goods[int(step)].text()));
     }
+}
+
+// A step is paid at once: it may be the month's last hour.
+Json came(Call& call) {
+    const std::string by = call.params["by"].text();
+    if (!Resident::byId(call.accid) || !call.server.knows(by)) return refused(kTaken, "没有收到邀请");
+    Call theirs = callOf(call.server, by);
+    Json& friends = invitations(theirs.account, call.server.now()).put("friends");
+    if (!friends.holds(call.accid)) friends.push(call.accid);
+    payDue(theirs);
+    return ok();
 }
 
 Json activity(Call& call) {

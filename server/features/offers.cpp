@@ -213,12 +213,13 @@ const Poster ridePoster("ride", 2, 0, [](Call& call) {
 HallPart coinRide("yi_yuan", [](Call& call) {
     const Track track(call);
     const int64_t intoDay = (call.server.now() / 1000 + 8 * 3600) % kDaySeconds;
-    const int64_t days = all().dayCount() - track.day + 1;
-    return Json{{"status", !isFirstDay(call.account) && days > 0 ? 1 : 0},
+    const int64_t days = std::max(0, all().dayCount() - track.day + 1);
+    const bool owes = track.open && track.pays();  // what was paid for can be had at any time
+    return Json{{"status", !isFirstDay(call.account) && (days > 0 || owes) ? 1 : 0},
                 {"tips", track.pays() ? 1 : 0},
                 {"popup", ridePoster.once(call)},
                 {"unlock", track.open || days > 1},  // the hall counts hours down, but no days
-                {"surplus", days * kDaySeconds - intoDay}};
+                {"surplus", std::max<int64_t>(0, days * kDaySeconds - intoDay)}};
 });
 
 std::function<std::string(Call&)> once(int id) {

@@ -30,15 +30,6 @@ Period periodOf(const std::string& name) {
     return found == std::end(kNames) ? Period::all : found->second;
 }
 
-// The last moment of the period of this number; 0 when it is too long ago.
-int64_t endOf(Period period, int64_t number, int64_t now) {
-    constexpr int64_t kDay = 86'400'000, kChina = 8 * 3'600'000, kLongestAgo = 40;
-    const int64_t midnight = gameDay(now) * kDay - kChina;
-    for (int64_t back = 0; back < kLongestAgo; ++back)
-        if (const int64_t end = midnight - back * kDay - 1; periodAt(period, end) == number) return end;
-    return 0;
-}
-
 // --- Rewards: for a day, a week and a month, or for a season. Places in steps, the best first.
 
 struct Step {
@@ -184,7 +175,7 @@ Json clothes(Call& call) {
                   .set("nickname", user["nickname"]));
 }
 
-int64_t endOfLastMonth(int64_t now) { return endOf(Period::month, periodAt(Period::month, now) - 1, now); }
+int64_t endOfLastMonth(int64_t now) { return periodStart(Period::month, now) - 1; }
 
 // What their members have done together.
 Json families(Call& call) {
@@ -239,9 +230,7 @@ void payOut(Call& call, std::string_view board, const char* name, Period period,
     const std::string paid = std::string(board) + " " + key;
     if (value <= 0 || call.account["rankPaid"][paid].integer(-1) >= number) return;
     call.account.put("rankPaid").set(paid, number);
-    const int64_t end = endOf(period, number, now);
-    if (end == 0) return;
-    const int64_t place = placeThen(call.server, board, period, end, value);
+    const int64_t place = placeThen(call.server, board, period, lastMomentOf(period, number), value);
     const std::vector<Step> steps = stepsOf(board, period);
     if (board != kToldInHall) return payPlace(call, steps, place, std::string(name) + word);
     if (const Step* step = stepAt(steps, place))

@@ -67,11 +67,6 @@ int64_t closeness(LocalServer& server, const std::string& a, const std::string& 
     return given;
 }
 
-// For what somebody gets or does without asking.
-Call callOf(LocalServer& server, const std::string& accid) {
-    return {server, "", 0, 0, accid, server.account(accid), Json::object()};
-}
-
 // The closest first.
 std::vector<Relation> relationsOf(LocalServer& server, const std::string& accid) {
     std::vector<Relation> all;
@@ -465,8 +460,7 @@ void closeWeek(LocalServer& server) {
     const int64_t counted = server.sharedRecord("relations")["week"].integer(now);
     server.shared("relations").set("week", now);
     if (counted >= now) return;
-    int64_t end = server.now();
-    while (periodAt(Period::week, end) > counted) end = periodStart(Period::week, end) - 1;
+    const int64_t end = lastMomentOf(Period::week, counted);
     for (int kind = 0; kind < kKinds; ++kind) {
         const std::vector<Row> rows = rowsOf(server, kind, Period::week, end);
         for (size_t i = 0; i < rows.size() && !prizeAt(int64_t(i) + 1, counted).empty(); ++i)

@@ -4,6 +4,7 @@
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Residents.h"
@@ -102,15 +103,16 @@ Json claimTask(Call& call) {
     return refused(kNotYet, "没有这个任务");
 }
 
-// One that the player doesn't have, as long as there is one.
-int drawSkin(Call& call) {
+// One that the player doesn't have, as long as there is one. `draw`: of several at the same time.
+int drawSkin(Call& call, int draw = 0) {
     std::vector<int> skins;
     for (bool owned : {false, true}) {
         for (const Json& skin : Economy::at("sevenDays.skins"))
             if (call.account["skins"]["owned"].holds(skin) == owned) skins.push_back(int(skin.integer()));
         if (!skins.empty()) break;
     }
-    return skins[size_t(Resident{}.pick(call.accid + std::to_string(call.server.now()), int(skins.size())))];
+    const int first = Resident{}.pick(call.accid + std::to_string(call.server.now()), int(skins.size()));
+    return skins[size_t(first + draw) % skins.size()];
 }
 
 Json claimBox(Call& call) {
@@ -133,6 +135,30 @@ Json claimBox(Call& call) {
     const Json told = reward(call, goods);
     return ok(content.set("lotterySkin", won).set("dressInfo", told["dressInfo"]));
 }
+
+// Who has finished all tasks of a day has earned its box, too.
+void endDays(Call& call) {
+    const Json& history = call.account["history"];
+    const int64_t days = daysOf(call.account) + (history["lastDay"].integer() != gameDay(call.server.now()));
+    Json& event = call.account.put("sevenDays");
+    if (days <= Economy::amount("sevenDays.days") || event["ended"].flag()) return;
+    event.set("ended", true);
+    Goods left;
+    int skins = 0;
+    for (int stage = 0; isOpen(call.account, stage); ++stage) {
+        bool finished = boxOf(call.account, stage) != claimed;
+        for (const Json& task : stages()[stage]["tasks"]) {
+            const Due status = statusOf(call.account, stage, task);
+            if (status == claimable) left += goodsIn(task["goods"].text());
+            finished &= status != unmet;
+        }
+        if (!finished) continue;
+        left += goodsIn(stages()[stage]["box"].text());
+        if (stages()[stage]["skin"].flag()) left.props.push_back({drawSkin(call, skins++), 1});
+    }
+    sendUnclaimed(call, "七日狂欢", left);
+}
+const Ending ending(endDays);
 
 // The poster comes once on each of the first days.
 Json entrance(Call& call) {

@@ -5,6 +5,7 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/Prizes.h"
 #include "server/features/UserInfo.h"
 
@@ -30,11 +31,19 @@ std::string dateOf(int64_t day) {
     return std::to_string(date.tm_mon + 1) + "月" + std::to_string(date.tm_mday) + "日";
 }
 
+Status statusOf(const Json& hunt, const Json& chest) {
+    if (hunt["value"].integer() < chest["value"].integer()) return unreached;
+    return hunt["claimed"].holds(chest["value"]) ? claimed : claimable;
+}
 // A new hunt begins with nothing; a new day brings new tries.
 Json& huntOf(Call& call) {
     Json& hunt = call.account.put("hunt");
     const int64_t now = call.server.now(), id = huntOf(now), day = gameDay(now);
     if (hunt["id"].integer() != id) {
+        Goods left;
+        for (const Json& chest : Economy::at("treasureHunt.chests"))
+            if (statusOf(hunt, chest) == claimable && !chest["advert"].flag()) left += goodsIn(chest["goods"].text());
+        sendUnclaimed(call, "寻宝", left);
         hunt = {{"id", id}, {"value", 0}, {"claimed", Json::list()}};
         hunt.set("tries", priceOf(hunt) ? 0 : Economy::amount("treasureHunt.atFirst"));
     }
@@ -42,10 +51,8 @@ Json& huntOf(Call& call) {
     return hunt;
 }
 
-Status statusOf(const Json& hunt, const Json& chest) {
-    if (hunt["value"].integer() < chest["value"].integer()) return unreached;
-    return hunt["claimed"].holds(chest["value"]) ? claimed : claimable;
-}
+const Ending ending([](Call& call) { huntOf(call); });
+
 int waiting(const Json& hunt) {
     int chests = 0;
     for (const Json& chest : Economy::at("treasureHunt.chests")) chests += statusOf(hunt, chest) == claimable;
