@@ -30,6 +30,7 @@ constexpr uint32_t kBlack = 0xFF000000;
 constexpr double kPatience = 0.006;  // seconds that a frame waits for its pictures, twice
 constexpr double kMostFrames = Clock::kTicksPerSecond;
 constexpr double kIdle = 1, kEarly = 0.004;  // seconds
+constexpr double kSlept = 10;                // seconds by which the clock has run ahead: the machine was asleep
 constexpr double kLittle = 0.2;              // of the screen
 constexpr const char* kIcon = "kit/app-icon";
 constexpr const char* kLog = "game.log";
@@ -119,6 +120,7 @@ struct Engine::Body {
     bool quitting = false;
     int status = 0;
     uint64_t lastFrame = 0;
+    double lastTurn = 0;  // by the clock
     Pace pace;
 
     Body() = default;
@@ -375,6 +377,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     }
     Random::seed(options_.headless && options_.seed ? options_.seed : SDL_GetPerformanceCounter());
     body_->lastFrame = SDL_GetPerformanceCounter();
+    body_->lastTurn = Clock::now();
 }
 
 Engine::~Engine() {
@@ -405,6 +408,12 @@ int Engine::run() {
 
 void Engine::turn() {
     if (options_.headless) return tick();
+    // A laptop that is closed tells nobody.
+    const double slept = Clock::now() - std::exchange(body_->lastTurn, Clock::now());
+    if (slept > kSlept && !Loop::inBackground()) {
+        Loop::toBackground(slept);
+        Loop::toForeground();
+    }
     for (SDL_Event event; SDL_PollEvent(&event);) body_->handle(event, *this);
     constexpr uint32_t kNap = 50;  // milliseconds
     if (Loop::inBackground() && !Loop::pageOpen()) {

@@ -496,10 +496,9 @@ TEST_F(HallTest, ANewDayBringsNews) {
     house.sent();
     driver.wait(1);
     EXPECT_FALSE(house.takeSent("refresh_hall"));
-    driver.wait(2);
+    driver.wait(30);
     EXPECT_TRUE(house.takeSent("refresh_hall"));
     EXPECT_TRUE(house.takeSent("sign_index"));
-    driver.wait(3);
     EXPECT_FALSE(house.takeSent("refresh_hall"));
 }
 

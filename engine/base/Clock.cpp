@@ -31,6 +31,10 @@ int64_t daysFrom(int64_t y, int m, int d) {
     int64_t yoe = y - era * 400, doy = (153 * (m + (m > 2 ? -3 : 9)) + 2) / 5 + d - 1;
     return era * 146097 + yoe * 365 + yoe / 4 - yoe / 100 + doy - 719468;
 }
+
+LocalTime fieldsOf(const std::tm& t) {
+    return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, t.tm_wday};
+}
 }  // namespace
 
 namespace Clock {
@@ -41,15 +45,17 @@ int64_t seconds() { return int64_t(std::floor(now() + 1e-6)); }
 int64_t millis() { return int64_t(std::floor(now() * 1000 + 1e-3)); }
 
 LocalTime local(int64_t moment) {
+    if (!deviceZone) return inZone(moment, zone);
     std::tm t{};
-    if (deviceZone) {
-        time_t at = moment;
-        localtime_r(&at, &t);
-    } else {
-        time_t at = moment + zone * 60;
-        gmtime_r(&at, &t);
-    }
-    return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, t.tm_wday};
+    time_t at = moment;
+    localtime_r(&at, &t);
+    return fieldsOf(t);
+}
+LocalTime inZone(int64_t moment, int minutes) {
+    std::tm t{};
+    time_t at = moment + minutes * 60;
+    gmtime_r(&at, &t);
+    return fieldsOf(t);
 }
 LocalTime local() { return local(seconds()); }
 

@@ -19,9 +19,10 @@ double running();  // seconds since start, whatever the clock was set to; counts
 int64_t seconds();
 int64_t millis();
 
-LocalTime local(int64_t seconds);     // any moment as local date and time
-LocalTime local();                    // now
-int64_t fromLocal(const LocalTime&);  // and back
+LocalTime local(int64_t seconds);                         // any moment as local date and time
+LocalTime local();                                        // now
+LocalTime inZone(int64_t seconds, int minutesEastOfUtc);  // as it is read elsewhere
+int64_t fromLocal(const LocalTime&);                      // and back
 
 // Tests and the driver:
 void useDevice();                    // follow the machine's clock and zone

@@ -33,6 +33,7 @@ struct Motion {
 
 uint64_t serialNow = 0;
 bool away = false;
+double leftAt = 0;
 std::function<void(double)> page;
 std::function<void()> wayBack;  // from the page
 std::mutex postLock;            // the only lock of the engine: other threads hand their results over here
@@ -136,8 +137,9 @@ void dropMotion(const Counted* owner) {
 void wantLayout(Node& node) { layouts.push_back(Weak<Node>(&node)); }
 void keep(Ref<Counted> node) { removed.push_back(std::move(node)); }
 
-void toBackground() {
+void toBackground(double ago) {
     if (away) return;
+    leftAt = Clock::now() - ago;
     Input::cancelAll();
     Events::dispatch("APP_ENTER_BACKGROUND_EVENT");
     Sound::pause(true);
@@ -147,7 +149,7 @@ void toForeground() {
     if (!away || page) return;
     away = false;
     Sound::pause(false);
-    Events::dispatch("APP_ENTER_FOREGROUND_EVENT");
+    Events::dispatch("APP_ENTER_FOREGROUND_EVENT", std::max(0.0, Clock::now() - leftAt));
 }
 bool inBackground() { return away; }
 

@@ -26,8 +26,9 @@ void dropMotion(const Counted* owner);
 void keep(Ref<Counted> removed);  // holds it until phase 8
 
 // The app leaves the foreground and comes back: notices on the event bus ("APP_ENTER_BACKGROUND_EVENT",
-// "APP_ENTER_FOREGROUND_EVENT"), no ticks between, time goes on. Touches that are down are cancelled first.
-void toBackground();
+// "APP_ENTER_FOREGROUND_EVENT", which tells the seconds away), no ticks between, time goes on. Touches that are down are
+// cancelled first. `ago`: so many seconds ago already, for who hears of it late.
+void toBackground(double ago = 0);
 void toForeground();
 bool inBackground();
 // A page of the phone that lies over the game, which is in the background until it closes: touches reach what is drawn

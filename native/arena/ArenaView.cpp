@@ -1,6 +1,5 @@
 #include "native/arena/ArenaView.h"
 
-#include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Stage.h"
 #include "native/arena/Controls.h"
@@ -13,7 +12,6 @@ struct ArenaView::Parts {
     arena::Look look;
     arena::Controls* controls = nullptr;
     arena::Hud* hud = nullptr;
-    double wentAway = 0;
 };
 
 ArenaView::ArenaView() {
@@ -52,9 +50,8 @@ void ArenaView::onEnter() {
 
     Events::listen(this, "UPDATE_FUHUO", [this](const Event&) { match_->revive(); });
     Events::listen(this, "UPDATE_FINISH", [this](const Event&) { match_->finish(); });
-    Events::listen(this, "APP_ENTER_BACKGROUND_EVENT", [this](const Event&) { parts_->wentAway = Clock::now(); });
     Events::listen(this, "APP_ENTER_FOREGROUND_EVENT",
-                   [this](const Event&) { match_->away += Clock::now() - parts_->wentAway; });
+                   [this](const Event& event) { match_->away += event.value.number(); });
     onTick([this](double) { tick(); });
 }
 

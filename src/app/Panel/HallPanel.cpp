@@ -1,6 +1,5 @@
 #include "src/app/Panel/HallPanel.h"
 
-#include "engine/base/Clock.h"
 #include "engine/draw/Pictures.h"
 #include "engine/Engine.h"
 #include "engine/io/Files.h"
@@ -104,7 +103,7 @@ void HallPanel::initHall() {
     Machine::multipleTouchEnabled(false);
     Machine::pageDot(kPage, GPD::TYPE_SHOW);
     after(0, playHallMusic);
-    every(1, [this](double) { everySecond(); });
+    every(1, [this](double) { locks.checkSkinHouseGuide(); });
     AM::showNextGiftNotice();
 }
 
@@ -115,14 +114,10 @@ bool HallPanel::keyReleased(bool) {
     return false;
 }
 
-void HallPanel::everySecond() {
-    const int day = Clock::local().day, seen = std::exchange(timeDay_, day);
-    if (seen && seen != day) {
-        PM.isFirstToHall = false;  // what the new day brings, the login has not counted
-        refushHall();
-        SignDataMg::requestData();
-    }
-    locks.checkSkinHouseGuide();
+void HallPanel::beginDay() {
+    PM.isFirstToHall = false;  // what the new day brings, the login has not counted
+    refresh.quietly();
+    SignDataMg::requestData();
 }
 
 void HallPanel::listenMsg() {
@@ -143,6 +138,7 @@ void HallPanel::listenMsg() {
         PD::isMoneyPoster = true;
         pops.checkMoneyPoster();
     });
+    onNewDay([this] { beginDay(); });
     listen(TM::UDPATE_POPS, [this] { pops.showNext(); });
     listen(TM::UPDATE_FUNC_LOCK_STATE,
            [this](const Event& event) { locks.updateLockState(int(event.value.integer())); });

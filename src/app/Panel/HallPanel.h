@@ -56,7 +56,7 @@ private:
     // The shell
     void initHall();
     void listenMsg();
-    void everySecond();
+    void beginDay();
     void takeSettings(const Json& told);
     void flyBox();
 
@@ -83,7 +83,6 @@ private:
     ReviveCards reviveCards{*this};
     SkinOnShow skin{*this};
     FamilyEventEntrance familyEvent{*this};
-    int timeDay_ = 0;  // of the month, as last seen; 0: not yet
     int endlessDailyReward_ = 0, liveDailyReward_ = 0;
     int oneYuanTimer_ = 0, shields_ = 0, familyDot_ = 0;
     bool day7Told_ = false;

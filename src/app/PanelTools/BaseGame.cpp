@@ -1,6 +1,7 @@
 #include "src/app/PanelTools/BaseGame.h"
 
-#include "engine/base/Clock.h"
+#include <cmath>
+
 #include "engine/base/Guard.h"
 #include "engine/Engine.h"
 #include "engine/input/Touch.h"
@@ -14,6 +15,7 @@
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
 
 BaseGame::BaseGame(BackKey backKey) : ByName(this), backKey_(backKey) {
     setAnchor({0, 0});
@@ -87,10 +89,8 @@ void BaseGame::listen(const std::string& key, std::function<void(const Event&)> 
 void BaseGame::onBackground(std::function<void()> fn) { listen("APP_ENTER_BACKGROUND_EVENT", std::move(fn)); }
 
 void BaseGame::onForeground(std::function<void(int64_t)> fn) {
-    auto wentAway = std::make_shared<std::optional<int64_t>>();
-    listen("APP_ENTER_BACKGROUND_EVENT", [wentAway] { *wentAway = Clock::seconds(); });
-    listen("APP_ENTER_FOREGROUND_EVENT", [wentAway, fn = std::move(fn)] {
-        const std::optional<int64_t> start = std::exchange(*wentAway, std::nullopt);  // counts once
-        fn(start ? std::max<int64_t>(0, Clock::seconds() - *start) : 0);
-    });
+    listen("APP_ENTER_FOREGROUND_EVENT",
+           [fn = std::move(fn)](const Event& event) { fn(std::llround(event.value.number())); });
 }
+
+void BaseGame::onNewDay(std::function<void()> fn) { listen(TM::NEW_DAY, std::move(fn)); }

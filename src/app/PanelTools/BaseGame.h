@@ -58,6 +58,9 @@ protected:
     // The app went to the background, and came back after so many seconds (0 when no start is known).
     void onBackground(std::function<void()> fn);
     void onForeground(std::function<void(int64_t away)> fn);
+    // The server has begun a new day, and with it perhaps a week, month, round or season (Player/GameDay.h): what the
+    // screen shows of them is loaded again. What is typed, chosen or running stays.
+    void onNewDay(std::function<void()> fn);
 
 private:
     Ref<Node> view_;

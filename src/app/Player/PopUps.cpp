@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
@@ -10,7 +11,6 @@ namespace {
 PD::Topic topic([] {
     PD::popupConfig.clear();
     PD::autoPopPanels.clear();
-    PD::currDate = Clock::local();
     PD::isMoneyPoster = true;
 });
 
@@ -46,7 +46,7 @@ void recordNeedShowPop(const std::string& name, bool show) { AM::saveLocalData(d
 bool needShowPop(const std::string& name) { return AM::getLocalData(dueKey(name), "0") == "1"; }
 
 void loadAutoPopPanel() {
-    const std::string day = std::to_string(currDate.day);
+    const std::string day = std::to_string(gameTime().day);
     autoPopPanels.clear();
     if (AM::getLocalData(dayKey(), "0") != day) {
         AM::saveLocalData(dayKey(), day);

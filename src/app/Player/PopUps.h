@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/Clock.h"
 #include "engine/io/Json.h"
 
 namespace PD {
@@ -27,7 +26,6 @@ struct AutoPop {
     bool alreadyShow = false;
 };
 inline std::vector<AutoPop> autoPopPanels;
-inline LocalTime currDate;  // of the login
 void loadAutoPopPanel();
 void addAutoPopPanel(const std::string& name);
 void removeAutoPopPanel(const std::string& name);  // it was shown, or has nothing to show

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/Clock.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
@@ -26,13 +26,13 @@ PD::LoginPart parts[] = {
 
 namespace PD {
 void loadWatchAdTimes() {
-    const int today = Clock::local().day, stored = int(Json(AM::getLocalData(dayKey(), "-1")).integer(-1));
+    const int today = PD::gameTime().day, stored = int(Json(AM::getLocalData(dayKey(), "-1")).integer(-1));
     todayWatchAd = {today, stored == today ? int(Json(AM::getLocalData(timesKey(), "0")).integer()) : 0};
     if (stored != today) AM::saveLocalData("pop_vip_" + user.accid, "0");
 }
 
 void addWatchAdTime() {
-    const int today = Clock::local().day;
+    const int today = PD::gameTime().day;
     todayWatchAd = {today, todayWatchAd.day == today ? todayWatchAd.times + 1 : 1};
     AM::saveLocalData(dayKey(), today);
     AM::saveLocalData(timesKey(), todayWatchAd.times);

@@ -1,6 +1,6 @@
 // How a login fills the player's record.
 
-#include "engine/base/Clock.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
@@ -17,7 +17,7 @@ namespace given = PD::given;
 void markVipPopup(const Json& data) {
     const bool expired = data["vip_expire_popup"].integer() == 1;
     if (!expired && data["vip_popup_type"].integer() != 1) return;
-    const std::string today = std::to_string(Clock::local().day);
+    const std::string today = std::to_string(PD::gameTime().day);
     AM::saveLocalData("vip_expire_popup_" + user.accid, expired ? today : "");
     AM::saveLocalData("vip_popup_type_" + user.accid, expired ? "" : today);
 }
@@ -63,6 +63,7 @@ LoginPart parts[] = {
     {"timestamp",
      [](const Json& data) {
          if (data["timestamp"].given()) PD::setServerTime(data["timestamp"].integer());
+         PD::beginDays(data["timezone"]);
          MainAssist::checkHeadBoxLeftTime();
          MainAssist::checkHeadTime();
      }},

@@ -1,6 +1,5 @@
 #include "src/app/Panel/hall/Refresh.h"
 
-#include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Panel/hall/Texts.h"
@@ -8,6 +7,7 @@
 #include "src/app/Panel/SignDataMg.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/Lists.h"
@@ -39,7 +39,7 @@ constexpr int kOn = 1;
 bool isOn(const Json& value) { return value.integer() == kOn; }
 bool isZero(const Json& value) { return value.exists() && !value.isNull() && value.integer(-1) == 0; }
 bool filled(const Json& record) { return record.isObject() && record.size() > 0; }
-std::string dayOfMonth() { return std::to_string(Clock::local().day); }
+std::string dayOfMonth() { return std::to_string(PD::gameTime().day); }
 
 // A poster that stays due until it has been shown; "0" stands for due.
 bool posterDue(const std::string& key, bool asked) {

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Clock.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Scroll.h"
@@ -17,6 +16,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
@@ -107,7 +107,7 @@ public:
     void onEnter() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         dot(GPD::TYPE_SHOW);
-        AM::saveLocalData("enter_vip_" + PD::user.accid, Clock::local().day);
+        AM::saveLocalData("enter_vip_" + PD::user.accid, PD::gameTime().day);
         if (!wasVip_) Events::dispatch(TM::UPDATE_VIP_ENTER, false);
         using Lock = PD::funcLockStateEnums;
         if (PD::getFuncState(PD::funcEnums::ActVip) < Lock::End) PD::setFuncState(PD::funcEnums::ActVip, Lock::End);

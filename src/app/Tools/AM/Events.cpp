@@ -1,7 +1,7 @@
 #include "src/app/Tools/AM/Events.h"
 
-#include "engine/base/Clock.h"
 #include "engine/io/Storage.h"
+#include "src/app/Player/GameDay.h"
 
 namespace AM {
 void saveLocalData(const std::string& key, const Json& value) {
@@ -14,14 +14,13 @@ std::string getLocalData(const std::string& key, const Json& defaultValue) {
 }
 
 std::pair<bool, std::string> isSameDay(const std::string& stamp) {
-    if (Clock::seconds() < 0) return {false, "0_0_0"};
-    LocalTime now = Clock::local();
+    const LocalTime now = PD::gameTime();
     std::string today = std::to_string(now.year) + "_" + std::to_string(now.month) + "_" + std::to_string(now.day);
     return {stamp == today, today};
 }
 
 std::string today() {
-    const LocalTime now = Clock::local();
+    const LocalTime now = PD::gameTime();
     auto two = [](int number) { return (number < 10 ? "0" : "") + std::to_string(number); };
     return Json{{"year", std::to_string(now.year)}, {"month", two(now.month)}, {"day", two(now.day)}}.dump();
 }
