@@ -31,7 +31,8 @@ const char* dressList(int64_t kind) {
 
 const Json& itemRow(int item) { return table("items")[std::to_string(item)]; }
 
-// Things that the economy names, what is worn, pieces of it, and chests by what is in them ("id,num,chance;...").
+// Things that the economy names, what is worn, pieces of it, and chests by what is in them ("id,num,chance;..."). Frames and
+// avatars are never sold: they are worth what they add to the dress value.
 double worthOf(int item) {
     const Json &row = itemRow(item), &own = Economy::at("worth")[std::to_string(item)];
     const int64_t kind = row["itemTpye"].integer();
@@ -42,6 +43,7 @@ double worthOf(int item) {
         return worthOf(made) / double(Economy::ofQuality("price.pieces", qualityOf(made)));
     if (kind == skin || kind == themedSkin) return double(Economy::ofQuality("price.skin", qualityOf(item)));
     if (kind == killEffect || kind == pendant) return double(Economy::ofQuality("price.effect", qualityOf(item)));
+    if (kind == frame || kind == avatar) return double(dressOf(item));
     if (kind != chest && kind != gift)
         throw std::out_of_range("the economy knows no worth of item " + std::to_string(item));
     double sum = 0;

@@ -7,6 +7,7 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/Owned.h"
 #include "server/Tables.h"
 
 namespace {
@@ -40,19 +41,30 @@ int64_t vipTime(int item) {
 }
 
 // What is worn is owned from now on; an item such as "skin 10 for a day" lends it ("10|1,1440": in minutes).
-void own(Json& account, int64_t now, int item, bool isNew) {
-    if (dressOf(item) <= 0) return;
-    if (item >= kFirstFrame) return isNew ? raiseDress(account, dressOf(item)) : void();
-    const Json& row = table("items")[std::to_string(item)];
-    const std::string lent = row["pram"].text();
+void own(Json& account, int64_t now, int item) {
+    if (!isWorn(item)) return;
+    if (item >= kFirstFrame) return raiseDress(account, dressOf(item));
+    const std::string lent = table("items")[std::to_string(item)]["pram"].text();
     if (lent.empty()) return giveSkin(account, item);
-    const int64_t skin = std::atoll(lent.c_str()), minutes = std::atoll(lent.c_str() + lent.rfind(',') + 1);
-    const std::string key = std::to_string(skin);
+    const int skin = std::atoi(lent.c_str());
+    if (hasAlready(account, skin)) return;
+    const int64_t minutes = std::atoll(lent.c_str() + lent.rfind(',') + 1);
     Json& skins = account.put("skins");
-    const int64_t until = skins["until"][key].integer();
-    if (skins["owned"].holds(skin) && until == 0) return;
     if (!skins["owned"].holds(skin)) skins.put("owned").push(skin);
-    skins.put("until").set(key, std::max(until, now) + minutes * 60'000);
+    const std::string key = std::to_string(skin);
+    skins.put("until").set(key, std::max(skins["until"][key].integer(), now) + minutes * 60'000);
+}
+
+// As the reward's record tells it.
+Json book(Json& account, int64_t now, const Prop& won) {
+    const Prop got = insteadOf(account, won);
+    const int64_t vip = vipTime(got.id);
+    if (got.id == ItemId::gold) account.put("wallet").add("gold", got.num);
+    else if (vip) addVip(account, now, vip < 0 ? -1 : vip * got.num);
+    else account.put("bag").add(std::to_string(got.id), got.num);
+    own(account, now, got.id);
+    Json row{{"id", won.id}, {"num", won.num}};
+    return got.id == won.id ? row : row.set("changeId", got.id).set("changeNum", got.num);
 }
 
 // Counts by item and limit, -1 for what stays.
@@ -61,6 +73,11 @@ std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const Json& account) {
     for (const auto& [id, num] : account["bag"].members()) counts[{std::atoll(id.c_str()), -1}] = num.integer();
     for (const Json& item : account["timedItems"])
         counts[{item["id"].integer(), item["limit"].integer()}] = item["num"].integer();
+    const Json& skins = account["skins"];
+    for (const Json& skin : skins["owned"]) {
+        const int64_t until = skins["until"][skin.text()].integer() / 1000;
+        if (!propCount(account, int(skin.integer()))) counts[{skin.integer(), until ? until : -1}] = 1;
+    }
     return counts;
 }
 }  // namespace
@@ -80,9 +97,10 @@ Goods& Goods::operator+=(const Goods& more) {
 }
 
 void giveSkin(Json& account, int id) {
-    Json& owned = account.put("skins").put("owned");
-    if (owned.holds(id)) return;
-    owned.push(id);
+    if (hasAlready(account, id)) return;
+    Json& skins = account.put("skins");
+    if (!skins["owned"].holds(id)) skins.put("owned").push(id);
+    skins.put("until").set(std::to_string(id), 0);  // it may have been lent
     raiseDress(account, dressOf(id));
 }
 
@@ -103,14 +121,16 @@ bool useTimed(Json& account, int64_t now, int id) {
 Json bagChanges(const Json& before, const Json& after) {
     const auto had = bagCounts(before), has = bagCounts(after);
     Json changes = Json::list();
-    for (const auto& [entry, num] : has) {
-        const auto old = had.find(entry);
-        if (old != had.end() && old->second == num) continue;
+    auto tell = [&](const std::pair<int64_t, int64_t>& entry, int64_t num) {
         const auto& [id, limit] = entry;
         changes.push({{"itemId", id},
                       {"itemNum", num},
                       {"extJson", limit < 0 ? "" : "{\"expirationTime\":" + std::to_string(limit) + "}"}});
-    }
+    };
+    for (const auto& [entry, num] : had)
+        if (!has.contains(entry)) tell(entry, 0);
+    for (const auto& [entry, num] : has)
+        if (const auto old = had.find(entry); old == had.end() || old->second != num) tell(entry, num);
     return changes;
 }
 
@@ -137,11 +157,10 @@ Json reward(Json& account, int64_t now, const Goods& goods) {
     account.put("wallet").add("diamonds", won.diamonds);
     account.put("wallet").add("coin", won.coin);
     Json record{{"gold", won.gold}, {"diamonds", won.diamonds}, {"coin", won.coin}, {"prop", Json::list()}};
-    for (const Prop& prop : won.props) {
-        if (int64_t seconds = vipTime(prop.id)) addVip(account, now, seconds < 0 ? -1 : seconds * prop.num);
-        else account.put("bag").add(std::to_string(prop.id), prop.num);
-        own(account, now, prop.id, propCount(account, prop.id) == prop.num);
-        record.put("prop").push({{"id", prop.id}, {"num", prop.num}});
+    for (const Prop& prop : won.props) {  // what is worn comes one by one: the second of a kind is something else
+        const int64_t each = isWorn(prop.id) ? 1 : prop.num;
+        for (int64_t left = prop.num; left > 0; left -= each)
+            record.put("prop").push(book(account, now, {prop.id, each}));
     }
     return record;
 }

@@ -41,12 +41,13 @@ enum : int {
 // "" when it was paid, else why not, as the player reads it.
 std::string charge(Json& account, const Goods& price);
 // Books it and returns it as the reply's reward record: `gold`, `diamonds`, `coin`, `prop` [{id, num}]. Currencies
-// among the props go to the wallet, VIP items to the ad-free time. With a call, it also tells of a dress value that has
-// risen since the last reward (`dressInfo`, Dress.h).
+// among the props go to the wallet, VIP items to the ad-free time, and what would be of no use becomes something else
+// (Owned.h), which its row tells as `changeId` and `changeNum`. With a call, it also tells of a dress value that
+// has risen since the last reward (`dressInfo`, Dress.h).
 Json reward(Json& account, int64_t now, const Goods& goods);
 Json reward(Call& call, const Goods& goods);
 
-void giveSkin(Json& account, int id);  // for good. A new one raises the dress value
+void giveSkin(Json& account, int id);  // for good, also when it was lent. A new one raises the dress value
 int64_t propCount(const Json& account, int id);
 // One of what runs out, which stands in `timedItems` as {id, num, limit}: the one that is over first. False: none left.
 bool useTimed(Json& account, int64_t now, int id);

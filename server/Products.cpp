@@ -1,8 +1,8 @@
 #include "server/Products.h"
 
-namespace {
-constexpr int kPiecesOf = 1000;  // a skin's pieces are this item and its number
+#include "server/Owned.h"
 
+namespace {
 Json item(int64_t id, int64_t num) { return {{"id", id}, {"num", num}}; }
 }  // namespace
 
@@ -23,13 +23,12 @@ Json contentOf(const Goods& goods) {
 }
 
 Prop skinOrPieces(const Json& account, int skin) {
-    return account["skins"]["owned"].holds(skin) ? Prop{kPiecesOf + skin, kSkinPieces} : Prop{skin, 1};
+    return hasAlready(account, skin) ? insteadOf(account, Prop{Skins::piecesOf(skin), kSkinPieces}) : Prop{skin, 1};
 }
 
 Json handOver(Call& call, Goods goods, int skin) {
     if (!skin) return reward(call.account, call.server.now(), goods);
     const Prop won = skinOrPieces(call.account, skin);
-    if (won.id == skin) giveSkin(call.account, skin);
     goods.props.insert(goods.props.begin(), won);
     Json all = reward(call.account, call.server.now(), goods);
     if (won.id == skin) all.set("style", kOnStage);

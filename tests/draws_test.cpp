@@ -109,6 +109,7 @@ TEST_F(ServerDraws, WhoHasASkinGetsItsPieces) {
             if (prize["changeId"].integer() == 0) continue;
             ++changed;
             EXPECT_TRUE(me()["skins"]["owned"].holds(prize["id"]));
+            if (prize["changeId"] == int(ItemId::gold)) continue;  // once it has evolved to the top
             EXPECT_EQ(prize["changeId"].integer(), prize["id"].integer() + 1000);
             EXPECT_GE(me()["bag"][prize["changeId"].text()].integer(), prize["changeNum"].integer());
         }

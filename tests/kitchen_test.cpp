@@ -127,15 +127,13 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
     EXPECT_EQ(skin["owned"].integer(), 0);
     EXPECT_TRUE(server.account("100001")["skins"]["owned"].holds(201));
     giveSkin(server.account("100001"), 227);
-    const Json pieces = ask("pig_exchange", {{"id", 227}})["data"];
-    EXPECT_EQ(pieces["owned"].integer(), 1);
-    EXPECT_EQ(propCount(server.account("100001"), 1227), pieces["propNum"].integer());
+    EXPECT_TRUE(refused("pig_exchange", {{"id", 227}}));  // it is there already
     EXPECT_TRUE(refused("pig_exchange", {{"id", 203}}));  // too dear
     now += 24 * 3600'000;
     EXPECT_FALSE(refused("pig_exchange", {{"id", 1}}));
     EXPECT_TRUE(refused("pig_exchange", {{"id", 201}}));
     constexpr int kForComing = 10;  // yesterday, and not claimed
-    EXPECT_EQ(foodValue(), 80'000 - 2 * 1000 - 2 * 12'000 + kForComing);
+    EXPECT_EQ(foodValue(), 80'000 - 2 * 1000 - 12'000 + kForComing);
 }
 
 TEST_F(FarmWindows, ThePosterInvitesOnceWhoeverMayEnterAndHasNotBeenThere) {

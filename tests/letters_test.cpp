@@ -33,11 +33,7 @@ struct Earned {
 };
 
 const Earned kEarned[] = {
-    {"赛季通行证奖励",
-     0,
-     60,
-     {{"pass.level", 3}, {"pass.king", true}, {"pass.base", Json::list({1})}},
-     "4000 20 1225,1;"},
+    {"赛季通行证奖励", 0, 60, {{"pass.level", 2}, {"pass.king", true}, {"pass.base", Json::list({1})}}, "3700 10 "},
     {"长度宝箱奖励",
      0,
      1,

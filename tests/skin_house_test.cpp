@@ -83,6 +83,7 @@ TEST_F(SkinHouse, WhatTheSetsAddToGoldIsPaidAfterAMatch) {
     };
     const int64_t plain = paid(100'000);
     change([](Json& account) {  // 3 % of the fifth theme, 3 % of the sixth
+        account.put("skins").set("owned", Json::list({1, 205, 206, 207, 209, 210, 211, 212}));
         account.put("skins").put("steps").set("5", Json::list({3})).set("6", Json::list({4}));
     });
     EXPECT_GT(plain, 0);

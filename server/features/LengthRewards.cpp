@@ -137,7 +137,7 @@ Json claimPrize(Call& call) {
     event.put("claimed").set(std::to_string(id), 1);
     const Prop won{int(prize.item["id"].integer()), prize.item["num"].integer()};
     if (!isWorn(won.id)) return ok(reward(call, {.props = {won}}));
-    const bool fresh = !hasAlready(call, won.id);
+    const bool fresh = !hasAlready(call.account, won.id);
     Json clothes = handOut(call, {won});
     if (fresh) clothes.set("style", kOnStage);
     return ok(clothes);

@@ -5,7 +5,6 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
-#include "server/features/Skins.h"
 #include "server/Tables.h"
 
 namespace {
@@ -25,9 +24,9 @@ int64_t numberAt(std::string_view text, int place) {
 void addProgress(Call& call, Json& row, int item) {
     const int64_t whole = table("items")[std::to_string(item)]["skin"].integer();
     if (!whole) return;
-    row.set("ownSkin", int(hasAlready(call, int(whole))));
+    row.set("ownSkin", int(hasAlready(call.account, int(whole))));
     row.set("afterNum", propCount(call.account, item));
-    row.set("comDebrisNeed", Economy::ofQuality("price.pieces", qualityOf(int(whole))));
+    row.set("comDebrisNeed", Skins::piecesFor(int(whole)));
 }
 }  // namespace
 
@@ -59,25 +58,12 @@ Prop drawn(Call& call, const std::vector<Prize>& prizes) {
     return prizes.back().item;
 }
 
-bool isWorn(int item) {
-    const int kind = Skins::kindOf(item);
-    return kind == Skins::snake || kind == Skins::killEffect || kind == Skins::pendant || kind == Skins::themed;
-}
-
-bool hasAlready(Call& call, int item) {
-    return isWorn(item) && Skins::owns(call, item) && !Skins::secondsLeft(call.account, call.server.now(), item);
-}
-
 Json handOut(Call& call, const std::vector<Prop>& won) {
     Json list = Json::list();
     for (const Prop& prize : won) {
-        Json row{{"id", prize.id}, {"num", prize.num}};
-        Prop got = prize;
-        if (hasAlready(call, prize.id)) {
-            got = {Skins::piecesOf(prize.id), Economy::ofQuality("draw.pieces", qualityOf(prize.id))};
-            row.set("changeId", got.id).set("changeNum", got.num);
-        }
-        reward(call.account, call.server.now(), {.props = {got}});
+        const Json got = reward(call.account, call.server.now(), {.props = {prize}});
+        Json row =
+            got["prop"].empty() ? Json{{"id", prize.id}, {"num", prize.num}} : got["prop"][0];  // money is no prop
         addProgress(call, row, prize.id);
         list.push(std::move(row));
     }

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "server/Money.h"
+#include "server/Owned.h"
 
 // Chance for a player's next draw: from 0 up to 1, and the same again for the same player's same draw.
 double luck(Call& call);
@@ -17,8 +17,6 @@ struct Prize {
 std::vector<Prize> prizesIn(std::string_view text);  // "id,count,weight;id,count,weight"
 Prop drawn(Call& call, const std::vector<Prize>& prizes);
 
-bool isWorn(int item);                  // a skin, an effect or a pendant: nobody has two of it
-bool hasAlready(Call& call, int item);  // ... and this player has it
-// Each prize as an entry of its own, in this order, as the game shows what was won: `prop` and `dressInfo`. What the
-// player wears already becomes pieces of it.
+// Each prize as an entry of its own, in this order, as the game shows what was won: `prop` and `dressInfo`. What is of no
+// use to the player comes as something else (Owned.h).
 Json handOut(Call& call, const std::vector<Prop>& won);

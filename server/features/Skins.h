@@ -5,27 +5,20 @@
 #include <cstdint>
 #include <vector>
 
-#include "server/LocalServer.h"
+#include "server/Owned.h"
 
 namespace Skins {
-enum Kind { snake = 2, killEffect = 3, pendant = 15, themed = 21 };  // as items number them
-enum : int { kBase = 1, kBaseEffect = 2001 };                        // that everybody has
-
 struct Attribute {  // as the game's texts number them: 1 the first length, 3 gold ...
     int id = 0;
     int64_t value = 0;
 };
 
-int kindOf(int item);
 Json onStage(Json won);           // a reward's new snake is presented, with a button to put it on
 std::vector<int> all(Kind kind);  // without those that are lent as an item of their own
-int piecesOf(int item);           // the item that makes it
-bool madeOfPieces(int item);      // and not bought
 int boxOf(int item);              // the theme in whose blind box the pieces of an effect or a pendant are
 int64_t secondsLeft(const Json& account, int64_t now, int item);  // of one that was lent; 0: for good; below 0: over
-bool owns(Call& call, int item);
+bool owns(Call& call, int item);                                  // or has it for now
 
-int levelOf(const Json& account, int skin);
 std::vector<Attribute> attributes(int skin, int level);
 // The skin that counts as one in the evolve list: of a themed skin its first form.
 int familyOf(int skin);

@@ -108,7 +108,7 @@ int sureSkin(Call& call, const Box& box, int quality) {
     std::vector<int> fit;
     for (int skin : box.skins)
         if (qualityOf(skin) == quality) fit.push_back(skin);
-    auto missing = std::ranges::find_if(fit, [&](int skin) { return !hasAlready(call, skin); });
+    auto missing = std::ranges::find_if(fit, [&](int skin) { return !hasAlready(call.account, skin); });
     return missing != fit.end() ? *missing : fit.empty() ? 0 : fit.front();
 }
 

@@ -77,7 +77,7 @@ Share shareOf(Call& call, std::initializer_list<Skins::Kind> kinds) {
     for (Skins::Kind kind : kinds)
         for (int item : Skins::all(kind)) {
             share.total += dressOf(item);
-            if (Skins::owns(call, item)) share.own += dressOf(item);
+            if (Skins::owns(call, item) && hasAlready(call.account, Skins::familyOf(item))) share.own += dressOf(item);
         }
     return share;
 }

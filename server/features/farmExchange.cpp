@@ -1,11 +1,11 @@
-// What food value buys: diamonds, so many a day, and each of the skins that look like something to eat, once.
+// What food value buys: diamonds, so many a day, and each of the skins that look like something to eat, to who lacks it.
 
 #include <algorithm>
 
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Farm.h"
-#include "server/features/Skins.h"
+#include "server/Owned.h"
 
 namespace {
 constexpr int kNotDue = 2;
@@ -28,7 +28,7 @@ std::vector<Offer> offers(Call& call) {
     for (const Json& skin : Economy::at("farm.exchange.skins")) {
         const int item = int(skin.integer());
         all.push_back({item, item, 1, Economy::ofQuality("price.skin", qualityOf(item)) * perWorth, 1,
-                       farm["exchanged"].holds(item)});
+                       farm["exchanged"].holds(item) || hasAlready(call.account, item)});
     }
     return all;
 }
@@ -57,13 +57,7 @@ Json exchange(Call& call) {
         reward(call, {.diamonds = offer->num});
     } else {
         farmOf(call).put("exchanged").push(offer->item);
-        if (Skins::owns(call, offer->item)) {  // it comes as pieces
-            const int64_t pieces = Economy::ofQuality("price.pieces", qualityOf(offer->item));
-            reward(call, {.props = {{Skins::piecesOf(offer->item), pieces}}});
-            data.set("owned", 1).set("propNum", pieces);
-        } else {
-            giveSkin(call.account, offer->item);
-        }
+        giveSkin(call.account, offer->item);
     }
     return ok(data.set("dressInfo", dressGain(call)));
 }

@@ -99,9 +99,9 @@ Json nightOf(Call& call, Json& record, int index) {
             {"is_lock", int(isOpen(call, index))},
             {"task", tasks},
             {"skinId", skin},
-            {"skinOwned", int(Skins::owns(call, skin))},
+            {"skinOwned", int(hasAlready(call.account, skin))},
             {"skinDebrisOwned", propCount(call.account, Skins::piecesOf(skin))},
-            {"skinDebrisNeed", Economy::ofQuality("price.pieces", qualityOf(skin))}};
+            {"skinDebrisNeed", Skins::piecesFor(skin)}};
 }
 
 Json allNights(Call& call) {

@@ -3,11 +3,11 @@
 #include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Families.h"
+#include "server/Owned.h"
 #include "server/Tables.h"
 
 namespace {
 enum State { onSale = 1, soldOut, had };
-enum ItemKind { skin = 2, effect = 3 };
 constexpr int kFamilyCoin = 64, kDaily = 1, kDot = 100304;
 
 Period periodOf(int64_t shop) { return shop == kDaily ? Period::day : Period::month; }
@@ -34,19 +34,14 @@ Json goodsOf(const Json& shop, int64_t now) {
 }
 std::string nameOf(const Json& goods) { return goods["id"].text() + "x" + goods["num"].text("1"); }
 
-int kindOf(int64_t item) { return int(table("items")[std::to_string(item)]["itemTpye"].integer()); }
 Goods contentOf(const Json& goods) { return {.props = {{int(goods["id"].integer()), goods["num"].integer(1)}}}; }
 int64_t fullPriceOf(const Json& goods) { return worthOf(contentOf(goods)) * Economy::amount("family.shop"); }
 int64_t priceOf(const Json& goods) { return fullPriceOf(goods) * goods["discount"].integer(100) / 100; }
 int64_t piecesFor(int64_t item) {
     const int64_t skin = table("items")[std::to_string(item)]["skin"].integer();
-    return skin ? Economy::ofQuality("price.pieces", qualityOf(int(skin))) : 1;
+    return skin ? Skins::piecesFor(int(skin)) : 1;
 }
-bool owned(Call& call, const Json& goods) {
-    const int64_t id = goods["id"].integer();
-    return kindOf(id) == skin ? call.account["skins"]["owned"].holds(id)
-                              : kindOf(id) == effect && propCount(call.account, int(id)) > 0;
-}
+bool owned(Call& call, const Json& goods) { return !isOfUse(call.account, int(goods["id"].integer())); }
 
 Json list(Call& call) {
     const Json& shop = shopOf(call);
@@ -54,7 +49,7 @@ Json list(Call& call) {
     Json commodities = Json::list();
     for (const Json& goods : goodsOf(shop, call.server.now())) {
         const Json item{{"itemId", goods["id"]},
-                        {"itemType", kindOf(goods["id"].integer())},
+                        {"itemType", Skins::kindOf(int(goods["id"].integer()))},
                         {"itemNum", goods["num"].integer(1)},
                         {"debrisNeed", piecesFor(goods["id"].integer())}};
         auto coins = [](int64_t num) {
@@ -94,8 +89,7 @@ Json buy(Call& call) {
         throw Refusal{why};
     had.add(id, 1);
     const Goods won = contentOf(goods);
-    if (kindOf(goods["id"].integer()) == skin) giveSkin(call.account, int(goods["id"].integer()));
-    else reward(call, won);
+    reward(call, won);
     return {{"universalRewards", {{"items", messageItems(won)}}}};
 }
 

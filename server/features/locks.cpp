@@ -56,7 +56,6 @@ Json moved(Call& call) {
     const bool ends = state == open && call.account["locks"][id].integer(open) != open;
     call.account.put("locks").set(id, state);
     if (!ends || id != std::to_string(kBlackHole)) return ok();
-    for (const Prop& skin : kBlackHoleGuide.props) giveSkin(call.account, skin.id);
     return ok(Skins::onStage(reward(call, kBlackHoleGuide)));
 }
 

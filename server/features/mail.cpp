@@ -6,13 +6,14 @@
 #include "server/features/Letters.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
+#include "server/Owned.h"
 #include "server/Requests.h"
 #include "server/Tables.h"
 
 namespace {
 constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2, kWrongChoice = 3;
-constexpr int kChosen = 27, kFirstOther = 1000;  // a kind of chests; below it: skins
-constexpr int kFirstSent = 100;                  // their numbers go on from there
+constexpr int kChosen = 27;      // a kind of chests
+constexpr int kFirstSent = 100;  // their numbers go on from there
 constexpr int64_t kHour = 3600, kDay = 24 * kHour, kKept = 30 * kDay;
 enum Type { plain, withGoods };
 enum State { unread, read, claimed };
@@ -172,8 +173,6 @@ Json takeAll(Call& call, const Json& wishes, bool whole) {
         if (empty) mail->set("view_status", int(claimed));
     }
     mails(call) = left;
-    for (const Prop& prop : won.props)
-        if (prop.id < kFirstOther) giveSkin(call.account, prop.id);
     return ok(reward(call, won));
 }
 
@@ -191,11 +190,9 @@ Json holding(Call& call) {
 
 Json stock(Call& call) {
     Json counts = Json::object(), dress = Json::object();
-    const Json owned = call.account["skins"]["owned"];
     for (const std::string& id : split(call.params["props"].text(), ',')) {
         const int item = int(number(id));
-        const bool skin = owned.holds(item);
-        counts.set(id, std::max<int64_t>(skin, propCount(call.account, item)));
+        counts.set(id, isWorn(item) ? int64_t(hasAlready(call.account, item)) : propCount(call.account, item));
         dress.set(id, dressOf(item));
     }
     return ok({{"stock", counts}, {"dress", dress}});

@@ -36,6 +36,12 @@ Json& today(Call& call) { return todayIn(event.record(call), call.server.now());
 int64_t times(Call& call, const std::string& what) { return today(call)[what].integer(); }
 void count(Call& call, const std::string& what) { today(call).add(what, 1); }
 
+// What the player has no use for reads as exchanged.
+int64_t swapped(Call& call, const Json& row) {
+    if (!isOfUse(call.account, int(row["item"].integer()))) return row["limit"].integer();
+    return times(call, "swap" + row["item"].text());
+}
+
 Json info(Call& call) {
     const Json shop = packRows(rules()["packs"], kFirstPack);
     Json bought = Json::object(), rows = Json::list();
@@ -45,7 +51,7 @@ Json info(Call& call) {
                    {"num", row["num"]},
                    {"cost", row["clovers"]},
                    {"limit", row["limit"]},
-                   {"exchangeNum", times(call, "swap" + row["item"].text())}});
+                   {"exchangeNum", swapped(call, row)}});
     const Json entry = event.entry(call), &show = rules()["showcase"];
     return ok({{"startTime", entry["startTime"]},
                {"endTime", entry["endTime"]},
@@ -101,11 +107,10 @@ Json buyGems(Call& call) {
 Json swap(Call& call) {
     for (const Json& row : rules()["shop"]) {
         if (row["item"].integer() != call.params["id"].integer()) continue;
-        const std::string key = "swap" + row["item"].text();
-        if (times(call, key) >= row["limit"].integer()) return refused(kRefused, "今日次数已用完");
+        if (swapped(call, row) >= row["limit"].integer()) return refused(kRefused, "今日次数已用完");
         if (!charge(call.account, {.props = {{kClover, row["clovers"].integer()}}}).empty())
             return refused(kTooFew, "四叶草不足");
-        count(call, key);
+        count(call, "swap" + row["item"].text());
         return ok(handOut(call, {{int(row["item"].integer()), row["num"].integer()}}));
     }
     return refused(kRefused, "商品不存在");

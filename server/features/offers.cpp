@@ -10,6 +10,7 @@
 #include "server/features/History.h"
 #include "server/features/Posters.h"
 #include "server/features/UserInfo.h"
+#include "server/Owned.h"
 #include "server/Products.h"
 
 namespace {
@@ -73,8 +74,7 @@ Json firstOffer(Call& call) {
     if (!firstIsOffered(call)) return refused(kNone, "已经买过啦");
     Json pack = listed(call, firstRecharge, "首充礼包", all().first), skins = Json::list();
     for (int skin : all().firstSkins) {
-        const bool has = call.account["skins"]["owned"].holds(skin);
-        skins.push({{"id", skin}, {"debris", has ? kSkinPieces : 0}});
+        skins.push({{"id", skin}, {"debris", hasAlready(call.account, skin) ? kSkinPieces : 0}});
     }
     return ok({{"list", Json::list({pack.set("prop", skins)})}});
 }
@@ -261,7 +261,8 @@ Feature offers("offers", [](Replies& on) {
     });
     on.link("mall_list", [](Call& call) {
         Json list = Json::list();
-        for (const Json& skin : call.account["skins"]["owned"]) list.push({{"id", skin}, {"state", 1}});
+        for (const Json& skin : call.account["skins"]["owned"])
+            list.push({{"id", skin}, {"state", int(hasAlready(call.account, int(skin.integer())))}});
         return ok({{"list", list}});
     });
 });

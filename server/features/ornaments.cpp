@@ -7,19 +7,19 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kNotFound = 404, kOwned = 1, kTooFew = 2, kNotSold = 3, kNotOwned = 403;
-constexpr int kBoughtQuality = 3, kThemes = 10, kPrize = 3012;  // rarer ones are made of pieces; one is only won
-enum Unlock { diamonds = 1, gold, pieces, elsewhere };
+constexpr int kNotFound = 404, kOwned = 1, kTooFew = 2, kNotOwned = 403, kThemes = 10;
+enum Unlock { diamonds = 1, gold, pieces };
 enum Wish { putOn = 1, takeOff };
 
-Unlock unlockOf(int item) {
-    if (item == kPrize) return elsewhere;
-    return qualityOf(item) > kBoughtQuality ? pieces : item % 2 ? gold : diamonds;
+// Who holds all pieces of one that is sold whole makes it of them.
+Unlock unlockOf(Call& call, int item) {
+    if (Skins::madeOfPieces(item) || propCount(call.account, Skins::piecesOf(item)) >= Skins::piecesFor(item))
+        return pieces;
+    return item % 2 ? gold : diamonds;
 }
-int64_t needOf(int item) {
+int64_t needOf(Call& call, int item) {
     constexpr const char* kLists[] = {"price.effect", "price.effectGold", "price.pieces"};
-    const Unlock unlock = unlockOf(item);
-    return unlock == elsewhere ? 0 : Economy::ofQuality(kLists[unlock - 1], qualityOf(item));
+    return Economy::ofQuality(kLists[unlockOf(call, item) - 1], qualityOf(item));
 }
 
 Json rowOf(Call& call, int item) {
@@ -28,14 +28,12 @@ Json rowOf(Call& call, int item) {
             {"name", table("items")[std::to_string(item)]["itemName"]},
             {"own", int(Skins::owns(call, item))},
             {"dressNum", dressOf(item)},
-            {"unlockType", int(unlockOf(item))},
-            {"unlockNeed", needOf(item)},
+            {"unlockType", int(unlockOf(call, item))},
+            {"unlockNeed", needOf(call, item)},
             {"debrisOwn", propCount(call.account, Skins::piecesOf(item))},
             {"debrisId", Skins::piecesOf(item)},
             {"themeId", theme},
-            {"getWay", unlockOf(item) == elsewhere
-                           ? "限时活动获得"
-                           : "皮肤盲盒“" + table("skinTheme")[std::to_string(theme)]["name"].text() + "”获得"}};
+            {"getWay", "皮肤盲盒“" + table("skinTheme")[std::to_string(theme)]["name"].text() + "”获得"}};
 }
 
 Json effects(Call& call) {
@@ -56,13 +54,12 @@ Json pendants(Call& call) {
 Json obtain(Call& call, Skins::Kind kind) {
     const int item = int(call.params["skinId"].integer());
     if (Skins::kindOf(item) != kind) return refused(kNotFound, "没有找到该装扮");
-    const Unlock unlock = unlockOf(item);
+    const Unlock unlock = unlockOf(call, item);
     if (unlock == pieces) return Skins::makeOfPieces(call, item);
-    if (unlock == elsewhere) return refused(kNotSold, "该装扮不出售");
-    if (Skins::owns(call, item)) return refused(kOwned, "已经拥有啦");
-    const Goods price{.gold = unlock == gold ? needOf(item) : 0, .diamonds = unlock == diamonds ? needOf(item) : 0};
+    if (hasAlready(call.account, item)) return refused(kOwned, "已经拥有啦");
+    const int64_t need = needOf(call, item);
+    const Goods price{.gold = unlock == gold ? need : 0, .diamonds = unlock == diamonds ? need : 0};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
-    call.account.put("skins").put("until").set(std::to_string(item), 0);
     giveSkin(call.account, item);
     const Json risen = dressGain(call);
     return ok({{"costGold", price.gold},
@@ -89,8 +86,3 @@ Feature ornaments("ornaments", [](Replies& on) {
 }  // namespace
 
 int Skins::boxOf(int item) { return item % kThemes + 1; }
-
-bool Skins::madeOfPieces(int item) {
-    const int kind = kindOf(item);
-    return (kind != killEffect && kind != pendant) || unlockOf(item) == pieces;
-}

@@ -20,8 +20,8 @@ constexpr int kSeasonChanged = -4000, kRefused = 301;
 constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
     kMostLevel = 200, kPoints = 100;
 constexpr int kKing = 251, kCoin = 45015;
+constexpr int kPieces = 0;  // of the season's skin; which one that is, `ofSeason` says
 constexpr int kNewLook = 2;
-const int kKingSkin = int(Economy::amount("pass.king.skin")), kPieces = Skins::piecesOf(kKingSkin);
 const int64_t kKingPrice = Economy::amount("pass.king.price"), kKingLevels = Economy::amount("pass.king.levels"),
               kLevelPrice = Economy::amount("pass.level"), kChangeCost = Economy::amount("pass.changeTask"),
               kFinishCost = Economy::amount("pass.finishTask");
@@ -39,11 +39,11 @@ constexpr Share kBase[] = {{ItemId::gold, {25, 0, 0, 0, 25, 0, 0, 0, 50, 0}},
                            {kCoin, {0, 20, 0, 0, 0, 40, 0, 0, 0, 40}},
                            {ItemId::reviveCard, {0, 0, 0, 100}},
                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 0, 100}}};
-const Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 10, 10, 10, 10, 10, 10, 10}},
-                        {ItemId::diamonds, {0, 25, 0, 0, 25, 0, 0, 0, 50, 0}},
-                        {kCoin, {30, 0, 0, 30, 0, 0, 0, 40, 0, 0}},
-                        {kPieces, {0, 0, 20, 0, 0, 20, 0, 0, 0, 60}},
-                        {ItemId::ticket, {0, 0, 0, 0, 0, 0, 100}}};
+constexpr Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 10, 10, 10, 10, 10, 10, 10}},
+                            {ItemId::diamonds, {0, 25, 0, 0, 25, 0, 0, 0, 50, 0}},
+                            {kCoin, {30, 0, 0, 30, 0, 0, 0, 40, 0, 0}},
+                            {kPieces, {0, 0, 20, 0, 0, 20, 0, 0, 0, 60}},
+                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 100}}};
 
 std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
     std::vector<Goods> levels(10);
@@ -61,9 +61,20 @@ std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
     return levels;
 }
 
-const Goods& rewardOf(bool royal, int64_t level) {
+// Each season has another legendary skin.
+int skinOf(int64_t season) {
+    const Json& all = Economy::at("pass.king.skins");
+    return int(all[int(season % int64_t(all.size()))].integer());
+}
+Goods ofSeason(int64_t season, Goods goods) {
+    for (Prop& prop : goods.props)
+        if (prop.id == kPieces) prop.id = Skins::piecesOf(skinOf(season));
+    return goods;
+}
+
+Goods rewardOf(int64_t season, bool royal, int64_t level) {
     static const std::vector<Goods> base = tenLevels(kTenLevels, kBase), king = tenLevels(kKingTenLevels, kRoyal);
-    return (royal ? king : base)[size_t(level - 1) % 10];
+    return ofSeason(season, (royal ? king : base)[size_t(level - 1) % 10]);
 }
 
 // --- Tasks, which advance by playing
@@ -150,7 +161,7 @@ void endSeason(Call& call, Json& pass) {
     Goods left;
     for (int64_t level = 1; level <= pass["level"].integer(); ++level)
         for (bool royal : {false, true})
-            if (statusOf(pass, royal, level) == claimable) left += rewardOf(royal, level);
+            if (statusOf(pass, royal, level) == claimable) left += rewardOf(pass["season"].integer(), royal, level);
     sendUnclaimed(call, "赛季通行证", inGold(left, {{kCoin, Economy::amount("goldPerDiamond")}}));
 }
 
@@ -187,18 +198,19 @@ Json& passOf(Call& call) {
 }
 
 // What the king's row of all levels comes to: the money, and what there is most of.
-Goods kingLevels() {
+Goods kingLevels(int64_t season) {
     constexpr int64_t kTens = kMostLevel / 10;
     Goods all{.gold = kKingTenLevels.gold * kTens, .diamonds = kKingTenLevels.diamonds * kTens};
     for (int item : {kPieces, kCoin})
         all.props.push_back({item, std::ranges::find(kKingTenLevels.props, item, &Prop::id)->num * kTens});
-    return all;
+    return ofSeason(season, all);
 }
 
 Json config(Call& call) {
     const Json& pass = passOf(call).set("told", seasonNow(call));
     const int64_t begin = gameDay(call.server.now()) / kSeasonDays * kSeasonDays * kDay - kChina;
-    const Json skin = Json::list({Json{{"id", kKingSkin}, {"num", 1}}});
+    const int64_t season = pass["season"].integer();
+    const int skin = skinOf(season);
     return {{"switch", true},
             {"stage", pass["season"]},
             {"isTrial", false},
@@ -215,12 +227,13 @@ Json config(Call& call) {
             {"upgradeLevel", kKingLevels},
             {"kExperienceAdd", 50},
             {"coin", pass["coin"]},
-            {"leftRewardPropId", kKingSkin},
+            {"leftRewardPropId", skin},
             {"rewardShowType", pass["look"].integer(kNewLook)},
             {"suitRewardText", "立即获得"},
-            {"suitRewardProp", {{"prop", skin}}},
+            {"suitRewardProp",
+             contentOf({.props = {pass["king"].flag() ? Prop{skin, 1} : skinOrPieces(call.account, skin)}})},
             {"rareRewardText", "升级再得"},
-            {"rareRewardProp", contentOf(kingLevels())}};
+            {"rareRewardProp", contentOf(kingLevels(season))}};
 }
 UserInfoPart state("passCheckConfig", config);
 
@@ -235,12 +248,13 @@ std::function<Json(Call&)> inSeason(Json (*answer)(Call&)) {
 
 Json levels(Call& call) {
     const Json& pass = passOf(call);
+    const int64_t season = pass["season"].integer();
     Json list = Json::list();
     for (int level = 1; level <= kMostLevel; ++level)
         list.push({{"lv", level},
                    {"isAdvanced", level % 10 == 0 ? 1 : 0},
-                   {"cReward", contentOf(rewardOf(false, level))},
-                   {"kReward", contentOf(rewardOf(true, level))},
+                   {"cReward", contentOf(rewardOf(season, false, level))},
+                   {"kReward", contentOf(rewardOf(season, true, level))},
                    {"cReceive", int(statusOf(pass, false, level))},
                    {"kReceive", int(statusOf(pass, true, level))}});
     return ok({{"lv", pass["level"]}, {"list", list}});
@@ -256,7 +270,7 @@ Json claimLevels(Call& call) {
         const int64_t level = Json(text.substr(at, end - at)).integer();
         for (bool king : {false, true}) {
             if (rows == (king ? base : royal) || level < 1 || statusOf(pass, king, level) != claimable) continue;
-            won += rewardOf(king, level);
+            won += rewardOf(pass["season"].integer(), king, level);
             pass.put(king ? "royal" : "base").push(level);
         }
     }
@@ -327,8 +341,8 @@ Json changeTask(Call& call) {
 // --- Goods for pass coins
 
 struct Good {
-    explicit Good(const Json& row)
-        : goods(goodsIn(row["goods"].text())),
+    Good(const Json& row, int64_t season)
+        : goods(ofSeason(season, goodsIn(row["goods"].text()))),
           item(itemsOf(goods)[0]),
           cost(worthOf(goods)),
           limit(row["most"].integer()),
@@ -339,49 +353,48 @@ struct Good {
     int64_t cost, limit, level;
     bool royal;
 };
-const std::vector<Good>& allGoods() {
-    static const std::vector<Good> all(Economy::at("pass.shop").begin(), Economy::at("pass.shop").end());
+std::vector<Good> allGoods(const Json& pass) {
+    std::vector<Good> all;
+    for (const Json& row : Economy::at("pass.shop")) all.emplace_back(row, pass["season"].integer());
     return all;
 }
-// The kill effect or pendant that such pieces make.
-bool ownedForGood(Call& call, int pieces) {
-    const int made = int(table("items")[std::to_string(pieces)]["skin"].integer()), kind = Skins::kindOf(made);
-    return (kind == Skins::killEffect || kind == Skins::pendant) && Skins::owns(call, made) &&
-           Skins::secondsLeft(call.account, call.server.now(), made) == 0;
+// A skin that is there reads as exchanged; of effects and pendants the game asks, since they come as gold.
+int64_t takenOf(Call& call, const Json& pass, const Good& good, const std::string& id) {
+    const int item = int(good.item["id"].integer());
+    if (Skins::kindOf(item) == Skins::snake && hasAlready(call.account, item)) return good.limit;
+    return pass["exchanged"][id].integer();
 }
 
 Json goods(Call& call) {
     const Json& pass = passOf(call);
     Json list = Json::list();
-    for (const Good& good : allGoods()) {
+    for (const Good& good : allGoods(pass)) {
         const int id = int(list.size()) + 1;
         list.push({{"id", id},
                    {"propId", good.item["id"]},
                    {"propNum", good.item["num"]},
                    {"costCoin", good.cost},
                    {"limit", good.limit},
-                   {"exchanged", pass["exchanged"][std::to_string(id)].integer()},
+                   {"exchanged", takenOf(call, pass, good, std::to_string(id))},
                    {"unlockType", good.royal ? 2 : 1},
                    {"unlockLv", good.level},
-                   {"own", int(ownedForGood(call, int(good.item["id"].integer())))}});
+                   {"own", int(!isOfUse(call.account, int(good.item["id"].integer())))}});
     }
     return ok({{"stage", pass["season"]}, {"coin", pass["coin"]}, {"list", list}});
 }
 Json exchange(Call& call) {
     Json& pass = passOf(call);
     const int64_t id = call.params["exchangeId"].integer();
-    if (id < 1 || id > int64_t(allGoods().size())) return refused(kRefused, "商品不存在");
-    const Good& good = allGoods()[size_t(id - 1)];
+    const std::vector<Good> all = allGoods(pass);
+    if (id < 1 || id > int64_t(all.size())) return refused(kRefused, "商品不存在");
+    const Good& good = all[size_t(id - 1)];
     const std::string key = std::to_string(id);
     if (pass["level"].integer() < good.level || (good.royal && !pass["king"].flag()))
         return refused(kRefused, "暂未解锁");
-    if (good.limit && pass["exchanged"][key].integer() >= good.limit) return refused(kRefused, "已达上限");
+    if (good.limit && takenOf(call, pass, good, key) >= good.limit) return refused(kRefused, "已达上限");
     if (pass["coin"].integer() < good.cost) return refused(kRefused, "通行证币不足");
     pass.add("coin", -good.cost).put("exchanged").add(key, 1);
-    const int item = int(good.item["id"].integer());
-    Json won = Skins::kindOf(item) == Skins::snake ? handOver(call, {}, item) : handOver(call, good.goods);
-    if (Json risen = dressGain(call); !risen.empty()) won.set("dressInfo", risen);
-    return ok(Skins::onStage(won));
+    return ok(Skins::onStage(reward(call, good.goods)));
 }
 
 const Ending season([](Call& call) { passOf(call); });
@@ -403,7 +416,7 @@ Feature pass("pass", [](Replies& on) {
                   Json& pass = passOf(call);
                   pass.set("king", true)
                       .set("level", std::min<int64_t>(kMostLevel, pass["level"].integer() + kKingLevels));
-                  handOver(call, {}, kKingSkin);
+                  handOver(call, {}, skinOf(pass["season"].integer()));
               },
           .refuse = [](Call& call) { return passOf(call)["king"].flag() ? "你已经是王者啦" : ""; }});
     listGoods(5, [](Call&) {

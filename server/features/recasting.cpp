@@ -65,7 +65,7 @@ struct Asked {
 Asked asked(Call& call) {
     const int skin = int(call.params["skinId"].integer());
     const std::string slot = std::to_string(call.params["res"].integer(1));
-    return {skin, slot, Skins::owns(call, skin) ? entries(call, skin)[slot] : Json()};
+    return {skin, slot, hasAlready(call.account, skin) ? entries(call, skin)[slot] : Json()};
 }
 void keep(Call& call, const Asked& one, const Json& entry) {
     call.account.put("skins").put("holes").put(std::to_string(one.skin)).set(one.slot, entry);
@@ -73,6 +73,7 @@ void keep(Call& call, const Asked& one, const Json& entry) {
 
 Json roll(Call& call) {
     Asked one = asked(call);
+    if (Skins::owns(call, one.skin) && !hasAlready(call.account, one.skin)) return refused(kClosed, "体验皮肤不能进化");
     if (!one.entry.isObject()) return refused(kClosed, "解锁后才能洗练");
     const int64_t price =
         Economy::ofQuality("recast.cost", int(attribute(one.entry["id"].integer())["type"].integer()));

@@ -6,6 +6,7 @@
 #include "server/features/History.h"
 #include "server/features/Letters.h"
 #include "server/features/UserInfo.h"
+#include "server/Owned.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
@@ -108,7 +109,7 @@ int drawSkin(Call& call, int draw = 0) {
     std::vector<int> skins;
     for (bool owned : {false, true}) {
         for (const Json& skin : Economy::at("sevenDays.skins"))
-            if (call.account["skins"]["owned"].holds(skin) == owned) skins.push_back(int(skin.integer()));
+            if (hasAlready(call.account, int(skin.integer())) == owned) skins.push_back(int(skin.integer()));
         if (!skins.empty()) break;
     }
     const int first = Resident{}.pick(call.accid + std::to_string(call.server.now()), int(skins.size()));
@@ -128,7 +129,6 @@ Json claimBox(Call& call) {
         const int skin = drawSkin(call);
         const Prop got = skinOrPieces(call.account, skin);
         won.push({{"id", skin}, {"num", 1}, {"changeId", got.id == skin ? 0 : got.id}, {"changeNum", got.num}});
-        if (got.id == skin) giveSkin(call.account, skin);
         goods.props.push_back(got);
     }
     claimsOf(call, stage).set("box", {{"prop", won}});

@@ -70,8 +70,7 @@ Json index(Call& call) {
 
 Json winSkin(Call& call, const Day& day) {
     const int id = day.value;
-    const bool has = call.account["skins"]["owned"].holds(id);
-    if (!has) giveSkin(call.account, id);
+    const bool has = hasAlready(call.account, id);
     reward(call.account, call.server.now(), {.props = {has ? Prop{Skins::piecesOf(id), kPieces} : Prop{id, 1}}});
     return {{"type", day.kind == skin ? 1 : 2},
             {"skin_id", id},

@@ -48,12 +48,10 @@ const std::map<int64_t, Theme>& themes() {
 }
 
 StepState stateOf(Call& call, int64_t id, const Theme& theme, const Bonus& bonus) {
-    if (call.account["skins"]["steps"][std::to_string(id)].holds(bonus.need)) return active;
-    const auto owned = std::ranges::count_if(theme.skins, [&](int skin) { return Skins::owns(call, skin); });
-    return owned >= bonus.need ? ready : ahead;
+    const auto owned = std::ranges::count_if(theme.skins, [&](int skin) { return hasAlready(call.account, skin); });
+    if (owned < bonus.need) return ahead;
+    return call.account["skins"]["steps"][std::to_string(id)].holds(bonus.need) ? active : ready;
 }
-
-int64_t piecesFor(int skin) { return Economy::ofQuality("price.pieces", qualityOf(skin)); }
 
 Json rowOf(Call& call, int64_t id, const Theme& theme) {
     Json skins = Json::list(), bonuses = Json::list();
@@ -63,7 +61,7 @@ Json rowOf(Call& call, int64_t id, const Theme& theme) {
              {"own", int(Skins::owns(call, skin))},
              {"debris", propCount(call.account, Skins::piecesOf(skin))},
              {"comDebris", Skins::piecesOf(skin)},
-             {"comdebrisCost", piecesFor(skin)},
+             {"comdebrisCost", Skins::piecesFor(skin)},
              {"dressNum", dressOf(skin)},
              {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))}});
     for (const Bonus& bonus : kBonuses.at(id))
@@ -130,8 +128,8 @@ Json totals(Call& call) {
 
 bool makeable(Call& call, Skins::Kind kind) {
     return std::ranges::any_of(Skins::all(kind), [&](int item) {
-        return Skins::madeOfPieces(item) && !Skins::owns(call, item) &&
-               propCount(call.account, Skins::piecesOf(item)) >= piecesFor(item);
+        return !hasAlready(call.account, item) &&
+               propCount(call.account, Skins::piecesOf(item)) >= Skins::piecesFor(item);
     });
 }
 
@@ -139,7 +137,7 @@ bool evolvable(Call& call) {
     const int most = int(Economy::amount("evolve.levels"));
     auto ready = [&](int skin) {
         const int level = Skins::levelOf(call.account, skin);
-        return Skins::owns(call, skin) && !Skins::secondsLeft(call.account, call.server.now(), skin) && level < most &&
+        return hasAlready(call.account, skin) && level < most &&
                propCount(call.account, Skins::piecesOf(skin)) >= Economy::amount("evolve.pieces") * level &&
                call.account["wallet"]["gold"].integer() >= Economy::amount("evolve.gold") * qualityOf(skin) * level;
     };

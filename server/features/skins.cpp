@@ -10,8 +10,7 @@
 #include "server/Tables.h"
 
 namespace {
-constexpr int kNotOwned = 403, kNotFound = 404, kOwned = 1, kTooFew = 2, kLent = 3, kGrown = 4;
-constexpr int kSkinPieces = 1000, kOtherPieces = 500;  // pieces of skin 3 are item 1003, those of effect 2003 item 2503
+constexpr int kNotOwned = 403, kNotFound = 404, kOwned = 1, kTooFew = 2, kGrown = 4;
 enum Worn { wornSkin = 1, wornEffect };
 
 const Json& row(int item) { return table("items")[std::to_string(item)]; }
@@ -99,8 +98,7 @@ Json wear(Call& call) {
 Json upgrade(Call& call) {
     const int skin = int(call.params["skinId"].integer());
     if (Skins::kindOf(skin) != Skins::snake || row(skin).has("pram")) return refused(kNotFound, "没有找到皮肤");
-    const bool forGood = Skins::owns(call, skin) && !Skins::secondsLeft(call.account, call.server.now(), skin);
-    return forGood ? Skins::evolve(call, skin) : Skins::makeOfPieces(call, skin);
+    return hasAlready(call.account, skin) ? Skins::evolve(call, skin) : Skins::makeOfPieces(call, skin);
 }
 
 UserInfoPart timeLeft("expirationTime", [](Call& call) {
@@ -117,8 +115,6 @@ Feature skins("skins", [](Replies& on) {
 }  // namespace
 
 namespace Skins {
-int kindOf(int item) { return int(row(item)["itemTpye"].integer()); }
-
 Json onStage(Json won) {
     constexpr int kStage = 2;
     for (const Json& prop : won["prop"])
@@ -134,8 +130,6 @@ std::vector<int> all(Kind kind) {
     return found;
 }
 
-int piecesOf(int item) { return item + (item < kSkinPieces ? kSkinPieces : kOtherPieces); }
-
 int64_t secondsLeft(const Json& account, int64_t now, int item) {
     const int64_t end = account["skins"]["until"][std::to_string(item)].integer();
     return end == 0 ? 0 : end > now ? std::max<int64_t>(1, (end - now) / 1000) : -1;
@@ -146,10 +140,6 @@ bool owns(Call& call, int item) {
     if (kindOf(item) == themed && familyOf(item) != item)
         return owns(call, familyOf(item)) && item <= shownForm(call.account, familyOf(item));
     return call.account["skins"]["owned"].holds(item) && secondsLeft(call.account, call.server.now(), item) >= 0;
-}
-
-int levelOf(const Json& account, int skin) {
-    return int(std::max<int64_t>(1, account["skins"]["levels"][std::to_string(skin)].integer()));
 }
 
 // Rarer skins bring more of it, and more kinds.
@@ -169,7 +159,6 @@ int familyOf(int skin) {
 
 Json evolve(Call& call, int skin) {
     const int level = levelOf(call.account, skin);
-    if (secondsLeft(call.account, call.server.now(), skin) > 0) return refused(kLent, "体验皮肤不能进化");
     if (level >= mostLevels()) return refused(kGrown, "已进化到最高级");
     if (std::string why = charge(call.account, costOf(skin, level)); !why.empty()) return refused(kTooFew, why);
     call.account.put("skins").put("levels").set(std::to_string(skin), level + 1);
@@ -178,10 +167,9 @@ Json evolve(Call& call, int skin) {
 }
 
 Json makeOfPieces(Call& call, int item) {
-    if (owns(call, item) && !secondsLeft(call.account, call.server.now(), item)) return refused(kOwned, "已经拥有啦");
-    const Goods price{.props = {{piecesOf(item), Economy::ofQuality("price.pieces", qualityOf(item))}}};
+    if (hasAlready(call.account, item)) return refused(kOwned, "已经拥有啦");
+    const Goods price{.props = {{piecesOf(item), piecesFor(item)}}};
     if (!charge(call.account, price).empty()) return refused(kTooFew, "碎片不足");
-    call.account.put("skins").put("until").set(std::to_string(item), 0);  // one that was lent stays now
     giveSkin(call.account, item);
     const Json risen = dressGain(call);
     return ok({{"costGold", 0}, {"costDiamonds", 0}, {"dressInfo", risen.exists() ? risen : Json::object()}});

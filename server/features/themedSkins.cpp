@@ -86,7 +86,7 @@ Json rowOf(Call& call, int theme) {
             {"realId", own ? formAt(theme, step) : theme},
             {"own", int(own)},
             {"debris", propCount(call.account, Skins::piecesOf(theme))},
-            {"debrisNeed", Economy::ofQuality("price.pieces", qualityOf(theme))},
+            {"debrisNeed", Skins::piecesFor(theme)},
             {"debrisId", Skins::piecesOf(theme)},
             {"way", theme == kFestive ? Json::list({kWheel, kLadders}) : Json::list({kSeasonPass})},
             {"skinLab", forms},
@@ -113,8 +113,7 @@ Json wear(Call& call) {
 Json upgrade(Call& call) {
     const int theme = Skins::familyOf(int(call.params["skinId"].integer()));
     if (!ladders().contains(theme)) return refused(kNotFound, "没有找到霓裳");
-    if (Skins::owns(call, theme) && !Skins::secondsLeft(call.account, call.server.now(), theme))
-        return Skins::evolve(call, theme);
+    if (hasAlready(call.account, theme)) return Skins::evolve(call, theme);
     Json reply = Skins::makeOfPieces(call, theme);
     if (reply["code"].integer() == 0) {
         const int step = stepOf(call.account, theme);

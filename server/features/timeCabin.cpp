@@ -47,8 +47,8 @@ Json nextPrice(const Json& mine) {
     return prices[int(std::min<int64_t>(mine["refreshed"].integer(), int64_t(prices.size()) - 1))];
 }
 
-// Each slot is called by its place; a ware by its place in the table.
-Json waresOf(const Json& mine) {
+// Each slot is called by its place; a ware by its place in the table. What the player has no use for has no price.
+Json waresOf(const Json& account, const Json& mine) {
     Json list = Json::list();
     int64_t slot = 0;
     for (const Json& number : mine["slots"]) {
@@ -67,14 +67,14 @@ Json waresOf(const Json& mine) {
                    {"price_display", before},
                    {"discount_display", before ? price * kPerCent / before : 0},
                    {"type_display", ware["tag"].text()},
-                   {"status", int(mine["bought"].holds(slot))},
+                   {"status", int(mine["bought"].holds(slot) || !isOfUse(account, prop.id))},
                    {"dressNum", prop.num == 1 ? dressOf(prop.id) : 0}});
     }
     return list;
 }
 
-Json state(const Json& mine) {
-    return {{"list", waresOf(mine)},
+Json state(const Json& account, const Json& mine) {
+    return {{"list", waresOf(account, mine)},
             {"refreshId", mine["refreshId"]},
             {"refreshNum", mine["refreshed"]},
             {"refreshMax", int64_t(figures("refresh").size())},
@@ -84,7 +84,7 @@ Json state(const Json& mine) {
 Json page(Call& call) {
     const int64_t now = call.server.now();
     const Json& mine = today(call);
-    Json data = state(mine);
+    Json data = state(call.account, mine);
     data.set("timeCoins", propCount(call.account, kTimeCoin))
         .set("surplusDays", gameDay(event.end(now) - 1) - gameDay(now))
         .set("autoRefreshed", 0)
@@ -98,14 +98,14 @@ Json refresh(Call& call) {
     if (std::string why = charge(call.account, {.diamonds = nextPrice(mine).integer()}); !why.empty())
         return refused(kRefused, why);
     deal(call, today(call).add("refreshed", 1));
-    return ok(state(today(call)));
+    return ok(state(call.account, today(call)));
 }
 
 // The ware that the call means, from the goods that lie there now; absent for older ones.
 Json asked(Call& call) {
     const Json& mine = today(call);
     if (call.params["refreshId"].integer() != mine["refreshId"].integer()) return {};
-    for (const Json& ware : waresOf(mine))
+    for (const Json& ware : waresOf(call.account, mine))
         if (ware["slotId"].integer() == call.params["slotId"].integer() &&
             ware["id"].integer() == call.params["id"].integer())
             return ware;
@@ -118,8 +118,8 @@ Json stock(Call& call) {
     const int item = int(ware["item_id"].integer());
     const int64_t whole = table("items")[std::to_string(item)]["skin"].integer();
     return ok({{"subStock", propCount(call.account, item)},
-               {"debrisNum", whole ? Economy::ofQuality("price.pieces", qualityOf(int(whole))) : 0},
-               {"mainStock", int(call.account["skins"]["owned"].holds(whole ? whole : item))}});
+               {"debrisNum", whole ? Skins::piecesFor(int(whole)) : 0},
+               {"mainStock", int(hasAlready(call.account, whole ? int(whole) : item))}});
 }
 
 Json buy(Call& call) {

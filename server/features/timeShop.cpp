@@ -29,19 +29,20 @@ struct Ware {
     int64_t price;  // of one
 };
 
-// Every other one is whole; what costs gold is of the lower qualities. One of the simplest is a present.
+// Every other one is in pieces, if it is made of them; what costs gold is of the lower qualities. One of the simplest is a
+// present.
 std::vector<Ware> waresOf(const Shop& shop, int64_t round) {
     std::vector<int> items = Skins::all(shop.kind);
     std::erase_if(items, [](int item) { return item == Skins::kBase || item == Skins::kBaseEffect; });
     std::vector<Ware> wares;
     for (int64_t i = 0; i < std::min<int64_t>(kWares, int64_t(items.size())); ++i) {
         const int item = items[size_t(round * kMoves + i) % items.size()], quality = qualityOf(item);
-        const bool pieces = i % 2 == 1;
+        const bool pieces = i % 2 == 1 && Skins::madeOfPieces(item);
         const Currency currency = quality <= kGoldUpTo && i % 3 != 0 ? gold : diamonds;
         const int64_t whole = worthOf({.props = {{item, 1}}}) *
                               (currency == gold ? Economy::amount("goldPerDiamond") : 1) *
                               Economy::amount("activities.timeShop.percent") / kPercent,
-                      parts = pieces ? Economy::ofQuality("price.pieces", quality) : 1;
+                      parts = pieces ? Skins::piecesFor(item) : 1;
         wares.push_back({item, pieces, currency, std::max<int64_t>(1, whole / parts)});
     }
     const auto gift =
@@ -69,8 +70,8 @@ Json page(Call& call) {
                    {"sellType", int(!ware.pieces)},
                    {"debris", piece},
                    {"debrisOwn", propCount(call.account, piece)},
-                   {"unlockNeed", Economy::ofQuality("price.pieces", qualityOf(ware.item))},
-                   {"status", int(hasAlready(call, ware.item))},
+                   {"unlockNeed", Skins::piecesFor(ware.item)},
+                   {"status", int(hasAlready(call.account, ware.item))},
                    {"type", int(ware.currency)},
                    {"price", ware.price},
                    {"dressNum", dressOf(ware.item)}});
@@ -86,9 +87,9 @@ Json buy(Call& call) {
     if (gid < 1 || gid > int64_t(wares.size()) || wares[size_t(gid - 1)].item != call.params["id"].integer())
         return refused(kRefused, "商品不存在");
     const Ware& ware = wares[size_t(gid - 1)];
-    if (hasAlready(call, ware.item)) return refused(kRefused, "已经拥有啦");
+    if (hasAlready(call.account, ware.item)) return refused(kRefused, "已经拥有啦");
     const int piece = Skins::piecesOf(ware.item);
-    const int64_t missing = Economy::ofQuality("price.pieces", qualityOf(ware.item)) - propCount(call.account, piece);
+    const int64_t missing = Skins::piecesFor(ware.item) - propCount(call.account, piece);
     if (count < 1 || count > (ware.pieces ? missing : 1)) return refused(kRefused, "已达上限");
     const int64_t price = ware.price * count;
     if (std::string why = charge(call.account, ware.currency == gold ? Goods{.gold = price} : Goods{.diamonds = price});

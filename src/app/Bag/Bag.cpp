@@ -212,6 +212,11 @@ int64_t GetBackpackCountByItemId(int64_t id) {
     return count;
 }
 
+bool hasForGood(int64_t id) {
+    return std::ranges::any_of(items,
+                               [id](const BagItem& item) { return item.id == id && item.num > 0 && item.limit < 0; });
+}
+
 std::optional<int64_t> Islimit(const BagItem& item) {
     if (item.limit <= 0) return {};
     return item.limit - getServerTime();

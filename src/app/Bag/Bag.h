@@ -48,6 +48,7 @@ std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds);
 std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool showInbag = true);
 std::vector<BagItem> GetBackpackDataByItemId(int64_t id);  // also what has a count of 0
 int64_t GetBackpackCountByItemId(int64_t id);
+bool hasForGood(int64_t id);  // and not just for a time
 
 std::optional<int64_t> Islimit(const BagItem& item);  // seconds left, below 0 when over; none: it never runs out
 bool GetBackPackItemLimit();                          // something runs out within twelve hours

@@ -84,7 +84,7 @@ int GetSkinPanel::showThemeSkins() {
             copy->setGrey(true);
             continue;
         }
-        ++owned;
+        owned += skin["expirationTime"].integer() == 0;  // a lent one counts for no set
         const Item* item = GD::items[skin["id"].integer()];
         auto* frame = dynamic_cast<Image*>(copy.get());
         if (item && frame) frame->setPicture("dayuan" + std::to_string(item->quality) + ".png");

@@ -135,17 +135,19 @@ void showIcon(Image* icon, const Look& look) {
     icon->setScale(icon->scaleX() * look.scale);
 }
 
+void sayAbove(Node* cell, const std::string& words) {
+    auto* text = cell->add<Text>(words, 24, Color{255, 228, 109});
+    text->setOutline({47, 49, 112}, 2);
+    text->setPosition({cell->width() / 2, cell->height() + kAboveCell});
+}
+
 // "Already owned: became 20 pieces of ..."
 void showConversion(Node* cell, const RewardRow& row) {
     const int64_t count = row[2].integer();
     if (count <= 0) return;
     if (auto tip = AM::getNode(cell, "tip")) tip->setVisible(true);
-    const Item* debris = AM::getDebrisDataBySkinId(row[1].integer());
-    if (!debris) return;
-    auto* text =
-        cell->add<Text>(LG::convertTo + debris->itemName + "×" + std::to_string(count), 24, Color{255, 228, 109});
-    text->setOutline({47, 49, 112}, 2);
-    text->setPosition({cell->width() / 2, cell->height() + kAboveCell});
+    if (const Item* debris = AM::getDebrisDataBySkinId(row[1].integer()))
+        sayAbove(cell, LG::convertTo + debris->itemName + "×" + std::to_string(count));
 }
 
 Node* addProgress(Node* cell, const RewardRow& row) {
@@ -199,6 +201,9 @@ Node* fillRewardCell(Node* cell, const RewardRow& row) {
     const int64_t kind = row[0].integer();
     if (kind == TM::SKIN_TYPE || kind == TM::SKILL_SKIN_TYPE) showConversion(cell, row);
     const Item* item = GD::items[row[1].integer()];
+    const Item* before = kind == TM::COMMON_TYPE ? GD::items[row[3].integer()] : nullptr;  // gold came in its place
+    if (before && before->skin) before = GD::items[before->skin];
+    if (before) sayAbove(cell, LG::alreadyHave + AM::plainName(before->itemName));
     if (kind == TM::COMMON_TYPE && item && item->itemTpye == BD::AVATAR) PD::setNewHeadId(int(item->id));
     return kind == TM::DEBRIS_TYPE ? addProgress(cell, row) : nullptr;
 }

@@ -82,7 +82,7 @@ public:
 private:
     void showContent(Node* cell, size_t index) {
         const Content& content = contents_[index];
-        showChoice(this, cell, content.id, content.num, !BD::GetBackpackDataByItemId(content.id).empty());
+        showChoice(this, cell, content.id, content.num, BD::hasForGood(content.id));
         const ByName view(cell);
         view.onTap("addBtn", [this, cell, index] { change(cell, index, 1); });
         view.onTap("removeBtn", [this, cell, index] { change(cell, index, -1); });

@@ -373,6 +373,7 @@ private:
     // A better candidate is not thrown away without a question.
     void askToRoll() {
         Machine::pageDot(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
+        if (skin().secondsLeft > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         const Recast::Slot* one = slot();
         if (!one || !one->open()) return TipMg::showTip(LG::skinHouse::opensFirst);
         const PlainRow *now = attributeOf(one->entry["id"]), *then = attributeOf(one->entry["upgradeId"]);

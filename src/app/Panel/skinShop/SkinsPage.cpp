@@ -68,7 +68,9 @@ HouseTheme::HouseTheme(const Json& row) : id(row["id"].integer()), name(row["nam
     for (const Json& skin : row["skinLab"]) skins.emplace_back(skin);
     for (const Json& step : row["propAdd"]) steps.emplace_back(step);
 }
-int HouseTheme::owned() const { return int(std::ranges::count_if(skins, &HouseSkin::own)); }
+int HouseTheme::owned() const {
+    return int(std::ranges::count_if(skins, [](const HouseSkin& one) { return one.own && one.secondsLeft == 0; }));
+}
 bool HouseTheme::ready() const {
     return std::ranges::any_of(skins, &HouseSkin::makeable) ||
            std::ranges::any_of(steps, [](const SkinStep& step) { return step.state == SkinStep::ready; });
@@ -213,6 +215,12 @@ void SkinsPage::showThemes() {
         const auto found = std::ranges::find_if(themes_, holds);
         theme_ = found == themes_.end() ? 0 : int(found - themes_.begin());
     }
+    int64_t next = 0;  // until something that is lent runs out
+    for (const HouseTheme& one : themes_)
+        for (const HouseSkin& lent : one.skins)
+            if (lent.own && lent.secondsLeft > 0) next = next ? std::min(next, lent.secondsLeft) : lent.secondsLeft;
+    cancel(over_);
+    if (next) over_ = after(double(next) + 1, [this] { request(); });
     if (const auto same = std::ranges::find(themes_, before, &HouseTheme::id); before)
         theme_ = same == themes_.end() ? 0 : int(same - themes_.begin());
     for (; booths_.size() > themes_.size(); booths_.pop_back()) booths_.back()->remove();

@@ -71,8 +71,14 @@ int64_t skinOf(const Item& item) {
 }
 
 Json converted(const Json& grant) { return grant["changeId"].integer() > 0 ? grant["changeNum"].number() : 0; }
+// What the player has no use for comes as gold.
+bool isGold(const Json& grant) { return grant["changeId"].integer() == TM::ID_GOLD; }
+RewardRow goldRow(const Json& grant) {
+    return Json::list({TM::COMMON_TYPE, TM::ID_GOLD, converted(grant), grant["id"]});
+}
 
 RewardRow plainRow(const Item& item, const Json& grant) {
+    if (isGold(grant)) return goldRow(grant);
     const double num = grant["num"].number();
     switch (item.itemTpye) {
         case BD::SKIN_FIGHT:
@@ -93,6 +99,7 @@ RewardRow plainRow(const Item& item, const Json& grant) {
 }
 
 RewardRow fullRow(const Item& item, const Json& grant) {
+    if (isGold(grant)) return goldRow(grant);
     const double num = grant["num"].number();
     switch (item.itemTpye) {
         case BD::SKIN_FIGHT:
@@ -140,7 +147,7 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
     for (const Json& grant : data["prop"]) {
         const Item* item = GD::items[grant["id"].integer()];
         if (!item) continue;
-        credit(item->id, grant["num"].number());
+        isGold(grant) ? credit(TM::ID_GOLD, converted(grant).number()) : credit(item->id, grant["num"].number());
         rows.push_back(fullRow(*item, grant));
         hasChest |= item->itemTpye == BD::SELF_SELECTED_BOX;
     }
@@ -222,8 +229,9 @@ std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
         const Item* item = GD::items[grant["id"].integer()];
         if (!item) continue;
         rows.push_back(plainRow(*item, grant));
-        if (isUpdata && (item->id == TM::ID_REVIVECARD || item->id == TM::ID_TICKET))
-            credit(item->id, grant["num"].number());
+        if (!isUpdata) continue;
+        if (isGold(grant)) credit(TM::ID_GOLD, converted(grant).number());
+        if (item->id == TM::ID_REVIVECARD || item->id == TM::ID_TICKET) credit(item->id, grant["num"].number());
     }
     return rows;
 }

@@ -108,9 +108,9 @@ void showConversion(Node* front, const AM::ItemPara& para) {
 }
 
 void showCount(Node* front, const AM::ItemPara& para, int kind, Size corner) {
-    const bool owned = kind == BD::SKIN_FIGHT && para.changeId > 0;
+    const bool owned = para.changeId > 0;
     if (owned) showConversion(front, para);
-    if ((kind == BD::SKIN_FIGHT_DEBRIS || kind == BD::SKIN_KILL_DEBRIS) && !para.ownSkin) {
+    else if ((kind == BD::SKIN_FIGHT_DEBRIS || kind == BD::SKIN_KILL_DEBRIS) && !para.ownSkin) {
         AM::addDebrisProgress(front, {front->width() / 2, front->height() + kOutside},
                               para.afterNum.value_or(double(BD::GetBackpackCountByItemId(para.itemId))),
                               para.comDebrisNeed);

@@ -39,7 +39,7 @@ struct ItemPara {
     bool showBg = false;    // the frame of its quality
     bool showName = false;  // below it
     Json count;             // absent: none is shown. What follows is shown with a count only
-    int64_t changeId = 0;   // a skin that the player owned already became so many of this item
+    int64_t changeId = 0;   // what the player owned already became so many of this item
     Json changeNum;
     bool ownSkin = false;            // a fragment whose skin the player has: no progress
     std::optional<double> afterNum;  // fragments that the player holds now; else the bag's count

@@ -1,0 +1,188 @@
+// "Owned for good" is one question: who asks it, and what comes in place of a thing that would be of no use.
+
+#include "server/Owned.h"
+
+#include "server/Economy.h"
+#include "server/features/Skins.h"
+#include "tests/asked_server.h"
+
+namespace {
+struct Owned : AskedServer {
+    Owned() {
+        account().set("allEvents", true);
+        account().put("wallet").set("diamonds", 100'000).set("gold", 10'000'000);
+    }
+    void lend(int skin) {
+        Json& skins = account().put("skins");
+        skins.put("owned").push(skin);
+        skins.put("until").set(std::to_string(skin), now + kDay);
+    }
+    Json listed(const std::string& link, Json params = Json::object(), const char* name = "list") {
+        return ask(link, std::move(params))["data"][name];
+    }
+    int64_t dress() { return account()["user"]["dress_val"].integer(); }
+};
+
+struct Way {
+    const char* link;
+    Json params;
+};
+
+TEST_F(Owned, WhatWasLentStaysOnceItIsWonAndCountsThen) {
+    constexpr int kSkin = 14;
+    const Way ways[] = {
+        {"openBox", {{"box_id", 44101}, {"num", 1}, {"reward", R"([{"id": 14, "num": 1}])"}}},
+        {"skinUpgrade", {{"skinId", kSkin}}},
+        {"pay", {{"productId", 513}}},  // a bag of three
+        {"receive_box_rewards", {{"mail_Key", "mail_3"}, {"parm", "44101,2"}}},
+    };
+    for (const Way& way : ways) {
+        SCOPED_TRACE(way.link);
+        server.forget("100001");
+        account().set("allEvents", true);
+        account().put("bag").set("1014", 20);
+        ask("mail_index");
+        lend(kSkin);
+        EXPECT_FALSE(hasAlready(account(), kSkin));
+        const int64_t before = dress();
+        EXPECT_EQ(ask(way.link, way.params)["code"], 0);
+        EXPECT_GE(dress(), before + dressOf(kSkin));
+        now += 30 * kDay;
+        EXPECT_TRUE(hasAlready(account(), kSkin));
+        EXPECT_TRUE(listed("fight_list").find("id", kSkin));
+    }
+}
+
+TEST_F(Owned, WhatIsOfNoUseComesAsSomethingElse) {
+    constexpr int kEffect = 2006, kWhole = 2003, kSkin = 3, kFrame = 41010, kGrown = 10, kGold = ItemId::gold;
+    struct Case {
+        const char* about;
+        Prop won, comes;
+    };
+    Json& skins = account().put("skins");
+    for (int item : {kEffect, kGrown}) skins.put("owned").push(item);
+    skins.put("levels").set(std::to_string(kGrown), Economy::amount("evolve.levels"));
+    account().put("bag").set(std::to_string(kFrame), 1).set("2505", 40);
+    for (const Case& c : std::vector<Case>{{"a new effect", {2013, 1}, {2013, 1}},
+                                           {"pieces that will make one", {2512, 5}, {2512, 5}},
+                                           {"a skin again", {kSkin, 1}, {1003, 15}},
+                                           {"pieces of a skin that still evolves", {1003, 5}, {1003, 5}},
+                                           {"a skin at the top", {kGrown, 1}, {kGold, 45'000}},
+                                           {"its pieces", {1010, 2}, {kGold, 4500}},
+                                           {"an effect again", {kEffect, 1}, {kGold, 20'000}},
+                                           {"its pieces", {2506, 2}, {kGold, 2000}},
+                                           {"more pieces than it takes", {2505, 3}, {kGold, 3000}},
+                                           {"pieces of what is bought whole", {kWhole + 500, 3}, {kGold, 2000}},
+                                           {"a frame again", {kFrame, 1}, {kGold, 10'000}}}) {
+        const int64_t gold = wallet("gold"), had = has(c.comes.id);
+        const Json row = reward(account(), now, {.props = {c.won}})["prop"][0];
+        EXPECT_EQ(row["id"], c.won.id) << c.about;
+        EXPECT_EQ(row["changeId"].integer(c.won.id), c.comes.id) << c.about;
+        EXPECT_EQ(row["changeNum"].integer(c.won.num), c.comes.num) << c.about;
+        EXPECT_EQ(c.comes.id == kGold ? wallet("gold") - gold : has(c.comes.id) - had, c.comes.num) << c.about;
+    }
+    const Json two = reward(account(), now, {.props = {{14, 2}}})["prop"];  // the second one is no longer new
+    EXPECT_EQ(two[0]["changeId"], Json());
+    EXPECT_EQ(two[1]["changeId"], 1014);
+}
+
+// Shops that sell one thing at a time don't sell what is there already.
+TEST_F(Owned, NobodyPaysForWhatTheyHave) {
+    constexpr int kAll[] = {201, 227, 230, 202, 203, 207, 3007, 3004, 2007, 2013, 10, 15};
+    for (int item : kAll) giveSkin(account(), item);
+    ask("txz_get_info");
+    account().put("farm").set("foodValue", 10'000'000);
+    account().put("pass").set("level", 200).set("coin", 10'000).set("king", true);
+    account().put("bag").set("57", 1000).set("51", 100'000);
+
+    for (const Json& row : listed("pig_exchange_page"))
+        if (isWorn(int(row["itemId"].integer()))) {
+            EXPECT_EQ(row["bought"], 1);
+            EXPECT_NE(ask("pig_exchange", {{"id", row["id"]}})["code"], 0);
+        }
+    EXPECT_NE(ask("newYear_exchangeReward", {{"id", 2013}})["code"], 0);
+    for (const Json& row : listed("txz_exchange_list"))
+        if (isWorn(int(row["propId"].integer()))) {
+            EXPECT_EQ(row["exchanged"], row["limit"]);
+            EXPECT_NE(ask("txz_exchange", {{"exchangeId", row["id"]}})["code"], 0);
+        }
+    int cabin = 0;
+    for (int day = 0; day < 12; ++day, now += kDay) {
+        const Json page = ask("time_shop_index")["data"];
+        for (const Json& ware : page["list"]) {
+            if (isOfUse(account(), int(ware["item_id"].integer()))) continue;
+            ++cabin;
+            EXPECT_EQ(ware["status"], 1) << ware["item_id"].text();
+            EXPECT_NE(ask("time_shop_buy",
+                          {{"refreshId", page["refreshId"]}, {"id", ware["id"]}, {"slotId", ware["slotId"]}})["code"],
+                      0);
+        }
+    }
+    EXPECT_GT(cabin, 5);
+    EXPECT_EQ(has(57), 1000);
+    EXPECT_EQ(has(51), 100'000);
+    EXPECT_EQ(account()["pass"]["coin"], 10'000);
+    EXPECT_EQ(account()["farm"]["foodValue"], 10'000'000);
+}
+
+// Whoever buys all pieces of something gets it for them.
+TEST_F(Owned, AllPiecesThatTheTimeShopSellsMakeSomething) {
+    int made = 0;
+    for (int round = 0; round < 8; ++round, now += 7 * kDay) {
+        for (const Json& event : listed("activity_activity_list", {}, "temporaryActivities")) {
+            const int kind = int(event["actType"].integer());
+            if (kind < 13 || kind > 15) continue;
+            for (const Json& ware : listed("activity_store_list", {{"actId", event["activity_id"]}})) {
+                if (ware["sellType"] != 0 || ware["status"] == 1) continue;
+                const Json all = ware["unlockNeed"].integer() - ware["debrisOwn"].integer();
+                EXPECT_EQ(ask("activity_store_buy", {{"actId", event["activity_id"]},
+                                                     {"gid", ware["gid"]},
+                                                     {"id", ware["id"]},
+                                                     {"num", all}})["code"],
+                          0);
+                const char* link = kind == 13 ? "skinUpgrade" : kind == 14 ? "kill_obtain" : "pendant_obtain";
+                EXPECT_EQ(ask(link, {{"skinId", ware["id"]}})["code"], 0) << ware["id"].text();
+                ++made;
+            }
+        }
+    }
+    EXPECT_GT(made, 12);
+}
+
+TEST_F(Owned, OldPiecesOfWhatIsSoldWholeMakeItToo) {
+    account().put("bag").set("2511", 30);
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ((*listed("kill_list").find("id", 2011))["unlockType"], 3);
+    EXPECT_EQ(ask("kill_obtain", {{"skinId", 2011}})["code"], 0);
+    EXPECT_EQ(wallet("gold"), gold);
+    EXPECT_EQ(has(2511), 0);
+}
+
+TEST_F(Owned, ASetCountsWhatIsThereForGood) {
+    account().put("skins").set("owned", Json::list({1, 3}));
+    lend(8);
+    auto state = [this] { return ask("skinThemeInfo", {{"themeId", 1}})["data"]["propAdd"][0]["actState"].integer(); };
+    EXPECT_EQ(state(), 0);
+    giveSkin(account(), 8);
+    EXPECT_EQ(state(), 2);
+    ask("activation", {{"themeId", 1}});
+    EXPECT_EQ(state(), 1);
+}
+
+TEST_F(Owned, AKingPassBringsAnotherSkinEachSeason) {
+    std::vector<int64_t> skins;
+    for (int season = 0; season < 3; ++season, now += 60 * kDay) {
+        const Json told = ask("txz_get_info")["data"];
+        skins.push_back(told["suitRewardProp"]["prop"][0]["id"].integer());
+        EXPECT_EQ(ask("pay", {{"productId", 251}})["code"], 0);
+        EXPECT_TRUE(hasAlready(account(), int(skins.back())));
+    }
+    EXPECT_NE(skins[0], skins[1]);
+    EXPECT_NE(skins[1], skins[2]);
+    now += 60 * kDay;
+    for (const Json& skin : Economy::at("pass.king.skins")) giveSkin(account(), int(skin.integer()));
+    const Json instead = ask("txz_get_info")["data"]["suitRewardProp"]["prop"][0];
+    EXPECT_GT(instead["id"].integer(), 1000);
+    EXPECT_EQ(instead["num"], 30);
+}
+}  // namespace
