@@ -147,4 +147,36 @@ TEST_F(Letters, BringTheSkinOfTheSeventhDay) {
     ask("mail_receive_rewards", {{"mail_Key", mail["key"]}});
     EXPECT_TRUE(account()["skins"]["owned"].holds(skin));
 }
+
+// Both modes with seasons: the place is paid though the settlement is claimed first, by who stays in its lobby.
+TEST_F(Letters, BringASeasonsPlaceAndItsFinishedTasks) {
+    ask("userInfo");
+    ask("refresh_hall");
+    account().put("rank").set("stars", 140);
+    account().put("progress").set("teamMatches", 3);
+    account().put("blackHole").set("stars", 150).set("tasks", {{"matches", 10}, {"kills", 3}});
+    now += 10 * kDay;  // into January
+    EXPECT_EQ(ask("devour_info")["data"]["lastSeasonInfo"]["reward"]["diamonds"], 60);
+    EXPECT_EQ(ask("devour_receiveLastSeasonReward")["data"]["diamonds"], 60);
+    EXPECT_EQ(ask("receive_season_reward")["code"], 0);
+    EXPECT_NE(letter("排位赛季榜奖励"), "");
+    EXPECT_NE(letter("黑洞赛季榜奖励"), "");
+    EXPECT_EQ(letter("黑洞任务奖励"), "800 10 45001,1;");
+    EXPECT_EQ(ask("receive_season_reward")["code"], 311);
+    const int64_t stars = account()["rank"]["stars"].integer();
+    now += 31 * kDay;  // a season without a match: nothing is told of it
+    EXPECT_TRUE(ask("refresh_hall")["data"]["matchSettle"].empty());
+    EXPECT_LT(account()["rank"]["stars"].integer(), stars);
+}
+
+TEST_F(Letters, AreNotSentToWhoNeverPlayed) {
+    ask("userInfo");
+    ask("refresh_hall");
+    now += 35 * kDay;
+    const Json hall = ask("refresh_hall")["data"];
+    EXPECT_TRUE(hall["matchSettle"].empty());
+    EXPECT_TRUE(hall["blackHoleMatchSettle"].empty());
+    for (const char* title : {"排位赛季榜奖励", "黑洞赛季榜奖励", "黑洞任务奖励"})
+        EXPECT_EQ(letter(title), "") << title;
+}
 }  // namespace

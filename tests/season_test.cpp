@@ -48,6 +48,17 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     EXPECT_EQ(PD::user.coin, coins + 1500);
 }
 
+TEST_F(SeasonsEnd, KeepsWhoIsStillLockedOutInTheHall) {
+    PD::setFuncState(PD::funcEnums::GameTeam, PD::funcLockStateEnums::Guide);
+    open(1, {{"lastDanId", 30101}});
+    driver.tapAt({200, 300});
+    driver.wait(1);
+    tap("btn_continue");
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("btn_continue"));
+    EXPECT_FALSE(driver.shown("GroupPanel"));
+}
+
 // The results go by the tier's number, the rooms by the stars that fill it.
 TEST_F(SeasonsEnd, OnlyWhoGathersStarsIsAKing) {
     for (const HonorTier& tier : PD::Honor) EXPECT_EQ(isKing(tier.id), tier.star > 5) << tier.name;
@@ -72,6 +83,7 @@ TEST_F(SeasonsEnd, IsToldOnceThoughHallAndLobbyBothKnowOfIt) {
     HallPanel::current()->refushHall();
     playAll({"wait 2.5", "wait for MatchSettle 1", "tap 200,300", "wait 1", "tap btn_continue", "wait 1"});
     EXPECT_EQ(PD::user.coin, coins + 1500);
+    EXPECT_EQ(driver.text("DevourPanel/txt_star"), "1/3");  // the new season's
     playAll({"tap DevourPanel/btn_close", "wait 2", "expect no MatchSettlePanel"});
 }
 

@@ -214,6 +214,10 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
                 {{"accid", accid}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "me"}}}});
     };
     invite("mate");
+    EXPECT_EQ(last(me, Messages::SYSTEM_ERROR)["info"], "对方还没有解锁黑洞大战");
+    EXPECT_FALSE(last(mate, Messages::BeInvitation).exists());
+    server->account("mate").set("locks", Json::object());
+    invite("mate");
     const Json team = last(mate, Messages::BeInvitation)["teamId"];
     const Resident third = somebody([&](const Resident& one) {
         return whereabouts(*server, one.accid()) == 1 && one.pick("joins " + team.text(), 4);
@@ -251,6 +255,7 @@ TEST_F(World, AResidentLeadsATeam) {
     Visitor me(*server, Channel::game);
     me.logIn("me");
     ask("devour_info");
+    server->account("me").set("locks", Json::object());
     for (Resident who{1}; who.number <= kResidents; ++who.number) {
         server->account("me").put("follows").push(who.accid());
         server->account(who.accid()).set("follows", Json::list({"me"}));

@@ -3,6 +3,9 @@
 
 #include <string_view>
 
-#include "engine/io/Json.h"
+#include "server/LocalServer.h"
 
 Json rankRewards(std::string_view board);  // {dayConfig, weekConfig} of {min, max, gold, diamonds, prop}
+// The place in a season that has ended, by the stars with which it did: before those of the new one take their place.
+// `part`: "rank" (ranked teams) or "blackHole", as the player's record has them.
+void paySeason(Call& call, std::string_view part);

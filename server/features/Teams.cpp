@@ -16,7 +16,7 @@
 
 namespace {
 enum Whereabouts { offline, idle, matching, playing, inTeam, busy = 99, busyForLong, elsewhere };
-enum Complaint { notIdle = 25, full = 28, refusedLately = 29, tooMany = 30, shielded = 31 };
+enum Complaint { notIdle = 25, full = 28, refusedLately = 29, tooMany = 30, shielded = 31, notUnlocked = 1240 };
 constexpr int64_t kBetweenInvitations = 15'000;
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
@@ -40,8 +40,8 @@ void tell(Call& call, const std::vector<std::string>& members, int message, cons
     for (const std::string& one : members) call.push(one, message, body);
 }
 
-void complain(Call& call, int code, int about) {
-    call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", ""}, {"cmdIndex", about}});
+void complain(Call& call, int code, int about, const std::string& info = "") {
+    call.answer(Messages::SYSTEM_ERROR, {{"code", code}, {"info", info}, {"cmdIndex", about}});
 }
 
 size_t seatsOf(const std::string& model) { return model == "devour" ? kDevourSeats : kRankSeats; }
@@ -51,6 +51,14 @@ bool unwelcome(Call& call, const Json& guest, const std::string& accid) {
     const Json& shield = guest["shield"];
     const bool strangers = !guest["follows"].holds(call.accid) && !call.account["follows"].holds(accid);
     return shield["all"].integer() == 1 || (strangers && shield["no_friend"].integer() == 1);
+}
+
+// Teams come before the black hole: the game takes no invitation until the player has been led to them.
+bool isLocked(const Json& guest, const std::string& model) {
+    enum State { locked, toGuide, open };
+    if (Resident::byId(guest["accid"].text())) return false;
+    const Json& locks = guest["locks"];
+    return locks["2"].integer(open) < open || (model == "devour" && locks["27"].integer(open) == locked);
 }
 
 void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner, const Json& user) {
@@ -64,6 +72,9 @@ void invite(Call& call) {
     const int there = whereabouts(call.server, guest);
     if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, notIdle, Messages::Invitation);
     if (unwelcome(call, call.server.record(guest), guest)) return complain(call, shielded, Messages::Invitation);
+    if (isLocked(call.server.record(guest), model))
+        return complain(call, notUnlocked, Messages::Invitation,
+                        model == "devour" ? "对方还没有解锁黑洞大战" : "对方还没有解锁组队排位");
     Json& guests = call.server.account(guest).put("invitedBy").put(call.accid);
     const int64_t now = call.server.now();
     if (now < guests["shield"].integer()) return complain(call, refusedLately, Messages::Invitation);
@@ -190,7 +201,9 @@ void inviteFriend(Call& call) {
     for (const std::string& friendly : call.server.here()) {
         const Json& account = call.server.record(friendly);
         const bool friends = call.account["follows"].holds(friendly) && account["follows"].holds(call.accid);
-        if (!friends || whereabouts(call.server, friendly) != idle || unwelcome(call, account, friendly)) continue;
+        if (!friends || whereabouts(call.server, friendly) != idle || unwelcome(call, account, friendly) ||
+            isLocked(account, model))
+            continue;
         call.account.set("leads", model);
         call.params = {{"accid", friendly}, {"gameModel", model}, {"invitationUser", asMember(call, model)}};
         return invite(call);

@@ -5,7 +5,9 @@
 #include "server/features/BlackHole.h"
 #include "server/features/History.h"
 #include "server/features/Honours.h"
+#include "server/features/Letters.h"
 #include "server/features/Mail.h"
+#include "server/features/Ranks.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
@@ -78,6 +80,30 @@ bool isDue(Call& call) {
     return call.account["blackHole"]["season"].integer(running) < running;
 }
 
+bool hasPlayed(const Json& hole) {
+    return hole.has("tasks") ? hole["tasks"]["matches"].integer() > 0 : hole["stars"].integer() > 0;
+}
+
+void begin(Call& call) {
+    paySeason(call, "blackHole");
+    Goods left;
+    const Json last = tasks(call.account);
+    for (const Json& task : last)
+        if (task["receive"] == int(claimable))
+            left += goodsIn(Economy::at("blackHoleTasks")[int(task["id"].integer()) - 1]["goods"].text());
+    sendUnclaimed(call, "黑洞任务", left);
+    const int64_t stars = holeStarsAfterSeason(call.account);
+    call.account.put("blackHole")
+        .set("stars", stars)
+        .set("season", holeSeason(call.server.now()))
+        .set("tasks", Json::object())
+        .set("claimed", Json::list());
+}
+// Who has played no match in it isn't told of its end.
+const Ending ending([](Call& call) {
+    if (isDue(call) && !hasPlayed(call.account["blackHole"])) begin(call);
+});
+
 // The tier that the new season begins with.
 int64_t nextTier(const Json& account) { return holeTierOf(account)["newRank"].integer(); }
 
@@ -104,12 +130,7 @@ Json claimSeason(Call& call) {
     Goods goods{.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
     for (const Json& prop : earned["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
     noteSeason(call.account, "hole", holeTierOf(call.account), call.account["blackHole"]["season"].integer());
-    const int64_t stars = holeStarsAfterSeason(call.account);
-    call.account.put("blackHole")
-        .set("stars", stars)
-        .set("season", holeSeason(call.server.now()))
-        .set("tasks", Json::object())
-        .set("claimed", Json::list());
+    begin(call);
     return ok(reward(call, goods));
 }
 

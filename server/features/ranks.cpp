@@ -6,6 +6,7 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/Mail.h"
 #include "server/features/SoulSnake.h"
 #include "server/features/Tiers.h"
@@ -237,15 +238,6 @@ void payOut(Call& call, std::string_view board, const char* name, Period period,
         call.account.put("rankWon").set(period == Period::day ? "daily" : key, reward(call, step->goods));
 }
 
-// The stars of the last season still stand when the player comes back: the place is theirs.
-void paySeason(Call& call, const char* board, const char* name, const char* part, int64_t running) {
-    const int64_t season = call.account[part]["season"].integer(running);
-    if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
-    call.account.put("rankPaid").set(board, season);
-    payPlace(call, stepsOf(board, Period::all), placeOf(standings(call.server, board), call.accid),
-             std::string(name) + "赛季榜");
-}
-
 constexpr struct {
     const char *board, *name;
     bool monthly;
@@ -261,16 +253,13 @@ void payBoards(Call& call) {
     }
 }
 
-UserInfoPart paid("rankRewards", [](Call& call) {
+const Ending periods([](Call& call) {
     payBoards(call);
-    paySeason(call, "teamStars", "排位", "rank", rankedSeason(call.server.now()));
-    paySeason(call, "blackHole", "黑洞", "blackHole", holeSeason(call.server.now()));
-    return Json();
+    paySeason(call, "rank");
+    paySeason(call, "blackHole");
 });
 
-// Also to who has played past midnight.
 HallPart won("endless_rank_rewad", [](Call& call) {
-    payBoards(call);
     const Json won = call.account["rankWon"];
     if (won.exists()) call.account.erase("rankWon");
     return won;
@@ -311,6 +300,17 @@ Feature ranks("ranks", [](Replies& on) {
     on.link("change_location", move);
 });
 }  // namespace
+
+void paySeason(Call& call, std::string_view part) {
+    const bool teams = part == "rank";
+    const std::string board = teams ? "teamStars" : "blackHole";
+    const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : holeSeason(now),
+                  season = call.account[part]["season"].integer(running);
+    if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
+    call.account.put("rankPaid").set(board, season);
+    payPlace(call, stepsOf(board, Period::all), placeOf(standings(call.server, board), call.accid),
+             teams ? "排位赛季榜" : "黑洞赛季榜");
+}
 
 Json rankRewards(std::string_view board) {
     auto rows = [board](Period period) {

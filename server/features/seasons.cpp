@@ -1,7 +1,10 @@
-// The ranked teams' seasons. Who comes back after one has ended is paid once for the tier reached in it, and begins the
-// new one with the first star of a lower metal. `rank.season` of an account is the season that its stars belong to.
+// The ranked teams' seasons. Who has played in one is paid once for the tier reached in it, and everybody begins the new one with
+// the first star of a lower metal. `rank.season` of an account is the season that its stars belong to, `rank.from` how
+// many matches there were before it.
 
 #include "server/features/Honours.h"
+#include "server/features/Letters.h"
+#include "server/features/Ranks.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
@@ -15,6 +18,25 @@ bool isDue(Call& call) {
     const int running = rankedSeason(call.server.now());
     return call.account["rank"]["season"].integer(running) < running;
 }
+
+int64_t matchesOf(const Json& account) { return account["progress"]["teamMatches"].integer(); }
+bool hasPlayed(const Json& account) {
+    const Json& rank = account["rank"];
+    const int64_t unknown = rank["stars"].integer() > 1 ? -1 : 0;  // stars come from matches
+    return matchesOf(account) > rank["from"].integer(unknown);
+}
+
+void begin(Call& call) {
+    paySeason(call, "rank");
+    const int64_t stars = starsAfterSeason(call.account);
+    call.account.put("rank")
+        .set("stars", stars)
+        .set("season", rankedSeason(call.server.now()))
+        .set("from", matchesOf(call.account));
+}
+const Ending season([](Call& call) {
+    if (isDue(call) && !hasPlayed(call.account)) begin(call);
+});
 
 Json rewardOf(int64_t tier) {
     for (const Json& row : tierRewards())
@@ -36,10 +58,9 @@ HallPart running("matchStage", [](Call& call) { return Json(rankedSeason(call.se
 Json claim(Call& call) {
     if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
     const Json earned = rewardOf(tierOf(call.account)["id"].integer());
-    const int64_t stars = starsAfterSeason(call.account);
     const int64_t place = placeOf(standings(call.server, "teamStars"), call.accid);
     noteSeason(call.account, "team", tierOf(call.account).set("rank", place), call.account["rank"]["season"].integer());
-    call.account.put("rank").set("stars", stars).set("season", rankedSeason(call.server.now()));
+    begin(call);
     return ok(reward(call, {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()}));
 }
 

@@ -22,8 +22,11 @@ std::string modelOf(const Json& message) { return message["gameModel"].text(PD::
 
 void invitationSent(const Json&) { TipMg::showTip(LG::inviteSuccess); }
 
+// The server doesn't pass on what would lead into a locked mode; an older one may.
 void invited(const Json& message) {
-    if (PD::getFuncState(PD::funcEnums::GameTeam) < PD::funcLockStateEnums::FirstIn)
+    const bool toBlackHole = modelOf(message) == PD::form_team_model::devour;
+    if (PD::getFuncState(PD::funcEnums::GameTeam) < PD::funcLockStateEnums::FirstIn ||
+        (toBlackHole && PD::getFuncState(PD::funcEnums::DEVOUR) == PD::funcLockStateEnums::Locked))
         return AM::printLog("由于组队模式没有开启，忽略此消息");
     if (MainScene::status != MainScene::hall) return;
     Json inviter = message["invitationUser"];

@@ -91,7 +91,8 @@ public:
 
     void onEnter() override {
         PM.fightMode = fightMode_devour;
-        if (!PD::getIsGuided_hd()) return MainScene::switchLater(MainScene::fight, kGuideBegins);
+        if (!PD::getIsGuided_hd() && !withTeam_)  // friends don't wait for the guide
+            return MainScene::switchLater(MainScene::fight, kGuideBegins);
         if (reconnects_) return MainScene::switchLater(MainScene::skip);
         PM.intoGroup = true;
         AM::reqDevourInfo(this, [this](const Reply& reply) {
@@ -173,8 +174,12 @@ private:
         setText("txt_season", "S" + season_.id.text() + "sj");
         setText("txt_dates", season_.begins + "~" + season_.ends);
         const Json& last = data["lastSeasonInfo"];
-        if (last["reward"].exists())
-            Panels::open("MatchSettle", {{"gameType", 2}, {"data", last}, {"isJump", false}}, this);
+        if (last["reward"].exists()) {
+            BaseGame* settle = Panels::open("MatchSettle", {{"gameType", 2}, {"data", last}, {"isJump", false}}, this);
+            settle->whenDecided([this](const Json& paid) {
+                if (paid.flag()) load();  // the new season
+            });
+        }
         showBest();
     }
 

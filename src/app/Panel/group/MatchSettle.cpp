@@ -2,7 +2,7 @@
 // is claimed at once. A tap leads to the tier that the new season begins with, and from there to the mode itself.
 //
 // Opened with `gameType` (1 ranked teams, 2 black hole), `data`, the server's record of the season, and `isJump`: the
-// black hole's lobby opens afterwards.
+// black hole's lobby opens afterwards. Decides whether the server has paid.
 
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/group/SeasonTier.h"
@@ -12,6 +12,7 @@
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Honor.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
@@ -82,8 +83,9 @@ private:
     void claim() const {
         if (HallPanel* hall = HallPanel::current())
             hall->pops.removePopQueueLayer(ofBlackHole_ ? Pop::DevourSaijiReward : Pop::SaijiReward);
-        auto book = [](const Reply& reply) {
+        auto book = [paid = paid_](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
+            *paid = true;
             PD::setCoin(reply.data()["gold"].number(), true);
             PD::setDiamond(reply.data()["diamonds"].number(), true);
             UpDressMg::showUpDress(reply.data()["dressInfo"]);
@@ -106,15 +108,19 @@ private:
 
     void goOn() {
         const bool ofBlackHole = ofBlackHole_, jumps = jumps_;
-        close();
+        decide(*paid_);
         Machine::pageDot(kNewSeasonPage, GPD::TYPE_CLOSE);
         AM::showNextPop();
         if (MainScene::status != MainScene::hall) return;
-        if (!ofBlackHole) Hall::openGroupPanel();
-        else if (jumps) Hall::openDevourPanel();
+        // Who has yet to unlock the mode, or to play its guide, stays in the hall.
+        using State = PD::funcLockStateEnums;
+        if (!ofBlackHole && PD::getFuncState(PD::funcEnums::GameTeam) >= State::FirstIn) Hall::openGroupPanel();
+        if (ofBlackHole && jumps && PD::getFuncState(PD::funcEnums::DEVOUR) != State::Locked && PD::getIsGuided_hd())
+            Hall::openDevourPanel();
     }
 
     bool ofBlackHole_, jumps_;
+    std::shared_ptr<bool> paid_ = std::make_shared<bool>(false);
     Json data_;
 };
 
