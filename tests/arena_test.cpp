@@ -405,7 +405,7 @@ TEST(ArenaModes, WhatThePlayerWearsCounts) {
                          [](int, const std::string&) { return std::string("x"); }};
         const Json start{{"fuhuoTimes", 9}, {"gameSkinAdd", Json::list({{{"id", id}, {"val", value}}})}};
         arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
-        arena::World& world = match.world();
+        arena::World& world = match.alone()->world();
         arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back();
         if (what == eats) match.playItself(true);
         if (what == revives) match.die("");
@@ -444,7 +444,7 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     EXPECT_GT(land.scoreOf(land.player()), 0);
 
     arena::Match brawl(*arena::Mode::of(arena::melee), start, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = brawl.world();
+    arena::World& world = brawl.alone()->world();
     arena::Snake* other = nullptr;
     for (arena::Snake& snake : world.snakes()) {
         if (snake.id != brawl.player().id) other = &snake;

@@ -43,7 +43,7 @@ TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
 TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
     Played played(arena::team);
     for (const auto& [before, after] : {std::pair(600.0, 300.0), {150.0, 100.0}}) {
-        arena::Snake& me = played.match.world().snakes()[size_t(played.match.player().id)];
+        arena::Snake& me = played.match.alone()->world().snakes()[size_t(played.match.player().id)];
         me.length = before;
         played.match.die("");
         played.match.tick();
@@ -54,20 +54,20 @@ TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
 
 TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
     Played played(arena::devour);
-    const double small = played.match.world().hole.radius;
+    const double small = played.match.alone()->world().hole.radius;
     played.run(5);
-    played.match.world().snakes()[size_t(played.match.player().id)].armour = 0;
-    played.match.world().snakes()[size_t(played.match.player().id)].safeTicks = 0;
-    played.match.world().snakes()[size_t(played.match.player().id)].head = {};
+    played.match.alone()->world().snakes()[size_t(played.match.player().id)].armour = 0;
+    played.match.alone()->world().snakes()[size_t(played.match.player().id)].safeTicks = 0;
+    played.match.alone()->world().snakes()[size_t(played.match.player().id)].head = {};
     played.match.tick();
     EXPECT_EQ(played.match.phase(), arena::Match::Phase::offered);
     const double weight = played.match.scoreOf(played.match.player());
     played.match.setBonus({{"fuhuoType", 2}});
     EXPECT_LE(played.match.scoreOf(played.match.player()), std::max(weight, 1000.0));
-    EXPECT_GT(played.match.player().head.length(), played.match.world().hole.radius + 100);
+    EXPECT_GT(played.match.player().head.length(), played.match.alone()->world().hole.radius + 100);
     played.match.playItself(true);
     played.run(240);
-    EXPECT_GT(played.match.world().hole.radius, 2 * small);
+    EXPECT_GT(played.match.alone()->world().hole.radius, 2 * small);
     const Json list = played.result["data"];
     ASSERT_EQ(list.size(), 40);
     for (int i = 1; i < 40; ++i) EXPECT_GE(list[i - 1]["weight"].number(), list[i]["weight"].number());
@@ -106,7 +106,7 @@ TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
         Storage::setText("GRANDING_STAR", std::to_string(c.stars));
         Played played(arena::team, {{"accid", "me"}, {"rankId", c.tier}, {"tiers", tiers}});
         const int own = played.match.player().team;
-        for (arena::Snake& snake : played.match.world().snakes())
+        for (arena::Snake& snake : played.match.alone()->world().snakes())
             snake.length = snake.team == own ? 300 : (snake.team + 3 - own) % 3 < c.place ? 400 : 200;
         played.match.finish();
         Json mine;

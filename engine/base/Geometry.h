@@ -13,7 +13,7 @@ struct Vec2 {
     Vec2& operator+=(Vec2 o) { return *this = *this + o; }
     Vec2 operator-() const { return {-x, -y}; }
     bool operator==(const Vec2&) const = default;
-    double length() const { return std::hypot(x, y); }
+    double length() const { return std::sqrt(x * x + y * y); }
 };
 
 struct Size {

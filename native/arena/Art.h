@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/draw/Pictures.h"
-#include "native/arena/World.h"
+#include "match/World.h"
 
 class Canvas;
 

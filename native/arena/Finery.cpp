@@ -42,7 +42,7 @@ FrameRef signOf(const Json& id) {
 
 Finery::Finery(Match& match) : match_(match) {
     for (const Snake& snake : match.world().snakes()) {
-        const Json& seat = match.seatOf(snake.id);
+        const Json& seat = match.field().seatOf(snake.id);
         if (seat.exists())
             worn_[snake.id] = {pendantOf(Json::parse(seat["extraInfo"].text())["pendant_id"]),
                                signOf(seat["killSkinId"])};

@@ -85,7 +85,7 @@ bool Guide::taskFulfilled() {
 // --- Computer snakes with a part to play
 
 Snake* Guide::actor() const {
-    Snake* snake = actor_ == kNobody ? nullptr : &match_.world().snakes()[size_t(actor_)];
+    Snake* snake = actor_ == kNobody ? nullptr : &match_.alone_->world().snakes()[size_t(actor_)];
     return snake && snake->alive ? snake : nullptr;
 }
 
@@ -95,7 +95,7 @@ void Guide::send(double length, double aside) {
     const Vec2 side = towards(player.heading + kPi / 2) * aside;
     const Vec2 from =
         (player.head + side).length() < match_.world().radius() * 0.9 ? player.head + side : player.head - side;
-    Snake& snake = match_.crowd_->join(Temper::greedy, length, from, headingOf(player.head - from));
+    Snake& snake = match_.alone_->crowd().join(Temper::greedy, length, from, headingOf(player.head - from));
     snake.safeTicks = 0;
     snake.deathless = step_ == eat;
     actor_ = snake.id;
@@ -121,7 +121,7 @@ void Guide::encircle(Snake& hunter) {
     const double inwards = std::clamp((away.length() - ring) / ring, -1.0, 1.0) * kPi / 2;
     hunter.wanted = wrapped(headingOf(away) + kPi / 2 + inwards);
     hunter.wantsBoost = true;
-    if (ticks_ > kCaughtTicks) match_.world().kill(match_.own(), hunter.id);
+    if (ticks_ > kCaughtTicks) match_.alone_->world().kill(match_.own(), hunter.id);
 }
 
 void Guide::playerDied(const Death& death) {

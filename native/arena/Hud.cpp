@@ -156,7 +156,7 @@ void Hud::showGoal() {
         find((std::string(name) + "_plate").c_str())->setVisible(!value.empty());
     };
     text("kill_name")->setText(start["dld_t1"].text(texts::kKills));
-    plate("goal", start["dld_t2"].text(texts::kGoal), std::to_string(match_.target()));
+    plate("goal", start["dld_t2"].text(texts::kGoal), std::to_string(match_.field().target()));
     const double best = Json(start["bestScore"].text()).number();
     const std::string holder = start["bestName"].text();
     plate("best", start["dld_t3"].text(texts::kRecord) + (holder.empty() ? "" : " " + holder),

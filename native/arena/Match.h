@@ -6,19 +6,10 @@
 #include <map>
 #include <memory>
 
-#include "engine/io/Json.h"
-#include "native/arena/Challenge.h"
-#include "native/arena/Crowd.h"
-#include "native/arena/Mode.h"
+#include "match/Field.h"
 
 namespace arena {
 class Guide;
-
-struct Cast {  // who may appear
-    std::vector<int> skins;
-    std::vector<std::string> names;
-    Json room;  // the players of a room match, as the server has named them; absent: unknown
-};
 
 // The game around the match.
 struct Game {
@@ -46,8 +37,6 @@ enum Notice : int {
     leaveAsked = 31,
 };
 enum Question : int { checkVipState = 17, fmtByteStr = 18 };
-
-inline constexpr double kSafeAfterRevival = 3;  // seconds
 
 class Match {
 public:
@@ -96,62 +85,45 @@ public:
     const Json& start() const { return start_; }
     Phase phase() const { return phase_; }
     bool paused() const;
-    World& world() { return *world_; }
-    const World& world() const { return *world_; }
-    const Snake& player() const { return world_->snakes()[size_t(player_)]; }
-    const Crowd& crowd() const { return *crowd_; }
-    const Challenge* challenge() const { return challenge_.get(); }  // null: the mode has none
-    std::vector<std::string> news;                                   // what the player should read, of the last tick
+    const Field& field() const { return *alone_; }
+    Field* alone() { return alone_.get(); }  // for a test's own hands
+    const World& world() const { return field().world(); }
+    const Snake& player() const { return world().snakes()[size_t(player_)]; }
+    const Crowd& crowd() const { return field().crowd(); }
+    const Challenge* challenge() const { return field().challenge(); }  // null: the mode has none
+    std::vector<std::string> news;                                      // what the player should read, of the last tick
     bool guided() const { return guide_ != nullptr; }
     bool skippable() const { return devourGuide_ && phase_ == Phase::playing; }
     bool leavable() const { return !guide_ && !devourGuide_ && mode_.id != team; }
     bool filmable() const;
     bool filming() const { return filming_; }
-    double played() const;  // seconds
-    double secondsLeft() const;
+    double played() const { return field().played(); }  // seconds
+    double secondsLeft() const { return field().secondsLeft(); }
     int streak() const { return streak_; }
-    int target() const;  // kills that win
 
-    double scoreOf(const Snake& snake) const;
+    double scoreOf(const Snake& snake) const { return field().scoreOf(snake); }
     std::string scoreText(const Snake& snake) const;
-    std::vector<const Snake*> ranking() const;  // best first, of those alive, and the player's
+    std::vector<const Snake*> ranking() const { return field().ranking(world()); }
     int rank() const;
     const std::string& shortName(const Snake& snake);
     std::string nameOf(int snake) const;
-    const Json& seatOf(int snake) const;  // what the server has told of a room's player; absent: nothing
 
 private:
     friend class Guide;
-    friend class Challenge;
-    Snake& own() { return world_->snakes()[size_t(player_)]; }
+    Player& self() { return alone_->players().front(); }
+    Snake& own() { return alone_->snakeOf(self()); }
     void died(const Death& death);
     void killed(const Death& death);
     void endStreak();
-    void appear(std::optional<Vec2> middle = {});  // none: where the mode wants it, or anywhere
-    void comeBack(double keptLength);
+    void comeBack(double kept);
     double keptShare(int type) const;
     void report();
     bool decided() const;
-    bool won() const;
-    void enterPlayer(bool inTheMiddle);
-    void enterOthers(const Cast& cast, bool few);
     void catchUp(double seconds);
-    void addBonus(const Json& rows);
-    void addAttributes(const Json& rows);
-    void addTempers(CrowdRules& crowd) const;
-    void ease();
-    void seat(CrowdRules& crowd, const Json& room);
     void addStars(Json& own, int place) const;
-
-    struct Stars {
-        int place = 0, dress = 0, first = 0;
-        int sum() const { return place + dress + first; }
-    };
-    Stars starsOf(const Snake& snake, int place) const;  // from 1
 
     Json offer(const Death& death) const;
     Json log(const char* status) const;
-    Json bestOfSides() const;
     Json result() const;
     Json teamResult() const;
     Json devourResult() const;
@@ -160,29 +132,20 @@ private:
     const Mode& mode_;
     Json start_;
     Game game_;
-    Chance chance_;
-    std::unique_ptr<World> world_;
-    std::unique_ptr<Challenge> challenge_;
-    std::unique_ptr<Crowd> crowd_;
+    const std::unique_ptr<Field> alone_;
+    const int player_;  // the own snake
     std::unique_ptr<Guide> guide_;
-    std::unique_ptr<Mind> autopilot_;
-    int player_ = 0;
     Phase phase_ = Phase::playing;
-    Bonus startBonus_;
-    double revivalShare_ = 0, safeAtStart_ = 0;  // more length after a revival; seconds
     int revivals_ = 0;
-    int64_t playedTicks_ = 0;
-    bool firstHelmet_ = true;  // the one that everybody begins with
-    int backTicks_ = 0;        // until the snake comes back by itself
+    int backTicks_ = 0;  // until the snake comes back by itself
     int streak_ = 0, streakTicks_ = 0;
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
     const bool devourGuide_;
     bool skipAsked_ = false, leaveAsked_ = false;
     bool filmAsked_ = false, filming_ = false, filmed_ = false;
-    double firstLength_ = 0;
+    const double firstLength_;
     Json given_;           // fields of the report that a play script has set
     const int64_t began_;  // seconds since 1970
     std::map<std::string, std::string> shortNames_;
-    std::map<int, Json> room_;  // its players, by their snakes
 };
 }  // namespace arena

@@ -12,9 +12,6 @@ namespace {
 constexpr const char* kComputer = "AI";  // the account of a computer player
 constexpr int kTopThree = 3;
 
-// The black hole's stars: up to a place, and for what one wears.
-constexpr std::pair<int, int> kStarsByPlace[] = {{1, 4}, {3, 3}, {10, 2}, {20, 1}};
-constexpr int kStarForFirst = 1, kDressForStar = 10, kMostDressStars = 2;
 constexpr int kFirstRank = 30101;
 
 struct Standing {
@@ -67,51 +64,8 @@ Json Match::offer(const Death& death) const {
     }
 }
 
-// What the black hole pays in stars: for the place, and for what one wears; the first one has one more.
-Match::Stars Match::starsOf(const Snake& snake, int place) const {
-    const int64_t dressLevel = seatOf(snake.id)["dressLv"].integer();
-    Stars stars{.dress = std::clamp(int(dressLevel) / kDressForStar, 0, kMostDressStars),
-                .first = place == 1 ? kStarForFirst : 0};
-    for (const auto& [upTo, more] : kStarsByPlace) {
-        if (place > upTo) continue;
-        stars.place = more;
-        break;
-    }
-    return stars;
-}
-
-// The longest of the player's team, and of the others.
-Json Match::bestOfSides() const {
-    Json best = Json::list();
-    if (mode_.id != team) return best;
-    const auto all = ranking();
-    for (const bool own : {true, false}) {
-        const auto first =
-            std::ranges::find_if(all, [&](const Snake* one) { return (one->team == player().team) == own; });
-        if (first != all.end()) best.push(seatOf((*first)->id)["accid"]);
-    }
-    return best;
-}
-
-// `status`: "1" played to its end, "2" left before.
 Json Match::log(const char* status) const {
-    const bool best = ranking().front() == &player();
-    const int place = challenge_ && challenge_->race ? challenge_->race->place(player().team) : rank();
-    const int stars = mode_.id == team ? 2 - place : mode_.id == devour ? starsOf(player(), place).sum() : 0;
-    return {{"status", status},
-            {"place", place},
-            {"stars", stars},
-            {"mvp", best},
-            {"best", bestOfSides()},
-            {"skinid", player().skin},
-            {"fightModel", int(mode_.id)},
-            {"len", int64_t(player().length)},
-            {"kill", player().kills},
-            {"weight", mode_.id == devour ? scoreOf(player()) : 0},
-            {"titles", challenge_ ? Json(challenge_->titles(player())) : Json::list()},
-            {"rank", rank()},
-            {"gameTime", int64_t(played())},
-            {"beginTime", began_}};
+    return field().log(field().players().front(), status).set("beginTime", began_);
 }
 
 Json Match::result() const {
@@ -128,11 +82,14 @@ Json Match::result() const {
                     {"gameTime", time},
                     {"haveDoneLuping", filmed_}};
         case domination:
-            return {
-                {"success", won()}, {"area", scoreOf(player())}, {"len", length}, {"kill", kills}, {"gameTime", time}};
+            return {{"success", field().won()},
+                    {"area", scoreOf(player())},
+                    {"len", length},
+                    {"kill", kills},
+                    {"gameTime", time}};
         case melee: {
             const Snake& first = *ranking().front();
-            return {{"success", won()},
+            return {{"success", field().won()},
                     {"difficulty", start_["difficulty"]},
                     {"kill", kills},
                     {"roomId", start_["roomId"]},
@@ -152,7 +109,7 @@ Json Match::result() const {
 
 // What both room modes tell of a player.
 Json Match::person(const Snake& snake) const {
-    const Json& player = seatOf(snake.id);
+    const Json& player = field().seatOf(snake.id);
     const bool own = snake.id == player_;
     return {{"accid", player["accid"].text(own ? start_["accid"].text() : kComputer)},
             {"nickname", snake.name},
@@ -174,14 +131,14 @@ Json Match::teamResult() const {
     Json topThree = Json::list();
     const auto all = ranking();
     for (const Snake* snake : all) {
-        const Json& seat = seatOf(snake->id);
+        const Json& seat = field().seatOf(snake->id);
         const bool best = snake == all.front();
         Json row = person(*snake);
         row.set("extraInfo", seat["extraInfo"].text())
             .set("length", int64_t(snake->length))
             .set("index", seat.exists() ? seat["index"] : Json(snake->id + 1))
             .set("selfIsMvp", best)
-            .set("endShowMessages", challenge_ ? Json(challenge_->titles(*snake)) : Json::list());
+            .set("endShowMessages", challenge() ? Json(challenge()->titles(*snake)) : Json::list());
         auto& [length, rows] = teams[snake->team];
         length += snake->length;
         rows.push(row);
@@ -216,9 +173,9 @@ Json Match::devourResult() const {
     const auto all = ranking();
     for (int place = 0; place < int(all.size()); ++place) {
         const Snake& snake = *all[size_t(place)];
-        const Stars stars = starsOf(snake, place + 1);
+        const Field::Stars stars = field().starsOf(snake, place + 1);
         const Standing after = standingAt(tiers, rankId, start_["rankStar"].integer() + stars.sum());
-        const Json& seat = seatOf(snake.id);
+        const Json& seat = field().seatOf(snake.id);
         Json row = person(snake);
         row.set("weight", scoreOf(snake))
             .set("extraInfo", seat.exists() ? Json::parse(seat["extraInfo"].text()) : Json::object())
@@ -228,7 +185,7 @@ Json Match::devourResult() const {
             .set("startTime", localTime(began_, "%04d-%02d-%02d %02d:%02d"))
             .set("gameTime", minutes(int(played())))
             .set("newSeason", {{"rankId", after.tier}, {"star", after.stars}});
-        if (place == 0) row.set("mvpStar", kStarForFirst);
+        if (place == 0) row.set("mvpStar", stars.first);
         data.push(row);
     }
     return {{"data", data}};

@@ -1,4 +1,4 @@
-#include "native/arena/Mode.h"
+#include "match/Mode.h"
 
 #include <algorithm>
 #include <iterator>

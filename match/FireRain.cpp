@@ -1,8 +1,8 @@
 // Survival: fire falls from the sky, and its place glows red before. Each minute has rain, a storm and a feast.
 
-#include "native/arena/Challenges.h"
-#include "native/arena/Match.h"
-#include "native/arena/Texts.h"
+#include "match/Challenges.h"
+#include "match/Field.h"
+#include "match/Texts.h"
 
 namespace arena {
 namespace {
@@ -19,11 +19,11 @@ constexpr double kHunted = 260, kAnswerPause = 8, kAnswers = 0.8;  // the player
 constexpr double kClearAfterRevival = 400;
 }  // namespace
 
-FireRain::FireRain(Match& match, uint64_t seed)
-    : Challenge(match, seed),
-      guided_(match.start()["openGuide"].flag()),
-      fire_(int(match.start()["fireBallNum"].integer())),
-      bombs_(int(match.start()["bombNum"].integer())),
+FireRain::FireRain(Field& field, uint64_t seed)
+    : Challenge(field, seed),
+      guided_(field.start()["openGuide"].flag()),
+      fire_(int(field.start()["fireBallNum"].integer())),
+      bombs_(int(field.start()["bombNum"].integer())),
       giftDue_(kGiftEach) {}
 
 void FireRain::tick() {
@@ -94,7 +94,7 @@ void FireRain::takeGifts() {
 void FireRain::answer() {
     if ((answerDue_ -= kTick) > 0 || fire_ + bombs_ <= 0 || !player().alive) return;
     for (const Snake& snake : world().snakes()) {
-        if (!snake.alive || !match_.crowd().hunts(snake.id, player().id)) continue;
+        if (!snake.alive || !crowd().hunts(snake.id, player().id)) continue;
         if ((snake.head - player().head).length() > kHunted) continue;
         const bool bomb = fire_ <= 0;
         --(bomb ? bombs_ : fire_);

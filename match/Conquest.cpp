@@ -1,6 +1,6 @@
-#include "native/arena/Challenges.h"
-#include "native/arena/Match.h"
-#include "native/arena/Texts.h"
+#include "match/Challenges.h"
+#include "match/Field.h"
+#include "match/Texts.h"
 
 namespace arena {
 namespace {
@@ -14,8 +14,8 @@ constexpr double kStep = 20;          // points between two corners of a circle
 constexpr int kMoments[] = {50, 90};  // percent
 }  // namespace
 
-Conquest::Conquest(Match& match, uint64_t seed) : Challenge(match, seed) {
-    const double radius = match.mode().radius * kUsed;
+Conquest::Conquest(Field& field, uint64_t seed) : Challenge(field, seed) {
+    const double radius = field.mode().radius * kUsed;
     land.emplace();
     land->side = 2 * int(std::ceil(radius / Land::kSquare));
     for (int row = 0; row < land->side; ++row) {
@@ -98,7 +98,7 @@ double Conquest::share(const Snake& snake) const {
 // The rest takes the player's colour, from the head on.
 void Conquest::flood() {
     flood_ += kFloods;
-    const double reach = flood_ * 2 * match_.mode().radius;
+    const double reach = flood_ * 2 * field_.mode().radius;
     for (int row = 0; row < land->side; ++row) {
         for (int column = 0; column < land->side; ++column) {
             int& owner = land->owner[size_t(row * land->side + column)];

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "native/arena/Chance.h"
-#include "native/arena/Grid.h"
+#include "match/Chance.h"
+#include "match/Grid.h"
 
 namespace arena {
 inline constexpr int kTicksPerSecond = 60;

@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "native/arena/World.h"
+#include "match/World.h"
 
 namespace arena {
-class Match;
+class Field;
 class Crowd;
 
 // A helmet that floats down; whoever takes it survives one more blow.
@@ -47,13 +47,13 @@ struct Race {
 
 class Challenge {
 public:
-    Challenge(Match& match, uint64_t seed) : match_(match), chance_(seed) {}
-    static std::unique_ptr<Challenge> of(Match& match, uint64_t seed);  // null: the mode has none
+    Challenge(Field& field, uint64_t seed) : field_(field), chance_(seed) {}
+    static std::unique_ptr<Challenge> of(Field& field, uint64_t seed);  // null: the mode has none
     virtual ~Challenge() = default;
 
     virtual void begin() {}  // everybody is there
     virtual void tick() = 0;
-    virtual void killed(const Death&) {}                    // by the player
+    virtual void killed(const Death&) {}                    // by who plays alone
     virtual void back() {}                                  // the player's snake lives again
     virtual double share(const Snake&) const { return 0; }  // percent, where the mode counts it
     virtual bool won() const { return false; }
@@ -71,13 +71,13 @@ public:
     std::optional<Race> race;
 
 protected:
-    Snake& player();
-    World& world();
-    Crowd& crowd();
+    Snake& player() const;  // of who plays alone
+    World& world() const;
+    Crowd& crowd() const;
     double seconds() const;  // since the match began, without the time that was spent dead
-    void say(const std::string& words);
+    void say(const std::string& words, int snake = kNobody);  // to whom; kNobody: to all
 
-    Match& match_;
+    Field& field_;
     Chance chance_;
 };
 }  // namespace arena

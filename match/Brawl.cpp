@@ -1,5 +1,5 @@
-#include "native/arena/Challenges.h"
-#include "native/arena/Match.h"
+#include "match/Challenges.h"
+#include "match/Field.h"
 
 namespace arena {
 namespace {
@@ -9,7 +9,7 @@ constexpr double kShortest = 60, kLongest = 300, kAway = 500;
 
 // The server may send more snakes into the crowd after so many kills: "25,4".
 void Brawl::tick() {
-    const std::string& more = match_.start()["aiAutoAddConf"].text();
+    const std::string& more = field_.start()["aiAutoAddConf"].text();
     int after = 0, count = 0;
     if (added_ > 0 || std::sscanf(more.c_str(), "%d,%d", &after, &count) != 2 || player().kills < after) return;
     for (added_ = std::clamp(count, 1, 20), count = 0; count < added_; ++count) {
@@ -20,5 +20,5 @@ void Brawl::tick() {
 
 void Brawl::killed(const Death&) { player().furyTicks = kFuryTicks; }
 
-bool Brawl::won() const { return match_.player().kills >= match_.target(); }
+bool Brawl::won() const { return player().kills >= field_.target(); }
 }  // namespace arena

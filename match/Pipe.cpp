@@ -1,6 +1,6 @@
-#include "native/arena/Challenges.h"
-#include "native/arena/Match.h"
-#include "native/arena/Texts.h"
+#include "match/Challenges.h"
+#include "match/Field.h"
+#include "match/Texts.h"
 
 namespace arena {
 namespace {
@@ -11,13 +11,13 @@ constexpr double kDone = 98;     // percent that count as all
 constexpr int kMoments[] = {25, 50, 75, 90};
 }  // namespace
 
-Pipe::Pipe(Match& match, uint64_t seed) : Challenge(match, seed) {
-    const double outer = match.mode().radius / Winding::kTurn * kTurnAround;
+Pipe::Pipe(Field& field, uint64_t seed) : Challenge(field, seed) {
+    const double outer = field.mode().radius / Winding::kTurn * kTurnAround;
     winding = Winding{outer - kMouth * kTurnAround, kInnerTurns * kTurnAround, outer - kMouth * kTurnAround};
     std::vector<Vec2> wall;
     for (double angle = winding->inner; angle < outer; angle += kWallStep / Winding::wall(angle).length())
         wall.push_back(Winding::wall(angle));
-    match.world().build(wall);
+    field.world().build(wall);
 }
 
 // Between the walls of two turns there is one angle for each direction.
@@ -36,13 +36,13 @@ void Pipe::tick() {
 }
 
 double Pipe::share(const Snake& snake) const {
-    if (snake.id != match_.player().id) return 0;
+    if (snake.id != player().id) return 0;
     const double way = Winding::middle(winding->reached).length() / Winding::middle(winding->outer).length();
     const double percent = std::clamp(100 * (1 - way * way), 0.0, 100.0);
     return percent >= kDone ? 100 : std::floor(percent);
 }
 
-bool Pipe::won() const { return share(match_.player()) >= 100; }
+bool Pipe::won() const { return share(player()) >= 100; }
 
 // Where the player has come to, heading in.
 std::optional<Challenge::Spot> Pipe::spot() const {

@@ -1,9 +1,9 @@
 // Ranked teams race to a sum of lengths. A crash costs half of one's own. On whose body a golden dragon crashes, feeds
 // the whole team for the rest of the match.
 
-#include "native/arena/Challenges.h"
-#include "native/arena/Match.h"
-#include "native/arena/Texts.h"
+#include "match/Challenges.h"
+#include "match/Field.h"
+#include "match/Texts.h"
 
 namespace arena {
 namespace {
@@ -23,9 +23,9 @@ constexpr int kRow = 3;
 enum Title : int { longest = 1, deadliest, unhurt, slayer, unstoppable };
 }  // namespace
 
-Regatta::Regatta(Match& match, uint64_t seed)
-    : Challenge(match, seed), mind_(Temper::greedy, chance_.next()), dragonDue_(kDragonEach) {
-    race = Race{kGoal, std::vector<double>(size_t(match.mode().teams))};
+Regatta::Regatta(Field& field, uint64_t seed)
+    : Challenge(field, seed), mind_(Temper::greedy, chance_.next()), dragonDue_(kDragonEach) {
+    race = Race{kGoal, std::vector<double>(size_t(field.mode().teams))};
 }
 
 bool Regatta::inTeam(const Snake& snake) const { return snake.team > 0 && size_t(snake.team) <= race->sums.size(); }
@@ -63,8 +63,11 @@ void Regatta::tellLead() {
     const auto first = std::ranges::max_element(race->sums);
     const int team = int(first - race->sums.begin()) + 1;
     if (team != lead_ && *first > race->sums[size_t(lead_) - 1] + kClearLead) {
-        if (team == player().team) say(texts::kWeLead);
-        else if (lead_ == player().team) say(texts::kOvertaken);
+        for (const Player& one : field_.players()) {
+            const int own = field_.snakeOf(one).team;
+            if (own == team) say(texts::kWeLead, one.snake);
+            else if (own == lead_) say(texts::kOvertaken, one.snake);
+        }
         lead_ = team;
     }
     if (!spurt_ && *first > kSpurtFrom) spurt_ = true, say(texts::kSpurt);
@@ -87,7 +90,7 @@ void Regatta::fallen(const Death& death) {
 
 std::vector<int> Regatta::titles(const Snake& snake) const {
     auto most = [&](auto measure) {
-        return std::ranges::none_of(match_.world().snakes(), [&](const Snake& other) {
+        return std::ranges::none_of(field_.world().snakes(), [&](const Snake& other) {
             return inTeam(other) && measure(other) > measure(snake);
         });
     };
@@ -128,7 +131,8 @@ void Regatta::felled(int killer) {
         snake.bonus.absorb += feast.absorb;
         snake.bonus.speed += feast.speed;
     }
-    say(team == player().team ? texts::kOurDragon : texts::kTheirDragon);
+    for (const Player& one : field_.players())
+        say(field_.snakeOf(one).team == team ? texts::kOurDragon : texts::kTheirDragon, one.snake);
 }
 
 void Regatta::sendHunter() {
@@ -136,7 +140,7 @@ void Regatta::sendHunter() {
     huntDue_ = kHuntEach;
     const auto& all = world().snakes();
     const Snake& hunter = all[size_t(chance_.below(int(all.size())))];
-    if (!hunter.alive || !inTeam(hunter) || hunter.id == player().id) return;
+    if (!hunter.alive || !inTeam(hunter)) return;
     int prey = kNobody;
     double least = kSight;
     for (const Snake& other : all) {

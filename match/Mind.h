@@ -3,7 +3,7 @@
 // and has a temper: the timid keeps its distance and runs, the greedy follows food into danger, the hunter
 // crosses in front of others.
 
-#include "native/arena/World.h"
+#include "match/World.h"
 
 namespace arena {
 enum class Temper : uint8_t { timid, greedy, hunter };

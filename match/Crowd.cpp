@@ -1,4 +1,4 @@
-#include "native/arena/Crowd.h"
+#include "match/Crowd.h"
 
 namespace arena {
 namespace {
@@ -10,19 +10,19 @@ constexpr double kMostlyShort = 3;                       // many short ones, a f
 constexpr double kRoomLength = 100;                      // in a room all begin alike
 }  // namespace
 
-Crowd::Crowd(CrowdRules rules, World& world, int player, uint64_t seed)
+Crowd::Crowd(CrowdRules rules, World& world, std::vector<int> players, uint64_t seed)
     : rules_(std::move(rules)),
       world_(world),
-      player_(player),
+      players_(std::move(players)),
       chance_(seed),
-      nextHunt_(int64_t(rules_.calm * kTicksPerSecond)) {
+      nextHunts_(players_.size(), int64_t(rules_.calm * kTicksPerSecond)) {
     for (size_t i = rules_.names.size(); i > 1; --i) {
         std::swap(rules_.names[i - 1], rules_.names[size_t(chance_.below(int(i)))]);
     }
     if (!rules_.room.empty()) rules_.snakes = int(rules_.room.size());
     for (int i = 0; i < rules_.snakes; ++i) {
         const double length = kShortest + (rules_.longest - kShortest) * std::pow(chance_.unit(), kMostlyShort);
-        const Vec2 head = world_.freeSpot(world_.snakes()[size_t(player_)].head, kAwayAtFirst);
+        const Vec2 head = world_.freeSpot(onlyPlayer(), kAwayAtFirst);
         join(newTemper(), rules_.room.empty() ? length : kRoomLength, head, chance_.between(-kPi, kPi));
     }
 }
@@ -55,14 +55,19 @@ void Crowd::tick() {
         if (snake.alive) member.mind.steer(world_, snake);
         else if (++member.goneTicks > rules_.goneTicks) comeBack(member);
     }
-    if (world_.ticks() >= nextHunt_) sendHunter();
+    for (size_t i = 0; i < players_.size(); ++i) {
+        if (world_.ticks() >= nextHunts_[i]) sendHunter(players_[i], nextHunts_[i]);
+    }
+}
+
+std::optional<Vec2> Crowd::onlyPlayer() const {
+    return players_.size() == 1 ? std::optional(world_.snakes()[size_t(players_.front())].head) : std::nullopt;
 }
 
 // As somebody else, seldom longer than the player: the match stays interesting, and the field free. In a room: as
 // before, with what a revival leaves.
 void Crowd::comeBack(Member& member) {
     Snake& snake = world_.snakes()[size_t(member.snake)];
-    const Snake& player = world_.snakes()[size_t(player_)];
     if (rules_.room.empty()) {
         const CrowdRules::Face face = newFace();
         snake.name = face.name;
@@ -72,33 +77,33 @@ void Crowd::comeBack(Member& member) {
     } else {
         snake.length = std::max(kRoomLength, snake.length * rules_.kept);
     }
-    world_.place(snake, world_.freeSpot(player.head, rules_.away), chance_.between(-kPi, kPi));
+    world_.place(snake, world_.freeSpot(onlyPlayer(), rules_.away), chance_.between(-kPi, kPi));
     member = {snake.id, Mind(newTemper(), chance_.next())};
 }
 
 double Crowd::newLength() {
-    const double player = world_.snakes()[size_t(player_)].length;
+    const double player = world_.snakes()[size_t(players_.front())].length;
     const double most = std::min(std::max(player * kRival, kLongestAtFirst), rules_.longest);
     return kShortest + (most - kShortest) * std::pow(chance_.unit(), kMostlyShort);
 }
 
-// One at a time after the player, and pauses between: tension needs both.
-void Crowd::sendHunter() {
-    nextHunt_ = world_.ticks() + kTicksPerSecond;
-    const Snake& player = world_.snakes()[size_t(player_)];
+// One at a time after each player, and pauses between: tension needs both.
+void Crowd::sendHunter(int prey, int64_t& next) {
+    next = world_.ticks() + kTicksPerSecond;
+    const Snake& player = world_.snakes()[size_t(prey)];
     Member* nearest = nullptr;
     double least = kHuntersSight;
     for (Member& member : members_) {
         const Snake& snake = world_.snakes()[size_t(member.snake)];
         if (!snake.alive || member.mind.temper() != Temper::hunter) continue;
-        if (member.mind.prey() == player_) return;
+        if (member.mind.prey() == prey) return;
         const double away = (snake.head - player.head).length();
         if (away < least) least = away, nearest = &member;
     }
     if (!player.alive || player.safeTicks > 0 || !nearest) return;
     const double seconds = chance_.between(4, 8);
-    nearest->mind.hunt(player_, seconds);
-    nextHunt_ += int64_t((seconds + chance_.between(4, 11)) * kTicksPerSecond);
+    nearest->mind.hunt(prey, seconds);
+    next += int64_t((seconds + chance_.between(4, 11)) * kTicksPerSecond);
 }
 
 void Crowd::hunt(int hunter, int prey, double seconds) {

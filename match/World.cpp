@@ -1,4 +1,4 @@
-#include "native/arena/World.h"
+#include "match/World.h"
 
 #include <utility>
 

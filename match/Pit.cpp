@@ -1,8 +1,8 @@
 // The black hole grows in the middle, pulls at those who come near, and the best sweets lie at its rim.
 
-#include "native/arena/Challenges.h"
-#include "native/arena/Match.h"
-#include "native/arena/Texts.h"
+#include "match/Challenges.h"
+#include "match/Field.h"
+#include "match/Texts.h"
 
 namespace arena {
 namespace {
@@ -12,7 +12,7 @@ constexpr double kTon = 1e6, kLastSeconds = 20;
 enum Title { heaviest = 6, deadliest, unhurt, tons };
 }  // namespace
 
-Pit::Pit(Match& match, uint64_t seed) : Challenge(match, seed), still_(match.start()["needGuide"].flag()) {
+Pit::Pit(Field& field, uint64_t seed) : Challenge(field, seed), still_(field.start()["needGuide"].flag()) {
     Hole& hole = world().hole;
     hole.radius = kSmall;
     hole.reach = kReach;
@@ -23,21 +23,23 @@ Pit::Pit(Match& match, uint64_t seed) : Challenge(match, seed), still_(match.sta
 void Pit::tick() {
     for (const Death& death : world().deaths) fallen_.insert(death.snake);
     if (still_) return;
-    world().hole.radius = kSmall + (kLarge - kSmall) * std::min(1.0, seconds() / match_.mode().seconds);
-    if (!ton_ && match_.scoreOf(player()) >= kTon) ton_ = true, say(texts::kTon);
-    if (!last_ && match_.secondsLeft() <= kLastSeconds) last_ = true, say(texts::kLastFeast);
+    world().hole.radius = kSmall + (kLarge - kSmall) * std::min(1.0, seconds() / field_.mode().seconds);
+    for (const Player& one : field_.players()) {
+        if (field_.scoreOf(field_.snakeOf(one)) >= kTon && tons_.insert(one.snake).second) say(texts::kTon, one.snake);
+    }
+    if (!last_ && field_.secondsLeft() <= kLastSeconds) last_ = true, say(texts::kLastFeast);
 }
 
 std::vector<int> Pit::titles(const Snake& snake) const {
     auto most = [&](auto field) {
-        return std::ranges::none_of(match_.world().snakes(),
+        return std::ranges::none_of(field_.world().snakes(),
                                     [&](const Snake& other) { return other.*field > snake.*field; });
     };
     std::vector<int> earned;
     if (most(&Snake::length)) earned.push_back(heaviest);
     if (snake.kills > 0 && most(&Snake::kills)) earned.push_back(deadliest);
     if (!fallen_.contains(snake.id)) earned.push_back(unhurt);
-    if (match_.scoreOf(snake) >= kTon) earned.push_back(tons);
+    if (field_.scoreOf(snake) >= kTon) earned.push_back(tons);
     return earned;
 }
 }  // namespace arena

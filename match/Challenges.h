@@ -4,13 +4,13 @@
 #include <map>
 #include <set>
 
-#include "native/arena/Challenge.h"
-#include "native/arena/Mind.h"
+#include "match/Challenge.h"
+#include "match/Mind.h"
 
 namespace arena {
 class FireRain : public Challenge {
 public:
-    FireRain(Match& match, uint64_t seed);
+    FireRain(Field& field, uint64_t seed);
     void tick() override;
     void back() override;
 
@@ -45,7 +45,7 @@ private:
 // Screen domination: who touches the own body has circled a piece of land.
 class Conquest : public Challenge {
 public:
-    Conquest(Match& match, uint64_t seed);
+    Conquest(Field& field, uint64_t seed);
     void tick() override;
     double share(const Snake& snake) const override;
     bool won() const override { return flood_ > 1; }
@@ -65,7 +65,7 @@ private:
 // Pipe: a winding way between walls, to its heart.
 class Pipe : public Challenge {
 public:
-    Pipe(Match& match, uint64_t seed);
+    Pipe(Field& field, uint64_t seed);
     void tick() override;
     double share(const Snake& snake) const override;
     bool won() const override;
@@ -79,7 +79,7 @@ private:
 // Ranked teams: the first whose lengths add up to the goal wins. Now and then a golden dragon roams the field.
 class Regatta : public Challenge {
 public:
-    Regatta(Match& match, uint64_t seed);
+    Regatta(Field& field, uint64_t seed);
     void begin() override;
     void tick() override;
     bool won() const override;
@@ -111,13 +111,13 @@ private:
 // Black hole: it grows and pulls, and the best sweets lie at its rim.
 class Pit : public Challenge {
 public:
-    Pit(Match& match, uint64_t seed);
+    Pit(Field& field, uint64_t seed);
     void tick() override;
     std::vector<int> titles(const Snake& snake) const override;
 
 private:
-    std::set<int> fallen_;  // snakes
-    const bool still_;      // for whoever plays for the first time
-    bool ton_ = false, last_ = false;
+    std::set<int> fallen_, tons_;  // snakes that have died; that have been told of their weight
+    const bool still_;             // for whoever plays for the first time
+    bool last_ = false;
 };
 }  // namespace arena

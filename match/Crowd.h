@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "native/arena/Mind.h"
+#include "match/Mind.h"
 
 namespace arena {
 struct CrowdRules {
@@ -26,7 +26,7 @@ struct CrowdRules {
 
 class Crowd {
 public:
-    Crowd(CrowdRules rules, World& world, int player, uint64_t seed);
+    Crowd(CrowdRules rules, World& world, std::vector<int> players, uint64_t seed);  // the players' snakes
 
     void tick();  // before the world's
     bool hunts(int snake, int prey) const;
@@ -45,14 +45,15 @@ private:
     Temper newTemper();
     CrowdRules::Face newFace();
     void comeBack(Member& member);
-    void sendHunter();
+    void sendHunter(int prey, int64_t& next);
+    std::optional<Vec2> onlyPlayer() const;  // where that head is; none: several play
 
     CrowdRules rules_;
     World& world_;
-    int player_;
+    std::vector<int> players_;
     Chance chance_;
     std::vector<Member> members_;
     size_t nextName_ = 0;
-    int64_t nextHunt_;
+    std::vector<int64_t> nextHunts_;  // by player
 };
 }  // namespace arena

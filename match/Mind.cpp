@@ -1,4 +1,4 @@
-#include "native/arena/Mind.h"
+#include "match/Mind.h"
 
 namespace arena {
 namespace {

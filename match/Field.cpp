@@ -1,0 +1,245 @@
+#include "match/Field.h"
+
+#include <array>
+#include <sstream>
+
+#include "match/Texts.h"
+
+namespace arena {
+namespace {
+constexpr double kUsualTurning = 9000;  // the game's number for it
+constexpr double kPercent = 100, kWhole = 10000;
+constexpr double kRespectAtFirst = 1.2, kRespectLater = 0.4,
+                 kRespectFades = 0.005;  // seconds before the head; a second
+constexpr double kUnbreakableSeconds = 15, kFirstHelmetSeconds = 40, kLongestSafe = 10;
+
+// What skins, their sets and the family add, as the game's texts number it. Gold and survival points count in what the
+// server makes of the results.
+enum Attribute : int {
+    addsFirstLength = 1,
+    addsGrowth,
+    addsKillShare = 4,
+    savesBoost,
+    addsReachPercent,
+    addsSafeTime,
+    addsRevivalShare,
+    addsShieldTime,
+};
+// What a bonus row of the game's tables adds to.
+enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
+
+constexpr int kGuideSnakes = 9;  // short ones, who hunt nobody
+constexpr double kGuideLongest = 150;
+
+void addBonus(Player& player, const Json& rows) {
+    for (const Json& row : rows) {
+        const double value = row["val"].number();
+        switch (row["id"].integer()) {
+            case addsReach:
+                player.bonus.reach += value;
+                break;
+            case addsAbsorption:
+                player.bonus.absorb += value / kPercent;
+                break;
+            case addsSpeed:
+                player.bonus.speed += value;
+                break;
+            case addsLength:
+                player.length += value;
+                break;
+            default:
+                break;
+        }
+    }
+}
+
+// Lengths as they are, times in milliseconds, shares in hundredths of a percent, but for the reach.
+void addAttributes(Player& player, const Json& rows) {
+    constexpr double kMillis = 1000, kMostLength = 500, kMostSaved = 0.8;
+    Bonus& bonus = player.bonus;
+    for (const Json& row : rows) {
+        const double value = std::max(0.0, row["val"].number()), share = std::min(1.0, value / kWhole);
+        switch (row["id"].integer()) {
+            case addsFirstLength:
+                player.length += std::min(value, kMostLength);
+                break;
+            case addsGrowth:
+                bonus.growth += share;
+                break;
+            case addsKillShare:
+                bonus.absorb += share;
+                break;
+            case savesBoost:
+                bonus.thrift = std::min(kMostSaved, bonus.thrift + share);
+                break;
+            case addsReachPercent:
+                bonus.reach += value;
+                break;
+            case addsSafeTime:
+                player.safe = std::min(kLongestSafe, player.safe + value / kMillis);
+                break;
+            case addsRevivalShare:
+                player.afterRevival += share;
+                break;
+            case addsShieldTime:
+                bonus.shield = std::min(kLongestSafe, bonus.shield + value / kMillis);
+                break;
+            default:
+                break;
+        }
+    }
+}
+}  // namespace
+
+Player::Player(const Json& start)
+    : accid(start["accid"].text()),
+      name(start["nick"].text(texts::kMe)),
+      skin(int(start["skinID"].integer(1))),
+      armour(int(start["helmetNum"].integer()) + 1),
+      length(std::clamp(start["wjSpecial_initCount"].number(kFirstLength), 10.0, 10 * kFirstLength)),
+      notDead(std::clamp(start["wjSpecial_notDead"].number(), 0.0, kLongestSafe)) {
+    addBonus(*this, start["gamePotentialAdd"]);
+    addAttributes(*this, start["gameThemeAdd"]);
+    addAttributes(*this, start["gameSkinAdd"]);
+}
+
+Field::Field(const Mode& mode, const Json& start, const Cast& cast, std::vector<Player> players, uint64_t seed)
+    : mode_(mode), start_(start), chance_(seed), players_(std::move(players)) {
+    const bool newPlayer = mode.id == endless && start["newPlayer"].flag();
+    const double turning = start["wjSpecial_turnspeed"].number(start["turnspeed"].number(kUsualTurning));
+    world_ =
+        std::make_unique<World>(WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1,
+                                           mode.food, mode.absorbed, mode.remains},
+                                chance_.next());
+    if (!newPlayer) challenge_ = Challenge::of(*this, chance_.next());
+    for (Player& player : players_) enter(player, newPlayer);
+    enterOthers(cast, newPlayer || (mode.id == devour && start["needGuide"].flag()));
+    if (challenge_) challenge_->begin();
+}
+
+void Field::enter(Player& player, bool inTheMiddle) {
+    Snake& snake = world_->add(player.name, player.skin);
+    player.snake = snake.id;
+    snake.length = player.length;
+    snake.bonus = player.bonus;
+    snake.armour = player.armour;
+    appear(snake, inTheMiddle ? std::optional(Vec2{}) : std::nullopt);
+    snake.safeTicks =
+        std::max(snake.safeTicks, int(player.notDead * kTicksPerSecond)) + int(player.safe * kTicksPerSecond);
+}
+
+void Field::enterOthers(const Cast& cast, bool few) {
+    CrowdRules rules{.snakes = mode_.snakes, .skins = cast.skins, .names = cast.names};
+    rules.goneTicks = int(mode_.gone * kTicksPerSecond);
+    rules.away = mode_.away;
+    rules.kept = mode_.kept;
+    rules.longest = mode_.longest;
+    rules.timid = mode_.timid;
+    rules.greedy = mode_.greedy;
+    addTempers(rules);
+    if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.calm = 1e9;
+    if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);  // nobody else looks like the player
+    if (mode_.contest) seat(rules, cast.room);
+    std::vector<int> own;
+    for (const Player& player : players_) own.push_back(player.snake);
+    crowd_ = std::make_unique<Crowd>(std::move(rules), *world_, std::move(own), chance_.next());
+}
+
+// Who is how dangerous, where the game says so: "1,30;2,70" are 30 % timid and 70 % greedy ones; 3 hunts.
+void Field::addTempers(CrowdRules& crowd) const {
+    std::array<double, 4> shares{};
+    std::istringstream rows(start_["levelConfig"].text());
+    for (std::string row; std::getline(rows, row, ';');) {
+        int temper = 0;
+        double percent = 0;
+        if (std::sscanf(row.c_str(), "%d,%lf", &temper, &percent) == 2 && temper > 0 && temper < 4)
+            shares[size_t(temper)] = std::max(0.0, percent / kPercent);
+    }
+    if (shares != std::array<double, 4>{}) crowd.timid = shares[1], crowd.greedy = shares[2];
+}
+
+// Who plays in a room. The server has named them; where nobody has, computer players take the seats.
+void Field::seat(CrowdRules& crowd, const Json& room) {
+    for (const Player& player : players_) snakeOf(player).team = mode_.teams > 0 ? 1 : 0;
+    std::vector<Json> others;
+    for (const Json& one : room) {
+        const auto player = std::ranges::find(players_, one["accid"].text(), &Player::accid);
+        if (player == players_.end()) {
+            others.push_back(one);
+            continue;
+        }
+        seats_[player->snake] = one;
+        Snake& snake = snakeOf(*player);
+        snake.name = one["nickname"].text(snake.name);
+        if (mode_.teams > 0) snake.team = int(one["teamId"].integer(1));
+    }
+    if (players_.size() > 1 || !others.empty()) crowd.snakes = int(others.size());
+    const int first = int(players_.size());
+    for (int i = 0; i < crowd.snakes; ++i) {
+        CrowdRules::Face face;
+        if (!others.empty()) {
+            face = {others[size_t(i)]["nickname"].text(), int(others[size_t(i)]["skinId"].integer(1)),
+                    int(others[size_t(i)]["teamId"].integer())};
+            seats_[first + i] = others[size_t(i)];
+        } else {
+            if (!crowd.names.empty()) face.name = crowd.names[size_t(chance_.below(int(crowd.names.size())))];
+            if (!crowd.skins.empty()) face.skin = crowd.skins[size_t(chance_.below(int(crowd.skins.size())))];
+            face.team = 1 + (i + 1) * mode_.teams / (crowd.snakes + 1);
+        }
+        if (mode_.teams == 0) face.team = 0;
+        crowd.room.push_back(std::move(face));
+    }
+}
+
+// --- Time
+
+void Field::think(bool timeCounts) {
+    news.clear();
+    playedTicks += timeCounts;
+    for (Player& player : players_) {
+        if (player.mind && snakeOf(player).alive) player.mind->steer(*world_, snakeOf(player));
+    }
+    crowd_->tick();
+}
+
+void Field::move() {
+    world_->tick();
+    if (challenge_) challenge_->tick();
+    for (Player& player : players_) ease(player);
+    if (!challenge_) return;
+    for (const Death& death : world_->deaths) {
+        if (death.killer == players_.front().snake) challenge_->killed(death);
+    }
+}
+
+// Who has just begun is spared a little: every crash at first, then one more, and others that come too near.
+void Field::ease(Player& player) {
+    Snake& snake = snakeOf(player);
+    snake.respect = std::max(kRespectLater, kRespectAtFirst - played() * kRespectFades);
+    if (std::ranges::count(world_->spared, player.snake) > 0) {
+        player.firstHelmet = played() < kUnbreakableSeconds;
+        if (player.firstHelmet) ++snake.armour;
+    }
+    if (!player.firstHelmet || played() < kFirstHelmetSeconds) return;
+    player.firstHelmet = false;
+    snake.armour = std::max(0, snake.armour - 1);
+}
+
+void Field::leadItself(Player& player, Temper temper) { player.mind.emplace(temper, chance_.next()); }
+
+void Field::comeBack(Player& player, double kept) {
+    Snake& snake = snakeOf(player);
+    snake.length = std::max(kFirstLength, snake.length * kept) * (1 + player.afterRevival);
+    snake.safeTicks = int((kSafeAfterRevival + snake.bonus.shield) * kTicksPerSecond);
+    appear(snake);
+    if (challenge_) challenge_->back();
+}
+
+// Off into the field, never towards the border.
+void Field::appear(Snake& snake, std::optional<Vec2> middle) {
+    const auto spot = challenge_ ? challenge_->spot() : std::nullopt;
+    if (!middle && spot) return world_->place(snake, spot->at, spot->heading);
+    const Vec2 at = middle.value_or(world_->freeSpot());
+    world_->place(snake, at, headingOf(-at));
+}
+}  // namespace arena

@@ -1,0 +1,111 @@
+#pragma once
+// The match itself, the same for all who play in it: the world, the computer's snakes, what the mode asks for, and how
+// the players' own snakes fare. It moves on in ticks and hears orders. The same seed, players and orders give the same
+// field on every machine, so it asks no clock, reads no file, and knows nothing of screens or of the game around it.
+
+#include <map>
+#include <memory>
+
+#include "engine/io/Json.h"
+#include "match/Challenge.h"
+#include "match/Crowd.h"
+#include "match/Mode.h"
+
+namespace arena {
+inline constexpr double kFirstLength = 100;
+inline constexpr double kSafeAfterRevival = 3;  // seconds
+
+struct Cast {  // who may appear
+    std::vector<int> skins;
+    std::vector<std::string> names;
+    Json room;  // the players of a room match, as the server has named them; absent: unknown
+};
+
+// Somebody who plays.
+struct Player {
+    Player() = default;
+    explicit Player(const Json& start);  // as the game starts a match that is played alone
+
+    // What they bring
+    std::string accid, name;
+    int skin = 1, armour = 1;
+    double length = kFirstLength;
+    double notDead = 0, safe = 0;  // seconds that nothing harms them at first: at least; more
+    double afterRevival = 0;       // the share of the length that a revival adds
+    Bonus bonus;
+
+    // How they fare
+    int snake = kNobody;
+    bool firstHelmet = true;   // the one that everybody begins with
+    std::optional<Mind> mind;  // steers while nobody does
+};
+
+class Field {
+public:
+    Field(const Mode& mode, const Json& start, const Cast& cast, std::vector<Player> players, uint64_t seed);
+
+    // A tick has two halves: who is steered by nobody decides, then all move.
+    void think(bool timeCounts = true);
+    void move();
+
+    void comeBack(Player& player, double kept);  // with this share of the length
+    void leadItself(Player& player, Temper temper);
+
+    const Mode& mode() const { return mode_; }
+    const Json& start() const { return start_; }
+    World& world() { return *world_; }
+    const World& world() const { return *world_; }
+    Crowd& crowd() { return *crowd_; }
+    const Crowd& crowd() const { return *crowd_; }
+    const Challenge* challenge() const { return challenge_.get(); }  // null: the mode has none
+    std::vector<Player>& players() { return players_; }
+    const std::vector<Player>& players() const { return players_; }
+    Snake& snakeOf(const Player& player) { return world_->snakes()[size_t(player.snake)]; }
+    const Snake& snakeOf(const Player& player) const { return world().snakes()[size_t(player.snake)]; }
+
+    double played() const { return double(playedTicks) / kTicksPerSecond; }  // seconds
+    double secondsLeft() const { return std::max(0.0, mode_.seconds - played()); }
+    int target() const;  // kills that win
+    bool won() const { return challenge_ && challenge_->won(); }
+    bool decided() const { return won() || (mode_.seconds > 0 && secondsLeft() <= 0); }
+
+    // --- What it comes to
+    double scoreOf(const Snake& snake) const;
+    std::vector<const Snake*> ranking(const World& shown) const;  // best first, of those alive, and the players'
+    std::vector<const Snake*> ranking() const { return ranking(*world_); }
+    const Json& seatOf(int snake) const;  // what the server has told of a room's player; absent: nothing
+
+    struct Stars {
+        int place = 0, dress = 0, first = 0;
+        int sum() const { return place + dress + first; }
+    };
+    Stars starsOf(const Snake& snake, int place) const;  // of the black hole; the place from 1
+    // What goes into a player's books. `status`: "1" played to its end, "2" left before.
+    Json log(const Player& player, const char* status) const;
+
+    struct News {
+        std::string words;
+        int snake;  // whom it is for; kNobody: all
+    };
+    std::vector<News> news;  // of the last tick
+    int64_t playedTicks = 0;
+
+private:
+    void enter(Player& player, bool inTheMiddle);
+    void enterOthers(const Cast& cast, bool few);
+    void addTempers(CrowdRules& crowd) const;
+    void seat(CrowdRules& crowd, const Json& room);
+    void appear(Snake& snake, std::optional<Vec2> middle = {});  // none: where the mode wants it, or anywhere
+    void ease(Player& player);
+    Json bestOfSides(const Snake& player) const;
+
+    const Mode& mode_;
+    const Json start_;
+    Chance chance_;
+    std::vector<Player> players_;
+    std::unique_ptr<World> world_;
+    std::unique_ptr<Challenge> challenge_;
+    std::unique_ptr<Crowd> crowd_;
+    std::map<int, Json> seats_;  // of a room, by their snakes
+};
+}  // namespace arena

@@ -1,0 +1,100 @@
+// What a match comes to: who is ahead, and what goes into the books of those who have played.
+
+#include "match/Field.h"
+
+namespace arena {
+namespace {
+constexpr double kGrams = 1000;  // the cube of a length is so many times its weight
+constexpr int kDefaultTarget = 10;
+
+// The black hole's stars: up to a place, and for what one wears.
+constexpr std::pair<int, int> kStarsByPlace[] = {{1, 4}, {3, 3}, {10, 2}, {20, 1}};
+constexpr int kStarForFirst = 1, kDressForStar = 10, kMostDressStars = 2;
+}  // namespace
+
+int Field::target() const {
+    const int target = int(start_["winTarget"].integer());
+    return target > 0 ? target : kDefaultTarget;
+}
+
+double Field::scoreOf(const Snake& snake) const {
+    switch (mode_.score) {
+        case Score::kills:
+            return snake.kills;
+        case Score::share:
+            return challenge_ ? challenge_->share(snake) : 0;
+        case Score::weight:
+            return std::floor(std::pow(snake.length, 3) / kGrams);
+        default:
+            return std::floor(snake.length);
+    }
+}
+
+std::vector<const Snake*> Field::ranking(const World& shown) const {
+    auto counts = [&](const Snake& snake) {
+        return snake.alive || mode_.contest || std::ranges::count(players_, snake.id, &Player::snake) > 0;
+    };
+    std::vector<const Snake*> all;
+    for (const Snake& snake : shown.snakes()) {
+        if (snake.id != kNobody && counts(snake) && (!challenge_ || challenge_->plays(snake))) all.push_back(&snake);
+    }
+    std::stable_sort(all.begin(), all.end(), [&](const Snake* a, const Snake* b) {
+        const double scoreA = scoreOf(*a), scoreB = scoreOf(*b);
+        return scoreA != scoreB ? scoreA > scoreB : a->length > b->length;
+    });
+    return all;
+}
+
+const Json& Field::seatOf(int snake) const {
+    static const Json nothing;
+    const auto known = seats_.find(snake);
+    return known == seats_.end() ? nothing : known->second;
+}
+
+// What the black hole pays in stars: for the place, and for what one wears; the first one has one more.
+Field::Stars Field::starsOf(const Snake& snake, int place) const {
+    const int64_t dressLevel = seatOf(snake.id)["dressLv"].integer();
+    Stars stars{.dress = std::clamp(int(dressLevel) / kDressForStar, 0, kMostDressStars),
+                .first = place == 1 ? kStarForFirst : 0};
+    for (const auto& [upTo, more] : kStarsByPlace) {
+        if (place > upTo) continue;
+        stars.place = more;
+        break;
+    }
+    return stars;
+}
+
+// The longest of the player's team, and of the others.
+Json Field::bestOfSides(const Snake& player) const {
+    Json best = Json::list();
+    if (mode_.id != team) return best;
+    const auto all = ranking();
+    for (const bool own : {true, false}) {
+        const auto first =
+            std::ranges::find_if(all, [&](const Snake* one) { return (one->team == player.team) == own; });
+        if (first != all.end()) best.push(seatOf((*first)->id)["accid"]);
+    }
+    return best;
+}
+
+Json Field::log(const Player& player, const char* status) const {
+    const Snake& snake = snakeOf(player);
+    const auto all = ranking();
+    const int rank = int(std::ranges::find(all, &snake) - all.begin()) + 1;
+    const int place = challenge_ && challenge_->race ? challenge_->race->place(snake.team) : rank;
+    const int stars = mode_.id == team ? 2 - place : mode_.id == devour ? starsOf(snake, place).sum() : 0;
+    return {{"status", status},
+            {"place", place},
+            {"stars", stars},
+            {"mvp", rank == 1},
+            {"best", bestOfSides(snake)},
+            {"skinid", snake.skin},
+            {"fightModel", int(mode_.id)},
+            {"len", int64_t(snake.length)},
+            {"kill", snake.kills},
+            {"weight", mode_.id == devour ? scoreOf(snake) : 0},
+            {"titles", challenge_ ? Json(challenge_->titles(snake)) : Json::list()},
+            {"rank", rank},
+            {"gameTime", int64_t(played())}};
+}
+}  // namespace arena
