@@ -24,6 +24,8 @@ constexpr const char* kPlans = "plans";      // what residents are going to do
 constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
+constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
+constexpr size_t kKept = 6, kLongestNumber = 64;
 
 using LinkReply = std::function<Json(Call&)>;
 using MessageReply = std::function<void(Call&)>;
@@ -164,10 +166,28 @@ struct LocalServer::Body {
             noteUnanswered(name);
             return ok();
         }
+        std::string number = params["requestId"].text();
+        if (number.size() > kLongestNumber) number.clear();
+        params.erase("requestId");
         Call call{self, name, 0, 0, accid, accounts.get(accid), std::move(params), caller.nickname, caller.isGuest};
+        for (const Json& kept : call.account[kAnswers])
+            if (!number.empty() && kept["number"] == number && kept["link"] == name)
+                return Json(kept["reply"]).set("repeated", true);
         Json reply;
-        bool good = guardedCall(call, name, [&] { reply = found->second(call); });
+        bool good = guardedCall(call, name, [&] {
+            reply = found->second(call);
+            if (!number.empty()) keepAnswer(call, number, reply);
+        });
         return good ? reply : refused(kBroken, "服务器开小差了，请稍后再试");
+    }
+
+    // A game that heard no answer asks again under the same number, and it is done once. What was refused has changed
+    // nothing, and may go well the next time.
+    static void keepAnswer(Call& call, const std::string& number, const Json& reply) {
+        if (reply["code"].integer(-1) != 0) return;
+        Json& answers = call.account.put(kAnswers);
+        answers.push({{"number", number}, {"link", call.link}, {"reply", reply}});
+        if (answers.size() > kKept) answers.erase(0);
     }
 
     Json gatewayReply(const std::string& query, const std::string& body) {

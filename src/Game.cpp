@@ -63,9 +63,15 @@ std::string wrongSums(House& house) {
     };
     if (MainScene::status < MainScene::hall) return wrong;
     house.server([&](LocalServer& server) {
-        const Json& wallet = server.account(PD::user.accid)["wallet"];
-        compare("coins", PD::user.coin, wallet["gold"]);
-        compare("diamonds", PD::user.diamond, wallet["diamonds"]);
+        const Json& account = server.account(PD::user.accid);
+        compare("coins", PD::user.coin, account["wallet"]["gold"]);
+        compare("diamonds", PD::user.diamond, account["wallet"]["diamonds"]);
+        for (const auto& [what, shown, id] : {std::tuple{"revive cards", PD::packet.reviveCard, TM::ID_REVIVECARD},
+                                              {"tickets", PD::packet.ticket, TM::ID_TICKET},
+                                              {"bugles", PD::packet.bugle, TM::ID_CHATLABA},
+                                              {"stepping stones", PD::packet.stepstone, TM::ID_STEPSTONE},
+                                              {"waking stones", PD::packet.awaken, TM::ID_AWAKEN}})
+            compare(what, shown, account["bag"][std::to_string(id)]);
     });
     return wrong;
 }

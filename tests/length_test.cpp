@@ -193,7 +193,7 @@ TEST_F(LengthEvent, WhatWasPaidWithoutAnAnswerIsDoneAtTheNextTap) {
     driver.wait(1);
     ASSERT_TRUE(Panels::open("LengthRewardPanel", PD::lengthActData));
     playAll({"wait 1", "lose length_act_reward", "tap reward_1/btn_get", "wait 0.3", "tap btn_free", "wait 20", "clear",
-             "tap btn_free", "wait 1", "expect sums"});
+             "tap btn_free", "wait for sureBtn", "expect sums", "wait 1", "tap sureBtn", "wait 1"});
     EXPECT_FALSE(driver.shown("GetLengthRewardPanel"));
     EXPECT_TRUE(driver.shown("reward_1/claimed"));
 }

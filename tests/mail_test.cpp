@@ -33,8 +33,12 @@ protected:
         return found.substr(0, found.find('\n'));
     }
     std::string asked(const std::string& link) {  // "" when it was not sent since that was last asked
-        for (const std::string& line : house.sent())
-            if (line.starts_with("link " + link + " ")) return line.substr(6 + link.size());
+        for (const std::string& line : house.sent()) {
+            if (!line.starts_with("link " + link + " ")) continue;
+            Json params = Json::parse(line.substr(6 + link.size()));
+            params.erase("requestId");
+            return params.dump();
+        }
         return "";
     }
     int64_t gold() {

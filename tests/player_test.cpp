@@ -195,7 +195,8 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
         "new_bag_status": 1, "familyId": "f1", "familyLastSeason": true})";
     game.house.script("userInfo", {.body = {{"code", 0}, {"data", Json::parse(record)}}});
     game.house.script("txz_levelreward_list", {.body = {{"code", 5}}});  // it would tell a level of its own
-    game.house.script("backpack", {.body = {{"code", 0}, {"data", Json::object()}}});  // which knows the money, too
+    const Json knapsack = Json::list({{{"id", 45002}, {"num", 8}}});
+    game.house.script("backpack", {.body = {{"code", 0}, {"data", {{"knapsack", knapsack}}}}});  // knows the money, too
     PD::user.charmVal = 77;
     bool mail = false;
     Events::listen(MainScene::root(), TM::UPDATE_MAIL_RED_POINT, [&](const Event&) { mail = true; });

@@ -331,6 +331,33 @@ TEST(Server, AccountsSurviveARestart) {
     EXPECT_EQ(link(server, "test_count", {}, identity("a", "stolen"))["code"], 1);
 }
 
+TEST(Server, WhatIsAskedTwiceUnderOneNumberIsDoneOnce) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.json");
+    const auto count = [](LocalServer& server, const char* number, const char* who = "a") {
+        return link(server, "test_count", {{"requestId", number}}, identity(who))["data"]["count"].integer();
+    };
+    {
+        LocalServer server(ground.options(file));
+        Visitor player(server, Channel::game);
+        player.logIn("a");
+        server.script("test_count", {.what = Script::What::lose, .times = 1});
+        EXPECT_EQ(count(server, "one"), 0);
+        EXPECT_EQ(count(server, "one"), 1);
+        EXPECT_EQ(count(server, "two"), 2);
+        EXPECT_EQ(count(server, "two", "b"), 1);  // another player's number
+        EXPECT_EQ(link(server, "test_throw", {{"requestId", "three"}})["code"], 500);
+        EXPECT_EQ(count(server, "three"), 3);  // of another link, which has done nothing
+    }
+    LocalServer server(ground.options(file));
+    EXPECT_EQ(count(server, "two"), 2);
+    EXPECT_EQ(count(server, ""), 4);
+    EXPECT_EQ(count(server, ""), 5);
+    for (int i = 0; i < 50; ++i) count(server, std::to_string(i).c_str());
+    EXPECT_LT(server.account("a").dump().size(), 50'000u);
+}
+
 TEST(Server, AnyNameThatAsksMakesNoAccount) {
     Ground ground;
     Folder folder;

@@ -85,6 +85,12 @@ void replaceAll(const Json& knapsack) {
     sweep = SchedulerUtils::schedule([](double) { removeWhatRanOut(); }, 1);
     for (const Json& entry : knapsack)
         store(entry["id"].integer(), entry["num"].integer(), entry["limit"].integer(kNever), {});
+    const auto held = [](int64_t id) { return double(BD::GetBackpackCountByItemId(id)); };
+    PD::setPacket({.reviveCard = held(TM::ID_REVIVECARD),
+                   .ticket = held(TM::ID_TICKET),
+                   .bugle = held(TM::ID_CHATLABA),
+                   .stepstone = held(TM::ID_STEPSTONE),
+                   .awaken = held(TM::ID_AWAKEN)});
 }
 
 void applyPushed(const Json& entry) {
@@ -185,6 +191,7 @@ void loadWhenCalm() {
 }
 
 int loads() { return loadShown; }
+int asked() { return loadsAsked; }
 void booked(int loadsBefore) {
     if (loadsBefore != loadShown || loadsAsked != loadShown) loadWhenCalm();
 }

@@ -34,7 +34,7 @@ void reloadData();          // both requests
 void reqPackbackShow();     // which items the backpack shows
 void rquestBackPackData();  // the full load
 void loadWhenCalm();        // the same, a little later, and until it succeeds: an answer about goods got lost
-int loads();                // full loads so far
+int loads(), asked();       // full loads so far, and those that were asked for
 // Something was booked that began when there had been so many loads. One that was on its way at the same time has it,
 // or has it not: then the bag is asked for afresh.
 void booked(int loadsBefore);

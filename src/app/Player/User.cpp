@@ -106,6 +106,12 @@ void setPacket(const Json& rows) {
     }
 }
 
+void setPacket(const Packet& counts) {
+    packet = counts;
+    setReviveCard(counts.reviveCard);
+    setTicket(counts.ticket);
+}
+
 // --- Profile, avatar and frame
 
 void setAccid(std::optional<std::string> accid) { store(user.accid, accid); }

@@ -97,6 +97,7 @@ void setBugle(Count count, bool add = false);
 void setReviveCard(Count count, bool add = false);
 void setTicket(Count count, bool add = false);
 void setPacket(const Json& rows);
+void setPacket(const Packet& counts);
 
 void setAccid(std::optional<std::string> accid);
 void setNick(std::optional<std::string> nick);

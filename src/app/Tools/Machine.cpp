@@ -1,7 +1,9 @@
 #include "src/app/Tools/Machine.h"
 
+#include <algorithm>
 #include <set>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/io/Http.h"
 #include "engine/scene/Action.h"
@@ -52,6 +54,37 @@ constexpr const char* kErrorCode = "100010";
 // The last order of each ad placement, until the reward link that belongs to it takes it along.
 std::map<std::string, std::string> adOrders;
 
+// What charges or grants carries a number. Without an answer it may have been done all the same: asked for again soon,
+// it goes under the number that it had, and the server repeats its answer.
+struct Booking {
+    std::string asked, number = {};  // "": books nothing
+    int64_t until = 0;
+    int bagAsked = 0;  // full loads of the bag that had been asked for when nobody answered; 0: a new request
+};
+std::vector<Booking> unheard;
+constexpr int64_t kSameFor = 10 * 60;
+
+Booking bookingOf(const std::string& asked) {
+    static int last = 0;
+    std::erase_if(unheard, [](const Booking& one) { return one.until < Clock::seconds(); });
+    const auto known = std::ranges::find(unheard, asked, &Booking::asked);
+    if (known == unheard.end()) return {asked, std::to_string(Clock::millis()) + "-" + std::to_string(++last)};
+    Booking again = std::move(*known);
+    unheard.erase(known);
+    return again;
+}
+PD::Topic anotherPlayer([] { unheard.clear(); });
+
+// What a full load of the bag has told already is not counted once more.
+void withPurseAsItIs(const std::function<void()>& book) {
+    const double coin = PD::user.coin, diamond = PD::user.diamond;
+    const Packet packet = PD::packet;
+    book();
+    PD::setCoin(coin);
+    PD::setDiamond(diamond);
+    PD::setPacket(packet);
+}
+
 // One request on its way: what it showed, and to whom its answer goes.
 struct Flight {
     std::string link;
@@ -62,6 +95,7 @@ struct Flight {
     std::string eventKey;
     MainScene::State state = MainScene::none;
     int login = PD::loginNumber, bagLoads = BD::loads();
+    Booking booking = {};
     bool overlay = false;  // this request shows one, and takes it away once
     bool ended = false;    // it was answered; a second answer is none
 
@@ -84,7 +118,10 @@ struct Flight {
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
         if (!callback || !(para.forceCallBack || para.books || MainScene::status == state)) return;
         const Reply reply(text);
-        callback(reply);
+        if (!booking.number.empty() && reply.unanswered())
+            unheard.push_back({booking.asked, booking.number, Clock::seconds() + kSameFor, BD::asked()});
+        const bool told = reply["repeated"].flag() && booking.bagAsked > 0 && BD::loads() > booking.bagAsked;
+        told ? withPurseAsItIs([&] { callback(reply); }) : callback(reply);
         if (!para.books) return;
         // What nobody answered may have been done, and shown since. An answer to the same, asked again, tells of it once more.
         static std::set<std::string> unsure;
@@ -192,10 +229,12 @@ void send(FlightRef flight) {
     if (!row) return AM::printLog("没有找到linkName " + flight->link);
     flight->row = *row;
     if (!flight->params.isObject()) flight->params = Json::object();
+    if (flight->para.books && !row->url.empty()) flight->booking = bookingOf(flight->link + flight->params.dump());
     if (AM::isAdLink(flight->link)) flight->params = AM::getADPara(flight->params, flight->link);
     else addOrder(flight->link, flight->params);
 
     Json params = flight->params;
+    if (!flight->booking.number.empty()) params.set("requestId", flight->booking.number);
     params.set("needEncryptRequest", row->encryptRequest)
         .set("needDecryptResult", row->decryptResult)
         .set("extraEncryptType", row->extraEncryptType);

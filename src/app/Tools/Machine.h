@@ -28,7 +28,8 @@ struct RequestPara {
     bool withAnimi = true;  // the link's loading overlay while it is out
     bool withLog = true;
     bool forceCallBack = false;  // also when the scene state has changed meanwhile
-    // It charges or grants: called back as above, and what the player holds is asked for afresh when no answer comes.
+    // It charges or grants: called back as above, and what the player holds is asked for afresh when no answer comes. It
+    // carries a number (`requestId`), and the same asked again after silence carries that one: it is done once.
     bool books = false;
     bool anyLogin = false;  // also when a new login has begun: the answer does not concern the player's record
 };
