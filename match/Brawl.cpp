@@ -13,8 +13,8 @@ void Brawl::tick() {
     int after = 0, count = 0;
     if (added_ > 0 || std::sscanf(more.c_str(), "%d,%d", &after, &count) != 2 || player().kills < after) return;
     for (added_ = std::clamp(count, 1, 20), count = 0; count < added_; ++count) {
-        crowd().join(Temper::hunter, chance_.between(kShortest, kLongest), world().freeSpot(player().head, kAway),
-                     chance_.between(-kPi, kPi));
+        const double length = chance_.between(kShortest, kLongest);
+        crowd().join(Temper::hunter, length, world().freeSpot(player().head, kAway), chance_.between(-kPi, kPi));
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
-// A match's own source of chance: the same seed gives the same match, whatever else in the program plays dice.
+// A match's own source of chance: the same seed gives the same match, whatever else in the program plays dice. Draw once a
+// statement: in which order a compiler works out the parts of one is its own affair.
 
 #include <cstdint>
 

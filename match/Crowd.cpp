@@ -21,9 +21,10 @@ Crowd::Crowd(CrowdRules rules, World& world, std::vector<int> players, uint64_t 
     }
     if (!rules_.room.empty()) rules_.snakes = int(rules_.room.size());
     for (int i = 0; i < rules_.snakes; ++i) {
-        const double length = kShortest + (rules_.longest - kShortest) * std::pow(chance_.unit(), kMostlyShort);
+        const double length = kShortest + (rules_.longest - kShortest) * power(chance_.unit(), kMostlyShort);
         const Vec2 head = world_.freeSpot(onlyPlayer(), kAwayAtFirst);
-        join(newTemper(), rules_.room.empty() ? length : kRoomLength, head, chance_.between(-kPi, kPi));
+        const Temper temper = newTemper();
+        join(temper, rules_.room.empty() ? length : kRoomLength, head, chance_.between(-kPi, kPi));
     }
 }
 
@@ -78,13 +79,14 @@ void Crowd::comeBack(Member& member) {
         snake.length = std::max(kRoomLength, snake.length * rules_.kept);
     }
     world_.place(snake, world_.freeSpot(onlyPlayer(), rules_.away), chance_.between(-kPi, kPi));
-    member = {snake.id, Mind(newTemper(), chance_.next())};
+    const Temper temper = newTemper();
+    member = {snake.id, Mind(temper, chance_.next())};
 }
 
 double Crowd::newLength() {
     const double player = world_.snakes()[size_t(players_.front())].length;
     const double most = std::min(std::max(player * kRival, kLongestAtFirst), rules_.longest);
-    return kShortest + (most - kShortest) * std::pow(chance_.unit(), kMostlyShort);
+    return kShortest + (most - kShortest) * power(chance_.unit(), kMostlyShort);
 }
 
 // One at a time after each player, and pauses between: tension needs both.

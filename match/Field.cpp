@@ -1,6 +1,7 @@
 #include "match/Field.h"
 
 #include <array>
+#include <cstring>
 #include <sstream>
 
 #include "match/Texts.h"
@@ -117,6 +118,19 @@ Field::Field(const Mode& mode, const Json& start, const Cast& cast, std::vector<
     if (challenge_) challenge_->begin();
 }
 
+std::unique_ptr<Field> Field::ofRoom(const Mode& mode, const Json& battle, const Json& accounts, uint64_t seed) {
+    std::vector<Player> players;
+    for (const Json& accid : accounts) {
+        Player& player = players.emplace_back();
+        player.accid = accid.text();
+        for (const Json& seat : battle) {
+            if (seat["accid"] == accid)
+                player.name = seat["nickname"].text(), player.skin = int(seat["skinId"].integer(1));
+        }
+    }
+    return std::make_unique<Field>(mode, Json::object(), Cast{{}, {}, battle}, std::move(players), seed);
+}
+
 void Field::enter(Player& player, bool inTheMiddle) {
     Snake& snake = world_->add(player.name, player.skin);
     player.snake = snake.id;
@@ -193,11 +207,33 @@ void Field::seat(CrowdRules& crowd, const Json& room) {
 
 // --- Time
 
+void Field::obey(const Order& order) {
+    if (order.player >= players_.size()) return;
+    Player& player = players_[order.player];
+    Snake& snake = snakeOf(player);
+    switch (order.kind) {
+        case Order::steer:
+            if (order.value >= 0) snake.wanted = wrapped(order.value * (2 * kPi / Order::kTurn));
+            snake.wantsBoost = order.boost;
+            break;
+        case Order::revive:
+            if (!snake.alive) comeBack(player, double(order.value) / Order::kWhole);
+            break;
+        case Order::comes:
+            player.mind.reset();
+            break;
+        case Order::goes:
+            leadItself(player, Temper::timid);
+            break;
+    }
+}
+
 void Field::think(bool timeCounts) {
     news.clear();
     playedTicks += timeCounts;
     for (Player& player : players_) {
-        if (player.mind && snakeOf(player).alive) player.mind->steer(*world_, snakeOf(player));
+        if (!player.mind) ++player.steered;
+        else if (snakeOf(player).alive) player.mind->steer(*world_, snakeOf(player));
     }
     crowd_->tick();
 }
@@ -223,6 +259,19 @@ void Field::ease(Player& player) {
     if (!player.firstHelmet || played() < kFirstHelmetSeconds) return;
     player.firstHelmet = false;
     snake.armour = std::max(0, snake.armour - 1);
+}
+
+uint32_t Field::hash() const {
+    uint64_t all = 14695981039346656037u ^ uint64_t(playedTicks);
+    auto mix = [&](double value) {
+        uint64_t bits = 0;
+        std::memcpy(&bits, &value, sizeof bits);
+        all = (all ^ bits) * 1099511628211u;
+        all ^= all >> 31;
+    };
+    for (const Snake& snake : world_->snakes())
+        mix(snake.head.x), mix(snake.head.y), mix(snake.length), mix(snake.kills);
+    return uint32_t(all);
 }
 
 void Field::leadItself(Player& player, Temper temper) { player.mind.emplace(temper, chance_.next()); }

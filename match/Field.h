@@ -10,8 +10,11 @@
 #include "match/Challenge.h"
 #include "match/Crowd.h"
 #include "match/Mode.h"
+#include "match/Order.h"
 
 namespace arena {
+// What a fixed match comes to by the rules of this program (tests/fixed_match.h). Programs of other rules meet in no room.
+inline constexpr uint32_t kRules = 0x0772EE4B;
 inline constexpr double kFirstLength = 100;
 inline constexpr double kSafeAfterRevival = 3;  // seconds
 
@@ -38,18 +41,26 @@ struct Player {
     int snake = kNobody;
     bool firstHelmet = true;   // the one that everybody begins with
     std::optional<Mind> mind;  // steers while nobody does
+    int64_t steered = 0;       // ticks in which somebody did
 };
 
 class Field {
 public:
     Field(const Mode& mode, const Json& start, const Cast& cast, std::vector<Player> players, uint64_t seed);
 
-    // A tick has two halves: who is steered by nobody decides, then all move.
+    // Of a room: its seats, and which of them play, in the server's order. Nobody brings anything.
+    static std::unique_ptr<Field> ofRoom(const Mode& mode, const Json& battle, const Json& accounts, uint64_t seed);
+
+    void obey(const Order& order);
+    void tick() { think(), move(); }
+    // Its two halves: who is steered by nobody decides, then all move.
     void think(bool timeCounts = true);
     void move();
 
     void comeBack(Player& player, double kept);  // with this share of the length
     void leadItself(Player& player, Temper temper);
+
+    uint32_t hash() const;  // of what has happened: two fields that differ have another one
 
     const Mode& mode() const { return mode_; }
     const Json& start() const { return start_; }

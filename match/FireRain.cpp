@@ -65,8 +65,9 @@ void FireRain::rain(double now) {
 void FireRain::fall(bool onTheWay, bool mayBeBomb) {
     const bool bomb = mayBeBomb && ++fallen_ % kBombEach == 0;
     const double after = bomb ? kFuse : kFalls;
-    const Vec2 at = onTheWay ? player().ahead(after) + towards(chance_.between(-kPi, kPi)) * chance_.between(0, kAside)
-                             : towards(chance_.between(-kPi, kPi)) * (std::sqrt(chance_.unit()) * world().radius());
+    const Vec2 way = towards(chance_.between(-kPi, kPi));
+    const Vec2 at = onTheWay ? player().ahead(after) + way * chance_.between(0, kAside)
+                             : way * (std::sqrt(chance_.unit()) * world().radius());
     world().strike(at, bomb ? kBomb : kRing, after, bomb);
 }
 

@@ -65,7 +65,7 @@ constexpr Mode kModes[] = {
      .seconds = 240,
      .absorbed = 0.3,
      .remains = 0.3,
-     .kept = 0.794,  // half the weight
+     .kept = 0.4,
      .place = "space"},
 };
 constexpr int kPipe = 2;

@@ -24,7 +24,7 @@ double Field::scoreOf(const Snake& snake) const {
         case Score::share:
             return challenge_ ? challenge_->share(snake) : 0;
         case Score::weight:
-            return std::floor(std::pow(snake.length, 3) / kGrams);
+            return std::floor(snake.length * snake.length * snake.length / kGrams);
         default:
             return std::floor(snake.length);
     }
@@ -46,7 +46,7 @@ std::vector<const Snake*> Field::ranking(const World& shown) const {
 }
 
 const Json& Field::seatOf(int snake) const {
-    static const Json nothing;
+    static const Json nothing{};
     const auto known = seats_.find(snake);
     return known == seats_.end() ? nothing : known->second;
 }

@@ -36,13 +36,9 @@ constexpr double kWallLength = 175;  // of the snake that is the wall: so it is 
 bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless || snake.furyTicks > 0; }
 }  // namespace
 
-double wrapped(double angle) { return std::remainder(angle, 2 * kPi); }
-Vec2 towards(double heading) { return {std::cos(heading), std::sin(heading)}; }
-double headingOf(Vec2 way) { return std::atan2(way.y, way.x); }
-
-double Snake::radius() const { return 14 + 4.4 * std::log2(1 + length / 200); }
-double Snake::bodyLength() const { return 9.5 * std::pow(length, 0.72); }
-double Snake::turnSpeed() const { return 5.4 * std::pow(17 / radius(), 0.7); }
+double Snake::radius() const { return 14 + 4.4 * binaryLog(1 + length / 200); }
+double Snake::bodyLength() const { return 9.5 * power(length, 0.72); }
+double Snake::turnSpeed() const { return 5.4 * power(17 / radius(), 0.7); }
 bool Snake::canBoost() const { return length > kLeastForBoost; }
 double Snake::reach() const { return (radius() * 1.7 + 34) * (1 + bonus.reach / 100); }
 
@@ -276,12 +272,12 @@ void World::die(const Death& death) {
 Vec2 World::freeSpot(std::optional<Vec2> from, double away) {
     constexpr int kTries = 24;
     constexpr double kFar = 420, kRim = 0.8, kBeyondHole = 0.55;
-    const double inner = hole.radius > 0 ? std::pow(kBeyondHole / kRim, 2) : 0;
+    const double inner = hole.radius > 0 ? kBeyondHole / kRim * (kBeyondHole / kRim) : 0;
     Vec2 best;
     double bestRoom = -kFar * kFar;
     for (int i = 0; i < kTries; ++i) {
-        const Vec2 at =
-            towards(chance_.between(-kPi, kPi)) * (std::sqrt(inner + (1 - inner) * chance_.unit()) * radius_ * kRim);
+        const Vec2 way = towards(chance_.between(-kPi, kPi));
+        const Vec2 at = way * (std::sqrt(inner + (1 - inner) * chance_.unit()) * radius_ * kRim);
         double room = kFar;
         bodiesNear(at, kFar, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
         if (from) room -= std::max(0.0, away - (at - *from).length());
@@ -307,7 +303,8 @@ bool World::hungry() const { return lyingCount_ < rules_.food * kFoodDensity * r
 
 // Single pieces, and rows that are a pleasure to follow.
 void World::growFood() {
-    Vec2 at = towards(chance_.between(-kPi, kPi)) * (std::sqrt(chance_.unit()) * radius_ * 0.97);
+    const Vec2 way = towards(chance_.between(-kPi, kPi));
+    Vec2 at = way * (std::sqrt(chance_.unit()) * radius_ * 0.97);
     double heading = chance_.between(-kPi, kPi);
     const double bend = chance_.between(-0.3, 0.3);
     double value = chance_.between(kFoodLow, kFoodHigh) * worth_;
@@ -345,7 +342,8 @@ void World::scatter(const Snake& snake) {
     const int pieces = std::clamp(int(body / (radius * 1.2)), 6, 60);
     for (int i = 0; i < pieces; ++i) {
         const Vec2 from = snake.along(body * (i + 0.5) / pieces);
-        Vec2 at = from + towards(chance_.between(-kPi, kPi)) * (radius * chance_.between(0, 0.6));
+        const Vec2 way = towards(chance_.between(-kPi, kPi));
+        Vec2 at = from + way * (radius * chance_.between(0, 0.6));
         if (at.length() > radius_ * 0.98) at = at * (radius_ * 0.98 / at.length());
         Food& sweet = addFood(at, from, snake.length * rules_.remains / pieces, true);
         sweet.skin = snake.skin;

@@ -9,14 +9,11 @@
 
 #include "match/Chance.h"
 #include "match/Grid.h"
+#include "match/Numbers.h"
 
 namespace arena {
 inline constexpr int kTicksPerSecond = 60;
 inline constexpr int kNobody = -1;
-
-double wrapped(double angle);  // into -pi .. pi
-Vec2 towards(double heading);
-double headingOf(Vec2 way);
 
 // What a snake has gained by its dress and its revivals.
 struct Bonus {

@@ -1,0 +1,42 @@
+#pragma once
+// A match of each kind of room, played by the same dice on every machine: what it comes to tells whether two programs
+// play by the same rules, to the last digit.
+
+#include "match/Field.h"
+
+inline Json seatsOf(const arena::Mode& mode) {
+    Json battle = Json::list();
+    for (int i = 0; i <= mode.snakes; ++i)
+        battle.push({{"accid", std::to_string(i)},
+                     {"teamId", mode.teams ? i % mode.teams + 1 : 1},
+                     {"skinId", 1 + i % 5},
+                     {"nickname", "n"}});
+    return battle;
+}
+
+// Four players steer at random, fall, come back, and are away now and then.
+inline uint32_t fixedMatch() {
+    using arena::Order;
+    uint32_t all = 0;
+    for (const arena::ModeId id : {arena::team, arena::devour}) {
+        const arena::Mode& mode = *arena::Mode::of(id);
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"3", "0", "7", "8"}), 7);
+        arena::Chance dice(5);
+        while (!field->decided()) {
+            if (field->world().ticks() % 12 == 0) {
+                Order order{Order::steer, uint8_t(dice.below(4))};
+                order.value = int16_t(dice.below(Order::kTurn));
+                order.boost = dice.happens(0.2);
+                const int what = dice.below(40);
+                if (what == 0) order.kind = Order::goes;
+                if (what == 1) order.kind = Order::comes;
+                if (!field->snakeOf(field->players()[order.player]).alive)
+                    order.kind = Order::revive, order.value = 800;
+                field->obey(order);
+            }
+            field->tick();
+        }
+        all = all * 31 + field->hash();
+    }
+    return all;
+}

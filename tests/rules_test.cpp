@@ -1,0 +1,35 @@
+// Everybody in a room plays the match on a machine of their own, and all must come to the same.
+#include <gtest/gtest.h>
+
+#include "tests/fixed_match.h"
+
+// Whoever changes a rule writes the new number down: programs that play by other rules are then kept apart.
+TEST(Rules, AFixedMatchComesToWhatIsWritten) {
+    const uint32_t now = fixedMatch();
+    EXPECT_EQ(now, arena::kRules) << std::hex << "now 0x" << now;
+}
+
+// A team with people in it grows faster than those without, and nobody does where all have some.
+TEST(Rules, PeopleAreHelpedAgainstTheComputerAlone) {
+    const arena::Mode& mode = *arena::Mode::of(arena::team);
+    for (const auto& [players, helped] :
+         {std::pair{Json::list({"0", "3"}), 5}, {Json::list({"0", "1"}), 10}, {Json::list({"0", "1", "2"}), 0}}) {
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode), players, 1);
+        EXPECT_EQ(std::ranges::count_if(field->world().snakes(),
+                                        [](const arena::Snake& one) { return one.bonus.growth > 0; }),
+                  helped);
+    }
+}
+
+// The match's own functions stand in for the library's.
+TEST(Rules, TheirNumbersAreRight) {
+    arena::Chance dice(1);
+    for (int i = 0; i < 20000; ++i) {
+        const double angle = dice.between(-20, 20), x = dice.between(1e-3, 9000), y = dice.between(-3, 3);
+        EXPECT_NEAR(arena::towards(angle).x, std::cos(angle), 1e-13);
+        EXPECT_NEAR(arena::towards(angle).y, std::sin(angle), 1e-13);
+        EXPECT_NEAR(arena::headingOf({y, x - 4000}), std::atan2(x - 4000, y), 1e-13);
+        EXPECT_NEAR(arena::binaryLog(x), std::log2(x), 1e-13);
+        EXPECT_NEAR(arena::power(x, y) / std::pow(x, y), 1, 1e-12);
+    }
+}
