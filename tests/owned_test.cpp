@@ -119,10 +119,18 @@ TEST_F(Owned, NobodyPaysForWhatTheyHave) {
         }
     }
     EXPECT_GT(cabin, 5);
+    EXPECT_NE(ask("pay", {{"productId", 511}})["code"], 0);  // skin 15, for ¥68
     EXPECT_EQ(has(57), 1000);
     EXPECT_EQ(has(51), 100'000);
     EXPECT_EQ(account()["pass"]["coin"], 10'000);
     EXPECT_EQ(account()["farm"]["foodValue"], 10'000'000);
+}
+
+TEST_F(Owned, APrizeThatCannotBePassedOverSaysWhatComes) {
+    for (int item : {2002, 2006}) giveSkin(account(), item);
+    EXPECT_EQ(listed("sign_index", {}, "sign")[5]["reward"][0]["type"], 1);  // gold in place of the kill effect
+    for (const Json& prize : listed("ni_skin_lottery_index", {}, "rewards"))
+        if (prize["idx"] == 6) EXPECT_EQ(prize["name"], "金币x20000");
 }
 
 // Whoever buys all pieces of something gets it for them.

@@ -1,5 +1,6 @@
 // The daily sign-in: seven days, then over again. Each pays once, or several times for an advert; the last one brings a
-// skin, or pieces of it to those who have it. A day of the first week may bring a kill effect in place of its money.
+// skin, or pieces of it to those who have it. A day of the first week may bring a kill effect in place of its money, to who
+// lacks it.
 
 #include <algorithm>
 
@@ -41,10 +42,14 @@ State stateOf(Call& call) {
     return {int(before % kDays), claimed, before < kDays};
 }
 
-Day dayOf(const State& state, int day) {
+Day dayOf(Call& call, const State& state, int day) {
     const Goods& goods = kWeek[size_t(day)];
+    auto comes = [&](const Prop& prop) {  // or has come, this week
+        return state.firstWeek &&
+               (isOfUse(call.account, prop.id) || call.account["sign"]["week"].has(std::to_string(day)));
+    };
     const bool money = goods.gold > 0 || goods.diamonds > 0;
-    if (goods.props.empty() || (money && !state.firstWeek))
+    if (goods.props.empty() || (money && !comes(goods.props[0])))
         return goods.gold ? Day{coins, int(goods.gold)} : Day{diamonds, int(goods.diamonds)};
     const int id = goods.props[0].id;
     return {Skins::kindOf(id) == Skins::killEffect ? killSkin : skin, id};
@@ -58,7 +63,7 @@ Json index(Call& call) {
         const int64_t status = day == state.today  ? state.claimed
                                : day < state.today ? before[std::to_string(day)].integer(all)
                                                    : int64_t(nothing);
-        const Day one = dayOf(state, day);
+        const Day one = dayOf(call, state, day);
         days.push({{"num", day + 1},
                    {"today", day == state.today ? 1 : 0},
                    {"status", status},
@@ -68,19 +73,21 @@ Json index(Call& call) {
     return ok({{"status", 1}, {"today_status", state.claimed}, {"reward_multiple", kMultiple}, {"sign", days}});
 }
 
-Json winSkin(Call& call, const Day& day) {
+void winSkin(Call& call, const Day& day, Json& won) {
     const int id = day.value;
     const bool has = hasAlready(call.account, id);
-    reward(call.account, call.server.now(), {.props = {has ? Prop{Skins::piecesOf(id), kPieces} : Prop{id, 1}}});
-    return {{"type", day.kind == skin ? 1 : 2},
-            {"skin_id", id},
-            {"first", has ? 1 : 0},
-            {"reward", {{"debris", has ? kPieces : 0}}}};
+    const Goods goods{.props = {has ? Prop{Skins::piecesOf(id), kPieces} : Prop{id, 1}}};
+    const Json got = reward(call.account, call.server.now(), goods)["prop"][0];
+    if (got["changeId"].exists()) return void(won.add("gold", got["changeNum"].integer()));  // no pieces are of use
+    won.put("skins").push({{"type", day.kind == skin ? 1 : 2},
+                           {"skin_id", id},
+                           {"first", has ? 1 : 0},
+                           {"reward", {{"debris", has ? kPieces : 0}}}});
 }
 
 Json claim(Call& call) {
     const State state = stateOf(call);
-    const Day day = dayOf(state, state.today);
+    const Day day = dayOf(call, state, state.today);
     const int64_t way = call.params["signt"].integer(-1);
     const bool due = way == plain      ? state.claimed == nothing
                      : way == multiple ? state.claimed == nothing && paysMore(day)
@@ -97,7 +104,7 @@ Json claim(Call& call) {
     const int64_t amount = int64_t(day.value) * (way == multiple ? kMultiple : way == again ? kMultiple - 1 : 1);
     Json won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
     won.set("skins", Json::list());
-    if (!paysMore(day)) won.put("skins").push(winSkin(call, day));
+    if (!paysMore(day)) winSkin(call, day, won);
     const Json risen = dressGain(call);
     return ok({{"reward", won}, {"dressInfo", risen.exists() ? risen : Json::object()}});
 }

@@ -4,7 +4,7 @@
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
-#include "server/features/Skins.h"
+#include "server/Owned.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 
@@ -29,13 +29,16 @@ Json page(Call& call) {
     for (const Json& pack : packs()) {
         const int item = int(pack["item"].integer());
         const Goods goods = goodsIn(pack["goods"].text());
+        Json several = Json::list();  // what is there already says what comes instead
+        for (int skin : contentsOf(item)) several.push(itemsOf({.props = {skinOrPieces(call.account, skin)}})[0]);
         shop.push(
             {{"id", id++},
              {"name", itemName(item)},
              {"price", pack["price"]},
              {"gold", goods.gold},
              {"diamonds", goods.diamonds},
-             {"skin", int(Skins::owns(call, item))},
+             {"skin", int(hasAlready(call.account, item))},
+             {"contents", several},
              {"prop", Json::list({{{"id", item}, {"num", 1}, {"dressNum", dressOf(item)}, {"debris", kSkinPieces}}})}});
     }
     return ok({{"startTime", entry["startTime"]}, {"endTime", entry["endTime"]}, {"shop", shop}});
@@ -55,7 +58,9 @@ Feature feature("skinBlack", [](Replies& on) {
         sell({.id = id++,
               .name = itemName(int(pack["item"].integer())),
               .price = int(pack["price"].integer()),
-              .give = [&pack](Call& call) { give(call, pack); }});
+              .give = [&pack](Call& call) { give(call, pack); },
+              .refuse = [item = int(pack["item"].integer())](
+                            Call& call) { return hasAlready(call.account, item) ? "已经拥有啦" : ""; }});
     event.link(on, "Skin_black_getActInfo", page);
 });
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Letters.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
@@ -100,6 +101,14 @@ Json upgrade(Call& call) {
     if (Skins::kindOf(skin) != Skins::snake || row(skin).has("pram")) return refused(kNotFound, "没有找到皮肤");
     return hasAlready(call.account, skin) ? Skins::evolve(call, skin) : Skins::makeOfPieces(call, skin);
 }
+
+// What was lent comes off when its time is over.
+const Ending lent([](Call& call) {
+    for (auto [worn, plain] :
+         {std::pair{"worn", int(Skins::kBase)}, {"killSkin", int(Skins::kBaseEffect)}, {"pendant", 0}})
+        if (Skins::secondsLeft(call.account, call.server.now(), int(call.account["skins"][worn].integer())) < 0)
+            call.account.put("skins").set(worn, plain);
+});
 
 UserInfoPart timeLeft("expirationTime", [](Call& call) {
     return Json(

@@ -62,10 +62,16 @@ Json index(Call& call) {
     const Json& record = wheel.record(call);
     Json rewards = Json::list();
     for (const Json& prize : prizes()) {
-        const Prop item = rewardIn(prize["goods"].text()).at(0);
+        Prop item = rewardIn(prize["goods"].text()).at(0);
+        Json name = prize["name"];
+        if (int64_t(rewards.size()) >= record["won"].integer() &&
+            !isOfUse(call.account, item.id)) {  // it says what comes instead
+            item = insteadOf(call.account, item);
+            name = itemName(item.id) + "x" + std::to_string(item.num);
+        }
         rewards.push({{"idx", prize["slot"]},
                       {"id", item.id},
-                      {"name", prize["name"]},
+                      {"name", name},
                       {"rare", prize["rare"].integer()},
                       {"coin_cost", prize["coins"]}});
     }

@@ -40,8 +40,8 @@ struct Pack {
         purchase.prop_id = std::to_string(item);
         const Item* row = GD::items[item];
         isSkin = row && row->itemTpye == BD::SKIN_FIGHT;
-        if (row && !isSkin)
-            for (const AM::ItemCount& one : contentsOf(*row)) contents.push_back(one.id);
+        for (const Json& one : from["contents"]) contents.push_back({one["id"].integer(), one["num"].integer()});
+        if (row && !isSkin && contents.empty()) contents = contentsOf(*row);
     }
     Purchase purchase;
     std::string price;
@@ -49,7 +49,7 @@ struct Pack {
     int64_t item, debris;
     std::string dress;
     bool owned, isSkin = false;
-    std::vector<int64_t> contents;  // of a pack of several
+    std::vector<AM::ItemCount> contents;  // of a pack of several: in place of what is owned already, its pieces
 };
 
 class SkinblackPanel : public ActPage {
@@ -128,15 +128,17 @@ private:
         setText("skin/dress/num", pack.dress);
         const Item* row = GD::items[pack.item];
         setText("skin/name", row ? AM::plainName(row->itemName) : "");
-        setText("btn_buy/name", pack.price + LG::actCenter::buyNow);
+        const bool sold = !(pack.isSkin && pack.owned);
+        setText("btn_buy/name", sold ? pack.price + LG::actCenter::buyNow : LG::alreadyHave);
+        node("btn_buy")->setEnabled(sold);
         if (pack.isSkin)
             return void(AM::showSnake({.parent = stage, .skinID = pack.item, .scale = kSnake, .swingStateLoop = true}));
-        for (int64_t id : pack.contents) {
+        for (const AM::ItemCount& one : pack.contents) {
             Ref<Node> row = Layouts::load("actCenter/skinblack/content.csb");
             if (!row) return;
             const ByName view(row);
-            AM::showGoods(view.node("goods"), id, {}, popups());
-            view.setText("num", "");
+            AM::showGoods(view.node("goods"), one.id, one.num, popups());
+            if (one.num == 1) view.setText("num", "");
             list->push(row);
         }
     }
@@ -159,7 +161,11 @@ private:
         std::vector<RewardRow> rows{Json::list({TM::HEART_DIAMOND, pack.diamonds}),
                                     Json::list({TM::HEART_COIN, pack.gold})};
         if (pack.isSkin) rows.push_back(Json::list({TM::SKIN_TYPE, pack.item, pack.owned ? pack.debris : 0}));
-        for (int64_t id : pack.contents) rows.push_back(Json::list({TM::SKIN_TYPE, id, 0}));
+        for (const AM::ItemCount& one : pack.contents) {
+            const Item* row = GD::items[one.id];
+            const bool skin = row && row->itemTpye == BD::SKIN_FIGHT;
+            rows.push_back(Json::list({skin ? TM::SKIN_TYPE : TM::COMMON_TYPE, one.id, skin ? 0 : one.num}));
+        }
         const auto bought = std::ranges::find(packs_, pack.item, &Pack::item);
         if (bought != packs_.end()) bought->owned = true;
         RewardMg::showReward(std::move(rows),
@@ -169,6 +175,7 @@ private:
     void refresh() {
         request([this, before = packs_.size()] {
             if (packs_.size() != before) show();
+            else if (before) preview(packs_[chosen_]);
         });
     }
 
