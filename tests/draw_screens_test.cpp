@@ -42,6 +42,41 @@ TEST_F(DrawScreens, ADrawCountsAlsoWhenItsScreenHasGone) {
     }
 }
 
+TEST_F(DrawScreens, WhoLeavesWhileTheLightStillRunsSeesWhatWasWon) {
+    for (auto [panel, button] : {std::tuple{"LuckyXunbaoPanel", "btn_buy_1"},
+                                 {"XunbaoPanel", "Button_chou"},
+                                 {"XunbaoPanel", "Button_chou"}}) {
+        BaseGame* screen = Panels::open(panel);
+        driver.wait(1.5);
+        tap(button);
+        driver.wait(0.8);
+        EXPECT_FALSE(shown("rewardPanel3")) << panel;
+        screen->close();
+        ASSERT_TRUE(driver.waitFor("rewardPanel3", 2)) << panel;
+        driver.wait(2);
+        while (shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        EXPECT_EQ(play("expect sums"), "") << panel;
+    }
+}
+
+TEST_F(DrawScreens, NobodyWishesAtAPriceThatThePoolHasNotTold) {
+    PD::limitedSkinLotteryMainData = {};
+    EXPECT_EQ(play(R"(reply skin_lottery_index {"code":5,"message":"稍后再试"})"), "");
+    Panels::open("LimitedSkinLotteryPanel");
+    driver.wait(1);
+    house.sent();
+    tap("Button_chou1");
+    driver.wait(3);
+    EXPECT_NE(play("expect sent skin_lottery_lottery"), "");
+    EXPECT_EQ(play("clear"), "");
+    tap("Button_chou1");  // asks for the pool once more
+    driver.wait(1);
+    tap("Button_chou1");
+    driver.wait(3);
+    EXPECT_EQ(play("expect sums"), "");
+    EXPECT_EQ(play("expect sent skin_lottery_lottery"), "");
+}
+
 TEST_F(DrawScreens, WhatWasDrawnWithoutAnAnswerIsNotOfferedAgain) {
     struct Draw {
         const char *panel, *button, *link;

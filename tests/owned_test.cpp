@@ -129,8 +129,7 @@ TEST_F(Owned, NobodyPaysForWhatTheyHave) {
 TEST_F(Owned, APrizeThatCannotBePassedOverSaysWhatComes) {
     for (int item : {2002, 2006}) giveSkin(account(), item);
     EXPECT_EQ(listed("sign_index", {}, "sign")[5]["reward"][0]["type"], 1);  // gold in place of the kill effect
-    for (const Json& prize : listed("ni_skin_lottery_index", {}, "rewards"))
-        if (prize["idx"] == 6) EXPECT_EQ(prize["name"], "金币x20000");
+    EXPECT_EQ((*listed("ni_skin_lottery_index", {}, "rewards").find("idx", 6))["name"], "金币x20000");
 }
 
 // Whoever buys all pieces of something gets it for them.

@@ -358,6 +358,7 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
         int64_t expireAt, remain, cd;
         const char* text;  // "": it can be claimed
     } cases[] = {{90, 5, 0, ""},
+                 {-1, -1, 0, ""},  // without end
                  {90, 5, 90000, "2天后"},
                  {90, 5, 3601, "2小时后"},
                  {90, 5, 61, "2分钟后"},

@@ -3,7 +3,6 @@
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Bag/Bag.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/limitedSkinLottery/Texts.h"
 #include "src/app/Panel/limitedSkinLottery/Wishes.h"
@@ -252,6 +251,7 @@ private:
 
     void wish(int wishes) {
         if (wishing_) return;
+        if (cost_ <= 0) return ask();  // nobody wishes at a price that the pool has not told
         wishing_ = true;
         Machine::pageDot(kPage, GPD::TYPE_CLICK, wishes == 1 ? "1" : "2");
         const double price = cost_ * wishes;
@@ -301,7 +301,6 @@ private:
                 const Json& next = reply.data()["nextInfo"];
                 showNext({next["id"].integer(), int(next["surplus_times"].integer())}, false);
                 after(kRest, [this] { wishing_ = false; });
-                if (cost_ <= 0) ask();
                 return;
             }
             TipMg::showTip(reply.message());
@@ -313,8 +312,7 @@ private:
         });
         auto answered = [=, here = Weak<Node>(this)](const Reply& reply) mutable {
             if (reply.ok()) {
-                if (price > 0) PD::setDiamond(-price, true);
-                else BD::loadWhenCalm();  // the pool had not told its price yet
+                PD::setDiamond(-price, true);
                 PD::limitedSkinLotteryMainData.add("num", wishes);
                 AM::showCommonAward(reply.data(), {.hidden = !::there(here)});
             }

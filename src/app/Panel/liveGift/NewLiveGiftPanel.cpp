@@ -63,7 +63,7 @@ public:
         showGoods();
         showState();
         every(1, [this](double) {
-            gift_.expireAt = std::max<int64_t>(0, gift_.expireAt - 1);
+            if (gift_.expireAt > 0) --gift_.expireAt;  // GiftCode::kUnlimited stays
             gift_.cooldown = std::max<int64_t>(0, gift_.cooldown - 1);
             showState();
         });
@@ -159,7 +159,7 @@ private:
 
     void showState() {
         const std::string who = official() ? "官方" : "主播";
-        const bool over = gift_.expireAt <= 0, gone = gift_.remain <= 0, waits = gift_.cooldown > 0;
+        const bool over = gift_.expireAt == 0, gone = gift_.remain == 0, waits = gift_.cooldown > 0;
         for (int i = 1; i <= kTitles; ++i)
             setVisible("giftNode/giftTimeTitle" + std::to_string(i), over && i == kTitles);
         setVisible("giftNode/giftTime", false);
@@ -175,7 +175,8 @@ private:
         setVisible("img_State", !why.empty());
         setVisible("claimed", why.empty() && !ready);
         setText("img_State/giftState", why);
-        setText("giftNum", ready && !official() ? "当前礼包码库存 " + std::to_string(gift_.remain) : "");
+        setText("giftNum",
+                ready && !official() && gift_.remain > 0 ? "当前礼包码库存 " + std::to_string(gift_.remain) : "");
     }
 
     // --- The claim

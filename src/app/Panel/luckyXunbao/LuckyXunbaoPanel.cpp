@@ -97,6 +97,7 @@ public:
     }
     void onExit() override {
         PM.isOpenLuckXunbao = false;
+        AM::showOnTheWayOut(std::exchange(show_, {}));
         AM::showNextPop();
     }
 

@@ -82,6 +82,7 @@ public:
         show();
         ask();
     }
+    void onExit() override { AM::showOnTheWayOut(std::exchange(show_, {})); }
 
 private:
     void showMoney() {
@@ -166,12 +167,17 @@ private:
         auto show = std::make_shared<std::function<bool()>>();
         auto turned = alive(this, [this, show](const Reply& reply) {
             asking_ = false;
-            if (reply.ok()) return turn(reply.data(), show);
+            if (reply.ok()) {
+                show_ = *show;
+                return turn(reply.data());
+            }
             TipMg::showTip(reply.message());
             if (reply["code"].integer() == kOver) endHunt();
             if (reply.unanswered()) ask();  // the helm may have turned all the same
         });
-        auto again = alive(this, [this] { draw(); });
+        auto again = [here = Weak<XunbaoPanel>(this)] {
+            here && here->there() ? here->draw() : void(Panels::open("XunbaoPanel"));
+        };
         turning_ = true;
         auto answered = [=, this, here = Weak<Node>(this), price = hunt_.price](const Reply& reply) mutable {
             if (reply.ok()) {
@@ -190,18 +196,18 @@ private:
                             {.books = true});
     }
 
-    void turn(const Json& won, const std::shared_ptr<std::function<bool()>>& show) {
+    void turn(const Json& won) {
         auto button = node("Button_chou");
         button->stopActions();
         button->setScale(1);
         setVisible("Button_chou/ring", false);
         const int prize = int(won["idx"].integer(-1));
-        auto ended = [this, show] { after(kRest, [this, show] { stop(*show); }); };
+        auto ended = [this] { after(kRest, [this] { stop(); }); };
         if (prize < 0 || prize >= kSlots) return ended();
         turnWheel(node("Node_items"), {.prize = prize, .prizes = kSlots, .upright = true, .stopped = ended});
     }
 
-    void stop(const std::function<bool()>& show) {
+    void stop() {
         turning_ = false;
         setVisible("Button_chou/ring", true);
         breathe();
@@ -211,7 +217,7 @@ private:
         showButton();
         sail(kSailing);
         for (const HuntChest& chest : hunt_.chests) showChest(chest);
-        show();
+        std::exchange(show_, {})();
         tellDot();
     }
 
@@ -307,6 +313,7 @@ private:
     TreasureHunt hunt_{Json()};
     bool turning_ = false;  // the wheel, from the request on
     bool asking_ = false;
+    std::function<bool()> show_;       // the popup of what was won
     std::vector<std::string> chests_;  // as they are called on the way
 };
 

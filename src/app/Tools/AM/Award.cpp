@@ -182,6 +182,11 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
     };
 }
 
+void showOnTheWayOut(std::function<bool()> show) {
+    Node* hall = MainScene::panel(MainScene::hall);
+    if (hall && show) hall->after(0, [show = std::move(show)] { show(); });
+}
+
 std::vector<Goods> goodsOf(const Json& reward) {
     std::vector<Goods> goods;
     if (reward["gold"].number() > 0) goods.push_back({TM::ID_GOLD, reward["gold"]});

@@ -25,6 +25,8 @@ bool showCommonAward(const Json& data, AwardPara para = {});
 // Credits it now, and shows it when what it gives is called: after a wheel has stopped, or never,
 // where the screen has gone.
 std::function<bool()> bookCommonAward(const Json& data, AwardPara para = {});
+// The screen closes while its wheel still turns: what was won is shown over the hall. Empty: it has been seen.
+void showOnTheWayOut(std::function<bool()> show);
 
 // What a reward record holds, as lists show it: gold, diamonds, then its items.
 struct Goods {

@@ -132,11 +132,13 @@ private:
     void swap() {
         if (!page()) return close();
         const int64_t units = count_.count(), price = units * page()->state.swapPrice;
-        auto book = [price, page = page_](const Reply& reply) {
+        const Json gems{{"id", NewYearState::gem},
+                        {"num", units * page()->state.swapNum}};  // the reply may not list them
+        auto book = [price, gems, page = page_](const Reply& reply) {
             if (!reply.ok()) return;
             PD::setDiamond(-double(price), true);
             AM::showCommonAward(reply.data());
-            if (page && page->there()) page->state.gain(reply.data()["prop"]);
+            if (page && page->there()) page->state.gain(Json::list({gems}));
         };
         auto show = [this](const Reply& reply) {
             if (!reply.ok()) TipMg::showTip(reply.message());

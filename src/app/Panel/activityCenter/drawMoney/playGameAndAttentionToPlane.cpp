@@ -62,6 +62,7 @@ class TicketDraw : public ActPage {
 public:
     using ActPage::ActPage;
 
+    void onExit() override { AM::showOnTheWayOut(std::exchange(award_, {})); }
     void onEnter() override {
         load("drawMoney/playGameAndAttentionTo.csb");
         const Size gap = AM::getGapSize();
@@ -226,11 +227,12 @@ private:
 
     void spin(int index, const std::function<bool()>& award) {
         Node* wheel = node("wheel");
-        landed_ = [this, wheel, index, award] {
+        award_ = award;
+        landed_ = [this, wheel, index] {
             wheel->stopActions();
             drawnAt_ = 0;
             light(index);
-            award();
+            std::exchange(award_, {})();
             requestAll();
         };
         turnWheel(wheel, {.prize = (kSlots - index % kSlots) % kSlots,
@@ -328,6 +330,7 @@ private:
     bool loaded_ = false, asking_ = false;
     int back_ = 0;                  // waits for the player to leave the friends
     int64_t drawnAt_ = 0;           // 0: no draw is under way
+    std::function<bool()> award_;   // the popup of what was won
     std::function<void()> landed_;  // what comes when the reel stops
 };
 
