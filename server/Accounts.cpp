@@ -16,9 +16,9 @@
 namespace {
 constexpr size_t kLongestId = 64;
 constexpr size_t kMostGuests = 1000;
-constexpr size_t kSmallJournal = 64 * 1024;  // not worth folding in
-constexpr const char* kOwner = "owner";      // the record's field with the digest of its token
-constexpr const char* kShared = "";          // what belongs to nobody stands in the file where no player can
+constexpr size_t kMostLoaded = 1000;     // records in memory beside those of who is online
+constexpr const char* kOwner = "owner";  // the record's field with the digest of its token
+constexpr const char* kShared = "";      // no player is called so
 
 constinit const Json kNothing;
 
@@ -72,12 +72,7 @@ bool readWhole(const std::string& file, std::string& bytes) {
     return !in.bad();
 }
 
-Accounts::Accounts(std::string file, Log log, std::function<void(Json&)> fill,
-                   std::function<bool(const std::string&)> online)
-    : file_(std::move(file)), log_(std::move(log)), fill_(std::move(fill)), online_(std::move(online)) {}
-
 Accounts::~Accounts() {
-    if (journal_ >= 0) ::close(journal_);
     if (lock_ >= 0) ::close(lock_);
 }
 
@@ -88,71 +83,90 @@ bool Accounts::lock() {
     if (!folder.empty()) std::filesystem::create_directories(folder, ignored);
     lock_ = ::open((file_ + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (lock_ < 0 || ::flock(lock_, LOCK_EX | LOCK_NB) == 0) return true;
-    log_(file_ + " is in use by another server; accounts are not saved here");
+    ways_.log(file_ + " is in use by another server; accounts are not saved here");
     return false;
 }
 
 void Accounts::load() {
-    if (!file_.empty() && !lock()) file_.clear();
-    if (file_.empty()) return;
-    std::string text;
-    if (readWhole(file_, text)) {
-        const Json all = Json::parse(text);
-        if (all.isObject()) {
-            take(all);
-            fileSize_ = text.size();
-        } else {
-            std::error_code failed;
-            std::filesystem::rename(file_, file_ + ".broken", failed);
-            log_(file_ + " cannot be read as accounts; it is kept as " + file_ + ".broken");
-        }
+    if (file_.empty() || !lock()) return;
+    if (std::filesystem::exists(file_) && !Store::is(file_)) takeOver();
+    try {
+        store_ = std::make_unique<Store>(file_);
+        read();
+    } catch (const Store::Damage& damage) {
+        ways_.log(damage.what());
+        store_.reset();
+        setAside();
+        players_.clear(), shared_.clear(), lists_.clear();
+        store_ = std::make_unique<Store>(file_);
     }
-    const std::string journal = file_ + ".journal";
+}
+
+// What cannot be read stays for somebody who can, also when there is some from before.
+void Accounts::setAside() {
+    std::string aside = file_ + ".broken";
+    for (int i = 2; std::filesystem::exists(aside); ++i) aside = file_ + ".broken" + std::to_string(i);
+    std::error_code failed;
+    std::filesystem::rename(file_, aside, failed);
+    std::filesystem::rename(file_ + "-wal", aside + "-wal", failed);
+    ways_.log(file_ + " cannot be read as accounts; it is kept as " + aside);
+}
+
+// Earlier servers wrote one text of all records, and beside it a journal with a line for each change.
+void Accounts::takeOver() {
+    std::map<Store::Name, std::string> all;
+    const auto take = [&all](const Json& saved) {
+        for (const auto& [accid, record] : saved.members()) {
+            if (accid == kShared)
+                for (const auto& [name, value] : record.members())
+                    all[{kShared, name}] = value.isNull() ? "" : value.dump();
+            else all[{accid, ""}] = record.isObject() ? record.dump() : "";
+        }
+    };
+    std::string text;
+    readWhole(file_, text);
+    const Json saved = Json::parse(text);
+    if (!saved.isObject()) return setAside();
+    take(saved);
+    const std::string journal = file_ + ".journal", made = file_ + ".new";
     std::ifstream lines(journal, std::ios::binary);
     for (std::string line; std::getline(lines, line);)
         take(Json::parse(line));  // the last one may have been cut off by a crash, before it was answered
-    journal_ = ::open(journal.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
-    if (const off_t size = ::lseek(journal_, 0, SEEK_END); size > 0) journalSize_ = size_t(size);
-
-    for (auto& [accid, record] : records_) {
-        const Json whole = fresh(accid);
-        for (const auto& [part, value] : whole.members())
-            if (!record.has(part)) record.set(part, value.apart());
-        for (auto bringOver : bringOvers()) bringOver(record);
-        if (Resident::byId(accid)) made_[accid] = whole;
-        else keep(accid);
-    }
-    if (journalSize_ > 0) fold();
+    std::vector<Store::Entry> entries;
+    for (auto& [name, record] : all) entries.push_back({name, std::move(record)});
+    std::error_code ignored;
+    std::filesystem::remove(made, ignored);
+    if (!Store(made).write(entries)) throw std::runtime_error(made + " cannot be written");
+    std::filesystem::create_hard_link(file_, file_ + ".before", ignored);
+    std::filesystem::rename(made, file_);
+    std::filesystem::remove(journal, ignored);
 }
 
-// The file, or a line of the journal: records as they were then, null for one that was forgotten.
-void Accounts::take(const Json& saved) {
-    const auto digest = [](const Json& value) { return std::hash<std::string>()(value.dump()); };
-    for (const auto& [accid, record] : saved.members()) {
+void Accounts::read() {
+    store_->each([this](const Store::Name& place, const std::string& text) {
+        const auto& [accid, name] = place;
+        const Json record = Json::parse(text);
+        const size_t written = std::hash<std::string>()(text);
         if (accid == kShared) {
-            for (const auto& [name, value] : record.members()) {
-                shared_[name] = value.isNull() ? Json() : value;
-                written_[{kShared, name}] = digest(value);
-            }
-        } else if (record.isObject()) {
-            records_[accid] = record;
-            written_[{accid, ""}] = digest(record);
+            shared_[name] = {record, written};
         } else {
-            records_.erase(accid);
-            written_.erase({accid, ""});
+            Player& player = players_[accid];
+            player.kept = true;
+            player.written = written;
+            enlist(accid, record);
         }
-    }
+    });
 }
 
 Json Accounts::fresh(const std::string& accid) const {
     Json record = Json::object();
     record.set("accid", accid);
-    fill_(record);
+    ways_.fill(record);
     return record;
 }
 
 Json& Accounts::get(const std::string& accid) {
-    touch({accid, ""});
+    touched_.insert({accid, ""});
     return held(accid);
 }
 
@@ -160,49 +174,95 @@ const Json& Accounts::look(const std::string& accid) {
     return has(accid) || Resident::byId(accid) ? held(accid) : kNothing;
 }
 
+// What a saved record lacks of a fresh one is filled in, so that it can play what was built since.
 Json& Accounts::held(const std::string& accid) {
-    auto found = records_.find(accid);
-    if (found != records_.end()) return found->second;
-    Json& record = records_[accid] = fresh(accid);
-    if (Resident::byId(accid)) made_[accid] = record.apart();
-    return record;
+    Player& player = players_[accid];
+    if (player.record.exists()) return player.record;
+    const Json made = fresh(accid);
+    player.record = player.written ? Json::parse(store_->read({accid, ""})) : made.apart();
+    if (Resident::byId(accid)) player.made = made;
+    if (player.written) {
+        for (const auto& [part, value] : made.members())
+            if (!player.record.has(part)) player.record.set(part, value.apart());
+        for (auto bringOver : bringOvers()) bringOver(player.record);
+        loaded_.push_back(accid);
+    }
+    return player.record;
 }
 
 Json& Accounts::shared(const std::string& name) {
-    touch({kShared, name});
-    return shared_[name];
+    touched_.insert({kShared, name});
+    return shared_[name].record;
 }
 
 const Json& Accounts::lookShared(const std::string& name) const {
     const auto found = shared_.find(name);
-    return found == shared_.end() ? kNothing : found->second;
+    return found == shared_.end() ? kNothing : found->second.record;
+}
+
+std::vector<std::string> Accounts::sharedNames(const std::string& start) const {
+    std::vector<std::string> names;
+    for (auto one = shared_.lower_bound(start); one != shared_.end() && one->first.starts_with(start); ++one)
+        if (one->second.record.exists()) names.push_back(one->first);
+    return names;
 }
 
 void Accounts::forget(const std::string& accid) {
-    touch({accid, ""});
-    records_.erase(accid);
-    made_.erase(accid);
-    kept_.erase(accid);
+    const auto found = players_.find(accid);
+    if (found == players_.end()) return;
+    enlist(accid, Json());
+    touched_.insert({accid, ""});
+    players_.erase(found);
 }
 
-// All of a player's record. Of a resident's the parts that have changed. Absent when nothing is to be kept.
-Json Accounts::toKeep(const Place& place) const {
-    const auto& [accid, name] = place;
-    const auto& from = accid == kShared ? shared_ : records_;
-    const auto found = from.find(accid == kShared ? name : accid);
-    if (found == from.end()) return {};
-    const auto made = made_.find(accid);
-    if (made == made_.end()) return accid == kShared || keeps(accid) ? found->second : Json();
-    Json changed;
-    for (const auto& [part, value] : found->second.members())
-        if (!(value == made->second[part])) changed.set(part, value);
-    return changed;
+// --- Lists
+
+void Accounts::enlist(const std::string& accid, const Json& record) {
+    std::vector<std::pair<Entry*, int64_t>>& before = players_.at(accid).lists;
+    std::vector<std::pair<Entry*, int64_t>> now;
+    const auto enter = [&](const std::string& list, int64_t value) {
+        now.emplace_back(&*lists_.try_emplace(list).first, value);
+    };
+    if (record.has(kOwner)) enter(kOwner + (" " + record[kOwner].text()), 0);
+    if (record.exists()) ways_.lists(record, enter);
+    if (now == before) return;
+    for (const auto& one : now)
+        if (std::ranges::find(before, one) == before.end()) one.first->second.enter({accid, one.second});
+    for (const auto& one : before) {
+        if (std::ranges::find(now, one) != now.end()) continue;
+        one.first->second.leave({accid, one.second});
+        if (one.first->second.size() == 0) lists_.erase(std::string(one.first->first));
+    }
+    before = std::move(now);
 }
 
-std::vector<std::string> Accounts::ids() const {
-    std::vector<std::string> ids;
-    for (auto& [accid, record] : records_) ids.push_back(accid);
-    return ids;
+const Ranking& Accounts::list(const std::string& name) {
+    static const Ranking kNobody;
+    for (const auto& [accid, shared] : touched_)  // what is under way counts already
+        if (const auto found = players_.find(accid); found != players_.end()) enlist(accid, found->second.record);
+    const auto found = lists_.find(name);
+    return found == lists_.end() ? kNobody : found->second;
+}
+
+int64_t Accounts::listed(const std::string& name, const std::string& accid) {
+    const Ranking& all = list(name);
+    const auto found = players_.find(accid);
+    if (found == players_.end()) return 0;
+    for (const auto& [entry, value] : found->second.lists)
+        if (&entry->second == &all) return value;
+    return 0;
+}
+
+// --- Who is who
+
+bool Accounts::keeps(const std::string& accid) const {
+    const auto found = players_.find(accid);
+    return found != players_.end() && found->second.kept;
+}
+
+void Accounts::keep(const std::string& accid) {
+    Player& player = players_.at(accid);
+    if (!std::exchange(player.kept, true)) loaded_.push_back(accid);
 }
 
 bool Accounts::owns(const std::string& accid, const std::string& token) {
@@ -212,81 +272,102 @@ bool Accounts::owns(const std::string& accid, const std::string& token) {
         if (guests_.size() > kMostGuests) {
             const std::string first = guests_.front();
             guests_.pop_front();
-            if (online_(first)) guests_.push_back(first);
+            if (ways_.online(first)) guests_.push_back(first);
             else if (!keeps(first)) forget(first);
         }
     }
-    std::string digest = sha256(token);
-    Json& record = get(accid);
-    if (!record.has(kOwner)) record.set(kOwner, digest);
-    return record[kOwner] == digest;
+    const std::string digest = sha256(token);
+    if (const Json& owner = held(accid)[kOwner]; owner.exists()) return owner == digest;
+    get(accid).set(kOwner, digest);
+    return true;
 }
 
-std::string Accounts::ownerOf(const std::string& token) const {
-    if (token.empty()) return {};
-    std::string digest = sha256(token);
-    for (auto& [accid, record] : records_)
-        if (record[kOwner] == digest) return accid;
-    return {};
+std::string Accounts::ownerOf(const std::string& token) {
+    const Ranking& owners = list(kOwner + (" " + sha256(token)));
+    return token.empty() || owners.size() == 0 ? "" : owners[0].accid;
+}
+
+// --- The file
+
+// All of a player's record. Of a resident's the parts that have changed. Absent when nothing is to be kept.
+Json Accounts::toKeep(const Store::Name& place) const {
+    const auto& [accid, name] = place;
+    if (accid == kShared) return lookShared(name);
+    const auto found = players_.find(accid);
+    if (found == players_.end()) return {};
+    const Player& player = found->second;
+    if (!player.made.exists()) return player.kept ? player.record : Json();
+    Json changed;
+    for (const auto& [part, value] : player.record.members())
+        if (!(value == player.made[part])) changed.set(part, value);
+    return changed;
 }
 
 bool Accounts::book() {
-    if (file_.empty()) return true;
-    Json changed;
-    std::map<Place, size_t> digests;
-    for (const Place& place : touched_) {
+    std::vector<Store::Entry> changed;
+    std::vector<std::pair<size_t*, size_t>> digests;
+    for (const Store::Name& place : touched_) {
         const auto& [accid, name] = place;
+        const auto player = players_.find(accid);
+        if (player != players_.end()) enlist(accid, player->second.record);
+        if (!store_) continue;
         const Json value = toKeep(place);
-        const size_t digest = value.exists() ? std::hash<std::string>()(value.dump()) : 0;
-        const auto before = written_.find(place);
-        if (digest == (before == written_.end() ? 0 : before->second)) continue;
-        digests[place] = digest;
-        const Json kept = value.exists() ? value : Json(nullptr);
-        if (accid == kShared) changed.put(kShared).set(name, kept);
-        else changed.set(accid, kept);
+        std::string text = value.exists() ? value.dump() : "";
+        const size_t digest = text.empty() ? 0 : std::hash<std::string>()(text);
+        if (accid == kShared || player != players_.end()) {
+            size_t& written = accid == kShared ? shared_[name].written : player->second.written;
+            if (written == digest) continue;
+            digests.emplace_back(&written, digest);
+        }
+        changed.push_back({place, std::move(text)});
     }
-    if (changed.exists() && !append("\n" + changed.dump())) {
-        log_(file_ + " could not be written; the old state stays there");
-        return false;
+    if (!changed.empty()) {
+        const bool good = store_->write(changed);
+        if (!good && writes_) ways_.log(file_ + " cannot be written; what would change it is refused");
+        writes_ = good;
+        if (!good) return false;
     }
-    for (const auto& [place, digest] : digests) written_[place] = digest;
+    for (const auto& [written, digest] : digests) *written = digest;
+    for (const auto& [accid, name] : touched_)
+        if (accid == kShared && !shared_[name].record.exists()) shared_.erase(name);
     touched_.clear();
-    if (journalSize_ > (fileSize_ == 0 ? 0 : std::max(kSmallJournal, fileSize_))) fold();
     return true;
 }
 
-// One line for all that changed together: a crash leaves both sides of a gift, or none.
-bool Accounts::append(const std::string& line) {
-    if (!writeAll(journal_, line)) {
-        if (::ftruncate(journal_, off_t(journalSize_)) != 0) log_(file_ + ".journal ends in half a line");
-        return false;
+void Accounts::takeBack() {
+    if (!store_) return;
+    for (const Store::Name& place : std::exchange(touched_, {})) {
+        const auto& [accid, name] = place;
+        const std::string text = store_->read(place);
+        if (accid == kShared) {
+            shared_[name].record = Json::parse(text);
+        } else if (Player& player = players_[accid]; text.empty() && !Resident::byId(accid)) {
+            player.kept = false;
+        } else {
+            player.kept = true;
+            player.written = text.empty() ? 0 : std::hash<std::string>()(text);
+            player.record = {};
+            enlist(accid, held(accid));
+        }
     }
-    journalSize_ += line.size();
-    return true;
 }
 
-void Accounts::settle() {
-    if (journal_ >= 0) ::fdatasync(journal_);
-}
-
-// The journal is complete here. So a crash after the first step only reads the same again.
-void Accounts::fold() {
-    Json all = Json::object();
-    for (const auto& [accid, record] : records_)
-        if (Json kept = toKeep({accid, ""}); kept.exists()) all.set(accid, std::move(kept));
-    for (const auto& [name, record] : shared_)
-        if (record.exists()) all.put(kShared).set(name, record);
-    const std::string text = all.dump(1);
-    if (!writeWhole(file_, text)) return log_(file_ + " could not be written; its journal grows on");
-    fileSize_ = text.size();
-    if (::ftruncate(journal_, 0) == 0) journalSize_ = 0;
+bool Accounts::settle() {
+    if (!store_) return true;
+    for (size_t left = loaded_.size(); left > 0 && loaded_.size() > kMostLoaded; --left) {
+        const std::string accid = std::move(loaded_.front());
+        loaded_.pop_front();
+        const auto found = players_.find(accid);
+        if (found == players_.end()) continue;
+        if (ways_.online(accid) || touched_.contains({accid, ""})) loaded_.push_back(accid);
+        else found->second.record = {};
+    }
+    return store_->settle();
 }
 
 bool Accounts::saveAll() {
-    if (file_.empty()) return true;
-    for (const auto& [accid, record] : records_) touch({accid, ""});
-    for (const auto& [name, record] : shared_) touch({kShared, name});
-    const bool good = book();
-    settle();
-    return good;
+    for (const auto& [accid, player] : players_)
+        if (player.record.exists()) touched_.insert({accid, ""});
+    for (const auto& [name, common] : shared_) touched_.insert({kShared, name});
+    return book();
 }

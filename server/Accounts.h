@@ -1,74 +1,88 @@
 #pragma once
 // The players' records and the file that keeps them. Every record belongs to the login token that first came with it;
-// those of the residents belong to nobody. What has changed is added to a journal beside the file, which is folded into
-// it at the start and when it has grown.
+// those of the residents belong to nobody. In memory are those that were asked for of late.
 
 #include <deque>
 #include <functional>
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "server/LocalServer.h"
+#include "server/Store.h"
 
 class Accounts {
 public:
-    using Log = std::function<void(const std::string&)>;
+    struct Ways {
+        std::function<void(const std::string&)> log;
+        std::function<void(Json&)> fill;                           // makes a fresh record
+        std::function<void(const Json&, const EnterList&)> lists;  // on which lists it stands
+        std::function<bool(const std::string& accid)> online;
+    };
 
-    // `fill` makes a fresh record; `online` tells who is here.
-    Accounts(std::string file, Log log, std::function<void(Json&)> fill,
-             std::function<bool(const std::string& accid)> online);
+    Accounts(std::string file, Ways ways) : file_(std::move(file)), ways_(std::move(ways)) {}
     ~Accounts();
-    // A file that another server holds is left to it, and these accounts live in memory. What a saved record lacks of a
-    // fresh one is filled in, so that it can play what was built since.
+    // A file that another server holds is left to it, and these accounts live in memory. Throws when there can be no file.
     void load();
 
     Json& get(const std::string& accid);         // to be written: made when missing; stays where it is
     const Json& look(const std::string& accid);  // only read; absent when there is nobody
-    bool has(const std::string& accid) const { return records_.count(accid) > 0; }
+    bool has(const std::string& accid) const { return players_.count(accid) > 0; }
     void forget(const std::string& accid);
-    std::vector<std::string> ids() const;   // the residents' too, once they have been asked for
-    Json& shared(const std::string& name);  // belongs to nobody; absent before it is written
+    Json& shared(const std::string& name);  // belongs to nobody; absent before it is written, and to be forgotten
     const Json& lookShared(const std::string& name) const;
+    std::vector<std::string> sharedNames(const std::string& start) const;
+    const Ranking& list(const std::string& name);
+    int64_t listed(const std::string& name, const std::string& accid);
     // Any name can come and ask. Its record is a guest's, in memory for a while, until somebody has played with it.
-    bool keeps(const std::string& accid) const { return kept_.count(accid) > 0; }
-    void keep(const std::string& accid) { kept_.insert(accid); }
+    bool keeps(const std::string& accid) const;
+    void keep(const std::string& accid);
     bool owns(const std::string& accid, const std::string& token);  // the first token that comes takes the record
-    std::string ownerOf(const std::string& token) const;            // "" when nobody
-    bool book();     // writes what has been asked for since and differs; a crash of the program can't undo it
-    void settle();   // nor can a power cut, after this
-    bool saveAll();  // also what was written through a reference of long ago
+    std::string ownerOf(const std::string& token);                  // "" when nobody
+    bool book();      // writes what has been asked for since and differs; a crash of the program can't undo it
+    void takeBack();  // what could not be booked
+    bool settle();    // nor can a power cut, soon after this. False: ask again in a moment
+    bool saveAll();   // also what was written through a reference of long ago
 
 private:
-    using Place = std::pair<std::string, std::string>;  // a player's id, or kShared and a name
+    using Entry = std::pair<const std::string, Ranking>;
+    struct Player {
+        Json record = {};  // absent while it is only in the file
+        Json made = {};    // a resident's as it was made: only what has changed is saved
+        bool kept = false;
+        size_t written = 0;  // digest of what stands in the file; 0: nothing
+        std::vector<std::pair<Entry*, int64_t>> lists = {};
+    };
+    struct Common {
+        Json record = {};
+        size_t written = 0;
+    };
 
     bool lock();
-    void take(const Json& saved);
-    void touch(Place place) {
-        if (!file_.empty()) touched_.insert(std::move(place));
-    }
-    Json& held(const std::string& accid);
-    bool append(const std::string& line);
-    void fold();
+    void setAside();
+    void takeOver();
+    void read();
     Json fresh(const std::string& accid) const;
-    Json toKeep(const Place& place) const;
+    Json& held(const std::string& accid);
+    Json toKeep(const Store::Name& place) const;
+    void enlist(const std::string& accid, const Json& record);
 
     std::string file_;
-    int lock_ = -1, journal_ = -1;
-    size_t fileSize_ = 0, journalSize_ = 0;
-    Log log_;
-    std::function<void(Json&)> fill_;
-    std::function<bool(const std::string&)> online_;
-    std::map<std::string, Json> records_;
-    std::map<std::string, Json> shared_;
-    std::map<std::string, Json> made_;  // the residents' as they were made: only what has changed is saved
-    std::set<std::string> kept_;
-    std::deque<std::string> guests_;   // who came anew, the first first
-    std::set<Place> touched_;          // asked for since the last writing
-    std::map<Place, size_t> written_;  // digests of what stands in the file or the journal
+    Ways ways_;
+    int lock_ = -1;
+    std::unique_ptr<Store> store_;  // null: in memory only
+    bool writes_ = true;            // the last time it went well
+    std::map<std::string, Player> players_;
+    std::map<std::string, Common> shared_;
+    std::unordered_map<std::string, Ranking> lists_;
+    std::deque<std::string> guests_;  // who came anew, the first first
+    std::deque<std::string> loaded_;  // whose records are in memory and in the file
+    std::set<Store::Name> touched_;   // asked for since the last booking
 };
 
 // What a feature has kept in another form before, it brings over as a saved record is read. What is of today it leaves alone.

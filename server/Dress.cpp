@@ -23,16 +23,13 @@ void raiseDress(Json& account, int64_t by) {
 
 Json dressInfo(Call& call, int64_t gained) {
     const int64_t value = call.account["user"]["dress_val"].integer(), before = value - gained;
-    std::vector<Standing> others = standings(call.server, "dress");
-    std::erase_if(others, [&](const Standing& one) { return one.accid == call.accid; });
-    auto ahead = [&](int64_t of) {
-        return std::ranges::count_if(others, [of](const Standing& one) { return one.value > of; });
-    };
+    const Standings all = standings(call.server, "dress");
+    auto ahead = [&](int64_t of) { return all.withMore(of) - (value > of); };  // of the others
 
     const int64_t rank = ahead(value) + 1;
     Json near = Json::list({cardOf(call.server, call.accid)});
-    for (size_t i = size_t(rank) - 1; i < others.size() && near.size() <= kNear; ++i)
-        near.push(cardOf(call.server, others[i].accid));
+    for (int64_t i = rank - 1; i < all.size() && near.size() <= kNear; ++i)
+        if (all[i].accid != call.accid) near.push(cardOf(call.server, all[i].accid));
     for (int i = 0; i < int(near.size()); ++i) near.item(i).set("rank", rank + i);
     return {{"add_dress", gained},
             {"dress_val", value},

@@ -18,9 +18,9 @@
 #include "server/WebFiles.h"
 
 namespace {
-constexpr double kSettleDelay = 0.5;         // seconds; the disk is waited for once for all that happens together
+constexpr double kSettleDelay = 0.5;         // seconds; the disk is asked once for all that happens together
 constexpr double kMoment = 0.2, kBeat = 10;  // before a resident reacts, between two of their habits
-constexpr const char* kPlans = "plans";      // what residents are going to do
+const std::string kPlan = "plan ", kLastPlan = "last plan";  // what residents are going to do, by number
 constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
@@ -29,6 +29,7 @@ constexpr size_t kKept = 6, kLongestNumber = 64;
 
 using LinkReply = std::function<Json(Call&)>;
 using MessageReply = std::function<void(Call&)>;
+using Lister = std::function<void(const Json& account, const EnterList& enter)>;
 
 // By name, so that a fresh account is the same whatever order the files were linked in.
 std::multimap<std::string, std::function<void(Replies&)>>& features() {
@@ -90,15 +91,19 @@ struct LocalServer::Body {
     Body(LocalServer& owner, ServerOptions given)
         : self(owner),
           options(std::move(given)),
-          accounts(
-              options.accountFile, [this](const std::string& line) { log(line); },
-              [this](Json& record) {
-                  for (auto& fill : fresh) fill(record);
-                  if (Resident who = Resident::byId(record["accid"].text()))
-                      for (auto& fill : lived) fill(record, who);
-                  else if (options.veterans) makeVeteran(record);
-              },
-              [this](const std::string& accid) { return self.online(accid); }),
+          accounts(options.accountFile, {.log = [this](const std::string& line) { log(line); },
+                                         .fill =
+                                             [this](Json& record) {
+                                                 for (auto& fill : fresh) fill(record);
+                                                 if (Resident who = Resident::byId(record["accid"].text()))
+                                                     for (auto& fill : lived) fill(record, who);
+                                                 else if (options.veterans) makeVeteran(record);
+                                             },
+                                         .lists =
+                                             [this](const Json& record, const EnterList& enter) {
+                                                 for (const Lister& lister : listers) lister(record, enter);
+                                             },
+                                         .online = [this](const std::string& accid) { return self.online(accid); }}),
           files(options.packFolder, pictureFolder()) {
         Replies on{[this](const std::string& name, LinkReply reply) { take(links, name, std::move(reply)); },
                    [this](int id, MessageReply reply) { take(messages, id, std::move(reply)); },
@@ -108,7 +113,8 @@ struct LocalServer::Body {
                    [this](double seconds, MessageReply act) {
                        habits.push_back({seconds, std::move(act)});
                    },
-                   [this](MessageReply act) { goodbyes.push_back(std::move(act)); }};
+                   [this](MessageReply act) { goodbyes.push_back(std::move(act)); },
+                   [this](Lister lister) { listers.push_back(std::move(lister)); }};
         emptyShelves();
         for (auto& [name, fill] : features()) fill(on);
         for (const std::string& what : listedTwice()) log("two features sell the " + what + "; the first stays");
@@ -360,20 +366,21 @@ struct LocalServer::Body {
 
     void plan(const std::string& accid, double seconds, const std::string& what, Json params) {
         const int64_t at = self.now() + int64_t(seconds * 1000);
-        const Json plan{{"who", accid}, {"at", at}, {"what", what}, {"params", std::move(params)}};
-        accounts.shared(kPlans).push(plan);
-        carryOut(plan);
+        const std::string number = accounts.shared(kLastPlan).add("number", 1)["number"].text();
+        accounts.shared(kPlan + number) = {{"who", accid}, {"at", at}, {"what", what}, {"params", std::move(params)}};
+        carryOut(kPlan + number);
     }
 
-    void carryOut(const Json& plan) {
-        later(std::max(kMoment, double(plan["at"].integer() - self.now()) / 1000), [this, plan] {
-            Json left = Json::list();
-            for (const Json& one : accounts.shared(kPlans))
-                if (!(one == plan)) left.push(one);
-            accounts.shared(kPlans) = left;
+    void carryOut(const std::string& name) {
+        const int64_t at = accounts.lookShared(name)["at"].integer();
+        later(std::max(kMoment, double(at - self.now()) / 1000), [this, name] {
+            const Json plan = accounts.lookShared(name);
+            if (!plan.exists()) return;  // it could not be booked
+            accounts.shared(name) = Json();
             const std::string who = plan["who"].text(), what = plan["what"].text();
             if (what[0] == '#') ask(0, who, std::atoi(what.c_str() + 1), plan["params"]);
             else linkReply(what, who, plan["params"]);
+            accounts.shared(name) = Json();  // also when it failed
         });
     }
 
@@ -418,26 +425,26 @@ struct LocalServer::Body {
     // the call is booked.
     bool guardedCall(Call& call, const std::string& name, const std::function<void()>& run) {
         Json before = call.account.apart();
-        std::string why = "unknown";
+        const size_t sent = unsent.size();
         bool good = false;
         ++calls;
         try {
             run();
             if (Json items = bagChanges(before, call.account); !items.empty())
                 self.tell(Channel::game, call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", std::move(items)}});
-            good = true;
-        } catch (const std::exception& e) {
-            why = e.what();
-        } catch (...) {
-        }
-        if (!good) {
-            call.account = std::move(before);
-            log(name + " failed: " + why);
-        } else {
             if (!accounts.keeps(call.accid) && !isDoor(call.message) && self.online(call.accid) &&
                 !(before == call.account))
                 accounts.keep(call.accid);
-            book();
+            good = calls > 1 || book();
+        } catch (const std::exception& e) {
+            log(name + " failed: " + e.what());
+        } catch (...) {
+            log(name + " failed");
+        }
+        if (!good) {
+            if (calls == 1) accounts.takeBack();
+            call.account = std::move(before);
+            unsent.resize(sent);
         }
         if (--calls == 0)
             for (auto& send : std::exchange(unsent, {})) send();
@@ -460,14 +467,16 @@ struct LocalServer::Body {
         log(name + " is answered by no feature yet");
     }
 
-    void book() {
-        if (options.accountFile.empty()) return;
-        accounts.book();
-        if (settling || !options.later) return;
-        settling = true;
+    bool book() {
+        const bool good = accounts.book();
+        if (!options.accountFile.empty() && options.later && !std::exchange(settling, true)) settle();
+        return good;
+    }
+
+    void settle() {
         later(kSettleDelay, [this] {
-            settling = false;
-            accounts.settle();
+            settling = !accounts.settle();
+            if (settling) settle();
         });
     }
 
@@ -506,6 +515,7 @@ struct LocalServer::Body {
     };
     std::vector<Habit> habits;
     std::vector<MessageReply> goodbyes;
+    std::vector<Lister> listers;
     bool living = false;
     Accounts accounts;
     WebFiles files;
@@ -522,8 +532,10 @@ struct LocalServer::Body {
 };
 
 LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
-    const Json plans = shared(kPlans);
-    for (const Json& plan : plans) body_->carryOut(plan);
+    for (const Json& plan : shared("plans").apart())  // as they were kept before
+        act(plan["who"].text(), double(plan["at"].integer() - now()) / 1000, plan["what"].text(), plan["params"]);
+    shared("plans") = Json();
+    for (const std::string& plan : body_->accounts.sharedNames(kPlan)) body_->carryOut(plan);
 }
 LocalServer::~LocalServer() { save(); }
 
@@ -550,17 +562,15 @@ bool LocalServer::knows(const std::string& accid) const { return Resident::byId(
 
 void LocalServer::forget(const std::string& accid) { body_->accounts.forget(accid); }
 
-std::vector<std::string> LocalServer::players() const {
-    std::vector<std::string> ids = met();
-    std::erase_if(ids, [](const std::string& accid) { return bool(Resident::byId(accid)); });
-    return ids;
-}
 std::vector<std::string> LocalServer::here(Channel channel) const {
     std::vector<std::string> ids;
     for (const auto& [accid, connections] : body_->lines[size_t(channel)]) ids.push_back(accid);
     return ids;
 }
-std::vector<std::string> LocalServer::met() const { return body_->accounts.ids(); }
+const Ranking& LocalServer::list(const std::string& name) const { return body_->accounts.list(name); }
+int64_t LocalServer::listed(const std::string& name, const std::string& accid) const {
+    return body_->accounts.listed(name, accid);
+}
 Json& LocalServer::shared(const std::string& name) { return body_->accounts.shared(name); }
 const Json& LocalServer::sharedRecord(const std::string& name) const { return body_->accounts.lookShared(name); }
 bool LocalServer::save() { return body_->accounts.saveAll(); }

@@ -33,6 +33,7 @@
 #include <vector>
 
 #include "engine/io/Json.h"
+#include "server/Ranking.h"
 
 enum class Channel : int { game, chat, fight };
 
@@ -56,6 +57,8 @@ struct Call {
 Json ok(Json data = Json::object());
 Json refused(int code, const std::string& message);
 
+using EnterList = std::function<void(const std::string& list, int64_t value)>;
+
 struct Replies {
     std::function<void(const std::string& link, std::function<Json(Call&)>)> link;
     std::function<void(int messageId, std::function<void(Call&)>)> message;
@@ -66,6 +69,8 @@ struct Replies {
     std::function<void(int messageId, std::function<void(Call&)>)> hears;
     std::function<void(double seconds, std::function<void(Call&)>)> habit;  // only while a player is there
     std::function<void(std::function<void(Call&)>)> gone;  // a player's connection to the game server is lost
+    // The lists that somebody with this record is on, and with how much: asked for by their names (LocalServer::list).
+    std::function<void(std::function<void(const Json& account, const EnterList& enter)>)> lists;
 };
 
 class Feature {
@@ -126,8 +131,8 @@ public:
     bool knows(const std::string& accid) const;                            // a player who has been here, or a resident
     void forget(const std::string& accid);                                 // the next who comes begins anew
     std::vector<std::string> here(Channel channel = Channel::game) const;  // the ids of the players who are connected
-    std::vector<std::string> players() const;                              // ... and of all who have ever been
-    std::vector<std::string> met() const;   // and of the residents whom somebody has asked about
+    const Ranking& list(const std::string& name) const;                    // of all who have ever been here
+    int64_t listed(const std::string& name, const std::string& accid) const;  // with how much; 0: not there
     Json& shared(const std::string& name);  // a record that belongs to nobody: all families, a channel's talk
     const Json& sharedRecord(const std::string& name) const;  // the same, only to be read
     bool save();                                              // false: the old file is still there

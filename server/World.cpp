@@ -1,7 +1,6 @@
 #include "server/World.h"
 
 #include <algorithm>
-#include <set>
 #include <stdexcept>
 
 namespace {
@@ -55,8 +54,37 @@ int64_t together(const Json& account, const Board& board, Period period, int64_t
     return period == Period::all || board.counts == Board::state ? own : added(board, own, lived);
 }
 
+// The list of a board in the period of this number, and of those in one province.
+std::string listOf(const Board& board, const char* period, const std::string& number, const std::string& province) {
+    return std::string(board.name) + " " + period + " " + number + " " + province;
+}
+std::string listOf(const Board& board, Period period, int64_t now, const std::string& province = {}) {
+    if (period == Period::all || board.counts == Board::state) return listOf(board, "all", "", province);
+    return listOf(board, kPeriods[int(period)].second, std::to_string(periodAt(period, now)), province);
+}
+
+void enterBoards(const Json& account, const EnterList& enter) {
+    if (Resident::byId(account["accid"].text())) return;  // what they have changes with the time
+    const std::string province = account["user"]["location"]["province"].text();
+    for (const Board& board : kBoards) {
+        const auto list = [&](const char* period, const std::string& number, int64_t value) {
+            if (value <= 0) return;
+            enter(listOf(board, period, number, ""), value);
+            if (!province.empty()) enter(listOf(board, period, number, province), value);
+        };
+        list("all", "", account[board.part][board.field].integer());
+        const Json& scores = account["scores"][board.name];
+        for (const auto& [key, entry] : scores.members())
+            for (int one : {0, 2}) list(key.c_str(), entry[one].text(), entry[one + 1].integer());
+    }
+}
+
 // What residents have of all time stands in their records, as a real player's does.
 Feature totals("boards", [](Replies& on) {
+    on.lists(enterBoards);
+    on.lists([](const Json& account, const EnterList& enter) {
+        for (const Json& id : account["follows"]) enter("fans " + id.text(), 0);
+    });
     on.newAccount([](Json& account) {
         account.set("scores", Json::object()).set("survival", {{"played", 0}, {"best", 0}});
     });
@@ -65,6 +93,8 @@ Feature totals("boards", [](Replies& on) {
     });
 });
 }  // namespace
+
+const Ranking& fansOf(LocalServer& server, const std::string& accid) { return server.list("fans " + accid); }
 
 Json cardOf(LocalServer& server, const std::string& accid) {
     const Json& user = server.record(accid)["user"];
@@ -102,38 +132,58 @@ int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view 
                     lived.empty() ? 0 : lived[size_t(who.number) - 1]);
 }
 
-std::vector<Standing> standings(LocalServer& server, std::string_view name, Period period, std::string_view province) {
-    const Board& board = boardOf(name);
-    std::vector<int64_t> lived = residentsOn(name, period, server.now());
-    lived.resize(kResidents);
-    std::vector<Standing> all;
-    auto add = [&](const std::string& accid, int64_t value, const std::string& home) {
-        if (value > 0 && (province.empty() || province == home)) all.push_back({accid, value});
-    };
-    std::set<std::string> met;
-    for (const std::string& accid : server.met()) {
-        const Json& account = server.record(accid);
-        const Resident who = Resident::byId(accid);
-        add(accid, together(account, board, period, server.now(), who ? lived[size_t(who.number) - 1] : 0),
-            account["user"]["location"]["province"].text());
-        met.insert(accid);
+std::vector<int64_t> residentScores(LocalServer& server, std::string_view name, Period period) {
+    std::vector<int64_t> scores = residentsOn(name, period, server.now());
+    scores.resize(kResidents);
+    for (Resident who{1}; who.number <= kResidents; ++who.number) {
+        int64_t& score = scores[size_t(who.number) - 1];
+        score = together(server.record(who.accid()), boardOf(name), period, server.now(), score);
     }
-    // Nothing has happened yet to the others.
-    for (Resident who{1}; who.number <= kResidents; ++who.number)
-        if (!met.contains(who.accid())) add(who.accid(), lived[size_t(who.number) - 1], who.home().province);
-    std::ranges::stable_sort(all, std::ranges::greater{}, &Standing::value);
-    return all;
+    return scores;
 }
 
-int64_t placeOf(const std::vector<Standing>& standings, std::string_view accid) {
-    auto found = std::ranges::find(standings, accid, &Standing::accid);
-    return found == standings.end() ? 0 : found - standings.begin() + 1;
+Standings standings(LocalServer& server, std::string_view name, Period period, const std::string& province) {
+    const std::vector<int64_t> scores = residentScores(server, name, period);
+    std::vector<Standing> residents;
+    for (Resident who{1}; who.number <= kResidents; ++who.number)
+        if (const int64_t score = scores[size_t(who.number) - 1];
+            score > 0 && (province.empty() || who.home().province == province))
+            residents.push_back({who.accid(), score});
+    return {server, listOf(boardOf(name), period, server.now(), province), std::move(residents)};
+}
+
+Standings::Standings(const LocalServer& server, std::string list, std::vector<Standing> residents)
+    : server_(server), list_(std::move(list)), players_(server.list(list_)), residents_(std::move(residents)) {
+    std::ranges::stable_sort(residents_, std::ranges::greater{}, &Standing::value);
+}
+
+// Of equal ones the players come first.
+Standing Standings::operator[](int64_t index) const {
+    size_t ahead = 0, end = residents_.size();  // how many residents stand before that place
+    while (ahead < end) {
+        const size_t middle = (ahead + end) / 2;
+        if (before(middle) < index) ahead = middle + 1;
+        else end = middle;
+    }
+    if (ahead < residents_.size() && before(ahead) == index) return residents_[ahead];
+    return players_[index - int64_t(ahead)];
+}
+
+int64_t Standings::placeOf(const std::string& accid) const {
+    const auto resident = std::ranges::find(residents_, accid, &Standing::accid);
+    if (resident != residents_.end()) return before(size_t(resident - residents_.begin())) + 1;
+    const Standing own{accid, server_.listed(list_, accid)};
+    if (own.value <= 0) return 0;
+    return 1 + players_.ahead(own) + residentsWithMore(own.value);
+}
+
+int64_t Standings::withMore(int64_t value) const { return players_.withMore(value) + residentsWithMore(value); }
+int64_t Standings::residentsWithMore(int64_t value) const {
+    return std::ranges::count_if(residents_, [value](const Standing& one) { return one.value > value; });
 }
 
 int64_t placeThen(LocalServer& server, std::string_view name, Period period, int64_t moment, int64_t value) {
     const std::vector<int64_t> residents = residentsOn(name, period, moment);
-    int64_t place = 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; });
-    for (const std::string& accid : server.players())
-        if (recorded(server.record(accid), boardOf(name), period, moment) > value) ++place;
-    return place;
+    return 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; }) +
+           server.list(listOf(boardOf(name), period, moment)).withMore(value);
 }

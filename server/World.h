@@ -9,10 +9,14 @@
 Json cardOf(LocalServer& server, const std::string& accid);
 Call callOf(LocalServer& server, const std::string& accid);  // for what somebody gets or does without asking
 
+const Ranking& fansOf(LocalServer& server, const std::string& accid);  // who follows them
+
 // --- Boards. A new one is a row of `kBoards` in World.cpp and its figures in economy.json.
 
 // A deed of this player's: a length, some charm, the speed of a win (speedOf). Counts for the day, the week, the month and all time.
 void score(Json& account, std::string_view board, int64_t value, int64_t now);
+std::vector<int64_t> residentScores(LocalServer& server, std::string_view board,
+                                    Period period);  // by number, the first at 0
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view board, Period period = Period::all);
 
 // What the player had when the last period ended in which there was something. It may still have to be paid.
@@ -21,13 +25,29 @@ struct EndedScore {
 };
 EndedScore endedScore(const Json& account, std::string_view board, Period period, int64_t now);
 
-struct Standing {
-    std::string accid;
-    int64_t value = 0;
+// Players and residents, the best first; who has nothing isn't there. Good while the call lasts.
+class Standings {
+public:
+    // `list`: the players' (LocalServer::list). Residents come in any order.
+    Standings(const LocalServer& server, std::string list, std::vector<Standing> residents);
+    int64_t size() const { return players_.size() + int64_t(residents_.size()); }
+    Standing operator[](int64_t index) const;         // from 0
+    int64_t placeOf(const std::string& accid) const;  // from 1; 0: not there
+    int64_t withMore(int64_t value) const;
+
+private:
+    int64_t residentsWithMore(int64_t value) const;
+    int64_t before(size_t resident) const {
+        return players_.withMore(residents_[resident].value - 1) + int64_t(resident);
+    }
+
+    const LocalServer& server_;
+    std::string list_;
+    const Ranking& players_;
+    std::vector<Standing> residents_;
 };
-// The best first; who has nothing isn't there. `province`: "" for the whole country.
-std::vector<Standing> standings(LocalServer& server, std::string_view board, Period period = Period::all,
-                                std::string_view province = {});
-int64_t placeOf(const std::vector<Standing>& standings, std::string_view accid);  // from 1; 0: not there
+// `province`: "" for the whole country.
+Standings standings(LocalServer& server, std::string_view board, Period period = Period::all,
+                    const std::string& province = {});
 // The place of somebody who had this value at a moment of a period that may be over.
 int64_t placeThen(LocalServer& server, std::string_view board, Period period, int64_t moment, int64_t value);

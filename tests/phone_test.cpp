@@ -98,7 +98,7 @@ TEST_F(Phone, EveryActionAnswersOnceAlsoWhenRefused) {
 TEST_F(Phone, AsksTheServerForLinks) {
     EXPECT_TRUE(link("no_such_link", {{"a", 1}}));
     EXPECT_THAT(after(), ElementsAre(R"({"code":0,"message":"","data":{}})"));
-    EXPECT_EQ(server.players(), std::vector<std::string>{shell->accid()});
+    EXPECT_TRUE(server.knows(shell->accid()));
 
     server.script("no_such_link", {Script::What::fail, {}, 0, 1});
     link("no_such_link");

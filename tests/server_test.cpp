@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
@@ -81,6 +82,20 @@ Feature forTests("server_test", [](Replies& on) {
     on.link("test_count", [](Call& call) {
         const Json& mine = call.account.put("server_test").add("count", 1);
         return ok({{"count", mine["count"]}, {"at", call.server.now()}});
+    });
+    on.link("test_give", [](Call& call) {
+        call.account.put("server_test").add("count", 1);
+        call.server.account(call.params["to"].text()).put("server_test").add("gifts", 1);
+        call.push(call.params["to"].text(), kEcho, {{"gift", true}});
+        return ok();
+    });
+    on.link("test_read", [](Call&) { return ok(); });
+    on.link("test_score", [](Call& call) {
+        call.account.put("server_test").set("score", call.params["score"]);
+        return ok();
+    });
+    on.lists([](const Json& account, const EnterList& enter) {
+        if (const Json& score = account["server_test"]["score"]; score.exists()) enter("test", score.integer());
     });
     on.link("test_throw", [](Call& call) -> Json {
         call.account.put("server_test").set("count", "spoiled");
@@ -368,59 +383,49 @@ TEST(Server, AnyNameThatAsksMakesNoAccount) {
         onlooker.logIn("onlooker");
         link(server, "test_count", {}, identity("player"));
         for (int i = 0; i < 1500; ++i) link(server, "test_count", {}, identity("stranger" + std::to_string(i)));
-        EXPECT_LT(server.players().size(), 1100u);  // nor do they fill the memory
+        EXPECT_FALSE(server.knows("stranger100"));  // nor do they fill the memory
         EXPECT_TRUE(server.knows("onlooker"));
     }
     LocalServer server(ground.options(folder.file("accounts.json")));
-    EXPECT_THAT(server.players(), ElementsAre("player"));
+    EXPECT_TRUE(server.knows("player"));
+    EXPECT_FALSE(server.knows("onlooker"));
+    EXPECT_FALSE(server.knows("stranger1400"));
 }
 
 TEST(Server, ACrashLosesNothingThatWasAnswered) {
     Ground ground;
     Folder folder;
-    const std::string file = folder.file("accounts.json"), journal = file + ".journal";
-    const std::string left = folder.file("left.json"), leftJournal = left + ".journal";
-    const auto copy = [](const std::string& from, const std::string& to) {
-        std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing);
-    };
+    const std::string file = folder.file("accounts.db"), left = folder.file("left.db");
     const auto found = [&](const char* who) {
         LocalServer server(ground.options(left));
         return server.account(who)["server_test"]["count"].integer();
+    };
+    const auto crash = [&] {  // what is on the disk at this moment
+        for (const char* part : {"", "-wal"})
+            std::filesystem::copy_file(file + part, left + part, std::filesystem::copy_options::overwrite_existing);
     };
     LocalServer server(ground.options(file));
     Visitor a(server, Channel::game), b(server, Channel::game);
     a.logIn("a");
     b.logIn("b");
     link(server, "test_count", {}, identity("b"));
-    server.account("a").set("long", std::string(5000, 'x'));  // so that the journal is folded in several times
-    int folded = 0;
-    for (int i = 1; i <= 40; ++i) {
-        const auto before = std::filesystem::file_size(journal);
-        copy(journal, leftJournal);
+    for (int i = 1; i <= 10; ++i) {
         link(server, "test_count");
-        copy(file, left);
-        if (std::filesystem::file_size(journal) < before) {
-            ++folded;
-            EXPECT_EQ(found("b"), 1);  // a crash between the new file and the new journal
-        }
-        copy(file, left);
-        copy(journal, leftJournal);
+        crash();
+        EXPECT_EQ(found("b"), 1);
         ASSERT_EQ(found("a"), i);
+        if (i == 5) ground.pass(1);
     }
-    EXPECT_GT(folded, 0);
     link(server, "test_count");
-    copy(file, left);
-    copy(journal, leftJournal);
-    const auto size = std::filesystem::file_size(leftJournal);
-    ASSERT_GT(size, 10u);
-    std::filesystem::resize_file(leftJournal, size - 10);  // a crash amid the writing
-    EXPECT_EQ(found("a"), 40);
+    crash();
+    std::filesystem::resize_file(left + "-wal", std::filesystem::file_size(left + "-wal") - 10);  // amid the writing
+    EXPECT_EQ(found("a"), 10);
 }
 
 TEST(Server, SavingCostsWhatHasChanged) {
     Ground ground;
     Folder folder;
-    const std::string file = folder.file("accounts.json");
+    const std::string file = folder.file("accounts.db");
     LocalServer server(ground.options(file));
     for (int i = 0; i < 100; ++i) {
         const std::string name = "player" + std::to_string(i);
@@ -428,23 +433,51 @@ TEST(Server, SavingCostsWhatHasChanged) {
         player.logIn(name);
         link(server, "test_count", {}, identity(name));
     }
-    auto written = [&] {
-        const auto whole = std::filesystem::file_size(file), before = std::filesystem::file_size(file + ".journal");
-        link(server, "test_count", {}, identity("player7"));
-        return std::filesystem::file_size(file) == whole ? std::filesystem::file_size(file + ".journal") - before
-                                                         : whole;
-    };
-    const auto first = written(), second = written();  // at one of them the journal may have been due to be folded
-    EXPECT_LT(std::min(first, second), std::filesystem::file_size(file) / 20);
+    const auto written = std::filesystem::file_size(file + "-wal");
+    link(server, "test_count", {}, identity("player7"));
+    EXPECT_LT(std::filesystem::file_size(file + "-wal") - written, written / 20);
+}
+
+// However many have ever been here, those who were asked for of late are in memory, and the others are still themselves.
+TEST(Server, WhoHasGoneIsStillKnown) {
+    Ground ground;
+    Folder folder;
+    LocalServer server(ground.options(folder.file("accounts.db")));
+    const auto name = [](int i) { return "player" + std::to_string(i); };
+    const int many = 1200;
+    for (int i = 0; i < many; ++i) {
+        Visitor player(server, Channel::game);
+        player.logIn(name(i));
+        link(server, "test_score", {{"score", i + 1}}, identity(name(i)));
+    }
+    ground.pass(1);
+    EXPECT_EQ(server.list("test").size(), many);
+    EXPECT_EQ(server.list("test")[0], (Standing{name(many - 1), many}));
+    EXPECT_EQ(server.listed("test", name(7)), 8);
+    EXPECT_EQ(server.record(name(7))["server_test"]["score"], 8);
+    EXPECT_EQ(link(server, "test_count", {}, identity(name(7), "stolen"))["code"], 1);
+    EXPECT_EQ(link(server, "test_score", {{"score", 9000}}, identity(name(7)))["code"], 0);
+    EXPECT_EQ(server.list("test")[0], (Standing{name(7), 9000}));
+    EXPECT_EQ(server.list("test").size(), many);
 }
 
 TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
     Ground ground;
     Folder folder;
-    folder.write("accounts.json", R"({"a": {"accid": "a", "wallet": {"gold": 7}}})");
-    LocalServer server(ground.options(folder.file("accounts.json")));
-    EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
-    EXPECT_EQ(server.account("a")["wallet"]["gold"], 7);
+    const std::string file = folder.file("accounts.json");
+    folder.write("accounts.json", R"({"a": {"accid": "a", "wallet": {"gold": 7}}, "b": {"accid": "b"}})");
+    folder.write("accounts.json.journal", R"(
+{"b":null,"c":{"accid":"c","wallet":{"gold":8}},"":{"chat":{"old":true}}}
+{"c":{"accid":"c","wall)");
+    for (int start = 1; start <= 2; ++start) {
+        LocalServer server(ground.options(file));
+        EXPECT_EQ(link(server, "test_count")["code"], 0);
+        EXPECT_EQ(server.account("a")["wallet"]["gold"], 7);
+        EXPECT_EQ(server.account("c")["wallet"]["gold"], 8);
+        EXPECT_EQ(server.shared("chat")["old"], true);
+        EXPECT_FALSE(server.knows("b"));
+    }
+    EXPECT_TRUE(std::filesystem::exists(file + ".before"));
 }
 
 TEST(Server, TeamTiersOfOldAccountsGetTheirNumbersOfToday) {
@@ -462,38 +495,51 @@ TEST(Server, TeamTiersOfOldAccountsGetTheirNumbersOfToday) {
     }
 }
 
-TEST(Server, KeepsAnUnreadableAccountFile) {
+TEST(Server, KeepsUnreadableAccountFiles) {
     Ground ground;
     Folder folder;
-    folder.write("accounts.json", "{\"a\": {\"wal");
-    LocalServer server(ground.options(folder.file("accounts.json")));
-    EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
-    EXPECT_TRUE(server.save());
-    std::string kept;
-    std::getline(std::ifstream(folder.file("accounts.json.broken")), kept);
-    EXPECT_EQ(kept, "{\"a\": {\"wal");
+    for (const char* text : {"{\"a\": {\"wal", "SQLite format 3"}) {
+        folder.write("accounts.db", std::string(text, std::strlen(text) + 1));
+        LocalServer server(ground.options(folder.file("accounts.db")));
+        EXPECT_EQ(link(server, "test_count")["data"]["count"], 1);
+        EXPECT_TRUE(server.save());
+    }
+    for (auto [file, text] :
+         {std::pair{"accounts.db.broken", "{\"a\": {\"wal"}, {"accounts.db.broken2", "SQLite format 3"}}) {
+        std::string kept;
+        std::getline(std::ifstream(folder.file(file)), kept, '\0');
+        EXPECT_EQ(kept, text);
+    }
 }
 
-TEST(Server, AFullDiskKeepsTheOldFile) {
+TEST(Server, AFullDiskTakesBackWhatItCannotKeep) {
     Ground ground;
     Folder folder;
-    std::string file = folder.file("accounts.json");
-    LocalServer server(ground.options(file));
-    Visitor player(server, Channel::game);
-    player.logIn("a");
-    link(server, "test_count");
-    ASSERT_TRUE(server.save());
-    auto size = std::filesystem::file_size(file);
-
-    server.account("a").set("long", std::string(100000, 'x'));
+    const std::string file = folder.file("accounts.db");
+    const auto counts = [](LocalServer& server) {
+        return std::pair(server.record("a")["server_test"]["count"].integer(),
+                         server.record("b")["server_test"]["gifts"].integer());
+    };
     {
-        FullDisk full(4096);
-        EXPECT_FALSE(server.save());
+        LocalServer server(ground.options(file));
+        Visitor a(server, Channel::game), b(server, Channel::game);
+        a.logIn("a");
+        b.logIn("b");
+        link(server, "test_count", {}, identity("b"));
+        EXPECT_EQ(link(server, "test_give", {{"to", "b"}})["code"], 0);
+        b.heard.clear();
+        {
+            FullDisk full(4096);
+            for (int i = 0; i < 3; ++i) EXPECT_NE(link(server, "test_give", {{"to", "b"}})["code"], 0);
+            EXPECT_EQ(link(server, "test_read")["code"], 0);  // which changes nothing
+        }
+        EXPECT_EQ(counts(server), std::pair(int64_t(1), int64_t(1)));
+        EXPECT_TRUE(b.heard.empty());  // nobody hears of what was taken back
+        EXPECT_THAT(ground.log, ElementsAre(HasSubstr("cannot be written")));
+        EXPECT_EQ(link(server, "test_give", {{"to", "b"}})["code"], 0);
     }
-    EXPECT_EQ(std::filesystem::file_size(file), size);
-    EXPECT_FALSE(std::filesystem::exists(file + ".new"));
-    EXPECT_TRUE(server.save());
-    EXPECT_GT(std::filesystem::file_size(file), 100000u);
+    LocalServer server(ground.options(file));
+    EXPECT_EQ(counts(server), std::pair(int64_t(2), int64_t(2)));
 }
 
 TEST(Server, OffersPacksMapsAndPictures) {

@@ -57,7 +57,19 @@ Json settled(int number) {
     return family;
 }
 
-Feature residents("residents' families", [](Replies& on) {
+// What the players in it have done for a family in one period.
+std::string workList(const std::string& id, Period period, int64_t number) {
+    constexpr const char* kPeriods[] = {"day", "week", "month"};
+    return "family " + id + " " + kPeriods[int(period)] + " " + std::to_string(number);
+}
+
+Feature families("residents' families", [](Replies& on) {
+    on.lists([](const Json& account, const EnterList& enter) {
+        const std::string id = familyOf(account);
+        if (id.empty() || Resident::byId(account["accid"].text())) return;
+        for (const auto& [period, done] : account["scores"]["activity"].members())
+            enter("family " + id + " " + period + " " + done[0].text(), done[1].integer());
+    });
     on.resident([](Json& account, const Resident& who) {
         if (const int home = homeOf(who)) account.set("familyId", std::to_string(home));
         account.put("family").set("joined", true);
@@ -113,6 +125,11 @@ Json& familyRecord(LocalServer& server, const std::string& id) {
     return family;
 }
 
+const Json& lookAtFamily(LocalServer& server, const std::string& id) {
+    const Json& kept = server.sharedRecord("family " + id);
+    return kept.exists() ? kept : familyRecord(server, id);
+}
+
 std::string familyOf(const Json& account) { return account["familyId"].text(); }
 
 Json& ownFamily(Call& call) {
@@ -125,7 +142,7 @@ std::vector<std::string> allFamilies(LocalServer& server) {
         std::max(server.sharedRecord("families")["last"].integer(), int64_t(table("residents")["families"].size()));
     std::vector<std::string> ids;
     for (int64_t number = 1; number <= last; ++number)
-        if (std::string id = std::to_string(number); !familyRecord(server, id)["members"].empty()) ids.push_back(id);
+        if (std::string id = std::to_string(number); !lookAtFamily(server, id)["members"].empty()) ids.push_back(id);
     return ids;
 }
 
@@ -136,19 +153,13 @@ int familyLevel(const Json& family) {
     return level;
 }
 
-std::map<std::string, int64_t> activityOf(LocalServer& server, Period period) {
-    std::map<std::string, int64_t> by;
-    for (const Standing& one : standings(server, "activity", period)) by[one.accid] = one.value;
-    return by;
-}
-
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period) {
-    const std::map<std::string, int64_t> by = activityOf(server, period);
+    const std::vector<int64_t> residents = residentScores(server, "activity", period);
     std::vector<FamilyPlace> places;
     for (const std::string& id : allFamilies(server)) {
-        FamilyPlace place{id};
-        for (const auto& [accid, position] : familyRecord(server, id)["members"].members())
-            if (auto found = by.find(accid); found != by.end()) place.activity += found->second;
+        FamilyPlace place{id, server.list(workList(id, period, periodAt(period, server.now()))).sum()};
+        for (const auto& [accid, position] : lookAtFamily(server, id)["members"].members())
+            if (const Resident who = Resident::byId(accid)) place.activity += residents[size_t(who.number) - 1];
         places.push_back(place);
     }
     std::ranges::stable_sort(places, std::ranges::greater{}, &FamilyPlace::activity);
@@ -162,7 +173,7 @@ Json familyStyles(const Json& family, const char* const (&types)[3]) {
 }
 
 Json familyCard(LocalServer& server, const std::string& id) {
-    const Json& family = familyRecord(server, id);
+    const Json& family = lookAtFamily(server, id);
     return {{"familyIndex", id},
             {"familyName", family["name"]},
             {"styles", familyStyles(family, {"ICON", "ICON_FRAME", "BOTTOM_COLOR"})}};

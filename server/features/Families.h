@@ -40,11 +40,10 @@ inline constexpr int kSilently = 1249;  // a refusal that nobody need read
 std::function<void(Call&)> answering(Json (*reply)(Call&));
 
 Json& familyRecord(LocalServer& server, const std::string& id);
-Json& ownFamily(Call& call);  // refuses those who have none
+const Json& lookAtFamily(LocalServer& server, const std::string& id);  // the same, only to be read
+Json& ownFamily(Call& call);                                           // refuses those who have none
 std::vector<std::string> allFamilies(LocalServer& server);
 int familyLevel(const Json& family);
-// What everybody has done for their families in this period, by player.
-std::map<std::string, int64_t> activityOf(LocalServer& server, Period period);
 void workFor(Call& call, int64_t work);  // the caller has done something for the family
 void workInSeason(Call& call, int64_t work);
 Json seasonBuff(LocalServer& server, const std::string& id);                       // null: none

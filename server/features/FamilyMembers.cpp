@@ -136,7 +136,7 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
 // --- What is told
 
 Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank) {
-    const Json& family = familyRecord(call.server, place.id);
+    const Json& family = lookAtFamily(call.server, place.id);
     const int level = familyLevel(family);
     const int64_t exp = family["exp"].integer(), from = familyLevels()[level - 1]["needs"].integer();
     const std::string head = leaderOf(family);
@@ -188,7 +188,7 @@ std::string wrongWithName(Call& call, const std::string& name) {
     if (lengthOf(name) > kFamilyName) return "名字太长了";
     if (hasUnwanted(name)) return "内容里有不合适的词，换一个吧";
     for (const std::string& id : allFamilies(call.server))
-        if (id != familyOf(call.account) && familyRecord(call.server, id)["name"].text() == name)
+        if (id != familyOf(call.account) && lookAtFamily(call.server, id)["name"].text() == name)
             return "这个名字已经有家族在用了";
     return {};
 }

@@ -20,17 +20,13 @@ enum Complaint { notIdle = 25, full = 28, refusedLately = 29, tooMany = 30, shie
 constexpr int64_t kBetweenInvitations = 15'000;
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
-// Their members are asked for by the team's id, in the order of joining.
+const std::string kList = "team ";  // and its id: who is in it
+
+// In the order of joining.
 std::vector<std::string> membersOf(LocalServer& server, const std::string& team) {
-    std::vector<std::pair<int64_t, std::string>> found;
-    for (const std::string& accid : server.met()) {
-        const Json& record = server.record(accid);
-        if (record.has("team") && record["team"]["id"].text() == team)
-            found.emplace_back(record["team"]["joined"].integer(), accid);
-    }
-    std::sort(found.begin(), found.end());
+    const Ranking& all = server.list(kList + team);
     std::vector<std::string> members;
-    for (auto& [joined, accid] : found) members.push_back(accid);
+    for (int64_t i = all.size(); i > 0; --i) members.push_back(all[i - 1].accid);
     return members;
 }
 
@@ -62,8 +58,9 @@ bool isLocked(const Json& guest, const std::string& model) {
 }
 
 void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner, const Json& user) {
-    call.server.account(accid).set("team",
-                                   {{"id", team}, {"owner", owner}, {"joined", call.server.now()}, {"user", user}});
+    const Ranking& others = call.server.list(kList + team);
+    const int64_t joined = others.size() > 0 ? others[0].value + 1 : 1;
+    call.server.account(accid).set("team", {{"id", team}, {"owner", owner}, {"joined", joined}, {"user", user}});
 }
 
 // The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
@@ -247,6 +244,9 @@ Json askedFor(Call& call) {
 }
 
 Feature teams("teams", [](Replies& on) {
+    on.lists([](const Json& account, const EnterList& enter) {
+        if (account.has("team")) enter(kList + account["team"]["id"].text(), account["team"]["joined"].integer());
+    });
     on.link("get_online_status", askedFor);
     on.link("match_set_match_shield", [](Call& call) {
         call.account.set("shield", {{"all", int(call.params["all"].integer() == 1)},

@@ -179,9 +179,9 @@ int64_t coinsAt(int64_t place) {
 
 Json ranking(Call& call) {
     carnivalOf(call);
-    const std::vector<Standing> all = standings(call.server, "carnival", Period::month);
+    const Standings all = standings(call.server, "carnival", Period::month);
     Json players = Json::list(), rewards = Json::list();
-    for (size_t i = 0; i < std::min<size_t>(all.size(), kListed); ++i)
+    for (int64_t i = 0; i < std::min<int64_t>(all.size(), kListed); ++i)
         players.push(cardOf(call.server, all[i].accid).set("score", all[i].value));
     int64_t first = 1;
     for (const Json& step : Economy::at("carnival.rank")) {
@@ -189,7 +189,7 @@ Json ranking(Call& call) {
             {{"rank", Json::list({first, step["to"]})}, {"carnivalCoin", step["coins"]}, {"gold", 0}, {"diamond", 0}});
         first = step["to"].integer() + 1;
     }
-    const int64_t place = placeOf(all, call.accid);
+    const int64_t place = all.placeOf(call.accid);
     return ok({{"totalNum", kListed},
                {"rankList", players},
                {"rewardList", rewards},

@@ -36,7 +36,7 @@ Json cardFor(LocalServer& server, const std::string& accid, const std::string& c
             {"groupName", told["groupName"].text(Json{{"viptqLevel", vipLevel(account)},
                                                       {"chatTitleData", titleOf(server, Resident::byId(accid))}}
                                                      .dump())},
-            {"groupRole", home ? positionOf(familyRecord(server, family), accid) : 0}};
+            {"groupRole", home ? positionOf(lookAtFamily(server, family), accid) : 0}};
 }
 
 Json& talkOf(LocalServer& server, const std::string& channel) { return server.shared("chat").put(channel); }

@@ -15,7 +15,7 @@ enum Status { locked, open, passed };
 constexpr int64_t kMinute = 60'000;
 constexpr int kFirstSkin = 50001;
 constexpr const char* kFirstSkinName = "经典像素绿";
-constexpr size_t kPlaces = 100;      // that a board has
+constexpr int64_t kPlaces = 100;     // that a board has
 constexpr int kResidentsReach = 19;  // nobody has passed the last stage yet
 constexpr double kBestShare = 0.55;  // of the way from the pass score to the top one, for the best of them
 
@@ -123,31 +123,30 @@ int64_t reachOf(const Json& account) {
     return stage;
 }
 
-template <class OfResident, class OfPlayer>
-std::vector<Standing> boardOf(LocalServer& server, OfResident ofResident, OfPlayer ofPlayer) {
-    std::vector<Standing> all;
-    auto add = [&](const std::string& accid, int64_t value) {
-        if (value > 0) all.push_back({accid, value});
-    };
-    for (const std::string& accid : server.players()) add(accid, ofPlayer(server.record(accid)));
-    for (Resident who{1}; who.number <= kResidents; ++who.number) add(who.accid(), ofResident(who));
-    std::ranges::stable_sort(all, std::ranges::greater{}, &Standing::value);
-    if (all.size() > kPlaces) all.resize(kPlaces);
-    return all;
+const std::string kList = "classic ";  // and the stage: its best scores; without one: how far everybody has come
+
+template <class OfResident>
+Standings boardOf(LocalServer& server, const std::string& list, OfResident ofResident) {
+    std::vector<Standing> residents;
+    for (Resident who{1}; who.number <= kResidents; ++who.number)
+        if (const int64_t value = ofResident(who); value > 0) residents.push_back({who.accid(), value});
+    return {server, list, std::move(residents)};
 }
-std::vector<Standing> scoresOf(LocalServer& server, int64_t stage) {
-    return boardOf(
-        server, [&](const Resident& who) { return bestOf(who, stage); },
-        [&](const Json& account) { return stageOf(account, stage)["best"].integer(); });
+Standings scoresOf(LocalServer& server, int64_t stage) {
+    return boardOf(server, kList + std::to_string(stage), [&](const Resident& who) { return bestOf(who, stage); });
 }
-std::vector<Standing> reaches(LocalServer& server) {
-    return boardOf(
-        server, [](const Resident& who) { return reachOf(who); }, [](const Json& account) { return reachOf(account); });
+Standings reaches(LocalServer& server) {
+    return boardOf(server, kList, [](const Resident& who) { return reachOf(who); });
+}
+int64_t placeOn(const Standings& board, const std::string& accid) {  // 0: beyond its end
+    const int64_t place = board.placeOf(accid);
+    return place <= kPlaces ? place : 0;
 }
 
-Json rows(Call& call, const std::vector<Standing>& board, const char* field) {
+Json rows(Call& call, const Standings& board, const char* field) {
     Json list = Json::list();
-    for (const Standing& one : board) list.push(cardOf(call.server, one.accid).set(field, one.value));
+    for (int64_t i = 0; i < std::min(kPlaces, board.size()); ++i)
+        list.push(cardOf(call.server, board[i].accid).set(field, board[i].value));
     return list;
 }
 
@@ -156,7 +155,7 @@ Json rows(Call& call, const std::vector<Standing>& board, const char* field) {
 Json stageRecord(Call& call, int64_t stage) {
     const Json& row = stageRow(stage);
     const auto board = scoresOf(call.server, stage);
-    const int64_t place = placeOf(board, call.accid);
+    const int64_t place = placeOn(board, call.accid);
     const bool done = stageOf(call.account, stage)["passed"].flag();
     Json record{{"id", stage},
                 {"rank", place ? place : -1},
@@ -167,7 +166,7 @@ Json stageRecord(Call& call, int64_t stage) {
     for (const char* field :
          {"mapCfg", "costPower", "reward", "unlockType", "passCondition", "length", "speed", "addSpeed"})
         record.set(field, row[field]);
-    if (!board.empty()) record.set("first", cardOf(call.server, board[0].accid).set("score", board[0].value));
+    if (board.size() > 0) record.set("first", cardOf(call.server, board[0].accid).set("score", board[0].value));
     return record;
 }
 
@@ -285,15 +284,14 @@ Json reviveInfo(Call& call) {
     enum { ownRecord = 1, toBoard, toOvertake, history };
     const int64_t stage = call.params["stage"].integer();
     if (!stageRow(stage).exists()) return refused(noSuchStage, "这一关还没有开放");
-    const int64_t score = scoreIn(call, stage);
-    std::vector<Standing> others = scoresOf(call.server, stage);
-    std::erase_if(others, [&](const Standing& one) { return one.accid == call.accid; });
-    const int64_t ahead = std::ranges::count_if(others, [&](const Standing& one) { return one.value >= score; });
+    const int64_t score = scoreIn(call, stage), best = stageOf(call.account, stage)["best"].integer();
+    const Standings board = scoresOf(call.server, stage);
+    const int64_t ahead = board.withMore(score - 1) - (best >= score), last = std::min(kPlaces, board.size());
     Json desc{{"type", int(ownRecord)}};
     if (ahead == 0) desc = {{"type", int(history)}};
-    else if (score <= stageOf(call.account, stage)["best"].integer()) return ok({{"descInfo", desc}});
-    else if (size_t(ahead) >= kPlaces - 1) desc = {{"type", int(toBoard)}, {"score", others.back().value - score + 1}};
-    else desc = {{"type", int(toOvertake)}, {"score", others[size_t(ahead) - 1].value - score + 1}, {"before", ahead}};
+    else if (score <= best) return ok({{"descInfo", desc}});
+    else if (ahead >= kPlaces - 1) desc = {{"type", int(toBoard)}, {"score", board[last - 1].value - score + 1}};
+    else desc = {{"type", int(toOvertake)}, {"score", board[ahead - 1].value - score + 1}, {"before", ahead}};
     return ok({{"descInfo", desc}});
 }
 
@@ -370,6 +368,11 @@ Json wearSkin(Call& call) {
 }
 
 Feature classic("classic", [](Replies& on) {
+    on.lists([](const Json& account, const EnterList& enter) {
+        for (const auto& [stage, record] : account["classic"]["stages"].members())
+            if (record["best"].integer() > 0) enter(kList + stage, record["best"].integer());
+        if (const int64_t reach = reachOf(account); reach > 0) enter(kList, reach);
+    });
     on.newAccount([](Json& account) { account.set("classic", Json::object()); });
     on.link("classic_index", index);
     on.link("classic_start", start);
@@ -393,7 +396,7 @@ Feature classic("classic", [](Replies& on) {
         const auto board = reaches(call.server);
         return ok({{"list", rows(call, board, "stage")},
                    {"stage", reachOf(call.account)},
-                   {"rank", placeOf(board, call.accid)}});
+                   {"rank", placeOn(board, call.accid)}});
     });
 });
 }  // namespace

@@ -21,8 +21,8 @@ const int64_t kLuckyMatch = Economy::amount("match.endlessLuck.eachMatch"),
 
 // Whom to beat today.
 Json todaysBest(Call& call) {
-    const std::vector<Standing> best = standings(call.server, "endless", Period::day);
-    if (best.empty()) return Json::list();
+    const Standings best = standings(call.server, "endless", Period::day);
+    if (best.size() == 0) return Json::list();
     Json card = cardOf(call.server, best[0].accid);
     return Json::list({card.set("len", best[0].value)});
 }

@@ -54,14 +54,15 @@ std::vector<Place> sorted(std::vector<Place> places) {
     return places;
 }
 
-std::vector<Place> players(LocalServer& server, int64_t at) {
-    std::vector<Place> places;
+const std::string kList = "familyEvent ";  // and the week: who has scored in it
+
+Standings players(LocalServer& server, int64_t at) {
+    std::vector<Standing> residents;
     const std::vector<int64_t> lived = residentsOn("activity", Period::week, at);
     for (Resident who{1}; who.number <= int(lived.size()); ++who.number)
-        places.push_back({who.accid(), lived[size_t(who.number) - 1] / kOfActivity});
-    for (const std::string& accid : server.players())
-        places.push_back({accid, ownScore(server.record(accid)["familyEvent"], weekOf(at))});
-    return sorted(places);
+        if (const int64_t score = lived[size_t(who.number) - 1] / kOfActivity; score > 0)
+            residents.push_back({who.accid(), score});
+    return {server, kList + std::to_string(weekOf(at)), std::move(residents)};
 }
 
 int groupOf(const std::string& id) { return int(Json(id).integer()) % kGroups; }
@@ -71,7 +72,7 @@ std::vector<Place> group(LocalServer& server, int number, int64_t at) {
     std::vector<Place> places;
     for (const std::string& id : allFamilies(server)) {
         if (groupOf(id) != number) continue;
-        const Json& family = familyRecord(server, id);
+        const Json& family = lookAtFamily(server, id);
         Place place{id, ownScore(family["event"], weekOf(at))};
         for (const auto& [accid, position] : family["members"].members())
             if (const Resident who = Resident::byId(accid)) place.score += lived[size_t(who.number) - 1] / kOfActivity;
@@ -182,7 +183,7 @@ void payLastWeek(Call& call) {
         if (const Goods won = rankReward(board, rank); !messageItems(won).empty())
             sendMail(call, title, "上期家族总动员第" + std::to_string(rank) + "名，这是你的奖励。", won);
     };
-    write("player", "总动员个人奖励", rankIn(players(call.server, last), call.accid));
+    write("player", "总动员个人奖励", players(call.server, last).placeOf(call.accid));
     if (!id.empty()) write("family", "总动员家族奖励", rankIn(group(call.server, groupOf(id), last), id));
 }
 
@@ -269,7 +270,7 @@ Json info(Call& call) {
     const std::string id = familyOf(call.account);
     if (id.empty()) return Json::object();
     const int64_t now = call.server.now(), free = Economy::amount("familyEvent.freeRefreshes");
-    const std::vector<Place> families = group(call.server, groupOf(id), now), all = players(call.server, now);
+    const std::vector<Place> families = group(call.server, groupOf(id), now);
     Json tasks = Json::list(), mine;
     const Json own = ownEvent(call), family = familyEvent(call.server, id);
     for (const Json* event : {&own, &family})
@@ -300,7 +301,7 @@ Json info(Call& call) {
         {"familyJf", scoreIn(families, id)},
         {"familyJfRank", rankIn(families, id)},
         {"myJf", own["score"]},
-        {"personalJfRank", rankIn(all, call.accid)},
+        {"personalJfRank", players(call.server, now).placeOf(call.accid)},
         {"familyInfo", {{"rank", family["tier"]}}},
         {"gears", gears}};
     if (mine.exists()) reply.set("recTask", mine);
@@ -487,32 +488,34 @@ void helpOut(Call& call) {
 
 // --- Boards and totems
 
-constexpr size_t kShown = 100;
+constexpr int64_t kShown = 100;
 
 Json familyBoard(Call& call) {
     enum Season { current = 1, previous };
     const std::string id = familyOf(call.account);
     const int64_t at = call.params["season"].integer() == previous ? startOf(call.server.now()) - 1 : call.server.now();
     Json list = Json::list();
-    for (const Place& one : group(call.server, groupOf(id), at))
+    std::vector<Place> all = group(call.server, groupOf(id), at);
+    if (all.size() > size_t(kShown)) all.resize(kShown);
+    for (const Place& one : all)
         list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, one.id)}, {"val", one.score}});
     return {{"list", list}, {"season", call.params["season"].integer(current)}};
 }
 
 Json playerBoard(Call& call) {
     Json list = Json::list();
-    for (const Place& one : players(call.server, call.server.now())) {
-        if (list.size() >= kShown) break;
-        const Json card = cardOf(call.server, one.id);
-        const int64_t finished = Resident::byId(one.id)
-                                     ? 1 + one.score / 100
-                                     : call.server.record(one.id)["familyEvent"]["finished"].integer();
+    const Standings all = players(call.server, call.server.now());
+    for (int64_t i = 0; i < std::min(kShown, all.size()); ++i) {
+        const auto [id, score] = all[i];
+        const Json card = cardOf(call.server, id);
+        const int64_t finished =
+            Resident::byId(id) ? 1 + score / 100 : call.server.record(id)["familyEvent"]["finished"].integer();
         list.push({{"rank", list.size() + 1},
-                   {"score", one.score},
+                   {"score", score},
                    {"finishedCnt", finished},
                    {"totalCnt", finished + 1},
                    {"baseInfo",
-                    {{"roleId", one.id},
+                    {{"roleId", id},
                      {"nickname", card["nickname"]},
                      {"figureUrl", card["figure_url"]},
                      {"picFrameId", card["picFrameId"]}}}});
@@ -583,6 +586,11 @@ std::function<void(Call&)> paid(Json (*reply)(Call&)) {
 
 Feature event("familyEvent", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("familyEvent", {{"week", 0}, {"score", 0}}); });
+    on.lists([](const Json& account, const EnterList& enter) {
+        const Json& own = account["familyEvent"];
+        for (auto [week, score] : {std::pair{"week", "score"}, {"lastWeek", "lastScore"}})
+            if (own[score].integer() > 0) enter(kList + own[week].text(), own[score].integer());
+    });
     on.habit(40, helpOut);
     using namespace Messages;
     const std::pair<int, Json (*)(Call&)> replies[] = {{FAMILY_ACTIVITY_BASE_INFO, base},

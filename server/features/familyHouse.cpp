@@ -63,13 +63,12 @@ Json boxesOf(Call& call, int64_t activity) {
 }
 
 Json membersOf(Call& call, const Json& family) {
-    const auto week = activityOf(call.server, Period::week), today = activityOf(call.server, Period::day);
-    auto done = [](const std::map<std::string, int64_t>& by, const std::string& accid) {
-        auto found = by.find(accid);
-        return found == by.end() ? 0 : found->second;
+    const auto done = [&](Period period, const std::string& accid) {
+        return scoreOf(call.server, accid, "activity", period);
     };
     std::vector<std::pair<int64_t, std::string>> order;
-    for (const auto& [accid, position] : family["members"].members()) order.emplace_back(-done(week, accid), accid);
+    for (const auto& [accid, position] : family["members"].members())
+        order.emplace_back(-done(Period::week, accid), accid);
     std::ranges::sort(order);
     Json rows = Json::list();
     for (const auto& [activity, accid] : order) {
@@ -80,7 +79,7 @@ Json membersOf(Call& call, const Json& family) {
                    {"portrait", card["figure_url"]},
                    {"avatarFrame", card["picFrameId"].text()},
                    {"dressLv", card["dress_lv"]},
-                   {"activationDaily", done(today, accid)},
+                   {"activationDaily", done(Period::day, accid)},
                    {"activationWeekly", -activity},
                    {"position", family["members"][accid]},
                    {"isOnline", call.server.online(accid)}});

@@ -40,7 +40,7 @@ Json firstJoinGoods(Call& call) {
 
 // An application to many goes to families that ask before they let anybody in, so that the player can still choose.
 bool reads(Call& call, const std::string& id) {
-    const Json& family = familyRecord(call.server, id);
+    const Json& family = lookAtFamily(call.server, id);
     return family["isAgree"].flag() && !isFull(family) &&
            family["dressLv"].integer() <= call.account["user"]["dress_lv"].integer() &&
            !call.account["family"]["applied"].holds(id);
@@ -73,7 +73,7 @@ Json search(Call& call) {
     const std::vector<FamilyPlace> all = familiesByActivity(call.server);
     Json found = Json::list();
     for (size_t i = 0; i < all.size(); ++i) {
-        const std::string name = familyRecord(call.server, all[i].id)["name"].text();
+        const std::string name = lookAtFamily(call.server, all[i].id)["name"].text();
         if (id.empty() ? all[i].id == words || name.find(words) != name.npos : all[i].id == id)
             found.push(familyInfo(call, all[i], int64_t(i) + 1));
     }
@@ -245,7 +245,7 @@ BusinessPart parts[] = {{"family_invite_list", guests}, {"family_invite", invite
 std::string playersFamily(Call& call) {
     for (const std::string& accid : call.server.here()) {
         const std::string id = familyOf(call.server.record(accid));
-        if (!id.empty() && !isFull(familyRecord(call.server, id))) return id;
+        if (!id.empty() && !isFull(lookAtFamily(call.server, id))) return id;
     }
     return {};
 }

@@ -27,7 +27,7 @@ int64_t workIn(const Json& season, int64_t month) {
 // This month's record. A new one begins with the place in the last.
 Json& seasonOf(LocalServer& server, const std::string& id) {
     const int64_t now = server.now();
-    if (familyRecord(server, id)["season"]["month"].integer() != monthOf(now)) {
+    if (lookAtFamily(server, id)["season"]["month"].integer() != monthOf(now)) {
         const std::vector<FamilyPlace> last = familiesInSeason(server, startOf(now) - 1);
         const auto own = std::ranges::find(last, id, &FamilyPlace::id);
         Json& season = familyRecord(server, id).put("season");
@@ -56,7 +56,7 @@ void payLastSeason(Call& call) {
         std::ranges::copy(goodsIn(stepOf(ladder(what), place).text()).props, std::back_inserter(won.props));
     };
     add("season");
-    if (leaderOf(familyRecord(call.server, id)) == call.accid) add("leader");
+    if (leaderOf(lookAtFamily(call.server, id)) == call.accid) add("leader");
     if (!messageItems(won).empty())
         sendMail(call, "家族赛季奖励", "上赛季你的家族排在第" + std::to_string(place) + "名，这是你的奖励。", won);
 }
@@ -102,7 +102,7 @@ std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at) {
     const std::vector<int64_t> lived = residentsOn("activity", Period::month, at);
     std::vector<FamilyPlace> places;
     for (const std::string& id : allFamilies(server)) {
-        const Json& family = familyRecord(server, id);
+        const Json& family = lookAtFamily(server, id);
         FamilyPlace place{id, workIn(family["season"], monthOf(at))};
         for (const auto& [accid, position] : family["members"].members())
             if (const Resident who = Resident::byId(accid)) place.activity += lived[size_t(who.number) - 1];

@@ -20,8 +20,9 @@ std::vector<std::string> followed(Call& call) {
     return ids;
 }
 std::vector<std::string> fans(Call& call) {
-    std::vector<std::string> ids = call.server.met();
-    std::erase_if(ids, [&](const std::string& id) { return !follows(call.server.record(id), call.accid); });
+    std::vector<std::string> ids;
+    const Ranking& all = fansOf(call.server, call.accid);
+    for (int64_t i = 0; i < all.size(); ++i) ids.push_back(all[i].accid);
     return ids;
 }
 // Each side follows the other, or one of them does.

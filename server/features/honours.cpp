@@ -97,7 +97,7 @@ Json hole(Call& call, const Json& account) {
 
 // -1: not on the board.
 int64_t placeOn(Call& call, const char* board) {
-    const int64_t place = placeOf(standings(call.server, board), call.params["_accid"].text(call.accid));
+    const int64_t place = standings(call.server, board).placeOf(call.params["_accid"].text(call.accid));
     return place > 0 ? place : -1;
 }
 

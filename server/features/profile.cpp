@@ -86,13 +86,6 @@ Json cards(Call& call) {
     return ok({{"userList", list}});
 }
 
-// How many of those whom somebody has met follow this player.
-int fansOf(LocalServer& server, const std::string& accid) {
-    const std::vector<std::string> ids = server.met();
-    return int(
-        std::ranges::count_if(ids, [&](const std::string& id) { return server.record(id)["follows"].holds(accid); }));
-}
-
 // All that a profile's first page shows. An invite code is the player's id.
 Json profileCard(Call& call) {
     const std::string accid = call.params["_accid"].text(call.accid);
@@ -107,7 +100,7 @@ Json profileCard(Call& call) {
         .set("charmLev", charmLevels())
         .set("inviteCode", accid)
         .set("fockOnCount", account["follows"].size())
-        .set("fansCount", fansOf(call.server, accid))
+        .set("fansCount", fansOf(call.server, accid).size())
         .set("followed", accid == call.accid                    ? -1
                          : call.account["follows"].holds(accid) ? 0
                                                                 : 1)

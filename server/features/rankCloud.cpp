@@ -10,7 +10,7 @@
 
 namespace {
 constexpr const char* kBoard = "recharge";
-constexpr size_t kShown = 50;
+constexpr int64_t kShown = 50;
 
 const Json& tiers() { return Economy::at("activities.rankCloud"); }
 
@@ -39,10 +39,10 @@ OnPaid paid(note);
 
 Json page(Call& call) {
     note(call);
-    const std::vector<Standing> all = standings(call.server, kBoard, Period::week);
+    const Standings all = standings(call.server, kBoard, Period::week);
     Json list = Json::list();
-    for (size_t i = 0; i < std::min(kShown, all.size()); ++i)
-        list.push(cardOf(call.server, all[i].accid).set("rank", int64_t(i) + 1).set("score", all[i].value));
+    for (int64_t i = 0; i < std::min(kShown, all.size()); ++i)
+        list.push(cardOf(call.server, all[i].accid).set("rank", i + 1).set("score", all[i].value));
     Json rewards = Json::list();
     int64_t first = 1;
     for (const Json& tier : tiers()) {
@@ -52,7 +52,7 @@ Json page(Call& call) {
              {"props", itemsOf(goodsIn(tier["goods"].text()))}});
         first = last + 1;
     }
-    const int64_t own = placeOf(all, call.accid);
+    const int64_t own = all.placeOf(call.accid);
     return ok({{"list", list},
                {"rewards", rewards},
                {"rank", own > 0 ? own : -1},

@@ -83,10 +83,10 @@ using Show = std::function<void(Json& row, const Json& account, int64_t value)>;
 Json page(Call& call, const std::string& board, Period period, const Names& names, const Show& show) {
     const std::string home = homeOf(call.account);
     const bool regional = call.params["is_province"].integer() == 1;
-    const std::vector<Standing> all = standings(call.server, board, period, regional ? home : "");
+    const Standings all = standings(call.server, board, period, regional ? home : "");
     const std::vector<Step> steps = regional ? std::vector<Step>{} : stepsOf(board, period);
     auto rowAt = [&](int64_t place) {
-        const Standing& one = all[size_t(place) - 1];
+        const Standing one = all[place - 1];
         Json row = cardOf(call.server, one.accid);
         const Step* step = stepAt(steps, place);
         row.set("figureurl", row["figure_url"])
@@ -95,13 +95,12 @@ Json page(Call& call, const std::string& board, Period period, const Names& name
         show(row, call.server.record(one.accid), one.value);
         return row;
     };
-    const int64_t asked = std::max(call.params["page"].integer(), call.params["page_num"].integer()),
-                  last = int64_t(all.size());
+    const int64_t asked = std::max(call.params["page"].integer(), call.params["page_num"].integer()), last = all.size();
     const int64_t before = std::clamp<int64_t>(asked - 1, 0, last / kPage + 1) * kPage;
     Json rows = Json::list();
     for (int64_t place = before + 1; place <= std::min(before + kPage, last); ++place) rows.push(rowAt(place));
 
-    const int64_t place = placeOf(all, call.accid);
+    const int64_t place = all.placeOf(call.accid);
     Json own{{"reward", Json::object()}};
     if (place > 0) own = rowAt(place);
     else show(own, call.account, 0);

@@ -58,7 +58,7 @@ HallPart running("matchStage", [](Call& call) { return Json(rankedSeason(call.se
 Json claim(Call& call) {
     if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
     const Json earned = rewardOf(tierOf(call.account)["id"].integer());
-    const int64_t place = placeOf(standings(call.server, "teamStars"), call.accid);
+    const int64_t place = standings(call.server, "teamStars").placeOf(call.accid);
     noteSeason(call.account, "team", tierOf(call.account).set("rank", place), call.account["rank"]["season"].integer());
     begin(call);
     return ok(reward(call, {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()}));

@@ -70,7 +70,7 @@ void collect(Call& call) {
     collectDeeds(call.account, kGongs);
     for (const Ware& ware : kTitles) {
         if (!ware.board) continue;
-        const int64_t place = placeOf(standings(call.server, ware.board, Period::week), call.accid);
+        const int64_t place = standings(call.server, ware.board, Period::week).placeOf(call.accid);
         if (place > 0 && place <= ware.place) win(call.account, ware.id, call.server.now() + kWeek);
     }
 }

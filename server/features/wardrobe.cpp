@@ -105,7 +105,7 @@ int64_t secondsLeft(Call& call, const Wearable& one) {
     return std::max<int64_t>(0, call.account[kLent][std::to_string(one.id)].integer() - call.server.now() / 1000);
 }
 void lend(Call& call) {
-    const int64_t place = placeOf(standings(call.server, "endless", Period::week), call.accid);
+    const int64_t place = standings(call.server, "endless", Period::week).placeOf(call.accid);
     auto lendTo = [&](const Wearable& one) {
         if (place > 0 && place <= one.lentTo)
             call.account.put(kLent).set(std::to_string(one.id), call.server.now() / 1000 + kWeek);
