@@ -307,7 +307,7 @@ void paySeason(Call& call, std::string_view part) {
                   season = call.account[part]["season"].integer(running);
     if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
     call.account.put("rankPaid").set(board, season);
-    payPlace(call, stepsOf(board, Period::all), placeOf(standings(call.server, board), call.accid),
+    payPlace(call, stepsOf(board, Period::all), standings(call.server, board).placeOf(call.accid),
              teams ? "排位赛季榜" : "黑洞赛季榜");
 }
 
