@@ -13,8 +13,10 @@
 #include "engine/Engine.h"
 #include "engine/io/Files.h"
 #include "engine/layout/Layouts.h"
+#include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 #include "engine/widgets/Skeleton.h"
+#include "engine/widgets/Widgets.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Tables.h"
@@ -184,6 +186,33 @@ std::string joined(const std::vector<std::string>& lines) {
     return all;
 }
 
+// Whether something large is drawn or to be touched there; light ends softly by itself.
+bool isBackdrop(const Node& node) {
+    constexpr double kLarge = 900;
+    if (node.width() < kLarge) return false;
+    const auto* panel = dynamic_cast<const Panel*>(&node);
+    const auto* image = dynamic_cast<const Image*>(&node);
+    if (image && std::ranges::any_of(std::array{"light", "glow", "rays"}, [&](const char* light) {
+            return image->picture().find(light) != std::string::npos;
+        }))
+        return false;
+    return image || (panel && panel->fill().a > 0) || node.touchEnabled();
+}
+
+// Backdrops that go beyond the design, but end before the screen does.
+void findCutShort(Node& parent, const std::string& path, std::vector<std::string>& found) {
+    constexpr double kBeyond = 100;  // things that merely stick out of the design end before
+    for (const Ref<Node>& child : parent.inside()->children()) {
+        const std::string name = path + "/" + child->name();
+        const double left = child->worldPoint({0, 0}).x, right = child->worldPoint({child->width(), 0}).x;
+        for (double beyond : {-left, right - Stage::kDesign.width}) {
+            if (beyond > kBeyond && beyond < Stage::gap().width - 1 && isBackdrop(*child))
+                found.push_back(name + " ends " + std::to_string(int(beyond)) + " points beyond the design");
+        }
+        findCutShort(*child, name, found);
+    }
+}
+
 // What is there to be touched, but has no size: a button or check box whose picture was forgotten.
 std::vector<std::string> outOfReach(const Node& parent) {
     std::vector<std::string> names;
@@ -205,6 +234,16 @@ TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
     }
     Atlas::finish();
     EXPECT_EQ(told, "");
+}
+
+TEST(ContentOnAWidePhone, FillsTheScreen) {
+    Engine engine{{.width = 2520, .height = 1080, .headless = true, .silent = true}};
+    std::vector<std::string> found;
+    for (const std::string& name : Layouts::all()) {
+        Ref<Node> layout = Layouts::load(name);
+        if (layout && layout->size() == Stage::kDesign) findCutShort(*layout, name, found);
+    }
+    EXPECT_EQ(joined(found), "");
 }
 
 TEST_F(Content, EveryPictureAndAnimationCanBeShown) {

@@ -107,10 +107,25 @@ std::string rasterFile(std::string_view name) {
 
 Rect rectFrom(const Json& list) { return {list[0].number(), list[1].number(), list[2].number(), list[3].number()}; }
 
+// Boards are drawn so far beyond the design on each side. On screens that are wider still, a picture that ends there
+// is drawn out to the screen's edge; its other end stays where it is.
+constexpr double kBeyond = 150, kNearly = 5;
+void drawOut(Frame& frame) {
+    const double edge = (Stage::size().width - Stage::kDesign.width) / 2;
+    const double middle = frame.home == Vec2{} ? Stage::kDesign.width / 2 : frame.home.x;
+    double left = frame.size.width / 2 - middle, right = frame.size.width - left - Stage::kDesign.width;  // beyond it
+    for (double* end : {&left, &right}) {
+        if (*end > kBeyond - kNearly && *end < edge) *end = edge;
+    }
+    frame.size.width = left + Stage::kDesign.width + right;
+    if (frame.home != Vec2{}) frame.home.x = frame.size.width / 2 - left;
+}
+
 // What a line of the book says of a picture besides its pixels.
 Frame described(const std::string& name, const Json& line, Size size) {
     Frame frame{.name = name, .size = size, .middle = rectFrom(line["middle"])};
     if (const Json& home = line["home"]; home.exists()) frame.home = {home[0].number(), home[1].number()};
+    if (frame.middle.width <= 0) drawOut(frame);
     return frame;
 }
 

@@ -36,9 +36,8 @@ struct SheetHold : Counted {
 // place of that name.
 constexpr std::string_view kCommon[] = {"name",  "tag",    "at",      "x",       "y",       "size",  "anchor",
                                         "scale", "rotate", "opacity", "tint",    "visible", "order", "global",
-                                        "clip",  "touch",  "swallow", "enabled", "grey"};
+                                        "clip",  "touch",  "swallow", "enabled", "grey",    "corner"};
 // Attributes that decide whether, how often and from what an element is built.
-constexpr double kBackdrop = Stage::kDesign.width + 2 * 150;  // as far as boards are drawn, beyond their edges
 constexpr std::string_view kBuilding[] = {"if", "repeat", "each", "layout", "is", "sheets", "inside"};
 
 template <size_t N>
@@ -230,13 +229,15 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     else a.place("at", at);
     a.measure("x", at.x);
     a.measure("y", at.y);
+    if (auto corner = a.numbers("corner", 2); !corner.empty()) {
+        at.x.points += corner[0] * Stage::gap().width;
+        at.y.points += corner[1] * Stage::gap().height;
+    }
     node.setPosition(at.of(parent));
     if (at.follows()) made->at = at;
     if (auto scale = a.numbers("scale", 2); !scale.empty()) {
         made->scale = {scale[0], scale[1]};
         node.setScale(scale[0], scale[1]);
-    } else if (drawn && node.width() >= kBackdrop && node.width() < Stage::size().width) {
-        node.setScale(Stage::size().width / node.width(), 1);  // the widest screens see beyond what is drawn
     }
 
     if (const auto name = a.find("name"); name && !name->value.empty()) {

@@ -40,6 +40,7 @@ constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
 constexpr int kLongest = 50;  // width; a Chinese character counts 2
 constexpr double kAskOnline = 5, kSlide = 0.2, kStillWriting = 0.5, kGuides = 1;
 constexpr int kChatPage = 1630016;
+constexpr double kRules = 826, kRulesBeside = 1140;  // where the button stands; beside the one for broadcasts
 constexpr const char* kGreetGuide = "familyGuide_7_";
 constexpr int kGreetStep = 7, kGreetTip = 10052, kGreeting = 10057, kDim = 70;
 constexpr double kCopied = 2, kCopies = 0.3, kGone = 0.2;  // a face that the snake has copied, in seconds
@@ -152,13 +153,13 @@ private:
     void showBroadcasts(bool on) {
         for (const char* name : {"touch", "backdrop", "scene", "paper", "scroll", "nodeBottom"}) setVisible(name, !on);
         setVisible("night", on);
+        node("btn_rule")->setX(on ? kRulesBeside : kRules);
         if (on && !(broadcasts_ && broadcasts_->there())) {
             auto list = make<BroadcastPanel>();
             broadcasts_ = list.get();
             addChild(list, kBelow);
         }
         if (broadcasts_ && broadcasts_->there()) broadcasts_->setVisible(on);
-        AM::playAction(view(), "chat/chat/chat.csb", {.actionName = on ? "night" : "day", .autoRemove = false});
         showBugles();
     }
     void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }

@@ -78,6 +78,7 @@ private:
         view->setPercent({0, 0});
         for (int row = 0; row < count / kColumns; ++row) {
             auto* line = view->add<Image>("shop/bg_line.png");
+            line->setSize({view->width(), line->height()});
             line->setPosition({view->width() / 2, height - row * kRow - kShelf});
         }
     }
@@ -86,7 +87,8 @@ private:
         const PD::Pack& pack = packs_[size_t(index)];
         Ref<Node> cell = sample_->clone();
         cell->setName(nameOf(index));
-        cell->setPosition({kFirstColumn + index % kColumns * kColumn, height - (index / kColumns + 0.5) * kRow});
+        const double column = kColumn + AM::getGapSize().width / kColumns;  // a wide screen has more room between them
+        cell->setPosition({kFirstColumn + index % kColumns * column, height - (index / kColumns + 0.5) * kRow});
         const ByName in(cell);
         const std::string number = std::to_string(std::min(index + 1, kPictures)), clip = "animation" + number;
         if (PM.isColor) {
