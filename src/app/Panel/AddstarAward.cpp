@@ -194,21 +194,20 @@ private:
 
     void claim(const ListCell& cell, const Step& step, bool luxury) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, step.material(luxury ? luxuryAsked : plainAsked));
-        auto book = [step, luxury](const Reply& reply) {
-            if (!reply.ok()) return;
-            AM::showCommonAward(reply.data());
+        auto booked = [step, luxury](const Json&) {
             if (luxury)
                 Machine::pageDot(kPage, GPD::TYPE_CLICK, step.material(PD::user.isVip ? luxurySpared : luxuryWatched));
         };
-        Machine::claim(cell.node(luxury ? "hh_btn" : "lq_btn"), "star_reward",
+        auto shown = [this] {
+            hop();
+            ask();
+        };
+        AM::claimAward(cell.node(luxury ? "hh_btn" : "lq_btn"), "star_reward",
                        {{"num", step.num}, {"type", int(step.season)}, {"special", int(luxury)}},
-                       {.book = book,
-                        .show =
-                            [this](const Reply& reply) {
-                                if (reply.ok()) hop();
-                                else refused(reply);
-                                if (there() && (reply.ok() || reply.unanswered())) ask();
-                            },
+                       {.booked = booked,
+                        .shown = shown,
+                        .afresh = [this] { ask(); },
+                        .refused = [this](const Reply& reply) { return refused(reply), true; },
                         .others = node("scroll"),
                         .ad = luxury ? TM::AD_VIDTZSXFL : ""});
     }

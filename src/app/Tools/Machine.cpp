@@ -64,10 +64,13 @@ struct Booking {
 std::vector<Booking> unheard;
 constexpr int64_t kSameFor = 10 * 60;
 
+std::vector<Booking>::iterator unheardOf(const std::string& asked) {
+    std::erase_if(unheard, [](const Booking& one) { return one.until < Clock::seconds(); });
+    return std::ranges::find(unheard, asked, &Booking::asked);
+}
 Booking bookingOf(const std::string& asked) {
     static int last = 0;
-    std::erase_if(unheard, [](const Booking& one) { return one.until < Clock::seconds(); });
-    const auto known = std::ranges::find(unheard, asked, &Booking::asked);
+    const auto known = unheardOf(asked);
     if (known == unheard.end()) return {asked, std::to_string(Clock::millis()) + "-" + std::to_string(++last)};
     Booking again = std::move(*known);
     unheard.erase(known);
@@ -288,7 +291,9 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
                    {.withAnimi = para.withAnimi, .books = true});
     };
     setDead(true);
-    if (para.ad.empty()) return request();
+    // For what nobody answered the advert has been seen.
+    if (!params.isObject()) params = Json::object();
+    if (para.ad.empty() || unheardOf(linkName + params.dump()) != unheard.end()) return request();
     watchAd(stays, para.ad, [=](bool seen) {
         if (!seen) return setDead(false);
         if (para.watched) para.watched();

@@ -53,8 +53,8 @@ struct ClaimPara {
     // Dead meanwhile, too, with all that is in it: other ways to the same goods. Of a row in a list, the list: then the
     // claim goes on although the row has been made anew.
     Node* others = nullptr;
-    // An advert comes first, by its placement. `watched` runs when it was seen to its end; else the player reads why
-    // not, and nothing is claimed.
+    // An advert comes first, by its placement, but not once more where nobody answered. `watched` runs when it was seen to
+    // its end; else the player reads why not, and nothing is claimed.
     std::string ad;
     std::function<void()> watched;
 };

@@ -127,24 +127,13 @@ void ActPage::ask(const std::string& link, Json params, std::function<void(const
                         {.withAnimi = withAnimi});
 }
 
-void ActPage::claim(Node* button, const std::string& link, Json params, ActClaim para) {
+void ActPage::claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para) {
     if (listed_) params.set("actId", activityId_);
-    auto seen = alive(this, [seen = std::move(para.seen)] {
-        if (seen) seen();
-    });
-    auto book = [booked = std::move(para.booked), seen](const Reply& reply) {
-        if (!reply.ok()) return;
-        if (booked) booked();
-        AM::showCommonAward(reply.data(), {.callback = seen});
+    para.refused = [this](const Reply& reply) {
+        accept(reply);
+        return reply["code"].integer() != kOver;
     };
-    auto show = [this, then = para.then, done = para.done ? para.done : para.then, seen](const Reply& reply) mutable {
-        if (!accept(reply) && !reply.unanswered()) return;
-        if (const auto& follows = reply.ok() ? done : then) follows();
-        if (reply.unanswered()) seen();  // it may have been booked all the same
-    };
-    Machine::claim(
-        button, link, std::move(params),
-        {.book = book, .show = show, .others = para.list, .ad = para.ad, .watched = std::move(para.watched)});
+    AM::claimAward(button, link, std::move(params), std::move(para));
 }
 
 bool ActPage::accept(const Reply& reply, bool asked) {

@@ -13,6 +13,7 @@
 
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/RulesPanel.h"
+#include "src/app/Tools/AM/Award.h"
 
 class ActCenterPanel;
 class Reply;
@@ -94,19 +95,8 @@ protected:
 
     // What the page shows, asked for under its activity's id. Failures are told; nobody is called then.
     void ask(const std::string& link, Json params, std::function<void(const Json& data)> then, bool withAnimi = true);
-    // A button that claims, swaps or draws: dead until the answer is there. What it brings is credited and shown.
-    struct ActClaim {
-        // While the page is there: `done` shows at once that it went well; `then` asks afresh, when nobody has answered (it
-        // may be granted all the same) and in place of a missing `done`.
-        std::function<void()> then, done;
-        std::function<void()>
-            booked;            // it went well; the screen may have gone: what it cost comes off the player's data
-        Node* list = nullptr;  // in which the button stands: dead, too
-        std::string ad;        // an advert comes first, by its placement
-        std::function<void()> watched;
-        std::function<void()> seen;  // the player has looked at what came, or nobody answered; the page is there
-    };
-    void claim(Node* button, const std::string& link, Json params, ActClaim para);
+    // A button that claims or buys, under the activity's id. Its end is told as `accept` does.
+    void claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para);
     // Of a reply: it went well. Else the player reads why not, and when the activity has ended, its tab goes, and the
     // page with it: nothing may follow. `asked`: for what is shown, not for a claim.
     bool accept(const Reply& reply, bool asked = false);

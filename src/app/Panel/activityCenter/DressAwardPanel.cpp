@@ -127,7 +127,7 @@ private:
     void take(Node* button, const Level& level, bool deluxe) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, (deluxe ? "2" : "1") + std::to_string(level.level));
         claim(button, "dress_up_reward", {{"lv", level.level}, {"type", int(deluxe)}},
-              {.then = [this] { request(); }, .list = node("list"), .ad = deluxe ? TM::AD_VIDHDZXHHLQ : ""});
+              {.afresh = [this] { request(); }, .others = node("list"), .ad = deluxe ? TM::AD_VIDHDZXHHLQ : ""});
     }
 
     ListOf<Level> levels_;

@@ -227,7 +227,7 @@ private:
             AM::addSpine(cell.node("fallen"), "spine/actCenter/xuehua",
                          {.pos = Vec2{}, .loop = false, .autoRemove = true});
         claim(cell.node(button), kLinks[tab_] + std::string(listed() ? "_get2" : "_get"), {{kKeys[tab_], row.key}},
-              {.then = [this, tab = tab_] { request(tab, false); }, .list = node("list")});
+              {.afresh = [this, tab = tab_] { request(tab, false); }, .others = node("list")});
     }
 
     int tab_;

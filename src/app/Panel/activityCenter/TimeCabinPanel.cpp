@@ -291,18 +291,18 @@ private:
         if (ware.money == timeCoins && ware.price > coins_) return openPacks();
         if (ware.money == diamonds && double(ware.price) > PD::user.diamond)
             return void(Panels::open("ShopPanel", {}, popups()));
-        auto booked = [ware, page = Weak<TimeCabinPanel>(this)] {
+        auto booked = [ware, page = Weak<TimeCabinPanel>(this)](const Json&) {
             dot(detail, GPD::TYPE_CLICK, std::to_string(200000 + ware.id.integer()));
             if (ware.money == diamonds) PD::setDiamond(-double(ware.price), true);
             else if (page && page->there()) page->addCoins(-ware.price);
         };
-        auto seen = [this] {
+        auto afresh = [this] {
             request();
             if (!detail_ || !detail_->there()) return;
             dot(detail, GPD::TYPE_CLOSE);
             detail_->remove();
         };
-        claim(button, "time_shop_buy", asked, {.booked = booked, .seen = seen});
+        claim(button, "time_shop_buy", asked, {.booked = booked, .afresh = afresh});
     }
 
     void openPacks() {

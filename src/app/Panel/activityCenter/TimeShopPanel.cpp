@@ -223,17 +223,17 @@ private:
         if (ware.currency == diamonds && AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, price, detail_.get()))
             return;
         if (ware.currency != gold && ware.currency != diamonds) return;
-        auto booked = [ware, price] {
+        auto booked = [ware, price](const Json&) {
             Machine::pageDot(kDetailDots, GPD::TYPE_CLICK, std::to_string(200000 + ware.id));
             if (price) ware.currency == gold ? PD::setCoin(-price, true) : PD::setDiamond(-price, true);
         };
-        auto seen = [this, ware] {
+        auto afresh = [this, ware] {
             if (!ware.pieces && looks()) detail_->remove();
             Events::dispatch(TM::UPDATE_ACTIVE_TIMESHOP_REFRESHLIST);
         };
         claim(button, "activity_store_buy",
               {{"actId", shops_[tab_].activity}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},
-              {.booked = booked, .seen = seen});
+              {.booked = booked, .afresh = afresh});
     }
 
     bool looks() const { return detail_ && detail_->there(); }  // at a ware, close up

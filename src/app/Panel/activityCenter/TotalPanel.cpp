@@ -119,7 +119,7 @@ private:
             [this, &cell, rung] {
                 tapped(rung, "2");
                 claim(cell.node("lingqu_btn"), "cumulative_recharge_reward", {{"amount", Json(rung.need).integer()}},
-                      {.then = [this] { request(); }, .list = node("list")});
+                      {.afresh = [this] { request(); }, .others = node("list")});
             },
             0.5);
         cell.onTap(

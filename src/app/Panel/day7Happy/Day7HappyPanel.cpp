@@ -350,7 +350,7 @@ private:
     void answered(const Reply& reply) {
         if (!reply.ok()) TipMg::showTip(reply.message());
         else if (snake_) snake_->gulp();
-        if (reply.ok() || reply.unanswered()) ask();  // it may have been granted without an answer
+        ask();  // it may have been granted without an answer, or its day is over
     }
 
     // --- The chest
@@ -397,7 +397,7 @@ private:
                        {.book = book, .show = [this, won](const Reply& reply) {
                             if (reply.ok()) return openBox(won);
                             TipMg::showTip(reply.message());
-                            if (reply.unanswered()) ask();
+                            ask();
                         }});
     }
 

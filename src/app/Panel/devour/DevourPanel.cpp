@@ -241,18 +241,12 @@ private:
 
     // Any of its rewards claims the task.
     void claim(const Task& task, Node* button) {
-        Machine::claim(button, "devour_task_receive", {{"model", kModel}, {"taskId", task.id}},
-                       {.book =
-                            [id = task.id](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(400 + id));
-                                AM::showCommonAward(reply.data());
-                            },
-                        .show =
-                            [this](const Reply& reply) {
-                                if (reply.ok()) load();
-                            },
-                        .others = node("tasks")});
+        AM::claimAward(
+            button, "devour_task_receive", {{"model", kModel}, {"taskId", task.id}},
+            {.booked =
+                 [id = task.id](const Json&) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(400 + id)); },
+             .afresh = [this] { load(); },
+             .others = node("tasks")});
     }
 
     void openTeam() {

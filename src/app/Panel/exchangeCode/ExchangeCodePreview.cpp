@@ -81,22 +81,11 @@ private:
 
     void claim(bool ad) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, gift_.uniqueId.text());
-        auto book = [here = Weak<Node>(this)](const Reply& reply) {
-            if (!reply.ok()) return;
-            if (::there(here)) here->remove();
-            AM::showCommonAward(reply.data());
-        };
-        Machine::claim(node("Button_confirm"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
-                       {.book = book,
-                        .show =
-                            [this](const Reply& reply) {
-                                TipMg::showTip(reply.message());
-                                if (reply.unanswered()) lookAgain();
-                            },
-                        .ad = ad ? TM::AD_DLYQMDH : ""});
+        AM::claimAward(
+            node("Button_confirm"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
+            {.shown = [this] { remove(); }, .afresh = [this] { lookAgain(); }, .ad = ad ? TM::AD_DLYQMDH : ""});
     }
 
-    // It may have been claimed all the same.
     void lookAgain() {
         GiftCodes::preview(code_, alive(this, [this](const Reply& reply) {
                                if (!reply.ok()) return;

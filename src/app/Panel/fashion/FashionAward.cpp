@@ -85,7 +85,7 @@ private:
             [this, level = one.level, button = cell.node("getJLBtn2")] {
                 Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(level));
                 auto reload = [] { Events::dispatch(TM::UPDATE_REQ_FASHION); };
-                AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.booked = reload, .failed = reload});
+                AM::claimAward(button, "dress_up_reward", {{"lv", level}}, {.afresh = reload});
             },
             0.5);
     }

@@ -329,23 +329,20 @@ private:
         dot(GPD::TYPE_CLICK, std::to_string(task.id + claims));
         const int64_t pieces = piecesOf(night()->skin);
         const Vec2 from = button->parent()->worldPoint(ByName(button->parent()).node("prize")->position());
-        auto book = [seen = alive(this, [this, from] { fly(from); })](const Reply& reply) {
-            if (reply.ok()) AM::showCommonAward(reply.data(), {.callback = seen});
-        };
-        auto show = [this, pieces](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            for (const Json& prop : reply.data()["prop"])
-                if (reply.ok() && prop["id"].integer() == pieces) hidden_ = prop["num"].integer();
-            if (reply.ok() || reply.unanswered()) request();
-        };
-        Machine::claim(button, "zq_task_reward", {{"stage", night()->key}, {"key", task.key}},
-                       {.book = book,
-                        .show = show,
+        auto booked = alive(this, [this, pieces](const Json& data) {
+            for (const Json& prop : data["prop"])
+                if (prop["id"].integer() == pieces) hidden_ = prop["num"].integer();
+        });
+        AM::claimAward(button, "zq_task_reward", {{"stage", night()->key}, {"key", task.key}},
+                       {.booked = booked,
+                        .afresh = [this] { request(); },
+                        .seen = [this, from] { fly(from); },
                         .others = node("list"),
                         .ad = task.forAdvert ? TM::AD_VIDZQJL : "",
-                        .watched = [this, id = task.id] {
-                            dot(GPD::TYPE_CLICK, std::to_string(id + (PD::user.isVip ? sparedAdvert : sawAdvert)));
-                        }});
+                        .watched =
+                            [this, id = task.id] {
+                                dot(GPD::TYPE_CLICK, std::to_string(id + (PD::user.isVip ? sparedAdvert : sawAdvert)));
+                            }});
     }
 
     // New pieces come from their task to the skin.
@@ -379,7 +376,7 @@ private:
         };
         auto show = [this](const Reply& reply) {
             TipMg::showTip(reply.ok() ? std::string(LG::moonactivityTip::gongxiHCCG) : reply.message());
-            if (reply.ok() || reply.unanswered()) request();
+            request();
         };
         Machine::claim(node("btn_make"), "skinUpgrade", {{"skinId", skin}}, {.book = book, .show = show});
     }

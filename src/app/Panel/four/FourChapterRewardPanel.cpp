@@ -47,21 +47,16 @@ public:
 private:
     void claim() {
         Four::dot(kPage, kTapped + kChapter * chapter_);
-        auto seen = alive(this, [this] {
-            close();
-            Events::dispatch(TM::UPDATE_CHAPTERREWARD);
-        });
-        auto book = [chapter = chapter_, seen, panel = Weak<Node>(this)](const Reply& reply) {
-            if (!reply.ok()) return;
+        auto booked = [chapter = chapter_](const Json&) {
             if (FourPlayer::known.id == chapter) FourPlayer::known.reward.status = Reward::claimed;
             Four::dot(kPage, kClaimed + kChapter * chapter);
-            AM::showCommonAward(reply.data(), {.callback = seen, .hidden = !::there(panel)});
         };
-        auto show = [](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
+        auto seen = [this] {
+            close();
+            Events::dispatch(TM::UPDATE_CHAPTERREWARD);
         };
-        Machine::claim(node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
-                       {.book = book, .show = show, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
+        AM::claimAward(node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
+                       {.booked = booked, .seen = seen, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
     }
 
     const Reward reward_ = FourPlayer::known.reward;

@@ -49,19 +49,25 @@ public:
         tellPage(kPage);
         listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
         showDiamonds();
+        request();
+    }
+
+private:
+    void request() {
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
+            skins_.clear();
             for (const Json& row : reply.data()["list"]) skins_.emplace_back(row);
             build();
         };
         Machine::requestMsg("classic_shop_list", {}, alive(this, answered));
     }
 
-private:
     void showDiamonds() { setText("diamonds/count", PD::user.diamond_str); }
 
     void build() {
         auto scroll = node<ScrollView>("scroll");
+        scroll->removeChildren();
         const int rooms = std::max(kRooms, int(skins_.size()));
         for (int i = 0; i < rooms; ++i) {
             Ref<Node> room = Layouts::load("four/shop/pf_shop.csb")->find("item")->detach();
@@ -143,19 +149,16 @@ private:
             Panels::open("ShopPanel", {}, this);
             return;
         }
-        auto book = [id = skin.id, price = skin.price, house = Weak<Node>(this)](const Reply& reply) {
-            if (!reply.ok()) return;
+        auto booked = [id = skin.id, price = skin.price](const Json&) {
             Four::dot(kPage, kBought + id);
             PD::setDiamond(-double(price), true);
-            AM::showCommonAward(reply.data(), {.hidden = !::there(house)});
         };
-        auto show = [this, index](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
+        auto shown = [this, index] {
             skins_[size_t(index)].owned = true;
             light(index);
         };
-        Machine::claim(room(index).node("btn_buy"), "classic_buy", {{"skinId", skin.id}},
-                       {.book = book, .show = show, .others = node("scroll")});
+        AM::claimAward(room(index).node("btn_buy"), "classic_buy", {{"skinId", skin.id}},
+                       {.booked = booked, .shown = shown, .afresh = [this] { request(); }, .others = node("scroll")});
     }
 
     std::vector<Skin> skins_;

@@ -180,23 +180,16 @@ private:
         const bool byAdvert = offer.kind == Offer::advert;
         if (!byAdvert && AM::moneyNoEnoughTip(this, AM::Money::diamonds, offer.cost)) return;
         dot(byAdvert ? kAdTapped : kExchanges);
-        auto book = [byAdvert, shop = Weak<Node>(this)](const Reply& reply) {
-            if (!reply.ok()) return;
-            AM::showCommonAward(reply.data(), {.hidden = !::there(shop)});
-            byAdvert ? Events::dispatch(TM::UPDATE_REVIVE_CARD) : dot(kExchanged);
-        };
-        auto show = [this](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            if (reply.ok() || reply.unanswered()) request();
-        };
         Json asked{{"id", offer.id}};
         if (!byAdvert) asked.set("num", offer.count);
-        Machine::claim(button, byAdvert ? "seeAdGetReward" : "exchange", asked,
-                       {.book = book,
-                        .show = show,
-                        .others = node("offers"),
-                        .ad = byAdvert ? TM::AD_KSPDHFHK : "",
-                        .watched = [] { dot(kAdWatched); }});
+        AM::claimAward(
+            button, byAdvert ? "seeAdGetReward" : "exchange", asked,
+            {.booked =
+                 [byAdvert](const Json&) { byAdvert ? Events::dispatch(TM::UPDATE_REVIVE_CARD) : dot(kExchanged); },
+             .afresh = [this] { request(); },
+             .others = node("offers"),
+             .ad = byAdvert ? TM::AD_KSPDHFHK : "",
+             .watched = [] { dot(kAdWatched); }});
     }
     void buy(const Json& product) {
         PMG::buy(this, Purchase::of(product), [product](ReviveShop* here) {

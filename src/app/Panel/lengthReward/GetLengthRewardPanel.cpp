@@ -82,25 +82,24 @@ private:
     }
 
     void claim(const char* button, const char* way) {
-        auto seen = alive(this, [this] {
-            reward_.status = LengthReward::claimed;
+        LengthReward claimed = reward_;
+        claimed.status = LengthReward::claimed;
+        auto shown = [this, way] {
+            dot(GPD::TYPE_CLICK, way);
+            for (const char* done : {"btn_free", "adverts"}) setVisible(done, false);
+        };
+        auto seen = [this, claimed] {
+            reward_ = claimed;
             changed_(reward_);
             dot(GPD::TYPE_CLOSE);
             close();
-        });
-        auto book = [reward = reward_, seen](const Reply& reply) mutable {
-            if (!reply.ok()) return;
-            reward.status = LengthReward::claimed;
-            LengthAct::keep(PD::lengthActData, reward);
-            AM::showCommonAward(reply.data(), {.callback = seen});
         };
-        auto show = [this, way](const Reply& reply) {
-            dot(GPD::TYPE_CLICK, reply.ok() ? way : "");
-            if (!reply.ok()) return TipMg::showTip(reply.message());
-            for (const char* done : {"btn_free", "adverts"}) setVisible(done, false);
-        };
-        Machine::claim(node(button), "length_act_reward", {{"id", reward_.id}},
-                       {.book = book, .show = show, .others = node("bg")});
+        AM::claimAward(node(button), "length_act_reward", {{"id", reward_.id}},
+                       {.booked = [claimed](const Json&) { LengthAct::keep(PD::lengthActData, claimed); },
+                        .shown = shown,
+                        .afresh = [this] { dot(GPD::TYPE_CLICK); },
+                        .seen = seen,
+                        .others = node("bg")});
     }
 
     LengthReward reward_;

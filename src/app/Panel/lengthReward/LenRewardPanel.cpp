@@ -242,22 +242,18 @@ private:
 
     void claim(const ListCell& cell, int mode, const Tier& tier, bool withAd) {
         tapped(mode, tier, withAd ? advertAsked : claimed);
-        auto book = [mode, seen = alive(this, [this] { springUp(); })](const Reply& reply) mutable {
-            if (!reply.ok()) return;
-            Json won = reply.data();
-            if (mode == kEndless) won.set("gold", won["nggold"]);
-            AM::showCommonAward(won, {.callback = seen});
+        auto award = [mode](Json won) { return mode == kEndless ? won.set("gold", won["nggold"]) : won; };
+        auto shown = [this, mode, num = tier.num, withAd] {
+            markTaken(mode, num, withAd);
+            request(mode);
         };
-        auto show = [this, mode, num = tier.num, withAd](const Reply& reply) {
-            if (reply.ok()) markTaken(mode, num, withAd);
-            else TipMg::showTip(reply.message());
-            request(mode);  // it may have been granted without an answer, too
-        };
-        Machine::claim(
+        AM::claimAward(
             cell.node(withAd ? "btn_ad" : "btn_claim"), kModes[mode].rewardLink,
             {{"type", int(withAd)}, {"num", tier.num}},
-            {.book = book,
-             .show = show,
+            {.shown = shown,
+             .afresh = [this, mode] { request(mode); },
+             .seen = [this] { springUp(); },
+             .award = award,
              .others = node(kModes[mode].page + "list"),
              .ad = withAd ? kModes[mode].ad : "",
              .watched = [this, mode, tier] { tapped(mode, tier, PD::user.isVip ? advertSpared : advertWatched); }});

@@ -183,23 +183,19 @@ private:
 
     void claim() {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, streamer());
-        auto book = [here = Weak<Node>(this), item = exclusive_, who = streamer()](const Reply& reply) {
-            if (!reply.ok()) return;
-            AM::showCommonAward(reply.data(), {.callback = [here, item] {
-                                    if (::there(here))
-                                        AM::checkEvaluateSave(PD::evaluateType::code, item ? Json(item) : Json(),
-                                                              here.get());
-                                }});
+        auto booked = [who = streamer()](const Json&) {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, who + "[成功]");
             Events::dispatch(TM::UPDATE_THEMELIST, "");
             Events::dispatch(TM::UPDATE_NICHANGLIST, "");
         };
-        auto show = [this](const Reply& reply) {
-            if (reply.ok() || reply["code"].integer() == kChanged || reply.unanswered()) refresh();
-            if (!reply.ok()) TipMg::showTip(reply.message());
+        auto seen = [this] {
+            AM::checkEvaluateSave(PD::evaluateType::code, exclusive_ ? Json(exclusive_) : Json(), this);
         };
-        Machine::claim(node("Button_double"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
-                       {.book = book, .show = show, .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
+        AM::claimAward(node("Button_double"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
+                       {.booked = booked,
+                        .afresh = [this] { refresh(); },
+                        .seen = seen,
+                        .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
     }
 
     void refresh() {

@@ -271,7 +271,7 @@ private:
 
     void confirm() override {
         AM::claimAward(node("btnOk"), "receive_box_rewards_all", {{"mailAll", spread()}},
-                       {.booked = [] { Events::dispatch(TM::UPDATE_RECEIVE_BOX_REWARD_ALL); },
+                       {.booked = [](const Json&) { Events::dispatch(TM::UPDATE_RECEIVE_BOX_REWARD_ALL); },
                         .shown = [this] { close(); },
                         .withAnimi = false});
     }

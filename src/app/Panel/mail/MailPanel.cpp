@@ -250,7 +250,7 @@ private:
 
     // Not `whole`: chests are left in the mail, to be claimed later. The server knows how many.
     void receive(const std::string& link, Json params, bool whole, bool withAnimi) {
-        auto booked = [key = params["mail_Key"], whole, window = Weak<Node>(this)] {
+        auto booked = [key = params["mail_Key"], whole, window = Weak<Node>(this)](const Json&) {
             if (whole) PD::setMailState(key, PD::Mail::claimed);
             if (::there(window)) return;
             AM::checkMailReadState();
@@ -263,7 +263,7 @@ private:
             justClaimed_ = false;
         };
         AM::claimAward(node("btn_get"), link, std::move(params),
-                       {.booked = booked, .shown = shown, .failed = [this] { reload(); }, .withAnimi = withAnimi});
+                       {.booked = booked, .shown = shown, .afresh = [this] { reload(); }, .withAnimi = withAnimi});
     }
 
     void leave() {

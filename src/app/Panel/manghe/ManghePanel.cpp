@@ -395,18 +395,10 @@ private:
     void takeGold() {
         tapped("5");
         if (goldLeft() <= 0) return TipMg::showTip(LG::todayFreeGoldTimesEnd);
-        auto book = [](const Reply& reply) {
-            if (!reply.ok()) return;
-            PD::mangheData.put("advInfo").add("dailyAdvTimes", 1);
-            AM::showCommonAward({{"gold", reply.data()["gold"]}});
-        };
-        Machine::claim(node("ImageAddTip"), "manghe_freeGold", {},
-                       {.book = book,
-                        .show =
-                            [this](const Reply& reply) {
-                                if (!reply.ok()) TipMg::showTip(reply.message());
-                                showFreeGold();
-                            },
+        AM::claimAward(node("ImageAddTip"), "manghe_freeGold", {},
+                       {.booked = [](const Json&) { PD::mangheData.put("advInfo").add("dailyAdvTimes", 1); },
+                        .shown = [this] { showFreeGold(); },
+                        .afresh = [this] { ask(); },
                         .ad = TM::AD_VIDMHMFHQ,
                         .watched = [this] { tapped(PD::user.isVip ? "52" : "51"); }});
     }

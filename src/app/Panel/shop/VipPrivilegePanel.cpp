@@ -261,9 +261,9 @@ private:
         const int lv = levels_.records()[size_t(chosen_)].lv;
         dot(gift.dot + lv);
         AM::claimAward(node(std::string("Button_") + gift.node + "Lingqu"), gift.link, {{"lv", lv}},
-                       {.booked = [&gift, lv] { markClaimed(gift, lv); },
+                       {.booked = [&gift, lv](const Json&) { markClaimed(gift, lv); },
                         .shown = [this] { choose(chosen_); },
-                        .failed = [this] { request(chosen_); }});
+                        .afresh = [this] { request(chosen_); }});
     }
 
     ListOf<Level> levels_;

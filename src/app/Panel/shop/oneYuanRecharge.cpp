@@ -145,7 +145,7 @@ private:
 
     void claim() {
         dot(claims);
-        auto booked = [] { showHallDot(false); };
+        auto booked = [](const Json&) { showHallDot(false); };
         auto shown = [this] {
             Machine::pageDot(kClaimed, GPD::TYPE_SHOW);
             claimable_ = false;
@@ -153,7 +153,7 @@ private:
             request();
         };
         AM::claimAward(node("btn_lq"), "yi_yuan_reward", {},
-                       {.booked = booked, .shown = shown, .failed = [this] { request(); }});
+                       {.booked = booked, .shown = shown, .afresh = [this] { request(); }});
     }
 
     void buy() {

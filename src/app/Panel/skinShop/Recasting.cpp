@@ -126,11 +126,7 @@ private:
         if (way == shop) Panels::open("revivePanel", {}, this);
         if (way != advert) return;
         if (left_ <= 0) return TipMg::showTip(LG::skinHouse::usedUp);
-        Machine::watchAd(this, kPlacement, [this](bool seen) {
-            if (seen)
-                AM::claimAward(node("ways"), "seeAdExchange", {},
-                               {.shown = [this] { request(); }, .failed = [this] { request(); }});
-        });
+        AM::claimAward(node("ways"), "seeAdExchange", {}, {.afresh = [this] { request(); }, .ad = kPlacement});
     }
 
     Ref<Node> sample_;

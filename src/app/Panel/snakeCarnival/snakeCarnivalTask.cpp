@@ -118,13 +118,8 @@ private:
 
     void claim(Node* button, const Task& task) {
         auto show = [this, button](const Reply& reply) {
-            if (!reply.ok()) {
-                TipMg::showTip(reply.message());
-                if (reply.unanswered()) reqTaskList();  // it may have been claimed
-                return;
-            }
-            TipMg::showTip(AM::fill(LG::carnival::lingquCG, {reply.data()["addScore"]}));
-            flyBalloons(button->worldPoint({}));
+            TipMg::showTip(reply.ok() ? AM::fill(LG::carnival::lingquCG, {reply.data()["addScore"]}) : reply.message());
+            if (reply.ok()) flyBalloons(button->worldPoint({}));
             reqTaskList();
         };
         Machine::claim(button, "carnival_taskReward", {{"taskId", task.id}}, {.show = show});

@@ -121,12 +121,8 @@ private:
     }
 
     void claim(Node* button, const Card& card, bool withAd) {
-        auto book = [](const Reply& reply) {
-            if (reply.ok()) AM::showCommonAward(reply.data());
-        };
-        auto claimed = [this](const Reply& reply) { reply.ok() ? request() : TipMg::showTip(reply.message()); };
-        Machine::claim(button, "achievement_task_reward", {{"taskKey", card.taskKey}, {"type", int(withAd)}},
-                       {.book = book, .show = claimed, .others = node("cards"), .ad = withAd ? TM::AD_VIDSJJL : ""});
+        AM::claimAward(button, "achievement_task_reward", {{"taskKey", card.taskKey}, {"type", int(withAd)}},
+                       {.afresh = [this] { request(); }, .others = node("cards"), .ad = withAd ? TM::AD_VIDSJJL : ""});
     }
 
     Ref<Node> sample_;

@@ -7,12 +7,18 @@
 #include "src/app/Player/Lists.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Loading.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
 constexpr int kThings = 12;  // on the rim; then each grows a little more
 constexpr double kGrows = 0.12, kMostGrowth = 3, kBetween = 30, kPlanet = 1.5, kWalk = 0.5, kOpens = 0.45;
 }  // namespace
+
+void loadFoodSources(std::function<void()> loaded) {
+    AM::loadData(
+        "snake_feed_food_access", {}, [](const Json& data) { PD::soulSnakeSources = data["list"]; }, std::move(loaded));
+}
 
 void tellLevelRewards() {
     AM::ELDis(TM::UPDATE_SOULSNAKE_AWARD_TIMES, std::ranges::any_of(PD::soulSnakeLevelAward, [](const Json& row) {

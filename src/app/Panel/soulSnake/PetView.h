@@ -1,6 +1,8 @@
 #pragma once
 // The pet snake as its screens see it: its record, what they say of it, and the view of it on its planet.
 
+#include <functional>
+
 #include "engine/io/Json.h"
 #include "src/app/Tools/AM/Soul.h"
 #include "src/app/Tools/Languages.h"
@@ -17,8 +19,9 @@ inline constexpr Words levelAward = "级奖励";
 }  // namespace LG::soulSnakeData
 
 namespace PD {
-inline Json soulSnakeSources;  // where its food comes from, as its home was told
+inline Json soulSnakeSources;  // where its food comes from
 }
+void loadFoodSources(std::function<void()> loaded);
 
 struct Pet {
     Pet() = default;

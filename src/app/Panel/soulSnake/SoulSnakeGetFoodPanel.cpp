@@ -66,18 +66,16 @@ private:
 
     void claim(const ListCell& cell) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(video));
-        auto book = [place = cell.idx](const Reply& reply) {
-            if (!reply.ok()) return;
-            AM::showCommonAward(reply.data());
+        auto booked = [place = cell.idx](const Json& data) {
             if (place < int(PD::soulSnakeSources.size()))
-                PD::soulSnakeSources.item(place).set("times", reply.data()["videoTimes"]);
+                PD::soulSnakeSources.item(place).set("times", data["videoTimes"]);
         };
-        auto show = [this](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            showSources();
-        };
-        Machine::claim(cell.node("btn_claim"), "snake_feed_video_food", {},
-                       {.book = book, .show = show, .others = node("list"), .ad = TM::AD_VIDHSLQSW});
+        AM::claimAward(cell.node("btn_claim"), "snake_feed_video_food", {},
+                       {.booked = booked,
+                        .shown = [this] { showSources(); },
+                        .afresh = [this] { loadFoodSources(alive(this, [this] { showSources(); })); },
+                        .others = node("list"),
+                        .ad = TM::AD_VIDHSLQSW});
     }
 
     ListOf<Source> list_;

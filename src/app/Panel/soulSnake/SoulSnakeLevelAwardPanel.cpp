@@ -97,24 +97,20 @@ private:
 
     void reqGetLevelAward(const ListCell& cell, Claim type, int64_t lv) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string((type == plain ? kPlainDot : kAdvertDot) + lv));
-        auto book = [type, lv](const Reply& reply) {
-            if (!reply.ok()) return;
+        auto booked = [type, lv](const Json&) {
             if (Json* row = PD::soulSnakeLevelAward.find("lv", lv)) {
                 if (type != forAdvert) row->set("rewardStatus", int(claimed));
                 if (type != plain) row->set("bigRewardStatus", int(claimed));
             }
-            AM::showCommonAward(reply.data());
             tellLevelRewards();
         };
-        auto show = [this](const Reply& reply) {
-            if (reply.ok()) return resortItems();
-            TipMg::showTip(reply.message());
-            if (reply.unanswered())
-                AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); }));  // it may have been granted
-        };
-        Machine::claim(
-            cell.node(type == plain ? "btn_claim" : "btn_ad"), "snake_feed_reward", {{"type", int(type)}, {"lv", lv}},
-            {.book = book, .show = show, .others = node("list"), .ad = type == plain ? "" : TM::AD_VIDHSDJHHLQ});
+        AM::claimAward(cell.node(type == plain ? "btn_claim" : "btn_ad"), "snake_feed_reward",
+                       {{"type", int(type)}, {"lv", lv}},
+                       {.booked = booked,
+                        .shown = [this] { resortItems(); },
+                        .afresh = [this] { AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); })); },
+                        .others = node("list"),
+                        .ad = type == plain ? "" : TM::AD_VIDHSDJHHLQ});
     }
 
     static constexpr double kBesideAdvert = 706, kAlone = 836;

@@ -60,7 +60,7 @@ public:
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
         else AM::getSoulSnakeData([] {});
         PD::soulSnakeSources = {};
-        requestSources();
+        loadFoodSources([] {});
     }
 
     void onExit() override {
@@ -273,13 +273,6 @@ private:
             any = true;
         }
         return any;
-    }
-
-    void requestSources() {
-        Machine::requestMsg("snake_feed_food_access", {}, alive(this, [this](const Reply& reply) {
-                                if (reply.ok()) PD::soulSnakeSources = reply.data()["list"];
-                                else TipMg::showTip(reply.message());
-                            }));
     }
 
     Node* pops_ = nullptr;  // what comes up over the window

@@ -196,16 +196,30 @@ std::vector<Goods> goodsOf(const Json& reward) {
 }
 
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para) {
-    auto book = [booked = std::move(para.booked)](const Reply& reply) {
+    const Weak<Node> screen(para.others ? para.others : button);
+    auto seen = [screen, seen = para.seen] {
+        if (seen && there(screen)) seen();
+    };
+    auto book = [=, place = MainScene::status](const Reply& reply) {
         if (!reply.ok()) return;
-        showCommonAward(reply.data());
-        if (booked) booked();
+        if (para.booked) para.booked(reply.data());
+        showCommonAward(para.award ? para.award(reply.data()) : reply.data(),
+                        {.callback = seen, .hidden = MainScene::status != place});
     };
-    auto show = [shown = std::move(para.shown), failed = std::move(para.failed)](const Reply& reply) {
-        if (!reply.ok()) TipMg::showTip(reply.message());
-        if (const auto& then = reply.ok() ? shown : failed) then();
+    auto show = [=](const Reply& reply) {
+        if (reply.ok() && para.shown) return para.shown();
+        bool goesOn = true;
+        if (!reply.ok() && para.refused) goesOn = para.refused(reply);
+        else if (!reply.ok()) TipMg::showTip(reply.message());
+        if (goesOn && para.afresh && there(screen)) para.afresh();
     };
-    Machine::claim(button, linkName, std::move(params), {.book = book, .show = show, .withAnimi = para.withAnimi});
+    Machine::claim(button, linkName, std::move(params),
+                   {.book = book,
+                    .show = show,
+                    .withAnimi = para.withAnimi,
+                    .others = para.others,
+                    .ad = para.ad,
+                    .watched = para.watched});
 }
 
 void showCommonAward2(const Json& items, AwardPara para, bool gotoFaimily) {

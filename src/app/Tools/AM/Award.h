@@ -10,6 +10,8 @@
 
 #include "src/app/PanelTools/RewardPanel.h"
 
+class Reply;
+
 namespace AM {
 struct AwardPara {
     std::function<void()> callback;  // the reward popup has closed
@@ -35,15 +37,23 @@ struct Goods {
 };
 std::vector<Goods> goodsOf(const Json& reward);
 
-// The usual button that claims: dead until the answer is there. What it brings is credited and
-// shown; a refusal is told.
+// The usual button that claims: dead until the answer is there. What it brings is credited and shown; a refusal is told.
 //
-//     AM::claimAward(node("btn_get"), "task_reward", {{"id", id}}, {.shown = [this] { showTasks(); }});
+//     AM::claimAward(node("btn_get"), "task_reward", {{"id", id}}, {.afresh = [this] { request(); }, .others = node("list")});
 struct ClaimAwardPara {
-    std::function<void()> booked;  // it was granted. The screen may have gone: keep it in the player's data
-    std::function<void()> shown;   // after that, while the button is there
-    std::function<void()> failed;  // while the button is there: ask afresh, it may have been granted without an answer
-    bool withAnimi = true;         // the link's loading overlay
+    // It was granted. The screen may have gone: keep it in the player's data.
+    std::function<void(const Json& data)> booked;
+    std::function<void()> shown;  // after that, while the screen is there
+    // Asks for what can be claimed: after a success that isn't `shown`, after a refusal, since what was on the screen is
+    // no longer so, and when nobody answered, as it may have been granted all the same.
+    std::function<void()> afresh;
+    std::function<void()> seen;                       // the player has looked at what came, and the screen is there
+    std::function<Json(const Json& data)> award;      // the reward record, where the reply's data is none
+    std::function<bool(const Reply& reply)> refused;  // tells it in place of a toast; false: nothing follows
+    Node* others = nullptr;  // dead meanwhile, too: the list in which the button stands, other ways to the same goods
+    std::string ad;          // an advert comes first, by its placement
+    std::function<void()> watched;  // ... and was seen to its end
+    bool withAnimi = true;          // the link's loading overlay
 };
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para = {});
 

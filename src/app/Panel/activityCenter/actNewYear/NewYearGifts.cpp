@@ -90,19 +90,16 @@ private:
     void takeFree(Node* button) {
         if (!page()) return close();
         Machine::pageDot(kPages[daily], GPD::TYPE_CLICK, "1");
-        auto book = [page = page_](const Reply& reply) {
-            if (!reply.ok()) return;
-            AM::showCommonAward(reply.data());
+        auto booked = [page = page_](const Json& data) {
             if (!page || !page->there()) return;
-            page->state.gain(reply.data()["prop"]);
+            page->state.gain(data["prop"]);
             page->freeIsTaken();
         };
-        auto show = [this](const Reply& reply) {
-            reply.ok() ? showPacks() : TipMg::showTip(reply.message());
-            if (reply.unanswered()) askAfresh();
-        };
-        Machine::claim(button, "newYear_dailyFree", {{"actId", page()->activityId()}},
-                       {.book = book, .show = show, .others = node("bg/daily")});
+        AM::claimAward(button, "newYear_dailyFree", {{"actId", page()->activityId()}},
+                       {.booked = booked,
+                        .shown = [this] { showPacks(); },
+                        .afresh = [this] { askAfresh(); },
+                        .others = node("bg/daily")});
     }
 
     void buy(const Pack& pack, int place) {
@@ -134,19 +131,13 @@ private:
         const int64_t units = count_.count(), price = units * page()->state.swapPrice;
         const Json gems{{"id", NewYearState::gem},
                         {"num", units * page()->state.swapNum}};  // the reply may not list them
-        auto book = [price, gems, page = page_](const Reply& reply) {
-            if (!reply.ok()) return;
+        auto booked = [price, gems, page = page_](const Json&) {
             PD::setDiamond(-double(price), true);
-            AM::showCommonAward(reply.data());
             if (page && page->there()) page->state.gain(Json::list({gems}));
         };
-        auto show = [this](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            if (reply.unanswered()) askAfresh();
-        };
-        Machine::claim(node("bg/exchange/btn_buy"), "newYear_exchange",
+        AM::claimAward(node("bg/exchange/btn_buy"), "newYear_exchange",
                        {{"num", units}, {"actId", page()->activityId()}},
-                       {.book = book, .show = show, .others = node("bg/exchange")});
+                       {.booked = booked, .afresh = [this] { askAfresh(); }, .others = node("bg/exchange")});
     }
 
     Weak<ActNewYear> page_;

@@ -55,25 +55,23 @@ private:
     // The server judges clovers and counts.
     void swap(Node* button, const Ware& ware) {
         if (!page()) return close();
-        auto book = [ware, page = page_](const Reply& reply) {
-            if (!reply.ok()) return;
-            AM::showCommonAward(reply.data());
+        auto booked = [ware, page = page_](const Json& data) {
             if (!page || !page->there()) return;
             page->state.clovers -= ware.cost;
             for (Ware& one : page->state.wares) one.done += one.id == ware.id;
-            page->state.gain(reply.data()["prop"]);
+            page->state.gain(data["prop"]);
             Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
         };
-        auto show = [this](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            if (!reply.unanswered() || !page()) return showWares();
-            page()->request(alive(this, [this] {  // it may be swapped all the same
+        auto afresh = [this] {
+            if (!page()) return;
+            page()->request(alive(this, [this] {
                 showWares();
                 showClovers();
             }));
         };
-        Machine::claim(button, "newYear_exchangeReward", {{"id", ware.id}, {"actId", page()->activityId()}},
-                       {.book = book, .show = show, .others = node("bg/list")});
+        AM::claimAward(
+            button, "newYear_exchangeReward", {{"id", ware.id}, {"actId", page()->activityId()}},
+            {.booked = booked, .shown = [this] { showWares(); }, .afresh = afresh, .others = node("bg/list")});
     }
 
     Weak<ActNewYear> page_;

@@ -74,21 +74,17 @@ void CurrencyExchangePanel::showCost(int count) {
 
 void CurrencyExchangePanel::exchange() {
     const int count = count_.count();
-    auto book = [count, price = Json(offer_.price).number()](const Reply& reply) {
-        if (!reply.ok()) return;
+    auto booked = [count, price = Json(offer_.price).number()](const Json&) {
         Machine::pageDot(kPicker, GPD::TYPE_CLICK);
-        AM::showCommonAward(reply.data());
         PD::setDiamond(-price * count, true);
         Events::dispatch(TM::UPDATE_BLUE_KEY, count);
     };
-    auto show = [this, count](const Reply& reply) {
-        if (!reply.ok()) TipMg::showTip(reply.message());
-        if (reply.unanswered()) Events::dispatch(TM::UPDATE_BLUE_KEY, 0), close();
-        if (!reply.ok()) return;
+    auto shown = [this, count] {
         offer_.own += count;
         showCost(count_.count());
     };
-    Machine::claim(node("buyBtn"), "space_time_box_exchange", {{"num", count}}, {.book = book, .show = show});
+    AM::claimAward(node("buyBtn"), "space_time_box_exchange", {{"num", count}},
+                   {.booked = booked, .shown = shown, .afresh = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
 }
 
 void PayPanel::onEnter() {

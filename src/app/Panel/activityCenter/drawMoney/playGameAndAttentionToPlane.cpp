@@ -76,7 +76,7 @@ public:
             if (!task_.given) return;
             dot(claims);
             claim(node("btn_claim"), "jlottery_receiveTaskRewards", {{"missionId", task_.id}},
-                  {.then = [this] { request(); }});
+                  {.afresh = [this] { request(); }});
         });
         for (const char* button : {"btn_withdraw", "btn_exchange"}) onTap(button, [this] { swap(); });
         onTap("btn_rule", [this] { showRulesOf(task_.type == Task::playGame); });

@@ -170,24 +170,24 @@ private:
             "btn_swap",
             [this, swap, button = cell.node("btn_swap").get()] {
                 dot(kSwapped + swap.id.text());
-                auto spent = [swap] {
+                auto spent = [swap](const Json&) {
                     PD::setActivityPropNum(swap.prop, -swap.need, true);
                     Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(box));
                 };
                 claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
-                      {.then =
-                           [this] {
-                               askSwaps();
-                               askBox();
-                           },
-                       .done =
+                      {.booked = spent,
+                       .shown =
                            [this, swap] {
                                for (Swap& one : swaps_.records()) one.done += one.id == swap.id;
                                recount(swaps);
                                askSwaps();
                            },
-                       .booked = spent,
-                       .list = node("lists/list_0")});
+                       .afresh =
+                           [this] {
+                               askSwaps();
+                               askBox();
+                           },
+                       .others = node("lists/list_0")});
             },
             0.5);
     }

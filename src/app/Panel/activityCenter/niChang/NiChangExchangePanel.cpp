@@ -59,24 +59,30 @@ private:
         if (state()->swaps >= state()->mostSwaps) return TipMg::showTip(LG::niChangTurntable::duihuanbuzu);
         if (PD::user.diamond < double(state()->diamondsASwap)) return TipMg::showTip(LG::diamondbuzu);
         const int64_t count = count_.count(), price = count * state()->diamondsASwap;
-        auto book = [price, page = page_](const Reply& reply) {
-            if (!reply.ok()) return;
+        auto booked = [price, page = page_](const Json& data) {
             PD::setDiamond(-double(price), true);
-            AM::showCommonAward({{"prop", Json::list({reply.data()["reward"]})}});
-            if (!::there(Weak<Node>(page.get()))) return;
-            page->state.swaps = reply.data()["times"].integer();
-            page->state.coins += reply.data()["reward"]["num"].integer();
+            if (!page || !page->there()) return;
+            page->state.swaps = data["times"].integer();
+            page->state.coins += data["reward"]["num"].integer();
             page->showCoins();
         };
-        auto show = [this](const Reply& reply) {
-            if (reply.ok()) Machine::pageDot(kPage, GPD::TYPE_CLICK);
-            else TipMg::showTip(reply.message());
-            if (reply.unanswered() && state()) page_->request(alive(this, [this] { this->show(); }));
-            else this->show();
+        auto shown = [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK);
+            show();
         };
-        Machine::claim(node("bg/btn_buy"), "ni_skin_lottery_exchange",
+        auto afresh = [this] {
+            if (state()) page_->request(alive(this, [this] { show(); }));
+        };
+        AM::claimAward(node("bg/btn_buy"), "ni_skin_lottery_exchange",
                        {{"actId", page_->activityId()}, {"times", count}},
-                       {.book = book, .show = show, .others = node("bg")});
+                       {.booked = booked,
+                        .shown = shown,
+                        .afresh = afresh,
+                        .award =
+                            [](const Json& data) {
+                                return Json{{"prop", Json::list({data["reward"]})}};
+                            },
+                        .others = node("bg")});
     }
 
     Weak<NiChangTurntable> page_;

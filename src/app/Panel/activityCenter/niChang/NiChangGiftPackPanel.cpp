@@ -81,20 +81,23 @@ private:
     void takeFree(Node* button, int index) {
         if (!page()) return close();
         const Json id = page()->state.packs[index]["id"];
-        auto book = [page = page_, id](const Reply& reply) {
-            if (!reply.ok()) return;
-            AM::showCommonAward({{"prop", Json::list({reply.data()["reward"]})}});
-            taken(page, id, reply.data()["reward"]["num"].integer());
+        auto booked = [page = page_, id](const Json& data) {
+            taken(page, id, data["reward"]["num"].integer());
             if (page && page->there()) page->setRedHide();
         };
-        auto told = [this](const Reply& reply) {
-            if (reply.unanswered()) askAfresh();
-            if (!reply.ok()) return TipMg::showTip(reply.message());
+        auto shown = [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, kFreeTaken);
             show();
         };
-        Machine::claim(button, "ni_skin_lottery_free_coin", {{"actId", page()->activityId()}},
-                       {.book = book, .show = told, .others = node("bg")});
+        AM::claimAward(button, "ni_skin_lottery_free_coin", {{"actId", page()->activityId()}},
+                       {.booked = booked,
+                        .shown = shown,
+                        .afresh = [this] { askAfresh(); },
+                        .award =
+                            [](const Json& data) {
+                                return Json{{"prop", Json::list({data["reward"]})}};
+                            },
+                        .others = node("bg")});
     }
 
     void buy(int index) {

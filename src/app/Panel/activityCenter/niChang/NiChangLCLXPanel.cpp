@@ -140,11 +140,12 @@ private:
             if (Json* row = ladders_[size_t(ladder)].find("need", need)) row->set("state", int(claimed));
             changed(ladder);
         };
-        claim(button, kClaims[ladder], {{kFields[ladder], need}},
-              {.then = [this, ladder] { request(ladder); },
-               .done = taken,
-               .booked = [ladder, need] { Machine::pageDot(kPages[ladder], GPD::TYPE_CLICK, need.text()); },
-               .list = node("list")});
+        claim(
+            button, kClaims[ladder], {{kFields[ladder], need}},
+            {.booked = [ladder, need](const Json&) { Machine::pageDot(kPages[ladder], GPD::TYPE_CLICK, need.text()); },
+             .shown = taken,
+             .afresh = [this, ladder] { request(ladder); },
+             .others = node("list")});
     }
 
     // --- Red dots: what of the three waits is kept with those of all activities. Ladders that were not seen keep theirs.

@@ -152,19 +152,19 @@ private:
 
     void buy(Node* button, const Ware& ware) {
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, ware.price.number(), this)) return;
-        auto booked = [price = ware.price.number(), counts = !market_.ofTime()] {
+        auto booked = [price = ware.price.number(), counts = !market_.ofTime()](const Json&) {
             PD::setDiamond(-price, true);
             if (counts) Machine::pageDot(kPage, GPD::TYPE_CLICK, kForDiamonds);
         };
         claim(button, market_.buy, {{"cloudId", ware.row["cloudId"]}},
-              {.then = [this] { request(); },
-               .done =
+              {.booked = booked,
+               .shown =
                    [this, ware] {
                        countOne(ware);
                        showDot(ware.times + 1 < ware.limit);
                    },
-               .booked = booked,
-               .list = node("list")});
+               .afresh = [this] { request(); },
+               .others = node("list")});
     }
 
     void pay(const Ware& ware) {

@@ -74,9 +74,10 @@ private:
                 show();
             };
             claim(button, "upgrade_act_reward", {{"taskId", id}},
-                  {.then = [this] { request(); },
-                   .done = taken,
-                   .booked = [index] { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); }});
+                  {.booked =
+                       [index](const Json&) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); },
+                   .shown = taken,
+                   .afresh = [this] { request(); }});
         });
     }
 

@@ -190,17 +190,10 @@ private:
 
     void exchange(const Box& box) {
         dot(page, GPD::TYPE_CLICK, box.id.text());
-        auto book = [item = box.item](const Reply& reply) {
-            if (!reply.ok()) return;
-            dot(opened, GPD::TYPE_SHOW, std::to_string(item));
-            AM::showCommonAward(reply.data());
-        };
-        auto show = [this](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            if (reply.ok() || reply.unanswered()) request();
-        };
-        Machine::claim(nullptr, "space_time_box_receive_reward", {{"id", box.id}},
-                       {.book = book, .show = show, .others = node("listItem")});
+        AM::claimAward(nullptr, "space_time_box_receive_reward", {{"id", box.id}},
+                       {.booked = [item = box.item](const Json&) { dot(opened, GPD::TYPE_SHOW, std::to_string(item)); },
+                        .afresh = [this] { request(); },
+                        .others = node("listItem")});
     }
 
     void buyRedKey() {
