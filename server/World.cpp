@@ -132,18 +132,18 @@ int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view 
                     lived.empty() ? 0 : lived[size_t(who.number) - 1]);
 }
 
-std::vector<int64_t> residentScores(LocalServer& server, std::string_view name, Period period) {
-    std::vector<int64_t> scores = residentsOn(name, period, server.now());
+std::vector<int64_t> residentScores(LocalServer& server, std::string_view name, Period period, int64_t at) {
+    std::vector<int64_t> scores = residentsOn(name, period, at);
     scores.resize(kResidents);
     for (Resident who{1}; who.number <= kResidents; ++who.number) {
         int64_t& score = scores[size_t(who.number) - 1];
-        score = together(server.record(who.accid()), boardOf(name), period, server.now(), score);
+        score = together(server.record(who.accid()), boardOf(name), period, at, score);
     }
     return scores;
 }
 
 Standings standings(LocalServer& server, std::string_view name, Period period, const std::string& province) {
-    const std::vector<int64_t> scores = residentScores(server, name, period);
+    const std::vector<int64_t> scores = residentScores(server, name, period, server.now());
     std::vector<Standing> residents;
     for (Resident who{1}; who.number <= kResidents; ++who.number)
         if (const int64_t score = scores[size_t(who.number) - 1];

@@ -15,8 +15,8 @@ const Ranking& fansOf(LocalServer& server, const std::string& accid);  // who fo
 
 // A deed of this player's: a length, some charm, the speed of a win (speedOf). Counts for the day, the week, the month and all time.
 void score(Json& account, std::string_view board, int64_t value, int64_t now);
-std::vector<int64_t> residentScores(LocalServer& server, std::string_view board,
-                                    Period period);  // by number, the first at 0
+std::vector<int64_t> residentScores(LocalServer& server, std::string_view board, Period period,
+                                    int64_t at);  // by number, the first at 0
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view board, Period period = Period::all);
 
 // What the player had when the last period ended in which there was something. It may still have to be paid.

@@ -23,6 +23,12 @@ struct Letters : AskedServer {
             at = &at->put(path.substr(from, dot - from));
         at->set(path.substr(path.rfind('.') + 1), std::move(value));
     }
+    void joinFamily() {
+        ask("familyRankList");
+        server.shared("family 1").put("members").set("100001", 4);
+        set("familyId", "1");
+        set("family.joined", true);
+    }
 };
 
 struct Earned {
@@ -32,6 +38,7 @@ struct Earned {
     const char* held;
 };
 
+constexpr int kWeek = 2921;  // the one that the tests begin in
 const Earned kEarned[] = {
     {"赛季通行证奖励", 0, 60, {{"pass.level", 2}, {"pass.king", true}, {"pass.base", Json::list({1})}}, "3700 10 "},
     {"长度宝箱奖励",
@@ -56,6 +63,20 @@ const Earned kEarned[] = {
      1,
      {{"history.days", 14}, {"endless.played", 3}, {"endless.best", 800}, {"sign.days", 1}},
      "2000 30 45001,1;"},
+    {"家族任务奖励", 0, 1, {{"familyTasks.day.matches", 3}}, "200 0 64,20;"},
+    {"家族宝箱奖励", 0, 7, {{"family.activity", 100}}, "3000 50 64,40;"},
+    {"总动员里程碑奖励",
+     0,
+     7,
+     {{"familyEvent", {{"week", kWeek}, {"score", 130}, {"claimed", Json::list({"player1"})}}}},
+     "1100 10 64,100;"},
+    {"总动员个人奖励", 0, 7, {{"familyEvent", {{"week", kWeek}, {"score", 500}}}}, "0 30 64,100;"},
+    {"总动员家族奖励", 0, 7, {{"familyEvent", {{"week", kWeek}, {"score", 500}}}}, "0 60 64,200;"},
+    {"家族赛季奖励",
+     0,
+     31,
+     {{"family.season", {{"month", 2025 * 12 + 11}, {"family", "1"}}}},
+     "0 120 64,1000;45023,6;"},
     // Events of the activity centre
     {"每日消费奖励", 28, 1, {{"spentDiamonds", 150}}, "1500 0 45001,1;"},
     {"累计消费奖励", 0, 14, {{"spentDiamonds", 200}}, "1000 0 45001,1;"},
@@ -75,6 +96,7 @@ TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
             server.forget("100001");
             ask("userInfo");
             ask("refresh_hall");
+            joinFamily();
             for (const auto& [path, value] : row.record) set(path, value);
             ask("refresh_hall");
             EXPECT_EQ(letter(row.title), "");
@@ -82,9 +104,8 @@ TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
             if (periods == 1) EXPECT_EQ(ask("mail_tips")["data"]["mail_tips"], true);  // the hall has stayed open
             else EXPECT_EQ(ask("userInfo")["data"]["mail_tips"], true);
             EXPECT_EQ(letter(row.title), row.held);
-            ask("refresh_hall");
-            now += row.days * kDay;
             ask("userInfo");
+            ask("refresh_hall");
             EXPECT_EQ(letter(row.title), row.held);
             now = before;
         }

@@ -5,6 +5,7 @@
 
 #include "native/Messages.h"
 #include "server/features/FamilyMembers.h"
+#include "server/features/Letters.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -104,6 +105,7 @@ Json newFamily(const std::string& name, const std::string& notice, const Json& s
 
 std::function<void(Call&)> answering(Json (*reply)(Call&)) {
     return [reply](Call& call) {
+        closeEnded(call);  // what it brings isn't taken back
         const Json before = call.account.apart();
         try {
             call.answer(call.message, reply(call));
@@ -154,10 +156,13 @@ int familyLevel(const Json& family) {
 }
 
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period) {
-    const std::vector<int64_t> residents = residentScores(server, "activity", period);
+    return familiesByActivity(server, period, server.now());
+}
+std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period, int64_t at) {
+    const std::vector<int64_t> residents = residentScores(server, "activity", period, at);
     std::vector<FamilyPlace> places;
     for (const std::string& id : allFamilies(server)) {
-        FamilyPlace place{id, server.list(workList(id, period, periodAt(period, server.now()))).sum()};
+        FamilyPlace place{id, server.list(workList(id, period, periodAt(period, at))).sum()};
         for (const auto& [accid, position] : lookAtFamily(server, id)["members"].members())
             if (const Resident who = Resident::byId(accid)) place.activity += residents[size_t(who.number) - 1];
         places.push_back(place);

@@ -16,6 +16,8 @@ struct FamilyPlace {
     int64_t activity = 0;  // of all its members
 };
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period = Period::week);  // the best first
+// ... at a moment of a period that has only just ended: who has played since then doesn't count any more.
+std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period, int64_t at);
 Json familyCard(LocalServer& server, const std::string& id);     // familyIndex, familyName, styles
 std::string familyOf(const Json& account);                       // "": none
 enum class FamilyPart { all, lasting, season };                  // lasting: of the level and the totems

@@ -9,11 +9,42 @@ std::vector<void (*)(Call&)>& endings() {
     static std::vector<void (*)(Call&)> all;
     return all;
 }
+struct Shared {
+    const char *of, *mark;
+    Period period;
+    void (*close)(LocalServer&, int64_t last);
+};
+std::vector<Shared>& sharedEndings() {
+    static std::vector<Shared> all;
+    return all;
+}
 }  // namespace
+
+SharedEnding::SharedEnding(const char* of, const char* mark, Period period, void (*close)(LocalServer&, int64_t)) {
+    sharedEndings().push_back({of, mark, period, close});
+}
+
+void closeShared(LocalServer& server) {
+    for (const Shared& one : sharedEndings()) {
+        const int64_t now = periodAt(one.period, server.now()),
+                      last = server.sharedRecord(one.of)[one.mark].integer(now - 1);
+        if (last == now) continue;
+        server.shared(one.of).set(one.mark, now);
+        if (last < now) one.close(server, lastMomentOf(one.period, last));
+    }
+}
+
+void keepResult(LocalServer& server, const std::string& of, int64_t number, Json result) {
+    constexpr size_t kKept = 26;
+    Json& results = server.shared(of);
+    results.set(std::to_string(number), std::move(result));
+    while (results.size() > kKept) results.erase(results.members()[0].first);
+}
 
 Ending::Ending(void (*close)(Call&)) { endings().push_back(close); }
 
 void closeEnded(Call& call) {
+    closeShared(call.server);
     for (auto close : endings()) close(call);
 }
 

@@ -17,10 +17,19 @@
 #include <string>
 
 #include "server/Money.h"
+#include "server/Residents.h"
 
 struct Ending {
     explicit Ending(void (*close)(Call& call));  // does nothing while the player's period still runs
 };
+// What all share ends once: whoever comes first after it closes it for everybody, while the records still tell of it. `mark`
+// of the shared record `of` is the number of the period that runs.
+struct SharedEnding {
+    SharedEnding(const char* of, const char* mark, Period period, void (*close)(LocalServer& server, int64_t last));
+};
+void closeShared(LocalServer& server);  // before a record of the new period takes the old one's place
+// How such a period ended, in the shared record `of` by its number: players are paid by it as they come back.
+void keepResult(LocalServer& server, const std::string& of, int64_t number, Json result);
 void closeEnded(Call& call);  // before a login, the hall and the mail are answered, and before the new day counts
 
 void sendUnclaimed(Call& call, const std::string& feature, const Goods& goods);  // nothing: no letter

@@ -7,6 +7,7 @@
 #include "server/Economy.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/Mail.h"
 #include "server/features/Posters.h"
 #include "server/features/UserInfo.h"
@@ -174,24 +175,79 @@ Goods rankReward(const char* board, int64_t rank) {
     return goodsIn(stepOf(Economy::at("familyEvent")[board], rank).text());
 }
 
-void payLastWeek(Call& call) {
-    const Json& own = call.account["familyEvent"];
-    const int64_t last = startOf(call.server.now()) - 1;
-    if (own["week"].integer() != weekOf(last) || own["score"].integer() < kLeastScore) return;
-    const std::string id = familyOf(call.account);
-    auto write = [&](const char* board, const char* title, int64_t rank) {
+// A milestone pays what the family has reached, and once more what the player has.
+struct MilestoneKind {
+    const char *name, *status, *rewards, *goods;
+    Goods at(const Json& milestone) const {
+        return goodsIn(Economy::at(goods)[int(milestone["level"].integer()) - 1].text());
+    }
+};
+constexpr MilestoneKind kMilestones[] = {{"family", "familyStatus", "familyRewards", "familyEvent.milestones"},
+                                         {"player", "personalStatus", "personalRewards", "familyEvent.personal"}};
+
+// As the player whose record this is has them, in a family of that score.
+Json milestonesOf(const Json& own, int64_t score) {
+    Json list = Json::list();
+    for (const Json& needs : rules()["milestones"]) {
+        Json one{{"level", list.size() + 1}, {"familyScore", needs[0]}, {"personalScore", needs[1]}};
+        bool reached = score >= needs[0].integer();
+        for (const MilestoneKind& kind : kMilestones) {
+            const bool had = own["claimed"].holds(kind.name + one["level"].text());
+            one.set(kind.status, int(had       ? claimed
+                                     : reached ? ready
+                                               : notYet))
+                .set(kind.rewards, messageItems(kind.at(one)));
+            reached &= own["score"].integer() >= needs[1].integer();
+        }
+        list.push(one);
+    }
+    return list;
+}
+
+// The scores of the best players, and of each family its place in the group and its score.
+constexpr const char* kResults = "familyEvents";
+void noteWeek(LocalServer& server, int64_t last) {
+    constexpr int64_t kPaid = 100;
+    Json best = Json::list(), families = Json::object();
+    const Standings all = players(server, last);
+    for (int64_t i = 0; i < std::min(kPaid, all.size()); ++i) best.push(all[i].value);
+    for (int number = 0; number < kGroups; ++number) {
+        int64_t rank = 0;
+        for (const Place& one : group(server, number, last)) families.set(one.id, Json::list({++rank, one.score}));
+    }
+    keepResult(server, kResults, weekOf(last), {{"players", best}, {"families", families}});
+}
+const SharedEnding noted("families", "eventWeek", Period::week, noteWeek);
+
+// The family that counts is the one that the player has had in that week.
+void payWeek(Call& call, const Json& own) {
+    const Json& result = call.server.sharedRecord(kResults)[own["week"].text()];
+    const Json& family = result["families"][own["family"].text(familyOf(call.account))];
+    const int64_t score = own["score"].integer();
+    auto pay = [&](const char* board, const char* title, int64_t rank) {
         if (const Goods won = rankReward(board, rank); !messageItems(won).empty())
             sendMail(call, title, "上期家族总动员第" + std::to_string(rank) + "名，这是你的奖励。", won);
     };
-    write("player", "总动员个人奖励", players(call.server, last).placeOf(call.accid));
-    if (!id.empty()) write("family", "总动员家族奖励", rankIn(group(call.server, groupOf(id), last), id));
+    if (score >= kLeastScore && result.exists()) {
+        const auto ahead =
+            std::ranges::count_if(result["players"], [&](const Json& one) { return one.integer() > score; });
+        pay("player", "总动员个人奖励", ahead + 1);
+        pay("family", "总动员家族奖励", family[0].integer());
+    }
+    if (own["left"] == own["week"]) return;
+    Goods left;
+    for (const Json& one : milestonesOf(own, family[1].integer()))
+        for (const MilestoneKind& kind : kMilestones)
+            if (one[kind.status] == int(ready)) left += kind.at(one);
+    sendUnclaimed(call, "总动员里程碑", left);
 }
 
-Json& ownEvent(Call& call) {
+Json& thisWeek(Call& call) {
     const int64_t week = weekOf(call.server.now());
-    if (call.account["familyEvent"]["week"].integer() != week) {
-        payLastWeek(call);
-        Json& own = call.account.put("familyEvent");
+    Json& own = call.account.put("familyEvent");
+    if (own["week"].integer() != week) {
+        closeShared(call.server);
+        payWeek(call, own);
         own = {{"week", week},
                {"score", 0},
                {"lastWeek", own["week"]},
@@ -204,7 +260,13 @@ Json& ownEvent(Call& call) {
                {"tasks", Json::list()},
                {"claimed", Json::list()}};
     }
-    Json& own = call.account.put("familyEvent");
+    if (own["family"].text().empty()) own.set("family", familyOf(call.account));
+    return own;
+}
+const Ending ending([](Call& call) { thisWeek(call); });
+
+Json& ownEvent(Call& call) {
+    Json& own = thisWeek(call);
     keepUp(call.server, own, exclusive);
     return own;
 }
@@ -310,51 +372,32 @@ Json info(Call& call) {
 
 // --- Milestones
 
-Reward stateOf(bool reached, bool had) { return had ? claimed : reached ? ready : notYet; }
-
 Json milestones(Call& call) {
     const std::string id = familyOf(call.account);
     if (id.empty()) throw Refusal{"请先加入一个家族", kSilently};
     const Json own = ownEvent(call);
-    const int64_t score = scoreIn(group(call.server, groupOf(id), call.server.now()), id),
-                  mine = own["score"].integer();
-    Json list = Json::list();
-    int64_t level = 0;
-    for (int i = 0; i < int(rules()["milestones"].size()); ++i) {
-        const Json& needs = rules()["milestones"][i];
-        const bool reached = score >= needs[0].integer();
-        if (reached) level = i + 1;
-        auto had = [&](const char* kind) { return own["claimed"].holds(kind + std::to_string(i + 1)); };
-        list.push({{"level", i + 1},
-                   {"familyScore", needs[0]},
-                   {"personalScore", needs[1]},
-                   {"familyStatus", int(stateOf(reached, had("family")))},
-                   {"personalStatus", int(stateOf(reached && mine >= needs[1].integer(), had("player")))},
-                   {"familyRewards", messageItems(goodsIn(Economy::at("familyEvent.milestones")[i].text()))},
-                   {"personalRewards", messageItems(goodsIn(Economy::at("familyEvent.personal")[i].text()))}});
-    }
-    return {{"milestones", list}, {"familyScore", score}, {"personalScore", mine}, {"myLevel", level}};
+    const int64_t score = scoreIn(group(call.server, groupOf(id), call.server.now()), id);
+    const Json list = milestonesOf(own, score);
+    return {
+        {"milestones", list},
+        {"familyScore", score},
+        {"personalScore", own["score"]},
+        {"myLevel", std::ranges::count_if(list, [](const Json& one) { return one["familyStatus"] != int(notYet); })}};
 }
 
 Json claimMilestone(Call& call) {
-    enum Type { family = 1, player };
     if (const std::string why = keptOut(call); !why.empty()) throw Refusal{why};
-    const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();
+    const int64_t level = call.params["level"].integer(), type = call.params["type"].integer();  // level -1: all
     const Json all = milestones(call)["milestones"];
     Json won = Json::list();
-    auto take = [&](const Json& one, const char* kind, const char* status, const char* rewards, const char* goods) {
-        if (one[status] != int(ready)) return;
-        ownEvent(call).put("claimed").push(kind + one["level"].text());
-        reward(call, goodsIn(Economy::at(goods)[int(one["level"].integer()) - 1].text()));
-        for (const Json& item : one[rewards]) won.push(item);
-    };
-    for (const Json& one : all) {
-        if (level != -1 && one["level"] != level) continue;
-        if (level == -1 || type == family)
-            take(one, "family", "familyStatus", "familyRewards", "familyEvent.milestones");
-        if (level == -1 || type == player)
-            take(one, "player", "personalStatus", "personalRewards", "familyEvent.personal");
-    }
+    for (const Json& one : all)
+        for (const MilestoneKind& kind : kMilestones) {
+            const bool asked = level == -1 || (one["level"] == level && type == &kind - kMilestones + 1);
+            if (!asked || one[kind.status] != int(ready)) continue;
+            ownEvent(call).put("claimed").push(kind.name + one["level"].text());
+            reward(call, kind.at(one));
+            for (const Json& item : one[kind.rewards]) won.push(item);
+        }
     if (won.empty()) throw Refusal{"无可领取的奖励"};
     return {{"rewards", won}};
 }

@@ -6,6 +6,7 @@
 #include "server/Economy.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/features/Tiers.h"
 #include "server/Tables.h"
 #include "server/World.h"
@@ -43,23 +44,57 @@ Json levelConfig(Call& call) {
 }
 
 // The week's boxes, which open by what all have done. Who has done nothing for this family finds them locked.
-Json boxesOf(Call& call, int64_t activity) {
-    enum State { closed, locked, open, claimed };
-    const Json& own = call.account["family"];
+namespace Box {
+enum State { closed, locked, open, claimed };
+}
+Goods insideBox(int64_t number) { return goodsIn(Economy::at("family.boxes")[int(number) - 1].text()); }
+Json boxesOf(const Json& account, const Json& taken, int64_t activity) {
+    const Json& own = account["family"];
     const bool helped = own["activity"].integer() > own["from"].integer();
-    const Json& taken = own["boxes"];
-    const bool thisWeek = taken["week"].integer() == periodAt(Period::week, call.server.now());
     Json boxes = Json::list();
-    const Json& targets = table("families")["boxes"];
-    for (int i = 0; i < int(targets.size()); ++i) {
-        const bool had = thisWeek && taken["claimed"].holds(i + 1);
-        const State state = had ? claimed : activity < targets[i].integer() ? closed : helped ? open : locked;
-        boxes.push({{"idx", i + 1},
-                    {"target", targets[i]},
-                    {"status", int(state)},
-                    {"items", messageItems(goodsIn(Economy::at("family.boxes")[i].text()))}});
+    for (const Json& target : table("families")["boxes"]) {
+        const int64_t number = int64_t(boxes.size()) + 1;
+        const bool had = taken["claimed"].holds(number), reached = activity >= target.integer();
+        boxes.push({{"idx", number},
+                    {"target", target},
+                    {"status", int(had        ? Box::claimed
+                                   : !reached ? Box::closed
+                                   : helped   ? Box::open
+                                              : Box::locked)},
+                    {"items", messageItems(insideBox(number))}});
     }
     return boxes;
+}
+
+constexpr const char* kResults = "familyBoxes";
+void noteWeek(LocalServer& server, int64_t last) {
+    Json activity = Json::object();
+    for (const FamilyPlace& one : familiesByActivity(server, Period::week, last)) activity.set(one.id, one.activity);
+    keepResult(server, kResults, periodAt(Period::week, last), activity);
+}
+const SharedEnding noted("families", "boxWeek", Period::week, noteWeek);
+
+// Those of this week that were claimed, and whose they were.
+Json& takenBoxes(Call& call) {
+    const int64_t week = periodAt(Period::week, call.server.now());
+    Json& taken = call.account.put("family").put("boxes");
+    if (taken["week"].integer() != week) {
+        closeShared(call.server);
+        const Json& activity =
+            call.server.sharedRecord(kResults)[taken["week"].text()][taken["family"].text(familyOf(call.account))];
+        Goods left;
+        const Json boxes = boxesOf(call.account, taken, activity.integer());
+        for (const Json& box : boxes)
+            if (box["status"] == int(Box::open)) left += insideBox(box["idx"].integer());
+        sendUnclaimed(call, "家族宝箱", left);
+        taken = {{"week", week}, {"claimed", Json::list()}};
+    }
+    return taken.set("family", familyOf(call.account));
+}
+const Ending ending([](Call& call) { takenBoxes(call); });
+Json boxesOf(Call& call, int64_t activity) {
+    const Json& taken = takenBoxes(call);
+    return boxesOf(call.account, taken, activity);
 }
 
 Json membersOf(Call& call, const Json& family) {
@@ -127,18 +162,13 @@ Json boxStates(Call& call) {
 }
 
 Json openBox(Call& call) {
-    enum State { locked = 1, open };
     const int64_t box = call.params["boxIdx"].integer();
     const Json boxes = boxesOf(call, standingOf(call).activity);
-    if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != open)
+    if (box < 1 || box > int64_t(boxes.size()) || boxes[int(box) - 1]["status"] != int(Box::open))
         throw Refusal{"宝箱还不能领取"};
-    const int64_t week = periodAt(Period::week, call.server.now());
-    Json& taken = call.account.put("family").put("boxes");
-    if (taken["week"].integer() != week) taken = {{"week", week}, {"claimed", Json::list()}};
-    taken.put("claimed").push(box);
-    const Goods won = goodsIn(Economy::at("family.boxes")[int(box) - 1].text());
-    reward(call, won);
-    return {{"items", messageItems(won)}};
+    takenBoxes(call).put("claimed").push(box);
+    reward(call, insideBox(box));
+    return {{"items", messageItems(insideBox(box))}};
 }
 
 Json rename(Call& call) {

@@ -6,8 +6,8 @@
 #include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/FamilyMembers.h"
+#include "server/features/Letters.h"
 #include "server/features/Mail.h"
-#include "server/features/UserInfo.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -42,24 +42,31 @@ Json& seasonOf(LocalServer& server, const std::string& id) {
 
 const Json& ladder(const char* what) { return Economy::at("familySeason")[what]; }
 
-// With the first login or the first work after a season's end.
+// The families' places.
+constexpr const char* kResults = "familySeasons";
+void noteSeason(LocalServer& server, int64_t last) {
+    Json places = Json::object();
+    for (const FamilyPlace& one : familiesInSeason(server, last)) places.set(one.id, places.size() + 1);
+    keepResult(server, kResults, monthOf(last), places);
+}
+const SharedEnding noted("families", "seasonMonth", Period::month, noteSeason);
+
+// Who has worked for the family that they are still in.
 void payLastSeason(Call& call) {
-    const Json& own = call.account["family"]["season"];
+    const Json own = call.account["family"]["season"];
     const std::string id = familyOf(call.account);
-    const int64_t last = monthOf(startOf(call.server.now()) - 1);
     if (!own.exists() || own["month"].integer() == monthOf(call.server.now())) return;
-    const bool took = own["month"].integer() == last && own["family"].text() == id;
+    closeShared(call.server);
     call.account.put("family").erase("season");
-    const int64_t place = took ? seasonOf(call.server, id)["lastPlace"].integer() : 0;
+    if (own["family"].text() != id) return;
+    const int64_t place = call.server.sharedRecord(kResults)[own["month"].text()][id].integer();
     Goods won = goodsIn(stepOf(ladder("places"), place).text());
-    auto add = [&](const char* what) {
-        std::ranges::copy(goodsIn(stepOf(ladder(what), place).text()).props, std::back_inserter(won.props));
-    };
-    add("season");
-    if (leaderOf(lookAtFamily(call.server, id)) == call.accid) add("leader");
+    won += goodsIn(stepOf(ladder("season"), place).text());
+    if (leaderOf(lookAtFamily(call.server, id)) == call.accid) won += goodsIn(stepOf(ladder("leader"), place).text());
     if (!messageItems(won).empty())
         sendMail(call, "家族赛季奖励", "上赛季你的家族排在第" + std::to_string(place) + "名，这是你的奖励。", won);
 }
+const Ending ending(payLastSeason);
 
 Json session(Call& call) {
     const int64_t now = call.server.now();
@@ -86,11 +93,6 @@ Json rewards(Call&) {
     }
     return {{"families", tiers}};
 }
-
-UserInfoPart paid("familySeason", [](Call& call) {
-    payLastSeason(call);
-    return Json();
-});
 
 Feature seasons("familySeasons", [](Replies& on) {
     on.link("familySession", session);

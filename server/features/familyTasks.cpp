@@ -5,6 +5,7 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
 #include "server/Tables.h"
 
 namespace {
@@ -13,17 +14,6 @@ enum Advert { adOpen, adTaken };
 constexpr int kFirstDot = 100308, kAllTasks = 100305, kPlay = 6;
 constexpr const char* kKinds[] = {"day", "week", "achievement"};
 
-// What was counted, and which tasks were paid; both begin anew with each day and week.
-Json& progress(Call& call, const std::string& kind) {
-    const int64_t now = call.server.now();
-    const int64_t period = kind == "day"    ? periodAt(Period::day, now)
-                           : kind == "week" ? periodAt(Period::week, now)
-                                            : 1;
-    Json& of = call.account.put("familyTasks").put(kind);
-    if (of["period"].integer() != period) of = {{"period", period}, {"paid", Json::list()}, {"adverts", Json::list()}};
-    return of;
-}
-
 Status statusOf(const Json& task, const Json& done) {
     if (done["paid"].holds(task["id"])) return rewarded;
     return done[task["counts"].text()].integer() >= task["need"].integer() ? finished : unfinished;
@@ -31,6 +21,31 @@ Status statusOf(const Json& task, const Json& done) {
 
 Goods goodsOf(const Json& task, const char* what) {
     return Economy::goods("family." + std::string(what) + "." + task["kind"].text());
+}
+
+void showDots(Call& call);
+
+// What was counted, and which tasks were paid; both begin anew with each day and week.
+void endPeriods(Call& call) {
+    const int64_t now = call.server.now(), periods[] = {periodAt(Period::day, now), periodAt(Period::week, now), 1};
+    Goods left;
+    bool ended = false;
+    for (size_t i = 0; i < std::size(kKinds); ++i) {
+        Json& of = call.account.put("familyTasks").put(kKinds[i]);
+        if (of["period"].integer() == periods[i]) continue;
+        for (const Json& task : table("families")["tasks"])
+            if (task["kind"].text() == kKinds[i] && statusOf(task, of) == finished) left += goodsOf(task, "task");
+        of = {{"period", periods[i]}, {"paid", Json::list()}, {"adverts", Json::list()}};
+        ended = true;
+    }
+    sendUnclaimed(call, "家族任务", left);
+    if (ended && !familyOf(call.account).empty()) showDots(call);
+}
+const Ending ending(endPeriods);
+
+Json& progress(Call& call, const std::string& kind) {
+    endPeriods(call);
+    return call.account.put("familyTasks").put(kind);
 }
 
 void showDots(Call& call) {

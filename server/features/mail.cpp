@@ -100,6 +100,7 @@ Json news(Call& call) {
     return std::ranges::any_of(list, pending);
 }
 UserInfoPart tips("mail_tips", news);
+HallPart hallTips("mail_tips", news);  // what came while the hall stood open
 
 // `act` gets the mail that the request names.
 std::function<Json(Call&)> onMail(Json (*act)(Call&, Json& mail)) {

@@ -14,6 +14,7 @@
 #include "server/features/Activities.h"
 #include "server/features/Chat.h"
 #include "server/features/Gifts.h"
+#include "server/features/Letters.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
 #include "server/World.h"
@@ -454,13 +455,8 @@ Json board(Call& call) {
     return ok({{"rank", list}});
 }
 
-// Whoever comes first after a week has it paid to everybody.
-void closeWeek(LocalServer& server) {
-    const int64_t now = periodAt(Period::week, server.now());
-    const int64_t counted = server.sharedRecord("relations")["week"].integer(now);
-    server.shared("relations").set("week", now);
-    if (counted >= now) return;
-    const int64_t end = lastMomentOf(Period::week, counted);
+void closeWeek(LocalServer& server, int64_t end) {
+    const int64_t counted = periodAt(Period::week, end);
     for (int kind = 0; kind < kKinds; ++kind) {
         const std::vector<Row> rows = rowsOf(server, kind, Period::week, end);
         for (size_t i = 0; i < rows.size() && !prizeAt(int64_t(i) + 1, counted).empty(); ++i)
@@ -474,10 +470,7 @@ void closeWeek(LocalServer& server) {
             }
     }
 }
-UserInfoPart weekRewards("relationRewards", [](Call& call) {
-    closeWeek(call.server);
-    return Json();
-});
+const SharedEnding week("relations", "week", Period::week, closeWeek);
 
 // --- The profile's page: the dearest has a place of their own, the friends those that the player gave them
 
@@ -602,7 +595,7 @@ std::string dearestOf(LocalServer& server, const std::string& accid, int kind) {
 }
 
 void broughtCloser(Call& call, const std::string& accid, int64_t value) {
-    closeWeek(call.server);  // whose record this may replace
+    closeShared(call.server);  // the last week's, whose record this may replace
     Json* pair = pairWith(call, accid);
     if (!pair) return;
     const int64_t now = call.server.now(), number = periodAt(Period::week, now);

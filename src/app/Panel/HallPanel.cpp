@@ -31,6 +31,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Notice.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hall.h"
@@ -137,6 +138,7 @@ void HallPanel::listenMsg() {
     onForeground([this](int64_t) {
         PD::isMoneyPoster = true;
         pops.checkMoneyPoster();
+        AM::checkHaveNewMail();
     });
     onNewDay([this] { beginDay(); });
     listen(TM::UDPATE_POPS, [this] { pops.showNext(); });

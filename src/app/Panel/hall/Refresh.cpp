@@ -229,6 +229,10 @@ void vipReminders(HallPanel& hall, const Json& data) {
     offerVip(hall);
 }
 
+void mail(HallPanel&, const Json& data) {
+    if (data["mail_tips"].flag()) Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+}
+
 void soulSnake(HallPanel&, const Json& data) {
     if (data["snake_feed"].given())
         Events::dispatch(TM::UPDATE_SOULSNAKE_AWARD_TIMES, isOn(data["snake_feed"]["tips"]));
@@ -277,11 +281,11 @@ void tracking(HallPanel& hall, const Json&) {
 }
 
 using Step = void (*)(HallPanel& hall, const Json& data);
-constexpr Step kSteps[] = {blackHoleSeason, tier,           bestScores,  treasure,      carnival,  divination,
-                           seasonRewards,   blindBox,       dailyLength, firstRecharge, sevenDays, starWelfare,
-                           wishPool,        lengthActivity, skinHouse,   following,     vipLevel,  foodPoster,
-                           moonPalace,      activityCentre, rankRewards, vipReminders,  soulSnake, social,
-                           exclusiveOffer,  luckyPoster,    invitation,  oneYuan,       luckyDraw, tracking};
+constexpr Step kSteps[] = {
+    blackHoleSeason, tier,          bestScores, treasure,       carnival,    divination,     seasonRewards, blindBox,
+    dailyLength,     firstRecharge, sevenDays,  starWelfare,    wishPool,    lengthActivity, skinHouse,     following,
+    vipLevel,        foodPoster,    moonPalace, activityCentre, rankRewards, vipReminders,   soulSnake,     social,
+    exclusiveOffer,  luckyPoster,   invitation, oneYuan,        luckyDraw,   tracking,       mail};
 
 // Booked now, and shown when the hall comes to it. The login has counted what was won before it.
 void bookRankRewards(const Json& rewards) {
