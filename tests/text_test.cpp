@@ -8,10 +8,11 @@
 namespace {
 constexpr double kSize = 20;  // a Chinese character is as wide as the font size
 
-std::vector<std::string> linesOf(std::string_view text, double width, bool byLetter = false) {
+std::vector<std::string> linesOf(std::string_view text, double width, bool byLetter = false,
+                                 decltype(wrap)& way = wrap) {
     auto letters = Fonts::glyphs(text, {.size = kSize});
     std::vector<std::string> lines;
-    for (const TextLine& line : wrap(letters, width, byLetter)) {
+    for (const TextLine& line : way(letters, width, byLetter)) {
         std::string& written = lines.emplace_back();
         for (size_t i = line.from; i < line.to; ++i) written += Utf8::from(letters[i].letter);
         EXPECT_LE(line.width, width + 0.01) << written;
@@ -42,6 +43,14 @@ TEST(Text, BreaksLinesAsReadersExpect) {
         else EXPECT_EQ(linesOf(c.text, c.characters * kSize), c.lines) << c.text;
     }
     EXPECT_EQ(linesOf("打开礼包，领", 4 * kSize, true), (std::vector<std::string>{"打开礼包", "，领"}));
+}
+
+TEST(Text, BreaksCentredParagraphsIntoLinesOfLikeLength) {
+    auto evenly = [](const char* text) { return linesOf(text, 6 * kSize, false, wrapEvenly); };
+    EXPECT_EQ(evenly("打开礼包领奖吧"), (std::vector<std::string>{"打开礼包", "领奖吧"}));
+    EXPECT_EQ(evenly("打开礼包领奖\n好\n打开礼包领奖励啦"),
+              (std::vector<std::string>{"打开礼包领奖", "好", "打开礼包", "领奖励啦"}));
+    EXPECT_EQ(evenly(""), (std::vector<std::string>{""}));
 }
 
 TEST(Text, HasItsSizeInTheCallThatSetsIt) {

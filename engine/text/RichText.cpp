@@ -158,7 +158,8 @@ Size RichText::Body::placeRuns() {
     runs.clear();
     if (parts.empty()) return {box.width, 0};
     for (const auto& part : parts) letters.insert(letters.end(), part->letters.begin(), part->letters.end());
-    std::vector<TextLine> lines = ::wrap(letters, box.width, wrap == Wrap::letter);
+    std::vector<TextLine> lines =
+        (align == Align::centre ? wrapEvenly : ::wrap)(letters, box.width, wrap == Wrap::letter);
     double width = box.width, top = 0;
     if (width <= 0) {
         for (const TextLine& line : lines) width = std::max(width, line.width);

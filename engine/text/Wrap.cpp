@@ -59,3 +59,26 @@ std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, 
     close(letters.size(), x, letters.size());
     return lines;
 }
+
+std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double width, bool byLetter) {
+    constexpr int kSteps = 8;  // each halves what is left to find
+    std::vector<TextLine> all;
+    for (size_t from = 0, to; from <= letters.size(); from = to + 1) {
+        for (to = from; to < letters.size() && letters[to].letter != '\n';) ++to;
+        const auto paragraph = letters.subspan(from, to - from);
+        std::vector<TextLine> lines = wrap(paragraph, width, byLetter);
+        double least = 0, enough = width;
+        for (int step = 0; step < kSteps && lines.size() > 1; ++step) {
+            const double middle = (least + enough) / 2;
+            std::vector<TextLine> narrower = wrap(paragraph, middle, byLetter);
+            if (narrower.size() > lines.size()) {
+                least = middle;
+            } else {
+                enough = middle;
+                lines = std::move(narrower);
+            }
+        }
+        for (const TextLine& line : lines) all.push_back({line.from + from, line.to + from, line.width});
+    }
+    return all;
+}

@@ -30,6 +30,7 @@ void Bar::draw(Canvas& canvas) {
     if (!frame_ || !Atlas::drawn(*frame_) || percent_ <= 0) return;
     if (shape_ == Shape::pie) return drawPie(canvas);
     double share = percent_ / 100, length = width() * share;
+    if (sliced_) length = std::min(std::max(length, height()), width());  // a round dot is the least
     bool fromRight = shape_ == Shape::rightToLeft;
     Rect where{fromRight ? width() - length : 0, 0, length, height()};
     double rims = frame_->size.width - frame_->middle.width;

@@ -23,7 +23,7 @@ Ref<Node> largeFace(int64_t skinID) {
     Image* face = head->add<Image>(name + ".png");
     face->setPosition({head->width() / 2, head->height() / 2});
     face->setRotation(-kUpright);
-    face->setScale(2 * kHeadRadius / face->width());
+    face->setScale(head->width() / face->width());
     return head;
 }
 }  // namespace
@@ -91,6 +91,22 @@ void SnakeLine::gulp() {
     head_->stopActions();
     head_->setScale(size * kGulp);
     head_->run(Act::scaleTo(kGulpSeconds, size));
+}
+
+SnakeLine* seatSnake(Node* seat, int64_t skinID, double size) {
+    // Two rings on top of each other, from the tail on: it sticks out at the right. Then up to the head.
+    std::vector<Vec2> line{{124, 84}, {122, 56}};
+    constexpr struct { double high, across, up; } kRings[] = {{24, 96, 24}, {56, 62, 17}};
+    for (const auto& ring : kRings) {
+        for (int angle = 20; angle < 380; angle += 20) {
+            const double a = angle * kPi / 180;
+            line.push_back({ring.across * std::cos(a), ring.high + ring.up * std::sin(a)});
+        }
+    }
+    line.insert(line.end(), {{36, 74}, {14, 92}, {0, 134}});
+    for (Vec2& point : line) point = point * size;
+    return seatSnake(seat, {.skinID = skinID, .radius = 27 * size, .headRadius = 58 * size, .slimFor = 160 * size},
+                     line);
 }
 
 SnakeLine* seatSnake(Node* seat, const SnakeShape& shape, std::vector<Vec2> line) {

@@ -41,3 +41,5 @@ private:
 
 // A skin to look at: it crawls to its seat, and nods as long as it sits there. What the seat held before goes.
 SnakeLine* seatSnake(Node* seat, const SnakeShape& shape, std::vector<Vec2> line);
+// It sits on the seat's own point, coiled up: some 250 points wide and 200 high, times `size`.
+SnakeLine* seatSnake(Node* seat, int64_t skinID, double size = 1);

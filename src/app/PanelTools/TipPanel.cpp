@@ -13,7 +13,8 @@
 namespace {
 constexpr double kHeight = 64, kLeastWidth = 342, kMargins = 100;
 constexpr double kAboveAndBelow = 26;  // of several lines
-constexpr double kRise = 160, kRiseTime = 0.4;
+constexpr double kRise = 110, kRiseTime = 0.4;
+constexpr double kApart = 10, kStepTime = 0.1;
 
 Ref<Action> popIn() {
     return Act::sequence({Act::scaleTo(0.07, 1.2), Act::scaleTo(0.1, 0.6), Act::scaleTo(0.1, 1.1),
@@ -34,6 +35,10 @@ void showTip(const std::string& content, TipPara para) {
     if (para.posy) bg->setY(*para.posy);
     if (para.posx) bg->setX(*para.posx);
 
+    // Those before it make room.
+    for (const Ref<Node>& earlier : parent->children()) {
+        if (earlier->name() == panel->name()) earlier->run(Act::moveBy(kStepTime, {0, kHeight + kApart}));
+    }
     const int order = para.order.value_or(TM::tier::tip);
     AM::setGlobalOrder(panel, order);
     parent->addChild(panel, order);

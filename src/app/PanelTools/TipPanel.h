@@ -1,5 +1,5 @@
 #pragma once
-// Toasts: short lines that rise and fade. They overlap; none waits for another.
+// Toasts: short lines that rise and fade, below the middle of the screen. None waits for another; earlier ones move up.
 
 #include <optional>
 #include <string>

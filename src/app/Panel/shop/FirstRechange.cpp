@@ -18,21 +18,19 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Rating.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/PayManage.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1400001, kOfferShop = 2, kBuyDot = 9;
-constexpr double kSnake = 1.2, kSnakeLength = 1.4;
-constexpr int kFacesUs = 90;  // the body rises behind the head, else it hangs below it
-constexpr double kHeadOnPlank = 48, kTailOnPlank = -40;
+constexpr double kSnake = 1.15, kChosenSnake = 1.2, kOtherSnake = 0.85;
 constexpr double kTips = 11.5, kTipSeconds = 0.5;      // degrees
-constexpr double kSwarmAt[] = {984, 422}, kFly = 0.7;  // above each of the two
+constexpr double kSwarmAt[] = {973, 361}, kFly = 0.7;  // above each of the two
 
 struct Offer {
     explicit Offer(const Json& pack)
@@ -118,26 +116,23 @@ private:
         AM::nodeAction(node("bg"));
         if (list.size() == 0) return TipMg::showTip(LG::firstRechangeTip::fuwuqiSJYC);
         offer_.emplace(list[0]);
-        for (int card : {0, 1}) showCard(card, false);
+        for (int card : {0, 1}) {
+            const ByName in = part(card);
+            const int64_t id = offer_->skins[size_t(card)].id;
+            node(nameOf(card))->setVisible(id > 0);
+            seatSnake(in.node("img_skin"), id, kSnake);
+            const SkinClient* skin = GD::skinClient[id];  // an unknown one has no name
+            for (const char* label : {"skin_name1", "skin_name2"}) in.setText(label, skin ? skin->name : "");
+            mark(card, false);
+        }
         setText("jl_1/txt_num", LG::currency::diamond + std::string("×") + Json(offer_->diamonds).text());
         setText("jl_2/txt_num", LG::currency::coin + std::string("×") + Json(offer_->gold).text());
         setText("btn_cz", offer_->goods.price.text() + LG::firstRechangeTip::takeHome);
         showOwned();
     }
 
-    void showCard(int card, bool chosen) {
+    void mark(int card, bool chosen) {
         const ByName in = part(card);
-        const int64_t id = offer_->skins[size_t(card)].id;
-        node(nameOf(card))->setVisible(id > 0);
-        const SkinClient *skin = GD::skinClient[id], *shown = AM::shownSkin(id);  // an unknown one has no name
-        const bool facesUs = shown && AM::directionOf(*shown) == kFacesUs;
-        AM::showSnake({.parent = in.node("img_skin"),
-                       .skinID = id,
-                       .pos = {0, facesUs ? kHeadOnPlank : kTailOnPlank},
-                       .scale = kSnake,
-                       .countScale = kSnakeLength,
-                       .stop = !chosen});
-        for (const char* label : {"skin_name1", "skin_name2"}) in.setText(label, skin ? skin->name : "");
         in.setVisible("skin_name1", chosen);
         in.setVisible("skin_name2", !chosen);
         in.setVisible("effect", chosen);
@@ -152,7 +147,12 @@ private:
     void choose(int card) {
         if (!offer_) return;
         chosen_ = card;
-        for (int each : {0, 1}) showCard(each, each == card);
+        for (int each : {0, 1}) {
+            mark(each, each == card);
+            auto snake = part(each).node("img_skin");
+            snake->stopActions();
+            snake->run(Act::ease(Ease::backOut, Act::scaleTo(kTipSeconds, each == card ? kChosenSnake : kOtherSnake)));
+        }
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(card + 1));
         tip(node("seesaw"), card == 0 ? -kTips : kTips);
         for (int each : {0, 1}) tip(node(nameOf(each)), card == 0 ? kTips : -kTips);  // they stay upright

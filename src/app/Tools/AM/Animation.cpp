@@ -15,6 +15,7 @@
 namespace {
 constexpr double kFrame = 1.0 / 60;
 constexpr double kPeeks = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25, kDucks = 0.15;
+constexpr int kLeft = 85;             // of the opacity, as a window closes
 constexpr double kSpineLeaves = 0.1;  // a finished one-shot stays so long, then goes
 
 std::string lastPiece;  // of music, as it was asked for
@@ -158,6 +159,7 @@ void duckAway(const Node* view) {
     paper->setPosition({window->width() / 2, window->height() / 2});
     setGlobalOrder(last, window->globalOrder());
     peek->run(Act::moveBy(kDucks, {0, -head->height() * kPeeks}));
+    last->setOpacity(kLeft);  // no blink: the sheet was bright, and all that stood on it has gone
     last->run(Act::sequence({Act::fadeOut(kDucks), Act::removeSelf()}));
 }
 
