@@ -136,12 +136,31 @@ TEST_F(Relations, AKindThatIsFullTakesNobodyMore) {
         follow(who, "anna");
         server.account(who).put("wallet").set("diamonds", 500);
     }
+    const size_t letters = listOf("dora", "mail_index").size();
     ASSERT_TRUE(apply("cleo", "anna", 0));
     ASSERT_TRUE(apply("dora", "anna", 0));
     EXPECT_TRUE(answer("anna", "cleo", 1));
-    EXPECT_FALSE(answer("anna", "dora", 1));
-    EXPECT_EQ(listOf("anna", "relation_request_list", {{"type", 1}}).size(), 1u);  // it can still be declined
-    EXPECT_TRUE(answer("anna", "dora", 2));
+    EXPECT_FALSE(answer("anna", "dora", 1));  // she has her token back already
+    EXPECT_EQ(listOf("anna", "relation_request_list", {{"type", 1}}).size(), 0u);
+    EXPECT_EQ(listOf("dora", "mail_index").size(), letters + 1);
+}
+
+// Half of the residents have somebody from the start. None leaves a player waiting for ever.
+TEST_F(Relations, EachResidentAnswers) {
+    constexpr int kAsked = 40;
+    server.account("anna").put("wallet").set("diamonds", 100'000);
+    for (Resident who{1}; who.number <= kAsked; ++who.number) {
+        server.account("anna").put("follows").push(who.accid());
+        server.account(who.accid()).set("follows", Json::list({"anna"}));
+        EXPECT_TRUE(apply("anna", who.accid(), 0)) << who.number;
+    }
+    pass(120);
+    const size_t partners = listOf("anna", "my_relationship").size();
+    size_t tokens = 0;
+    for (const Json& mail : listOf("anna", "mail_index")) tokens += mail["title"] == "信物退回";
+    EXPECT_EQ(partners, 1u);
+    EXPECT_EQ(partners + tokens, size_t(kAsked));
+    for (const Json& one : listOf("anna", "can_engage_list")) EXPECT_EQ(one["isApply"], 0);
 }
 
 TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {

@@ -217,14 +217,27 @@ Json apply(Call& call) {
 }
 
 // Whoever asked gets the token back, by mail, since they may be anywhere.
-void giveBack(Call& call, const Json& request) {
-    const std::string from = request["from"].text();
-    if (Resident::byId(from)) return void(call.server.account(from).put("declined").set(call.accid, call.server.now()));
-    Call theirs = callOf(call.server, from);
-    sendMail(theirs, "信物退回",
-             call.server.record(request["to"].text())["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
+void giveBack(LocalServer& server, const Json& request) {
+    const std::string from = request["from"].text(), to = request["to"].text();
+    if (Resident::byId(from)) return void(server.account(from).put("declined").set(to, server.now()));
+    Call theirs = callOf(server, from);
+    sendMail(theirs, "信物退回", server.record(to)["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
              {.props = {{int(request["item"].integer()), request["num"].integer()}}});
 }
+
+// What this player has asked for, or was asked, and neither can accept any more.
+void giveBackWithoutRoom(LocalServer& server, const std::string& accid) {
+    Json& all = requests(server);
+    for (int i = int(all.size()) - 1; i >= 0; --i) {
+        const Json request = all[i];
+        const std::string from = request["from"].text(), to = request["to"].text();
+        const int kind = int(request["kind"].integer());
+        if ((from != accid && to != accid) || (hasRoom(server, from, kind) && hasRoom(server, to, kind))) continue;
+        all.erase(i);
+        giveBack(server, request);
+    }
+}
+const Ending hanging([](Call& call) { giveBackWithoutRoom(call.server, call.accid); });
 
 Json answerRequest(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
@@ -234,20 +247,23 @@ Json answerRequest(Call& call) {
     if (!found || (answer != yes && answer != no)) return refused(notAsked, "这个申请已经不在了");
     const Json request = *found;
     const int kind = int(request["kind"].integer());
+    all.erase(found);
     if (answer == yes) {
-        for (const std::string& one : {call.accid, accid})
-            if (!hasRoom(call.server, one, kind))
-                return refused(full, std::string(one == accid ? "对方的" : "你的") + kNames[size_t(kind)] + "已达上限");
+        for (const std::string& one : {call.accid, accid}) {
+            if (hasRoom(call.server, one, kind)) continue;
+            giveBack(call.server, request);
+            return refused(full, std::string(one == accid ? "对方的" : "你的") + kNames[size_t(kind)] + "已达上限");
+        }
         pairs(call.server)
             .set(pairOf(call.accid, accid),
                  {{"one", accid}, {"other", call.accid}, {"kind", kind}, {"leaving", ""}, {"warm", call.server.now()}});
         if (Resident::byId(call.accid))
             say(call.server, call.accid, 2, kFriendsChannel,
                 std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
+        for (const std::string& one : {call.accid, accid}) giveBackWithoutRoom(call.server, one);
     } else {
-        giveBack(call, request);
+        giveBack(call.server, request);
     }
-    all.erase(found);
     return ok();
 }
 
