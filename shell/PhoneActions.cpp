@@ -86,6 +86,33 @@ void tellSettings(Body& phone, const Json& changed, Answer answer) {
                   });
 }
 
+// What renews itself can be ended here; what was paid for stays.
+void showSubscriptions(Body& phone) {
+    auto tell = [&phone](const std::string& text) { phone.pages.choose("管理订阅", text, {"知道了"}, [](int) {}); };
+    auto end = [&phone, tell](const Json& pack) {
+        phone.request("{host}/link/unsubscribe", {{"id", pack["id"]}}, [tell](const std::string& text) {
+            tell(Json::parse(text)["code"] == 0 ? "已取消，不会再续费" : "网络异常，请稍后再试");
+        });
+    };
+    phone.request("{host}/link/privilege_goods", Json::object(), [&phone, tell, end](const std::string& text) {
+        const Json reply = Json::parse(text);
+        if (reply["code"] != 0) return tell("网络异常，请稍后再试");
+        std::vector<Json> running;
+        std::vector<std::string> choices;
+        for (const Json& pack : reply["data"]["list"])
+            if (pack["subscribeStatus"].integer() == 1) {
+                running.push_back(pack);
+                choices.push_back("取消" + pack["name"].text());
+            }
+        if (running.empty()) return tell("没有自动续费的订阅");
+        choices.push_back("返回");
+        phone.pages.choose("管理订阅", "取消后不再自动续费，已付费的时间仍然有效。", choices,
+                           [running, end](int choice) {
+                               if (choice >= 0 && size_t(choice) < running.size()) end(running[size_t(choice)]);
+                           });
+    });
+}
+
 PhoneAction settings() {
     PhoneAction settings;
     settings.work = [](Body& phone, const Json&, Answer answer) {
@@ -97,9 +124,12 @@ PhoneAction settings() {
             phone.accounts.save();
             tellSettings(phone, changed, answer);
         };
-        phone.pages.settings(phone.accounts.settings(), done, [&phone] {
-            phone.act("logout", {{"mayStay", true}}, {});
-        });
+        phone.pages.settings(phone.accounts.settings(), done,
+                             {.otherAccount =
+                                  [&phone] {
+                                      phone.act("logout", {{"mayStay", true}}, {});
+                                  },
+                              .subscriptions = [&phone] { showSubscriptions(phone); }});
     };
     return settings;
 }

@@ -157,7 +157,7 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
         [=] { done(-1); });
 }
 
-void PhonePages::settings(const Json& now, std::function<void(const Json&)> done, std::function<void()> otherAccount) {
+void PhonePages::settings(const Json& now, std::function<void(const Json&)> done, SettingsWays ways) {
     auto changed = std::make_shared<Json>(Json::object());
     open(
         "phone/settings",
@@ -172,12 +172,14 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
                 box->onChange([=](bool on) { changed->set(one.key, number ? Json(int(on)) : Json(on)); });
             }
             closesBy(page, "close", [=] { done(*changed); });
-            click(page, "account", [=, this] {
-                close([=] {
-                    done(*changed);
-                    otherAccount();
+            for (const auto& [button, way] :
+                 {std::pair{"account", ways.otherAccount}, {"subscriptions", ways.subscriptions}})
+                click(page, button, [=, this] {
+                    close([=] {
+                        done(*changed);
+                        way();
+                    });
                 });
-            });
         },
         [=] { done(*changed); });
 }

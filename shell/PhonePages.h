@@ -19,7 +19,10 @@ public:
     void payment(const std::string& goods, const std::string& price, std::function<void(bool paid)> done);
     void choose(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
                 std::function<void(int choice)> done);  // up to four; -1: closed without one
-    void settings(const Json& now, std::function<void(const Json& changed)> done, std::function<void()> otherAccount);
+    struct SettingsWays {
+        std::function<void()> otherAccount, subscriptions;
+    };
+    void settings(const Json& now, std::function<void(const Json& changed)> done, SettingsWays ways);
 
     // An ad inside the game's own screen, which it does not stop. `part`: shares of the screen,
     // counted from its top left.

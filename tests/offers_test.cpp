@@ -227,6 +227,27 @@ TEST_F(OffersTest, ASubscriptionRenewsItselfOnItsLastDay) {
     }
 }
 
+TEST_F(OffersTest, ASubscriptionIsForgottenAWeekAfterItsTime) {
+    constexpr int64_t kDay = 24 * 3600'000;
+    auto subscribe = [this](int64_t days) {
+        house.server([&](LocalServer& server) {
+            server.account(PD::user.accid)
+                .put("vip")
+                .set("subscribed", Json::list({242}))
+                .set("until", server.now() + days * kDay);
+        });
+    };
+    subscribe(-30);
+    const int64_t paid = account()["recharge"]["total"].integer();
+    HallPanel::current()->refushHall();
+    driver.wait(1);
+    EXPECT_EQ(account()["recharge"]["total"].integer(), paid);
+    subscribe(-3);
+    HallPanel::current()->refushHall();
+    driver.wait(1);
+    EXPECT_GT(account()["recharge"]["total"].integer(), paid);
+}
+
 TEST_F(OffersTest, ALoginTellsThatTheAdFreeTimeEndsOrHasEnded) {
     struct {
         const char* what;

@@ -270,6 +270,21 @@ TEST_F(Phone, TheBackKeyLeavesAPage) {
     EXPECT_EQ(released, 0);  // the key was the page's
 }
 
+TEST_F(Phone, TheSettingsEndASubscription) {
+    start({.pages = true});
+    const int64_t until = server.now() + 20 * 24 * 3600'000;
+    server.account(shell->accid()).put("vip").set("subscribed", Json::list({242})).set("until", until);
+    send("goToSetting");
+    engine.tick(3);
+    for (const char* next : {"settings/subscriptions", "choice_1", "choice_1"}) {  // that pack, and that it went well
+        tap(next);
+        engine.tick(10);
+    }
+    EXPECT_FALSE(scene->find("choice_1"));
+    EXPECT_TRUE(server.account(shell->accid())["vip"]["subscribed"].empty());
+    EXPECT_EQ(server.account(shell->accid())["vip"]["until"], until);
+}
+
 TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
     auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
     int before = diamonds();

@@ -1,8 +1,10 @@
 // Days without adverts: 7 or 30, once or by subscription, and the gift of each such day.
 
+#include <algorithm>
 #include <utility>
 
 #include "server/Economy.h"
+#include "server/features/Letters.h"
 #include "server/features/Mail.h"
 #include "server/features/Revivals.h"
 #include "server/features/UserInfo.h"
@@ -10,7 +12,7 @@
 
 namespace {
 constexpr int kFirst = 241, kNothingDue = 301;
-constexpr int64_t kSoon = 24 * 3600;  // seconds
+constexpr int64_t kSoon = 24 * 3600, kForgotten = 7 * kSoon;  // seconds
 
 // As the game lists them: what renews itself, then the same to be bought once.
 struct Pack {
@@ -76,9 +78,12 @@ void give(Call& call, const Pack& pack, int id) {
         sendMail(call, "免广告特权礼物", "谢谢你的支持，选一件喜欢的皮肤吧！", {.props = {{pack.chest, 1}}});
 }
 
-// A subscription is paid again on its last day, or at the first login after it. What its pack holds beside the time
-// comes by mail.
+// A subscription is paid again on its last day, or when the player comes back within a week after it. What its pack holds
+// beside the time comes by mail.
 void renew(Call& call) {
+    Json& vip = call.account.put("vip");
+    const int64_t until = vip["until"].integer();
+    if (until > 0 && call.server.now() - until > kForgotten * 1000) vip.set("subscribed", Json::list());
     for (int i = 0; i < int(allPacks().size()); ++i) {
         const Pack& pack = allPacks()[size_t(i)];
         const int64_t now = call.server.now(), left = vipSeconds(call.account, now);
@@ -93,7 +98,7 @@ void renew(Call& call) {
         sendMail(call, "免广告特权已续费", "谢谢你的支持，这一期的礼物请收好！", goods);
     }
 }
-// At a login.
+const Ending ending(renew);
 int64_t secondsLeft(Call& call) {
     renew(call);
     return vipSeconds(call.account, call.server.now());
@@ -118,6 +123,15 @@ HallPart waits("vipRewardTips", [](Call& call) {
     return Json(vipSeconds(call.account, call.server.now()) != 0 && !claimedToday(call));
 });
 
+// The phone's settings end what renews itself; the time that was paid for stays.
+Json unsubscribe(Call& call) {
+    Json& all = call.account.put("vip").put("subscribed");
+    const auto found = std::ranges::find(all, call.params["id"]);
+    if (found == all.end()) return refused(kNothingDue, "没有这份订阅");
+    all.erase(&*found);
+    return ok();
+}
+
 Feature adFree("adFree", [](Replies& on) {
     int id = kFirst;
     for (const Pack& pack : allPacks()) {
@@ -131,5 +145,7 @@ Feature adFree("adFree", [](Replies& on) {
     }
     on.link("privilege_goods", packs);
     on.link("vip_daily_reward", dailyGift);
+    on.link("center_vip_info", [](Call& call) { return ok({{"vip_surplus_time", secondsLeft(call)}}); });
+    on.link("unsubscribe", unsubscribe);
 });
 }  // namespace

@@ -108,9 +108,6 @@ Feature wallet("wallet", [](Replies& on) {
         return ok({{"list", rows == shelves().lists.end() ? Json::list() : rows->second(call)}});
     });
     on.link("pay", pay);
-    on.link("center_vip_info", [](Call& call) {
-        return ok({{"vip_surplus_time", vipSeconds(call.account, call.server.now())}});
-    });
     on.link("youyi_adAck", [](Call&) { return ok({{"ackResult", true}}); });
 });
 }  // namespace

@@ -3,6 +3,7 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/Setting.h"
@@ -56,6 +57,7 @@ bool stepVip() {
     if (PD::user.vipTime == 0) {
         PD::setVipTime(0);
         Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
+        AM::askVipTime();  // a subscription renews itself
     }
     return false;
 }

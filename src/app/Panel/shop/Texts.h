@@ -33,7 +33,7 @@ inline constexpr Words levelGift = "等级礼包";
 
 // The ad-free VIP
 inline constexpr Words vipNoSpecialAward = "暂无免广告特权";
-inline constexpr Words vipAndroidTip = "特权期内，不看广告也能领奖励，每天还有一份礼包";
+inline constexpr Words vipAndroidTip = "特权期内，不看广告也能领奖励。订阅会自动续费，手机设置里随时可取消";
 inline constexpr Words yuanjia = "原价%s元";
 
 namespace vipData {
@@ -49,11 +49,10 @@ inline constexpr Words alreadyDingyue = "你已经订阅啦";
 
 namespace vipFreeTip {
 inline constexpr Words huaweiVipTitle = "订阅说明";
-inline constexpr Words huaweiVipTip =
-    "订阅会在到期前24小时内自动续费。想取消的话，在华为账号的“付款与账单”里关闭即可。";
+inline constexpr Words huaweiVipTip = "订阅会在到期前24小时内自动续费。想取消的话，在手机设置的“管理订阅”里关闭即可。";
 inline constexpr Words xufeiTitle = "自动续费条款";
 inline constexpr Words xufeiTip =
-    "到期前24小时内按当前价格自动续费，可随时在华为账号里取消。取消后，已付费的时间仍然有效。";
+    "到期前24小时内按当前价格自动续费，可随时在手机设置里取消。取消后，已付费的时间仍然有效。";
 inline constexpr Words xufeiTip2 = "请先同意自动续费条款";
 inline constexpr Words houguoqi = "后过期";
 inline constexpr Words nindeTQ = "你的特权";

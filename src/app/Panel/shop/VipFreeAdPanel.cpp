@@ -27,6 +27,7 @@
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/AM/TimeLeft.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -422,12 +423,7 @@ private:
                      if (revives) Events::dispatch("vipBought");
                      if (revives && here) here->leave();
                  },
-                 {.wait = kWait, .subscribes = true, .told = told, .unsure = askVipTime});
-    }
-    static void askVipTime() {
-        Machine::requestMsg("center_vip_info", {}, [](const Reply& reply) {
-            if (reply.ok()) PD::setVipTime(reply.data()["vip_surplus_time"].integer());
-        });
+                 {.wait = kWait, .subscribes = true, .told = told, .unsure = AM::askVipTime});
     }
 
     void showSold(int position) {

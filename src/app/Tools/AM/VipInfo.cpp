@@ -25,6 +25,14 @@ void take(const Json& info) {
 }
 }  // namespace
 
+void AM::askVipTime() {
+    Machine::requestMsg("center_vip_info", {},
+                        [](const Reply& reply) {
+                            if (reply.ok()) PD::setVipTime(reply.data()["vip_surplus_time"].integer());
+                        },
+                        {.withAnimi = false});
+}
+
 void AM::reqvvipInfo() {
     Machine::requestMsg("vvipInfo", {},
                         [](const Reply& reply) {
