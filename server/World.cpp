@@ -65,7 +65,7 @@ std::string listOf(const Board& board, Period period, int64_t now, const std::st
 
 void enterBoards(const Json& account, const EnterList& enter) {
     if (Resident::byId(account["accid"].text())) return;  // what they have changes with the time
-    const std::string province = account["user"]["location"]["province"].text();
+    const std::string province = regionOf(account);
     for (const Board& board : kBoards) {
         const auto list = [&](const char* period, const std::string& number, int64_t value) {
             if (value <= 0) return;
@@ -102,6 +102,10 @@ Json cardOf(LocalServer& server, const std::string& accid) {
     for (const char* field : {"nickname", "figure_url", "picFrameId", "dress_lv", "sex"}) card.set(field, user[field]);
     const Resident who = Resident::byId(accid);
     return card.set("is_tiktok", int(who && who.pick("channel", 8) == 0));
+}
+
+std::string regionOf(const Json& account) {
+    return account["region"].text(account["user"]["location"]["province"].text());
 }
 
 Call callOf(LocalServer& server, const std::string& accid) {

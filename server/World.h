@@ -11,6 +11,9 @@ Call callOf(LocalServer& server, const std::string& accid);  // for what somebod
 
 const Ranking& fansOf(LocalServer& server, const std::string& accid);  // who follows them
 
+// The province whose boards somebody is on: where they live, until they choose another one there.
+std::string regionOf(const Json& account);
+
 // --- Boards. A new one is a row of `kBoards` in World.cpp and its figures in economy.json.
 
 // A deed of this player's: a length, some charm, the speed of a win (speedOf). Counts for the day, the week, the month and all time.

@@ -1,6 +1,6 @@
 // What was earned and not claimed when its day, round or season ended comes by letter, whoever was there or away meanwhile.
 
-#include "server/Requests.h"
+#include "server/World.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -199,5 +199,38 @@ TEST_F(Letters, AreNotSentToWhoNeverPlayed) {
     EXPECT_TRUE(hall["blackHoleMatchSettle"].empty());
     for (const char* title : {"排位赛季榜奖励", "黑洞赛季榜奖励", "黑洞任务奖励"})
         EXPECT_EQ(letter(title), "") << title;
+}
+
+// Three boards in a day, and gifts that go on arriving while the player is away: each of these days is paid.
+TEST_F(Letters, BringAllPlacesOfADayTogether) {
+    ask("userInfo");
+    ask("userInfo", Json::object(), "100002");
+    account("100002").put("wallet").set("diamonds", 100'000);
+    for (const char* board : {"survival", "charm", "guard"}) score(account(), board, 50000, now);
+    for (int day = 0; day < 3; ++day) {
+        now += kDay;
+        EXPECT_EQ(ask("sendGift", {{"propId", 40005}, {"propNum", 20}, {"toAccid", "100001"}}, "100002")["code"], 0);
+    }
+    now += kDay;
+    std::vector<std::string> lines;
+    const Json list = ask("mail_index")["data"]["list"];
+    for (const Json& mail : list)
+        if (mail["title"] == "排行榜奖励") lines.push_back(mail["content"].text());
+    ASSERT_EQ(lines.size(), 4u);
+    for (const char* board : {"生存日榜", "魅力日榜", "守护日榜"})
+        EXPECT_NE(lines.back().find(board), std::string::npos);
+}
+
+TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {
+    ask("userInfo");
+    const size_t all = ask("mail_index")["data"]["list"].size();
+    const Json first = ask("mail_index")["data"]["list"][0]["key"];
+    EXPECT_EQ(ask("mail_receive_rewards", {{"mail_Key", first}})["code"], 0);
+    now += 20 * kDay;
+    EXPECT_EQ(ask("mail_index")["data"]["list"].size(), all);
+    now += 15 * kDay;
+    const Json left = ask("mail_index")["data"]["list"];
+    EXPECT_GT(left.size(), 0u);
+    for (const Json& mail : left) EXPECT_TRUE(mail["mail_type"] == 1 && mail["view_status"] != 2);
 }
 }  // namespace

@@ -50,6 +50,7 @@ TEST_F(RankBoards, WhoMovesIsRankedThere) {
         EXPECT_EQ(ask("meili_shouhu_rank", params)["data"]["province"], province);
         EXPECT_EQ(ownRow("meili_shouhu_rank", "rank", params)["val"], 500);
     }
+    EXPECT_EQ(ask("userInfo")["data"]["location"]["province"], "上海");  // the profile's address is another matter
 }
 
 TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
@@ -58,7 +59,7 @@ TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
     auto letters = [&] {
         int count = 0;
         const Json list = ask("mail_index");
-        for (const Json& mail : list["data"]["list"]) count += mail["title"] == "生存日榜奖励" && mail["gold"] == 2000;
+        for (const Json& mail : list["data"]["list"]) count += mail["title"] == "排行榜奖励" && mail["gold"] == 2000;
         return count;
     };
     ask("userInfo");
@@ -76,8 +77,14 @@ TEST_F(RankBoards, AnEndlessPlaceIsToldOnceInTheHall) {
     const int64_t before = ask("userInfo")["data"]["gold"].integer();
     now += 86'400'000;
     EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
-    EXPECT_EQ(ask("refresh_hall")["data"]["endless_rank_rewad"]["daily"]["gold"], 2000);
-    EXPECT_FALSE(ask("refresh_hall")["data"]["endless_rank_rewad"].given());
+    Json seen = Json::object();
+    for (int lost : {1, 0}) {  // the first answer never comes
+        const Json told = ask("refresh_hall", {{"rankSeen", seen}})["data"]["endless_rank_rewad"]["daily"];
+        EXPECT_EQ(told["gold"], 2000);
+        if (!lost) seen.set("daily", told["of"]);
+    }
+    EXPECT_FALSE(ask("refresh_hall", {{"rankSeen", seen}})["data"]["endless_rank_rewad"].given());
+    EXPECT_FALSE(server.record("me").has("rankWon"));
     EXPECT_EQ(ask("userInfo")["data"]["gold"], before + 2000);
 }
 
@@ -90,7 +97,7 @@ TEST_F(RankBoards, WhoPlaysOnPastMidnightIsPaidForTheDayBefore) {
     EXPECT_EQ(ask("refresh_hall")["data"]["endless_rank_rewad"]["daily"]["gold"], 2000);
     int letters = 0;
     const Json list = ask("mail_index");
-    for (const Json& mail : list["data"]["list"]) letters += mail["title"] == "生存日榜奖励";
+    for (const Json& mail : list["data"]["list"]) letters += mail["title"] == "排行榜奖励";
     EXPECT_EQ(letters, 1);
     EXPECT_EQ(scoreOf(server, "me", "endless", Period::day), 105);
 }

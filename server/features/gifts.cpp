@@ -6,6 +6,7 @@
 
 #include "native/Messages.h"
 #include "server/Economy.h"
+#include "server/features/Ranks.h"
 #include "server/features/Relations.h"
 #include "server/features/Visits.h"
 #include "server/Requests.h"
@@ -116,6 +117,10 @@ Json sendGift(Call& call) {
     call.account.put("gifts").set("last", now);
     note(call.account, given, to, gift->id, num, now);
     note(receiver, received, call.accid, gift->id, num, now);
+    if (!Resident::byId(to)) {
+        Call theirs = callOf(call.server, to);
+        payPlaces(theirs);
+    }
     score(receiver, "charm", gift->charm * num, now);
     tellNews(receiver, News::gift);
     addGuard(call, to, receiver, gift->charm * num);

@@ -91,6 +91,16 @@ Json& mails(Call& call) {
     return list;
 }
 
+// After the day until which it is there, a letter goes once its goods are claimed.
+const Ending expired([](Call& call) {
+    const int64_t now = call.server.now() / 1000;
+    Json& list = mails(call);
+    for (int i = int(list.size()) - 1; i >= 0; --i) {
+        const bool owes = list[i]["mail_type"].integer() == withGoods && list[i]["view_status"].integer() != claimed;
+        if (!owes && list[i]["end_time"].integer(now) < now) list.erase(i);
+    }
+});
+
 bool pending(const Json& mail) {
     const int64_t state = mail["view_status"].integer();
     return mail["mail_type"].integer() == withGoods ? state != claimed : state == unread;

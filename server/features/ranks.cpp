@@ -19,8 +19,6 @@ namespace {
 constexpr int64_t kPage = 50;
 constexpr int kUnknownPlace = 404;
 
-std::string homeOf(const Json& account) { return account["user"]["location"]["province"].text(); }
-
 Period periodOf(const std::string& name) {
     constexpr std::pair<const char*, Period> kNames[] = {{"daily", Period::day},
                                                          {"week", Period::week},
@@ -81,7 +79,7 @@ constexpr Names kUsual{"rank", "cur_rank", "cur_dress_lv"}, kPlain{"rank_list", 
 using Show = std::function<void(Json& row, const Json& account, int64_t value)>;
 
 Json page(Call& call, const std::string& board, Period period, const Names& names, const Show& show) {
-    const std::string home = homeOf(call.account);
+    const std::string home = regionOf(call.account);
     const bool regional = call.params["is_province"].integer() == 1;
     const Standings all = standings(call.server, board, period, regional ? home : "");
     const std::vector<Step> steps = regional ? std::vector<Step>{} : stepsOf(board, period);
@@ -209,22 +207,31 @@ Json families(Call& call) {
 Json move(Call& call) {
     const Json province = call.params["new_province"];
     if (!table("residents")["provinces"].holds(province)) return refused(kUnknownPlace, "没有找到这个地区");
-    if (homeOf(call.account) != province.text())
-        call.account.put("user").set("location", {{"province", province}, {"city", province}});
+    call.account.set("region", province);
     return ok();
 }
 
 // --- What a period or a season has brought comes with the first login or hall after it, mostly by mail
 
-void payPlace(Call& call, const std::vector<Step>& steps, int64_t place, const std::string& title) {
-    if (const Step* step = stepAt(steps, place))
-        sendMail(call, title + "奖励", "你获得了第" + std::to_string(place) + "名，奖励请查收！", step->goods);
-}
-
 // What the endless mode pays opens by itself in the hall.
 constexpr std::string_view kToldInHall = "endless";
 
-void payOut(Call& call, std::string_view board, const char* name, Period period, const char* key, const char* word) {
+// All that comes at the same time lies in one letter.
+struct Places {
+    Goods goods;
+    std::string text;
+    void add(const std::string& board, int64_t place, const Step* step) {
+        if (!step) return;
+        goods += step->goods;
+        text += "<br/>" + board + "：第" + std::to_string(place) + "名";
+    }
+    void send(Call& call, const std::string& title) const {
+        if (!text.empty()) sendMail(call, title, "你的名次换来了这些奖励：" + text, goods);
+    }
+};
+
+void payOut(Call& call, Places& places, std::string_view board, const char* name, Period period, const char* key,
+            const char* word) {
     const int64_t now = call.server.now();
     const auto [number, value] = endedScore(call.account, board, period, now);
     const std::string paid = std::string(board) + " " + key;
@@ -232,9 +239,11 @@ void payOut(Call& call, std::string_view board, const char* name, Period period,
     call.account.put("rankPaid").set(paid, number);
     const int64_t place = placeThen(call.server, board, period, lastMomentOf(period, number), value);
     const std::vector<Step> steps = stepsOf(board, period);
-    if (board != kToldInHall) return payPlace(call, steps, place, std::string(name) + word);
-    if (const Step* step = stepAt(steps, place))
-        call.account.put("rankWon").set(period == Period::day ? "daily" : key, reward(call, step->goods));
+    const Step* step = stepAt(steps, place);
+    if (board != kToldInHall) places.add(std::string(name) + word, place, step);
+    else if (step)
+        call.account.put("rankWon").set(period == Period::day ? "daily" : key,
+                                        reward(call, step->goods).set("of", number));
 }
 
 constexpr struct {
@@ -244,24 +253,21 @@ constexpr struct {
              {"guard", "守护", true},       {"melee0", "小打小闹", false}, {"melee1", "打成一团", false},
              {"melee2", "天翻地覆", false}, {"baping", "霸屏", false},     {"pipeline", "管道", false}};
 
-void payBoards(Call& call) {
-    for (const auto& [board, name, monthly] : kPaid) {
-        payOut(call, board, name, Period::day, "day", "日榜");
-        payOut(call, board, name, Period::week, "week", "周榜");
-        if (monthly) payOut(call, board, name, Period::month, "month", "月榜");
-    }
-}
-
 const Ending periods([](Call& call) {
-    payBoards(call);
+    payPlaces(call);
     paySeason(call, "rank");
     paySeason(call, "blackHole");
 });
 
+// Told until the game names it as seen: an answer may get lost. An older game, which names nothing, hears it once.
 HallPart won("endless_rank_rewad", [](Call& call) {
-    const Json won = call.account["rankWon"];
-    if (won.exists()) call.account.erase("rankWon");
-    return won;
+    const Json won = call.account["rankWon"], &seen = call.params["rankSeen"];
+    Json left = Json::object();
+    for (const auto& [period, prize] : won.members())
+        if (!prize.has("of") || !(prize["of"] == seen[period])) left.set(period, prize);
+    if (left.empty() || !seen.exists()) call.account.erase("rankWon");
+    else call.account.set("rankWon", left);
+    return left.empty() ? Json() : left;
 });
 
 // The season before this one is shown to families that did something in it.
@@ -300,6 +306,16 @@ Feature ranks("ranks", [](Replies& on) {
 });
 }  // namespace
 
+void payPlaces(Call& call) {
+    Places places;
+    for (const auto& [board, name, monthly] : kPaid) {
+        payOut(call, places, board, name, Period::day, "day", "日榜");
+        payOut(call, places, board, name, Period::week, "week", "周榜");
+        if (monthly) payOut(call, places, board, name, Period::month, "month", "月榜");
+    }
+    places.send(call, "排行榜奖励");
+}
+
 void paySeason(Call& call, std::string_view part) {
     const bool teams = part == "rank";
     const std::string board = teams ? "teamStars" : "blackHole";
@@ -307,8 +323,12 @@ void paySeason(Call& call, std::string_view part) {
                   season = call.account[part]["season"].integer(running);
     if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
     call.account.put("rankPaid").set(board, season);
-    payPlace(call, stepsOf(board, Period::all), standings(call.server, board).placeOf(call.accid),
-             teams ? "排位赛季榜" : "黑洞赛季榜");
+    const std::string name = teams ? "排位赛季榜" : "黑洞赛季榜";
+    const int64_t place = standings(call.server, board).placeOf(call.accid);
+    const std::vector<Step> steps = stepsOf(board, Period::all);
+    Places prize;
+    prize.add(name, place, stepAt(steps, place));
+    prize.send(call, name + "奖励");
 }
 
 Json rankRewards(std::string_view board) {

@@ -287,10 +287,16 @@ constexpr Step kSteps[] = {
     vipLevel,        foodPoster,    moonPalace, activityCentre, rankRewards, vipReminders,   soulSnake,     social,
     exclusiveOffer,  luckyPoster,   invitation, oneYuan,        luckyDraw,   tracking,       mail};
 
+// The server tells each until the next request names it.
+std::string seenRewardsKey() { return "rankSeen_" + PD::user.accid; }
+
 // Booked now, and shown when the hall comes to it. The login has counted what was won before it.
 void bookRankRewards(const Json& rewards) {
+    Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
     auto book = [&](Json& held, const char* period) {
-        if (!filled(rewards[period])) return;
+        const Json& of = rewards[period]["of"];
+        if (!filled(rewards[period]) || (of.exists() && of == seen[period])) return;
+        if (of.exists()) AM::saveLocalData(seenRewardsKey(), seen.set(period, of).dump());
         held = rewards[period];
         AM::setAwardData(held, !PM.isFirstToHall);
         BD::loadWhenCalm();  // one that is on its way may know of it, or not
@@ -343,7 +349,9 @@ void Refresh::ask(bool shielded) {
             if (shielded) hall_.shield(false);
             take(reply.data());
         };
-        Machine::requestMsg("refresh_hall", {}, answered, {.withAnimi = shielded, .forceCallBack = true});
+        const Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
+        Machine::requestMsg("refresh_hall", {{"rankSeen", seen}}, answered,
+                            {.withAnimi = shielded, .forceCallBack = true});
     });
 }
 
