@@ -83,7 +83,7 @@ TEST_F(CarnivalTest, AListThatFailedToComeIsAskedForAgain) {
     EXPECT_TRUE(house.takeSent(R"(carnival_carnivalWallet*"type":1)"));
 }
 
-// A parcel is looked through for two hours and travels for two days; who wrote a wrong number may correct it.
+// A parcel is looked through for two hours, in which its address may change, and travels for two days. Made-up numbers will do.
 TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     give(6000);
     open(3);
@@ -104,10 +104,8 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     };
     EXPECT_EQ(listed(2)[0]["status"].integer(), 0);
     EXPECT_EQ(ask("carnival_getLogistics", {{"order_id", id}})["code"].integer(), 211);
-    pass(3);
-    EXPECT_EQ(listed(2).size(), 0U);
-    EXPECT_EQ(listed(1)[0]["status"].integer(), 4);
-    const Json right{{"order_id", id}, {"mobile", "13800000000"}, {"real_name", "小蛇"}, {"address", "月亮路8号"}};
+    pass(1);
+    const Json right{{"order_id", id}, {"mobile", "1"}, {"real_name", "小蛇"}, {"address", "月亮"}};
     EXPECT_EQ(ask("carnival_editInfo", Json(right).set("real_name", " "))["code"].integer(), 101);
     EXPECT_EQ(ask("carnival_editInfo", right)["code"].integer(), 0);
     EXPECT_EQ(listed(2)[0]["status"].integer(), 0);
@@ -115,7 +113,10 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     EXPECT_EQ(listed(2)[0]["status"].integer(), 1);
     EXPECT_EQ(ask("carnival_editInfo", right)["code"].integer(), 203);
     EXPECT_EQ(ask("carnival_confirmReceipt", {{"order_id", id}})["code"].integer(), 203);
-    EXPECT_EQ(ask("carnival_getLogistics", {{"order_id", id}})["data"]["logistics_info"].size(), 2U);
+    const Json way = ask("carnival_getLogistics", {{"order_id", id}})["data"];
+    EXPECT_EQ(way["logistics_info"].size(), 2U);
+    EXPECT_EQ(way["status_detail"], "TRANSPORT");
+    EXPECT_GT(way["logistics_info"][0]["datetime"].text(), way["logistics_info"][1]["datetime"].text());
     pass(30);
     EXPECT_EQ(ask("carnival_confirmReceipt", {{"order_id", id}})["code"].integer(), 0);
     EXPECT_EQ(listed(1)[0]["status"].integer(), 5);

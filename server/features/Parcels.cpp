@@ -2,21 +2,15 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ranges>
 
 #include "server/features/Doings.h"
+#include "server/features/UserInfo.h"
 
 namespace {
 constexpr int64_t kHour = 3600, kDay = 24 * kHour, kChina = 8 * kHour;  // in seconds, as all times here
 
 int64_t secondsNow(Call& call) { return call.server.now() / 1000; }
-
-// What the review finds: nobody could deliver it.
-bool isWrong(const Json& order) {
-    const std::string phone = order["mobile"].text();
-    constexpr size_t kDigits = 11, kShortest = 12;
-    return phone.size() != kDigits || phone[0] != '1' || !std::ranges::all_of(phone, ::isdigit) ||
-           order["address"].text().size() < kShortest;
-}
 
 // After the order, or its last change.
 constexpr int64_t kReviewed = 2 * kHour, kArrives = 48 * kHour, kCloses = 10 * kDay;
@@ -27,13 +21,12 @@ struct Step {
 constexpr Step kSteps[] = {{8 * kHour, "COLLECTED", "快递小哥已取件"},
                            {20 * kHour, "TRANSPORT", "包裹到达转运中心"},
                            {40 * kHour, "DELIVERING", "包裹正在派送，请保持电话畅通"},
-                           {kArrives, "SIGNED", "包裹已送达，记得确认收货"}};
+                           {kArrives, "SIGNED", "体验到站，没有真的寄出"}};
 
-enum OrderState { reviewed, shipping, wrongInfo = 4, completed };
+enum OrderState { reviewed, shipping, completed = 5 };
 int stateOf(Call& call, const Json& order) {
     const int64_t age = secondsNow(call) - order["time"].integer();
     if (age < kReviewed) return reviewed;
-    if (isWrong(order)) return wrongInfo;
     return order["received"].flag() || age >= kCloses ? completed : shipping;
 }
 
@@ -42,8 +35,8 @@ Json orders(Call& call) {
     Json rows = Json::list();
     for (Json order : call.account["carnival"]["orders"]) {
         const int state = stateOf(call, order);
-        if ((state >= wrongInfo) != (call.params["type"].integer() == done)) continue;
-        rows.push(order.set("status", state).set("is_edit", int(state == reviewed || state == wrongInfo)));
+        if ((state == completed) != (call.params["type"].integer() == done)) continue;
+        rows.push(order.set("status", state).set("is_edit", int(state == reviewed)));
     }
     return pageOf(call, rows, std::clamp<int64_t>(call.params["pageSize"].integer(20), 1, 50));
 }
@@ -56,8 +49,7 @@ Json noOrder() { return refused(202, "没有找到这个订单"); }
 Json changeAddress(Call& call) {
     Json* order = orderOf(call);
     if (!order) return noOrder();
-    const int state = stateOf(call, *order);
-    if (state != reviewed && state != wrongInfo) return refused(203, "这个订单不能再修改了");
+    if (stateOf(call, *order) != reviewed) return refused(203, "这个订单不能再修改了");
     if (!takeAddress(*order, call.params)) return refused(101, "收货信息不完整");
     order->set("time", secondsNow(call));
     return ok();
@@ -91,18 +83,22 @@ Json logistics(Call& call) {
     const int state = stateOf(call, *order);
     if (state != shipping && state != completed) return refused(211, "包裹还没有寄出");
     const int64_t sent = (*order)["time"].integer();
-    Json steps = Json::list(), reached;
-    for (const Step& step : kSteps) {
-        if (secondsNow(call) - sent < step.after) break;
+    Json steps = Json::list(), reached;  // the newest first: the state stands beside it
+    for (const Step& step : kSteps | std::views::reverse) {
+        if (secondsNow(call) - sent < step.after) continue;
+        if (steps.empty()) reached = step.state;
         steps.push({{"datetime", dateTime(sent + step.after)}, {"remark", step.remark}});
-        reached = step.state;
     }
-    if (steps.size() == 0) return refused(210, "快递公司还没有消息");
+    if (steps.empty()) return refused(210, "快递公司还没有消息");
     return ok({{"logistics_company", "小蛇快递"},
                {"logistics_number", "XS" + std::to_string(10'000'000'000 + (*order)["id"].integer())},
                {"logistics_info", steps},
                {"status_detail", reached}});
 }
+
+// Players at home would believe a server that says "paid" and "delivered". The game shows this in all forms, rules and records
+// of it; a real service doesn't send it.
+UserInfoPart notice("service_notice", [](Call&) { return Json("体验服：不会真的打款或寄出，请不要填写真实信息"); });
 
 Feature parcels("parcels", [](Replies& on) {
     on.link("carnival_exchangeList", orders);

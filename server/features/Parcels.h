@@ -1,6 +1,6 @@
 #pragma once
-// Goods of the carnival that are sent to an address. An order is looked through first, travels for two days, and closes by
-// itself when nobody confirms it.
+// Goods of the carnival that would be sent to an address: this server only plays it through, and says so. An order waits a
+// while, travels for two days, and closes by itself when nobody confirms it.
 
 #include "server/LocalServer.h"
 

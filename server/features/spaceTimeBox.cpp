@@ -18,6 +18,12 @@ int64_t themedSkins(Call& call) {
     return count;
 }
 
+// "" for who may open a box. Keys are of use to nobody else.
+std::string whyNot(Call& call) {
+    if (call.account["recharge"]["total"].integer() >= kQualifies || themedSkins(call) > 0) return "";
+    return "累计充值满598元，或拥有一件霓裳，才能兑换";
+}
+
 Goods costOf(const Json& box) {
     Goods cost;
     if (box.has("red")) cost.props.push_back({kRedKey, box["red"].integer()});
@@ -61,8 +67,7 @@ Json open(Call& call) {
     const int64_t id = call.params["id"].integer();
     const Json& box = figures("boxes")[int(id) - 1];
     if (id < 1 || !box.exists()) return refused(kRefused, "没有找到宝箱");
-    if (call.account["recharge"]["total"].integer() < kQualifies && themedSkins(call) == 0)
-        return refused(kRefused, "暂时不能兑换");
+    if (std::string why = whyNot(call); !why.empty()) return refused(kRefused, why);
     if (event.record(call)["opened"].holds(id)) return refused(kRefused, "已达上限");
     if (!charge(call.account, costOf(box)).empty()) return refused(kRefused, "钥匙不足");
     event.record(call).put("opened").push(id);
@@ -72,6 +77,7 @@ Json open(Call& call) {
 Json buyBlue(Call& call) {
     const int64_t count = call.params["num"].integer();
     if (count < 1 || count > kMostKeys) return refused(kRefused, "数量不正确");
+    if (std::string why = whyNot(call); !why.empty()) return refused(kRefused, why);
     if (std::string why = charge(call.account, {.diamonds = count * figures("blueKey").integer()}); !why.empty())
         return refused(kRefused, why);
     return ok(reward(call, {.props = {{kBlueKey, count}}}));
@@ -82,9 +88,11 @@ Feature feature("spaceTimeBox", [](Replies& on) {
     sell({.id = kProduct,
           .name = "红钥匙",
           .price = int(key["price"].integer()),
-          .give = [num = key["num"].integer()](Call& call) {
-              reward(call, {.props = {{kRedKey, num}}});
-          }});
+          .give =
+              [num = key["num"].integer()](Call& call) {
+                  reward(call, {.props = {{kRedKey, num}}});
+              },
+          .refuse = whyNot});
     event.link(on, "space_time_box", page);
     event.link(on, "space_time_box_receive_reward", open);
     event.link(on, "space_time_box_exchange", buyBlue);

@@ -124,8 +124,9 @@ Json history(Call& call, const Draw& draw) {
     for (int i = int(records.size()) - 1; i >= 0; --i) {
         Json row = records[i];
         const bool waits = row["isMoney"].flag() && call.server.now() < row["opTime"].integer() + kPaidAfter;
-        rows.push(row.set("statusDesc",
-                          waits ? "<font color='#E0700F'>审核中</font>" : "<font color='#0EA319'>已到账</font>"));
+        rows.push(row.set("statusDesc", waits                   ? "<font color='#E0700F'>审核中</font>"
+                                        : row["isMoney"].flag() ? "<font color='#E0700F'>体验结束，没有打款</font>"
+                                                                : "<font color='#0EA319'>已到账</font>"));
     }
     return ok({{"ticketRecords", rows}, {"itemId", draw.ticket}});
 }

@@ -65,6 +65,7 @@ constexpr Step kSteps[] = {
     {"fightLog"},  // those of matches that could not be sent yet
     {"food"},
     {"special_user"},
+    {"service_notice"},
     {"loginMarks"},
     {"evaluate"},
     {"unlock_info"},

@@ -1,13 +1,25 @@
 #include "src/app/Player/Withdraw.h"
 
 #include "engine/scene/Events.h"
+#include "engine/text/Text.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/Texts.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 
+namespace {
+PD::LoginPart notice("service_notice", [](const Json& data) { PD::serviceNotice = data["service_notice"].text(); });
+}
+
 namespace AM {
+void showServiceNotice(Text* line) {
+    if (!line || PD::serviceNotice.empty()) return;
+    line->setText(PD::serviceNotice);
+    line->setColor({201, 58, 66});
+}
+
 void reqWithdrawGears(const Json& actId, std::function<void(const Json&)> callback) {
     Machine::requestMsg("withdrawGears", {{"actId", actId}}, [callback](const Reply& reply) {
         reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());

@@ -49,7 +49,8 @@ public:
         });
         node("btn_notes")->onClick([this] {
             dot(GPD::TYPE_CLICK, notes);
-            DialogMg::showDialog(plays_ ? LG::drawMoney::withdrawDesc1 : LG::drawMoney::withdrawDesc2,
+            const std::string text = plays_ ? LG::drawMoney::withdrawDesc1 : LG::drawMoney::withdrawDesc2;
+            DialogMg::showDialog(cash_ && !PD::serviceNotice.empty() ? text + "\n\n" + PD::serviceNotice : text,
                                  {.showType = DialogMg::notice, .title = LG::drawMoney::notice});
         });
         node("btn_record")->onClick([this] { openRecords(); });

@@ -20,6 +20,7 @@ public:
         load("drawMoney/moneyWithdrawInput.csb");
         AM::nodeAction(node("bg"));
         if (!Machine::IsAndroid()) node<TextField>("TextField_account")->setKeyboard(TextField::Keyboard::web);
+        AM::showServiceNotice(node<Text>("note"));
         node("btn_close")->onClick([this] { close(); });
         node("btn_confirm")->onClick([this] { confirm(); });
     }

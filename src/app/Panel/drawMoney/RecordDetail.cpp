@@ -6,6 +6,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/drawMoney/Texts.h"
+#include "src/app/Player/Withdraw.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/RichText.h"
@@ -15,7 +16,7 @@
 
 namespace {
 constexpr int kOut = 2, kAtOnce = 4;
-constexpr double kDiamondIcon = 0.8, kIcon = 0.52, kStatusSize = 22, kStatusWidth = 160;
+constexpr double kDiamondIcon = 0.8, kIcon = 0.52, kStatusSize = 22, kStatusWidth = 160, kNote = 40;
 constexpr Color kRed{255, 0, 0}, kInk{71, 72, 127};
 
 class RecordDetail : public BaseGame {
@@ -30,6 +31,12 @@ public:
         onTap("btn_close", [this] { close(); });
         setVisible("empty", rows_.empty());
         auto view = node<ScrollView>("ScrollView_1");
+        const bool money = std::ranges::any_of(rows_, [](const Json& row) { return row["isMoney"].flag(); });
+        if (money && !PD::serviceNotice.empty()) {
+            AM::showServiceNotice(node<Text>("note"));
+            view->setSize({view->width(), view->height() - kNote});
+            view->setY(view->y() + kNote / 2);
+        }
         view->setInnerSize({view->width(), std::max(view->height(), double(rows_.size()) * node("bg/row")->height())});
         view->setDraggable(int(rows_.size()) > kAtOnce);
         const int first = std::min(kAtOnce, int(rows_.size()));

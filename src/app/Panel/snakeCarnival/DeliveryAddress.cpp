@@ -5,6 +5,7 @@
 #include "src/app/Panel/snakeCarnival/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
+#include "src/app/Player/Withdraw.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/GamePointData.h"
@@ -30,6 +31,7 @@ public:
         node<TextField>("TextField_name")->setText(prefill_.name);
         node<TextField>("TextField_phoneNum")->setText(prefill_.phone);
         node<TextField>("TextField_address")->setText(prefill_.address);
+        AM::showServiceNotice(node<Text>("note"));
         onTap("Panel_shengming", [this] {
             auto box = node<CheckBox>("CheckBox_1");
             box->setTicked(!box->ticked());

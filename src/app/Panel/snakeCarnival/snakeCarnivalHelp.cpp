@@ -5,6 +5,7 @@
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/snakeCarnival/Texts.h"
+#include "src/app/Player/Withdraw.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/Panels.h"
@@ -29,6 +30,8 @@ public:
             text->push({.color = color, .text = LG::carnival::scHelpTip[piece], .size = kSize});
         };
         if (viewType_ == rules) {
+            if (!PD::serviceNotice.empty())
+                text->push({.color = kHighlight, .text = PD::serviceNotice + "\n\n", .size = kSize});
             write(0, kBody);
             write(1, kHighlight);
             write(2, kBody);

@@ -1,4 +1,4 @@
-// Where a parcel is: its carrier and the steps it has taken, the latest on top.
+// Where a parcel is: its carrier and the steps it has taken, down to where it is now.
 
 #include <algorithm>
 
@@ -67,12 +67,12 @@ private:
             in.setText("Text_date", when[0]);
             in.setText("Text_time", when[1]);
             in.setText("Text_remark", step["remark"].text());
-            in.setVisible("head", i == 0);
-            in.setVisible("bead", i > 0);
-            const bool first = i == count - 1;
-            in.setVisible("line", !first);
-            in.setVisible("Text_state", first);
-            if (first) in.setText("Text_state", stateName(data["status_detail"].text()));
+            const bool here = i == count - 1;
+            in.setVisible("head", here);
+            in.setVisible("bead", !here);
+            in.setVisible("line", !here);
+            in.setVisible("Text_state", here);
+            if (here) in.setText("Text_state", stateName(data["status_detail"].text()));
         }
         view->setPercent({0, 0});
     }

@@ -9,6 +9,7 @@
 #include "src/app/Panel/snakeCarnival/Texts.h"
 #include "src/app/Panel/snakeCarnival/TwoLists.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Withdraw.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
@@ -56,6 +57,8 @@ public:
 
     void onEnter() override {
         load("snakeCarnival/snakeCarnivalOrderHistory.csb");
+        setVisible("notice", !PD::serviceNotice.empty());
+        AM::showServiceNotice(node<Text>("notice/text"));
         lists_.build(
             *this, "snakeCarnival/order.csb",
             {{{&PD::happyUndoneOrderData, AM::getHappyUndoneList}, {&PD::happyDoneOrderData, AM::getHappyDoneList}}},

@@ -322,7 +322,7 @@ private:
         for (const char* rule :
              plays ? LG::playGameAndAttentionToPlane::rules : LG::playGameAndAttentionToPlane::rulesT)
             text += std::string(rule) + "\n";
-        showRules(popups(), "活动规则", text);
+        showRules(popups(), "活动规则", plays ? text : text + PD::serviceNotice);
     }
 
     Json info_, news_;

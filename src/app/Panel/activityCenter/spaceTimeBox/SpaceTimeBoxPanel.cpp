@@ -219,6 +219,7 @@ private:
     }
 
     void buyBlueKey() {
+        if (!mayExchange()) return;
         popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
                                                       .own = blue_,
                                                       .price = bluePrice_,
