@@ -1,8 +1,10 @@
 #include "src/app/PanelTools/UpDress.h"
 
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
@@ -58,5 +60,12 @@ void showUpDress(const Json& dressInfo, UpDressPara para) {
 std::function<void()> afterwards(const Json& dressInfo, std::function<void()> callback) {
     book(dressInfo);
     return [=] { show(dressInfo, {.callback = callback}); };
+}
+
+void askAfterPayment() {
+    Machine::requestMsg("first_gift_callback", {}, [](const Reply& reply) {
+        if (reply.ok()) showUpDress(reply.data()["dressInfo"]);
+        else TipMg::showTip(reply.message());
+    });
 }
 }  // namespace UpDressMg

@@ -7,12 +7,16 @@
 #include "src/app/Panel/passPort/Pass.h"
 #include "src/app/Panel/passPort/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/Shop.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Rating.h"
 #include "src/app/Tools/AM/Snake.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -21,6 +25,7 @@
 
 namespace {
 constexpr int kPage = 1600803;
+constexpr int64_t kDay = 24 * 3600;
 constexpr double kSkin = 2.3, kNameHeight = 165;
 constexpr Vec2 kCrowned{300, 416};
 
@@ -37,6 +42,7 @@ public:
         setText("rareText", pass.rareRewardText);
         showReward("suit", pass.suitRewardProp, sample);
         showReward("rare", pass.rareRewardProp, sample);
+        setText("terms", AM::fill(LG::txzData::kingTerms, {pass.upgradeLevel, pass.kExperienceAdd, daysLeft()}));
         listen(TM::UPDATE_TXZ_KING, [this] { showBuyable(); });
         showBuyable();
         showPrize(GD::items[pass.leftRewardPropId]);
@@ -56,6 +62,9 @@ public:
     }
 
 private:
+    static int64_t daysLeft() {  // today counts
+        return std::max<int64_t>(1, (PD::passCheckConfig.endTime - PD::getServerTime() / 1000 + kDay) / kDay);
+    }
     void showReward(const char* row, const Json& reward, Node* sample) {
         for (const AM::Goods& goods : AM::goodsOf(reward)) {
             Ref<Node> cell = sample->clone();
@@ -104,6 +113,11 @@ private:
             for (int level = 1; level <= pass.level; ++level) PD::unlockWzLvNode.push_back(level);
             Events::dispatch(TM::UPDATE_TXZ_KING);
             AM::getLevelrewardList([] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });  // it brings levels, too
+            // The season's skin comes on its stage; in place of one that is owned, what the offer said.
+            Json won = pass.suitRewardProp;
+            const Item* skin = GD::items[won["prop"][0]["id"].integer()];
+            if (skin && skin->itemTpye == BD::SKIN_FIGHT) won.set("style", 2);
+            AM::showCommonAward(won, {.callback = UpDressMg::askAfterPayment, .hidden = !here});
             AM::checkEvaluateSave(PD::evaluateType::recharge4);
             if (!here) return;
             Pass::dot(kPage, "2");

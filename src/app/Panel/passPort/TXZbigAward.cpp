@@ -11,13 +11,13 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr int kBest = 5, kGood = 3;  // qualities
+constexpr int kBest = 5;  // quality
+constexpr size_t kOfTheTrack = 3;
 
-void keep(std::vector<AM::Goods>& goods, int from, int to) {
-    std::erase_if(goods, [=](const AM::Goods& one) {
-        const Item* item = GD::items[one.id];
-        return !item || item->quality < from || item->quality > to;
-    });
+// The rarest first, and among them what makes a skin.
+std::pair<int, bool> rankOf(const AM::Goods& one) {
+    const Item* item = GD::items[one.id];
+    return item ? std::pair(item->quality, item->skin != 0) : std::pair(0, false);
 }
 
 class TXZbigAward : public BaseGame {
@@ -44,11 +44,12 @@ private:
         for (const Json& row : exchange_["list"])
             props.push({{"id", row["propId"].integer()}, {"num", row["propNum"]}});
         std::vector<AM::Goods> first = Pass::sumUp({Json{{"prop", props}}});
-        keep(first, kBest, kBest);
+        std::erase_if(first, [](const AM::Goods& one) { return rankOf(one).first != kBest; });
         std::vector<Json> royal;
         for (const Json& row : PD::passLvrewardList["list"]) royal.push_back(row["kReward"]);
         std::vector<AM::Goods> second = Pass::sumUp(royal);
-        keep(second, kGood, kBest - 1);
+        std::ranges::stable_sort(second, std::ranges::greater{}, rankOf);
+        second.resize(std::min(second.size(), kOfTheTrack));
 
         Pass::TwoLots prizes;
         prizes.build(*this, this, false);

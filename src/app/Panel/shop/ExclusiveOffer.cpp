@@ -31,14 +31,6 @@ void dot(const Purchase& goods, int what) {
     Machine::pageDot(kPage, GPD::TYPE_CLICK, Json(goods.price.number() + what).text());
 }
 
-// Also when the player is back in the hall.
-void askDressGain() {
-    Machine::requestMsg("first_gift_callback", {}, [](const Reply& reply) {
-        if (reply.ok()) UpDressMg::showUpDress(reply.data()["dressInfo"]);
-        else TipMg::showTip(reply.message());
-    });
-}
-
 // The last one takes the offer out of the hall.
 void countSale(const Json& product) {
     Json& bag = PD::specialGiftBagData;
@@ -113,7 +105,7 @@ private:
         PMG::buy(this, goods,
                  [sold = sold_](ExclusiveOffer* here) {
                      countSale(sold["id"]);
-                     AM::showCommonAward(sold, {.callback = askDressGain, .hidden = !here});
+                     AM::showCommonAward(sold, {.callback = UpDressMg::askAfterPayment, .hidden = !here});
                      if (here) here->leave();
                  },
                  {.wait = kWait, .told = [goods](PMG::PayStep step, Purchase::PayType) {

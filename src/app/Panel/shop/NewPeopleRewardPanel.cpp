@@ -6,6 +6,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
@@ -140,6 +141,7 @@ private:
         auto paid = [=](NewPeopleRewardPanel* here) {
             if (last) closeOffer();
             auto closed = [here, last] {
+                UpDressMg::askAfterPayment();
                 AM::checkEvaluateSave(PD::evaluateType::recharge3);
                 last ? here->close() : here->request();
             };
