@@ -211,7 +211,7 @@ TEST_F(CarnivalTest, PlacesArePaidWhenThePointsHaveEnded) {
     const Json reward = ask("userInfo")["data"]["carnival"]["reward"];
     EXPECT_EQ(reward["prop"].size(), 2U) << reward.dump();
     EXPECT_EQ(account()["bag"]["45009"].integer(), 5000);
-    EXPECT_TRUE(account()["skins"]["owned"].holds(13));
+    EXPECT_TRUE(account()["skins"]["owned"].holds(16));
     EXPECT_EQ(ask("userInfo")["data"]["carnival"]["reward"].size(), 0U);
     EXPECT_EQ(ask("carnival_carnivalWallet", {{"type", 1}, {"page", 1}})["data"]["list"][0]["coin"].integer(), 5000);
 }

@@ -304,7 +304,7 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     EXPECT_EQ(FourPlayer::run.score, 10);
     EXPECT_TRUE(account()["stages"]["1"]["passed"].flag());
     const double coins = PD::user.coin;
-    EXPECT_EQ(coins, 30000);
+    EXPECT_EQ(coins, 21000);
     tap("backPackBtn");
     driver.wait(1);
     tap("btn_limit");  // on with the same snake: the pass score means nothing any more

@@ -64,32 +64,19 @@ TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself)
     EXPECT_GT(imps, 20);
 }
 
-TEST_F(DivinationServer, MedalsBuyTheSkinAndItsPiecesTheNextTime) {
-    account().put("bag").set("45006", 1250);
+TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
+    account().put("bag").set("45006", 650).set("45007", 100).set("45008", 200);
     const Json won = ask("divination_exchange", {{"exchangeId", 2}})["data"];
     EXPECT_EQ(won["prop"][0]["id"], 235);
     EXPECT_GT(won["dressInfo"].size(), 0u);
     EXPECT_TRUE(account()["skins"]["owned"].holds(235));
-    EXPECT_EQ(ask("divination_exchange", {{"exchangeId", 2}})["data"]["prop"][0]["changeId"], 1235);
-    EXPECT_EQ(has(45006), 50);
-    for (int id : {-1, 0, 1, 2, 3, 8, 9}) EXPECT_NE(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
-    EXPECT_EQ(has(45006), 50);
-}
-
-TEST_F(DivinationServer, MoonsAndSunsBecomeGoldWhenTheirMonthIsOver) {
-    ask("divination_page");
-    account().put("bag").set("45006", 3).set("45007", 4).set("45008", 6);
-    ask("refresh_hall");
-    EXPECT_EQ(medals(), 13);
+    for (int id : {1, 3, 4, 5, 6, 7, 8}) EXPECT_EQ(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
+    const int64_t left = medals();
+    for (int id : {-1, 0, 2, 3, 5, 9}) EXPECT_NE(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
+    EXPECT_EQ(medals(), left);
     now += 31 * kDay;
-    for (int i = 0; i < 2; ++i) ask("divination_page");
-    EXPECT_EQ(medals(), 3);
-    Json mails = ask("mail_index")["data"]["list"];
-    const Json* mail = mails.find("title", "占卜屋换期啦");
-    ASSERT_TRUE(mail);
-    EXPECT_EQ((*mail)["gold"], 300);
-    mails.erase(mail);
-    EXPECT_FALSE(mails.find("title", "占卜屋换期啦"));
+    ask("divination_page");
+    EXPECT_EQ(medals(), left);  // they wait for who is patient
 }
 
 class DivinationTest : public LoggedIn {

@@ -196,6 +196,7 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
         return result["data"]["cur_reward"]["nggold"].integer();
     };
     const int64_t before = gold();  // with it the family has done something
+    server.account("100001").put("family").put("season").set("work", 300);
     server.shared("family " + id).put("season").set("work", 10'000'000);
     EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["rankId"], 1);
     EXPECT_EQ(seasonLetters("100001"), 0);

@@ -71,6 +71,26 @@ TEST_F(Features, ADayEarnsSoMuchAndNoMore) {
     EXPECT_EQ(ask("settleWJ", {{"len", 1000}})["data"]["cur_reward"]["no_reward"], false);
 }
 
+TEST_F(Features, LosingOnPurposePaysForTheTimeThatItTook) {
+    struct {
+        int64_t seconds, gold, diamonds;  // the latter with the advert, which brings the gold once more
+    } cases[] = {{11, 18, 0}, {60, 100, 1}, {120, 200, 2}, {900, 200, 2}};
+    for (const auto& one : cases) {
+        ask("more_model_start", {{"model", "pipeline"}});
+        now += one.seconds * 1000;
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        EXPECT_EQ(ask("more_model_settle", {{"len", one.seconds}, {"kill", 0}, {"isWin", 0}})["data"]["gold"],
+                  one.gold);
+        ask("more_model_adSettle");
+        EXPECT_EQ(wallet("gold"), gold + 2 * one.gold) << one.seconds;
+        EXPECT_EQ(wallet("diamonds"), diamonds + one.diamonds) << one.seconds;
+    }
+    const int64_t gold = wallet("gold");
+    ask("fight_start");
+    ask("settleWJ", {{"len", 3}, {"kill", 0}, {"rank", 40}});  // left at once
+    EXPECT_LE(wallet("gold"), gold + 1);
+}
+
 TEST_F(Features, LivesCostCardsThenDiamonds) {
     server.account("100001").put("bag").set(std::to_string(ItemId::reviveCard), 1);
     server.account("100001").put("wallet").set("diamonds", 25);

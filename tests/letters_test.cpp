@@ -75,7 +75,7 @@ const Earned kEarned[] = {
     {"家族赛季奖励",
      0,
      31,
-     {{"family.season", {{"month", 2025 * 12 + 11}, {"family", "1"}}}},
+     {{"family.season", {{"month", 2025 * 12 + 11}, {"family", "1"}, {"work", 300}}}},
      "0 120 64,1000;45023,6;"},
     // Events of the activity centre
     {"每日消费奖励", 28, 1, {{"spentDiamonds", 150}}, "1500 0 45001,1;"},

@@ -29,18 +29,18 @@ struct Way {
 };
 
 TEST_F(Owned, WhatWasLentStaysOnceItIsWonAndCountsThen) {
-    constexpr int kSkin = 14;
+    constexpr int kSkin = 10;
     const Way ways[] = {
-        {"openBox", {{"box_id", 44101}, {"num", 1}, {"reward", R"([{"id": 14, "num": 1}])"}}},
+        {"openBox", {{"box_id", 44101}, {"num", 1}, {"reward", R"([{"id": 10, "num": 1}])"}}},
         {"skinUpgrade", {{"skinId", kSkin}}},
-        {"pay", {{"productId", 513}}},  // a bag of three
-        {"receive_box_rewards", {{"mail_Key", "mail_3"}, {"parm", "44101,2"}}},
+        {"pay", {{"productId", 201}, {"prop_id", kSkin}}},  // the first recharge
+        {"receive_box_rewards", {{"mail_Key", "mail_3"}, {"parm", "44101,0"}}},
     };
     for (const Way& way : ways) {
         SCOPED_TRACE(way.link);
         server.forget("100001");
         account().set("allEvents", true);
-        account().put("bag").set("1014", 20);
+        account().put("bag").set("1010", 40);
         ask("mail_index");
         lend(kSkin);
         EXPECT_FALSE(hasAlready(account(), kSkin));

@@ -78,13 +78,13 @@ TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
         account.put("pass").add("taskDay", -1);  // it was yesterday
     });
     open(PassTab::tasks);
-    for (int i = 0; i < 4; ++i) {  // 20, 20, 40 and 50 points
+    for (int i = 0; i < 4; ++i) {  // 40, 40, 80 and 100 points
         tap("getBtn");
         driver.wait(2);
         while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
     }
-    EXPECT_EQ(PD::passCheckConfig.level, 2);
-    EXPECT_EQ(PD::passCheckConfig.integral, 30);
+    EXPECT_EQ(PD::passCheckConfig.level, 3);
+    EXPECT_EQ(PD::passCheckConfig.integral, 60);
     tap("onewcBtn");
     driver.wait(1);
     tap("Button_confirm");

@@ -409,7 +409,7 @@ TEST_F(World, ACasualPlayersMonth) {
     for (const auto& [source, sum] : income)
         printf("%-14s %5ld gold %3ld diamonds a day\n", source.c_str(), long(sum.first / kDays),
                long(sum.second / kDays));
-    EXPECT_NEAR(double(income["matches"].first / kDays), 2400, 400);
+    EXPECT_NEAR(double(income["matches"].first / kDays), 2900, 400);
     EXPECT_NEAR(double(income["matches"].second / kDays), 6, 3);
     EXPECT_NEAR(double((income["sign-in"].first + income["length chests"].first) / kDays), 1100, 500);
 }

@@ -17,6 +17,8 @@ struct Prize {
 std::vector<Prize> prizesIn(std::string_view text);  // "id,count,weight;id,count,weight"
 Prop drawn(Call& call, const std::vector<Prize>& prizes);
 
+bool onlyWished(int item, int64_t now);  // a skin of the wish pool's season: no box and no shop has it meanwhile
+
 // Each prize as an entry of its own, in this order, as the game shows what was won: `prop` and `dressInfo`. What is of no
 // use to the player comes as something else (Owned.h).
 Json handOut(Call& call, const std::vector<Prop>& won);

@@ -23,7 +23,7 @@ struct Box {
     std::vector<Prize> tiers[kTiers];
 };
 
-Box boxOf(int theme) {
+Box boxOf(int theme, int64_t now) {
     // Two of them take gold: who has few diamonds draws there.
     Box box{.id = kFirstBox + theme, .forGold = theme == 4 || theme == 8};
     auto addPieces = [&](Tier tier, int item) {
@@ -31,7 +31,7 @@ Box boxOf(int theme) {
         box.tiers[tier].push_back({{Skins::piecesOf(item), pieces["count"].integer()}, pieces["weight"].integer()});
     };
     for (int skin : Skins::all(Skins::snake)) {
-        if (table("items")[std::to_string(skin)]["theme"].integer() != theme) continue;
+        if (table("items")[std::to_string(skin)]["theme"].integer() != theme || onlyWished(skin, now)) continue;
         box.skins.push_back(skin);
         if (int64_t weight = Economy::ofQuality("blindBox.skins", qualityOf(skin)))
             box.tiers[mystical].push_back({{skin, 1}, weight});
@@ -50,12 +50,13 @@ Box boxOf(int theme) {
     return box;
 }
 
-const std::vector<Box>& boxes() {
-    static const std::vector<Box> all = [] {
-        std::vector<Box> made;
-        for (int theme = 1; theme <= kThemes; ++theme) made.push_back(boxOf(theme));
-        return made;
-    }();
+const std::vector<Box>& boxes(Call& call) {
+    static std::vector<Box> all;
+    static int64_t made = -1;
+    const int64_t now = call.server.now(), day = gameDay(now);
+    if (std::exchange(made, day) == day) return all;
+    all.clear();
+    for (int theme = 1; theme <= kThemes; ++theme) all.push_back(boxOf(theme, now));
     return all;
 }
 
@@ -95,7 +96,8 @@ Json rowOf(Call& call, const Box& box) {
 Json main(Call& call) {
     Json list = Json::list();
     const size_t first = size_t(freeBox(call) - kFirstBox - 1);
-    for (size_t i = 0; i < boxes().size(); ++i) list.push(rowOf(call, boxes()[(first + i) % boxes().size()]));
+    for (size_t i = 0; i < boxes(call).size(); ++i)
+        list.push(rowOf(call, boxes(call)[(first + i) % boxes(call).size()]));
     return ok({{"list", list},
                {"advInfo",
                 {{"advSwitch", true},
@@ -143,10 +145,10 @@ Goods priceOf(Call& call, const Box& box, int draws) {
 }
 
 Json draw(Call& call) {
-    const auto box = std::ranges::find(boxes(), call.params["themeId"].integer(), &Box::id);
+    const auto box = std::ranges::find(boxes(call), call.params["themeId"].integer(), &Box::id);
     const bool advert = call.params["isVideo"].integer() == 1, free = call.params["lotType"].integer() == 2;
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
-    if (box == boxes().end() || ((advert || free) && draws > 1)) return refused(kWrong, "没有找到盲盒");
+    if (box == boxes(call).end() || ((advert || free) && draws > 1)) return refused(kWrong, "没有找到盲盒");
     Json& record = today(call);
     Goods price;
     if (advert || free) {

@@ -152,6 +152,19 @@ Json rows(Call& call, const Standings& board, const char* field) {
 
 // --- Chapters and stages
 
+// Of a first pass: a tenth of the design table's gold, which would be four days' in one evening.
+Goods rewardOf(int64_t stage) {
+    constexpr int kPart = 10;
+    Goods goods = goodsIn(stageRow(stage)["reward"].text());
+    goods.gold /= kPart;
+    return goods;
+}
+std::string asText(const Goods& goods) {  // "6,1000;44023,1"
+    std::string text = "6," + std::to_string(goods.gold);
+    for (const Prop& prop : goods.props) text += ";" + std::to_string(prop.id) + "," + std::to_string(prop.num);
+    return text;
+}
+
 Json stageRecord(Call& call, int64_t stage) {
     const Json& row = stageRow(stage);
     const auto board = scoresOf(call.server, stage);
@@ -162,9 +175,9 @@ Json stageRecord(Call& call, int64_t stage) {
                 {"score", stageOf(call.account, stage)["best"].integer()},
                 {"status", int(statusOf(call.account, stage))},
                 {"rewardStatus", int(done)},
-                {"firstPass", int(done)}};
-    for (const char* field :
-         {"mapCfg", "costPower", "reward", "unlockType", "passCondition", "length", "speed", "addSpeed"})
+                {"firstPass", int(done)},
+                {"reward", asText(rewardOf(stage))}};
+    for (const char* field : {"mapCfg", "costPower", "unlockType", "passCondition", "length", "speed", "addSpeed"})
         record.set(field, row[field]);
     if (board.size() > 0) record.set("first", cardOf(call.server, board[0].accid).set("score", board[0].value));
     return record;
@@ -310,7 +323,7 @@ Json pass(Call& call) {
     if (statusOf(call.account, stage) == passed) return refused(notDue, "首通奖励已领取");
     keepScore(call, stage, score).set("passed", true);
     recordOf(call.account).put("run").set("isNew", true);
-    return ok(reward(call, goodsIn(stageRow(stage)["reward"].text())));
+    return ok(reward(call, rewardOf(stage)));
 }
 
 Json settle(Call& call) {

@@ -1,7 +1,7 @@
 // The divination house: a run costs coins or an advert and climbs a ladder of thirty levels, on each of which a card brings
 // medals, more of them the higher it stands. The imp ends the run, and with it goes what it had won, unless the player goes on
 // for an advert; then it comes the more often. Who leaves in time keeps it. Each fifth level is a full moon: twice as much, and
-// no imp. Stars buy prizes; moons and suns are good for a month, and then become gold.
+// no imp. Each kind of medal buys prizes of its own.
 
 #include <algorithm>
 
@@ -17,7 +17,7 @@
 
 namespace {
 constexpr int kNone = 1, kOver = 2;
-constexpr int kCoin = 45005, kFirstMedal = 45006, kMoon = 45007, kSun = 45008, kMedals = 3;
+constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;
 constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
 constexpr int kRankedTeams = 1;
 
@@ -48,19 +48,11 @@ int64_t advertsLeft(Call& call) {
 
 // --- The house
 
-void endMonth(Call& call) {
-    Json& house = call.account.put("divination");
-    const int64_t month = periodAt(Period::month, call.server.now()), last = house["month"].integer(month);
-    house.set("month", month);
-    if (month == last) return;
-    coinsToGold(call, {{kMoon, amount("goldForMedal")}, {kSun, amount("goldForMedal")}}, "占卜屋换期啦",
-                "上一期剩下的月亮币和太阳币都换成了金币，请收好。新的一期，祝你好运！");
-}
-
 int medalOf(int exchange) { return kFirstMedal + (exchange <= 2 ? 0 : exchange <= 5 ? 2 : 1); }
 
+bool isThere(Call& call, const Json& prize) { return !isOfUse(call.account, rewardIn(prize["goods"].text())[0].id); }
+
 Json page(Call& call) {
-    endMonth(call);
     const int64_t now = call.server.now();
     Json props = Json::list(), exchange = Json::list();
     for (int id = kCoin; id <= kCoin + kMedals; ++id) props.push({{"id", id}, {"num", propCount(call.account, id)}});
@@ -68,6 +60,8 @@ Json page(Call& call) {
         const int id = int(exchange.size()) + 1;
         exchange.push({{"id", id},
                        {"name", row["name"]},
+                       {"open", 1},
+                       {"own", int(isThere(call, row))},
                        {"need", row["need"]},
                        {"owned", propCount(call.account, medalOf(id))}});
     }
@@ -194,16 +188,11 @@ Json claimTask(Call& call) {
 Json exchange(Call& call) {
     const int id = int(call.params["exchangeId"].integer());
     const Json& row = rules("exchange")[id - 1];
-    if (id < 1 || !(row.has("goods") || row.has("skin"))) return refused(kOver, "该奖励本时段已兑换结束");
+    if (id < 1 || !row.exists()) return refused(kOver, "该奖励本时段已兑换结束");
+    if (isThere(call, row)) return refused(kOver, "已经拥有啦");
     if (!charge(call.account, {.props = {{medalOf(id), row["need"].integer()}}}).empty())
-        return refused(kNone, "星星币不足");
-    const int skin = int(row["skin"].integer());
-    const Prop won = skinOrPieces(call.account, skin);
-    const Json got = handOver(call, goodsIn(row["goods"].text()), skin);
-    Json props = got["prop"];
-    if (skin && won.id != skin)
-        props = Json::list({{{"id", skin}, {"num", 1}, {"changeId", won.id}, {"changeNum", won.num}}});
-    return ok({{"prop", props}, {"dressInfo", dressGain(call)}});
+        return refused(kNone, "奖牌不足");
+    return ok(handOut(call, rewardIn(row["goods"].text())));
 }
 
 OnMatch played([](Call& call, const MatchCounts& match) {
@@ -222,7 +211,6 @@ const Poster poster("divination", 2, Poster::divination,
                     [](Call& call) { return call.account["divination"]["poster"].integer() != monthOf(call); });
 
 HallPart hall("divinationAct", [](Call& call) {
-    endMonth(call);
     const int64_t month = monthOf(call);
     Json& house = call.account.put("divination");
     const bool due = poster.once(call);

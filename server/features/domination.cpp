@@ -1,4 +1,7 @@
-// Screen domination and the pipe: won or lost, and an advert doubles what that brings.
+// Screen domination and the pipe: won or lost, and an advert doubles what that brings. Who loses is paid for the time that it
+// took, up to two minutes.
+
+#include <algorithm>
 
 #include "server/Economy.h"
 #include "server/features/History.h"
@@ -9,6 +12,7 @@
 namespace {
 constexpr int kNoMorePay = -6008;
 constexpr int kRevivals = 5;
+constexpr int64_t kWhole = 120;  // seconds
 // Diamonds, with the advert.
 const int64_t kMoreWhenWon = Economy::amount("match.domination.wonAdvert"),
               kMoreWhenLost = Economy::amount("match.domination.lostAdvert");
@@ -33,6 +37,13 @@ Json rules(Call& call) {
            {"reward", {{"success", {{"extraDiamond", kMoreWhenWon}}}, {"fail", {{"extraDiamond", kMoreWhenLost}}}}}}}});
 }
 
+Goods paidFor(bool won, int64_t seconds) {
+    if (won) return Economy::goods("match.domination.won");
+    Goods goods = Economy::goods("match.domination.lost");
+    goods.gold = goods.gold * std::min(seconds, kWhole) / kWhole;
+    return goods;
+}
+
 // The game sends a settlement again when it heard no answer.
 Json settle(Call& call) {
     Json& match = matchOf(call);
@@ -44,8 +55,7 @@ Json settle(Call& call) {
     addPaid(call);
     const int64_t seconds = std::max<int64_t>(0, (now - match["started"].integer()) / 1000);
     if (won) score(call.account, boardOf(match["model"]), speedOf(seconds), now);
-    Json told =
-        paid ? reward(call, Economy::goods(won ? "match.domination.won" : "match.domination.lost")) : Json::object();
+    Json told = paid ? reward(call, paidFor(won, seconds)) : Json::object();
     told.set("gameTime", seconds);
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
     answer.set("data", told);
@@ -57,9 +67,10 @@ Json settle(Call& call) {
 Json doubled(Call& call) {
     const Json& match = matchOf(call);
     const bool won = match["won"] == true;
-    Goods more = Economy::goods(won ? "match.domination.won" : "match.domination.lost");
     const Json paid = match["settled"]["data"];
-    more.diamonds += won ? kMoreWhenWon : kMoreWhenLost;
+    const int64_t seconds = paid["gameTime"].integer();
+    Goods more = paidFor(won, seconds);
+    more.diamonds += won ? kMoreWhenWon : kMoreWhenLost * std::min(seconds, kWhole) / kWhole;
     Json told = reward(call, more);
     told.set("gold", told["gold"].integer() + paid["gold"].integer());
     told.set("diamonds", told["diamonds"].integer() + paid["diamonds"].integer());

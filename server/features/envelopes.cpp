@@ -223,10 +223,17 @@ void giveAtHome(Call& call) {
     if (!sender.empty()) give(call.server, sender, "family", familyChannel(family));
 }
 
-// To somebody whom they like.
+// To somebody whom they like, who gets one a day.
 void giveToFriend(Call& call) {
     const std::string player = aPlayer(call);
-    if (call.account["follows"].holds(player)) give(call.server, call.accid, "friend", kFriendsChannel, player);
+    const Json all = call.server.sharedRecord("envelopes")["list"];
+    const int64_t today = gameDay(call.server.now());
+    const bool hasOne = std::ranges::any_of(all, [&](const Json& one) {
+        return one["to"].text() == player && Resident::byId(one["sender"].text()) &&
+               gameDay(one["time"].integer() * kSecond) == today;
+    });
+    if (!hasOne && call.account["follows"].holds(player))
+        give(call.server, call.accid, "friend", kFriendsChannel, player);
 }
 
 UserInfoPart limits("redEnvelopes", [](Call&) {

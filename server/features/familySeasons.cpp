@@ -51,14 +51,14 @@ void noteSeason(LocalServer& server, int64_t last) {
 }
 const SharedEnding noted("families", "seasonMonth", Period::month, noteSeason);
 
-// Who has worked for the family that they are still in.
+// Who has worked for the family that they are still in; who has hardly helped has no share in it.
 void payLastSeason(Call& call) {
     const Json own = call.account["family"]["season"];
     const std::string id = familyOf(call.account);
     if (!own.exists() || own["month"].integer() == monthOf(call.server.now())) return;
     closeShared(call.server);
     call.account.put("family").erase("season");
-    if (own["family"].text() != id) return;
+    if (own["family"].text() != id || own["work"].integer() < Economy::amount("familySeason.ownWork")) return;
     const int64_t place = call.server.sharedRecord(kResults)[own["month"].text()][id].integer();
     Goods won = goodsIn(stepOf(ladder("places"), place).text());
     won += goodsIn(stepOf(ladder("season"), place).text());
@@ -118,7 +118,11 @@ void workInSeason(Call& call, int64_t work) {
     payLastSeason(call);
     const std::string id = familyOf(call.account);
     seasonOf(call.server, id).add("work", work);
-    call.account.put("family").set("season", {{"month", monthOf(call.server.now())}, {"family", id}});
+    Json& own = call.account.put("family").put("season");
+    const int64_t month = monthOf(call.server.now());
+    if (own["month"].integer() != month || own["family"].text() != id)
+        own = {{"month", month}, {"family", id}, {"work", 0}};
+    own.add("work", work);
 }
 
 FamilyBonus seasonBonus(LocalServer& server, const std::string& id) {

@@ -15,8 +15,8 @@ struct Gear {
     Resident holder;                // who has left it
     const char *tempers, *more;     // of the crowd: timid 1, greedy 2, hunters 3
 };
-constexpr Gear kGears[] = {{10, 3, 68, {12}, "1,30;2,70", ""},
-                           {25, 4, 122, {27}, "1,10;2,60;3,30", ""},
+constexpr Gear kGears[] = {{10, 5, 68, {12}, "1,30;2,70", ""},
+                           {25, 6, 122, {27}, "1,10;2,60;3,30", ""},
                            {50, 6, 196, {41}, "2,40;3,60", "25,4"}};
 
 const Gear* gearOf(const Json& number) {

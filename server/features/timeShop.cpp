@@ -31,9 +31,12 @@ struct Ware {
 
 // Every other one is in pieces, if it is made of them; what costs gold is of the lower qualities. One of the simplest is a
 // present.
-std::vector<Ware> waresOf(const Shop& shop, int64_t round) {
+std::vector<Ware> waresOf(const Shop& shop, int64_t now) {
+    const int64_t round = shop.event.id(now);
     std::vector<int> items = Skins::all(shop.kind);
-    std::erase_if(items, [](int item) { return item == Skins::kBase || item == Skins::kBaseEffect; });
+    std::erase_if(items, [begun = shop.event.start(now)](int item) {
+        return item == Skins::kBase || item == Skins::kBaseEffect || onlyWished(item, begun);
+    });
     std::vector<Ware> wares;
     for (int64_t i = 0; i < std::min<int64_t>(kWares, int64_t(items.size())); ++i) {
         const int item = items[size_t(round * kMoves + i) % items.size()], quality = qualityOf(item);
@@ -63,7 +66,7 @@ Json page(Call& call) {
     if (!shop) return CentreEvent::over();
     Json list = Json::list();
     int gid = 0;
-    for (const Ware& ware : waresOf(*shop, shop->event.id(call.server.now()))) {
+    for (const Ware& ware : waresOf(*shop, call.server.now())) {
         const int piece = Skins::piecesOf(ware.item);
         list.push({{"gid", ++gid},
                    {"id", ware.item},
@@ -82,7 +85,7 @@ Json page(Call& call) {
 Json buy(Call& call) {
     const Shop* shop = asked(call);
     if (!shop) return CentreEvent::over();
-    const std::vector<Ware> wares = waresOf(*shop, shop->event.id(call.server.now()));
+    const std::vector<Ware> wares = waresOf(*shop, call.server.now());
     const int64_t gid = call.params["gid"].integer(), count = call.params["num"].integer(1);
     if (gid < 1 || gid > int64_t(wares.size()) || wares[size_t(gid - 1)].item != call.params["id"].integer())
         return refused(kRefused, "商品不存在");

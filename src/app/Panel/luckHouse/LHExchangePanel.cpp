@@ -1,14 +1,16 @@
-// What the medals of the divination house buy. Each kind of medal pays for some of the prizes; only the first two can be had
-// at present.
+// What the medals of the divination house buy. Each kind of medal pays for some of the prizes. The first two can always be had,
+// the others while the server says so.
 
 #include <algorithm>
 #include <vector>
 
 #include "engine/widgets/Scroll.h"
+#include "src/app/Panel/luckHouse/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Draws.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
@@ -22,6 +24,8 @@ constexpr int kPage = 1530005, kOpenPrizes = 2, kColumns = 4;
 constexpr double kWide = 218, kHigh = 270, kGap = 6;
 
 int medalOf(int64_t prize) { return prize <= 2 ? 45006 : prize <= 5 ? 45008 : prize <= 8 ? 45007 : 0; }
+
+bool isOpen(const Json& prize) { return prize["id"].integer() <= kOpenPrizes || prize["open"].flag(); }
 
 class LHExchangePanel : public BaseGame {
 public:
@@ -69,32 +73,37 @@ private:
         if (medalOf(id)) cell.setPicture("Image_spIcon", "prop_" + std::to_string(medalOf(id)) + ".png");
         cell.setText("Text_progress", prize["owned"].text("0") + "/" + prize["need"].text("0"));
         AM::sortChildren(cell.node("Node_1"), {.gap = kGap});
-        cell.setVisible("over", id > kOpenPrizes);
-        cell.node("Button_hc")->setEnabled(prize["owned"].integer() >= prize["need"].integer());
+        const bool own = prize["own"].flag();
+        cell.setVisible("over", own || !isOpen(prize));
+        cell.setText("over/word", own ? LG::alreadyHave : LG::soldOut);
+        cell.node("Button_hc")->setEnabled(!own && prize["owned"].integer() >= prize["need"].integer());
         cell.onTap("Button_hc", [this, index, id] { exchange(index, id); });
     }
 
     void exchange(int index, int64_t id) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(id));
-        if (id > kOpenPrizes) return TipMg::showTip(LG::exchangeOver);
-        auto show = [this, index](const Reply& reply) {
-            if (reply.unanswered())
-                AM::getDivinationMainData(alive(this, [this] { showAll(); }));  // it may be the player's
+        if (!isOpen(PD::divinationData["exchange"][index])) return TipMg::showTip(LG::exchangeOver);
+        auto book = [id, price = PD::divinationData["exchange"][index]["need"].integer()](const Reply& reply) {
+            if (!reply.ok()) return;
+            AM::showCommonAward({{"prop", reply.data()["prop"]}}, {.hidden = true});
+            spend(medalOf(id), price);
+        };
+        auto show = [this](const Reply& reply) {
+            // What is sold once is marked afresh; without an answer it may be the player's.
+            if (reply.ok() || reply.unanswered()) AM::getDivinationMainData(alive(this, [this] { showAll(); }));
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            spend(PD::divinationData["exchange"][index]["need"].integer());
             showAll();
             Panels::open("LHAwardPanel", {{"list", reply.data()["prop"]}, {"dressInfo", reply.data()["dressInfo"]}},
                          this);
         };
         Machine::claim(ByName(cells_[size_t(index)]).node("Button_hc"), "divination_exchange", {{"exchangeId", id}},
-                       {.show = show, .others = node("ScrollView_1")});
+                       {.book = book, .show = show, .others = node("ScrollView_1")});
     }
 
-    // Both of the prizes that can be had are paid with the same medals.
-    static void spend(int64_t price) {
+    static void spend(int medal, int64_t price) {
         Json& prizes = PD::divinationData.put("exchange");
         for (int i = 0; i < int(prizes.size()); ++i)
-            if (prizes[i]["id"].integer() <= kOpenPrizes) prizes.item(i).add("owned", -price);
+            if (medalOf(prizes[i]["id"].integer()) == medal) prizes.item(i).add("owned", -price);
     }
 
     OneByOne building_;
