@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "server/Money.h"
+#include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
 #include "tests/logged_in.h"
@@ -89,6 +90,40 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_KICK_OUT));
 }
 
+// The dot over those who want to come in follows who may decide, and whether anybody still waits.
+TEST_F(Families, WhoWaitsIsShownToThoseWhoDecide) {
+    const std::string id = found(true);
+    Visitor third{server, Channel::game}, fourth{server, Channel::game};
+    third.logIn("100003");
+    fourth.logIn("100004");
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    ask(head, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", "100002"}});
+    ask(third, FAMILY_JOIN, {{"familyIndex", id}});
+    EXPECT_TRUE(dot("100001", RedMgr::ID_100303));
+    EXPECT_FALSE(dot("100002", RedMgr::ID_100303));
+    ask(head, FAMILY_POSITION_SETTING, {{"targetAccid", "100002"}, {"targetPos", 2}});
+    EXPECT_TRUE(dot("100002", RedMgr::ID_100303));
+    ask(head, FAMILY_POSITION_SETTING, {{"targetAccid", "100002"}, {"targetPos", 4}});
+    EXPECT_FALSE(dot("100002", RedMgr::ID_100303));
+    ask(head, FAMILY_LEADER_ABDICATE, {{"targetAccid", "100002"}});
+    EXPECT_FALSE(dot("100001", RedMgr::ID_100303));
+    EXPECT_TRUE(dot("100002", RedMgr::ID_100303));
+
+    ask(fourth, FAMILY_JOIN, {{"familyIndex", id}});
+    server.closed(fourth.number);
+    ask(guest, FAMILY_PERMISSION_SETTING, {{"isAgree", 0}});  // nobody asks any more: all may come
+    EXPECT_FALSE(dot("100002", RedMgr::ID_100303));
+    EXPECT_TRUE(wasTold(third, FM::FamilyEvent::FAMILY_APPLY_AGREE));
+    EXPECT_EQ(familyOf("100004"), id);
+
+    Visitor back{server, Channel::game};
+    back.logIn("100004");  // who was away hears of it now, once
+    EXPECT_TRUE(wasTold(back, FM::FamilyEvent::FAMILY_APPLY_AGREE));
+    back.heard.clear();
+    back.logIn("100004");
+    EXPECT_FALSE(wasTold(back, FM::FamilyEvent::FAMILY_APPLY_AGREE));
+}
+
 TEST_F(Families, HasOneLeader) {
     const std::string id = found(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
@@ -122,6 +157,13 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
         return ask(who, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", body.dump()}}).exists();
     };
     const std::string id = found(false);
+    Json& members = server.shared("family " + id).put("members");
+    for (int one = 1; one <= 50; ++one) members.set(std::to_string(one), 4);
+    const Json all{{"type", 1}};
+    const int64_t before = diamonds();
+    EXPECT_FALSE(ask(head, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", all.dump()}}).exists());  // no room
+    EXPECT_EQ(diamonds(), before);
+    for (int one = 1; one <= 50; ++one) members.erase(std::to_string(one));
     EXPECT_TRUE(invite(head, "100002"));
     ASSERT_EQ(chat.heard.size(), 1);
     EXPECT_EQ(chat.heard[0].second["content"][3], id);

@@ -18,9 +18,10 @@ struct FamilyPlace {
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period = Period::week);  // the best first
 // ... at a moment of a period that has only just ended: who has played since then doesn't count any more.
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period, int64_t at);
-Json familyCard(LocalServer& server, const std::string& id);     // familyIndex, familyName, styles
-std::string familyOf(const Json& account);                       // "": none
-enum class FamilyPart { all, lasting, season };                  // lasting: of the level and the totems
+Json familyCard(LocalServer& server, const std::string& id);  // familyIndex, familyName, styles
+std::string familyOf(const Json& account);                    // "": none
+void tellWhoWasAway(Call& call);                 // when the game comes back: a family has let the player in
+enum class FamilyPart { all, lasting, season };  // lasting: of the level and the totems
 Json familyAdds(Call& call, FamilyPart part = FamilyPart::all);  // what it adds in the caller's matches: {id, val}
 std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at);  // by what their members did that month
 

@@ -70,7 +70,16 @@ void tellChange(Call& call, const Json& family, const std::string& about) {
 
 void showRequests(Call& call, const Json& family) {
     for (const auto& [accid, position] : family["members"].members())
-        if (approves(family, accid)) showDot(call, accid, requestsDot, family["requests"].size() > 0);
+        showDot(call, accid, requestsDot, approves(family, accid) && family["requests"].size() > 0);
+}
+
+// Somebody of the family thinks about it for a moment. A player's family waits for its players.
+void askResidents(Call& call, const std::string& id, const std::string& accid) {
+    const Resident head = Resident::byId(leaderOf(lookAtFamily(call.server, id)));
+    if (head)
+        call.server.act(head.accid(), 4 + head.pick("reads " + accid, 8),
+                        "#" + std::to_string(Messages::FAMILY_JOIN_REPLY),
+                        {{"allow", head.pick("likes " + accid, 8) > 0}, {"targetAccid", accid}});
 }
 
 void forgetRequest(Json& family, const std::string& accid) {
@@ -78,17 +87,27 @@ void forgetRequest(Json& family, const std::string& accid) {
     if (Json* request = requests.find("accid", accid)) requests.erase(request);
 }
 
-void tellHome(Call& call, const std::string& accid, const Json& firstJoinRewards) {
-    call.push(accid, Messages::GAME_FAMILY_EVENT_PUSH,
-              {{"event", int(FamilyNews::letIn)},
-               {"familyInfo", {{"familyIndex", familyOf(call.server.record(accid))}}},
-               {"firstJoinRewards", firstJoinRewards}});
+bool tellHome(Call& call, const std::string& accid, const Json& firstJoinRewards) {
+    return call.server.tell(Channel::game, accid, Messages::GAME_FAMILY_EVENT_PUSH,
+                            {{"event", int(FamilyNews::letIn)},
+                             {"familyInfo", {{"familyIndex", familyOf(call.server.record(accid))}}},
+                             {"firstJoinRewards", firstJoinRewards}});
+}
+
+void tellWhoWasAway(Call& call) {
+    const Json gift = call.account["family"]["untold"];
+    if (!gift.exists()) return;
+    call.account.put("family").erase("untold");
+    tellHome(call, call.accid, gift);
 }
 
 void enterFamily(Call& call, const std::string& accid, const std::string& id, bool tells) {
     Json& account = call.server.account(accid);
-    for (const Json& other : account["family"]["applied"].apart())
-        forgetRequest(familyRecord(call.server, other.text()), accid);
+    for (const Json& other : account["family"]["applied"].apart()) {
+        Json& family = familyRecord(call.server, other.text());
+        forgetRequest(family, accid);
+        showRequests(call, family);
+    }
     account.set("familyId", id);
     account.put("family").set("from", account["family"]["activity"].integer()).set("applied", Json::list());
     Json& family = familyRecord(call.server, id);
@@ -100,7 +119,8 @@ void enterFamily(Call& call, const std::string& accid, const std::string& id, bo
     const Goods gift = first && !Resident::byId(accid) ? Economy::goods("family.firstJoin") : Goods{};
     const bool pushed = tells || !gift.props.empty();  // then the game greets by itself
     account.put("family").set("joined", true).set("greeted", pushed);
-    if (pushed) tellHome(call, accid, messageItems(gift));
+    if (pushed && !tellHome(call, accid, messageItems(gift)) && !Resident::byId(accid))
+        account.put("family").set("untold", messageItems(gift));  // the game hears it as it comes back
     grant(call, accid, gift);
     showDot(call, accid, tasksDot);
     tellChange(call, family, accid);
@@ -117,6 +137,9 @@ void makeLeader(Call& call, const std::string& accid) {
         }
     members.set(accid, int(leader));
     showDot(call, accid, settingsDot);
+    showRequests(call, ownFamily(call));
+    for (const Json& request : ownFamily(call)["requests"])
+        askResidents(call, familyOf(call.account), request["accid"].text());
 }
 
 // Whoever leads goes last.
@@ -126,6 +149,7 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     Json& family = familyRecord(call.server, id);
     family.put("members").erase(accid);
     account.set("familyId", "");
+    account.put("family").erase("untold");
     if (!byOthers) account.put("family").set("nextJoin", call.server.now() + kHoursBetweenFamilies * kHour);
     account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
     for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
@@ -201,7 +225,7 @@ Json chosenStyles(const Json& styles) {
     return ids;
 }
 
-// Who gains or loses a right is told so.
+// Who gains or loses a right is told so, and who has waited is let in once nobody asks any more.
 void setRights(Call& call, Json& family) {
     const Json before = family.apart();
     const Json& asked = call.params;
@@ -233,4 +257,9 @@ void setRights(Call& call, Json& family) {
                      : mayNotDismiss);
         }
     }
+    const Json waiting = family["requests"].apart();
+    for (const Json& request : waiting)
+        if (!family["isAgree"].flag() && !isFull(family))
+            enterFamily(call, request["accid"].text(), familyOf(call.account), true);
+    showRequests(call, family);
 }

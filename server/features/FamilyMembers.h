@@ -26,8 +26,10 @@ bool dismisses(const Json& family, const std::string& accid, const std::string& 
 void mustLead(Call& call);
 
 void enterFamily(Call& call, const std::string& accid, const std::string& id,
-                 bool tells);                                                       // tells: others have let them in
-void tellHome(Call& call, const std::string& accid, const Json& firstJoinRewards);  // which family they are in
+                 bool tells);  // tells: others have let them in
+// Which family they are in. False: nobody hears it.
+bool tellHome(Call& call, const std::string& accid, const Json& firstJoinRewards);
+void askResidents(Call& call, const std::string& id, const std::string& accid);  // whether this one may come in
 void makeLeader(Call& call, const std::string& accid);  // of the caller's family; who has led it is a member then
 void leaveFamily(Call& call, const std::string& accid, bool byOthers);
 void tellChange(Call& call, const Json& family, const std::string& about);  // all who are there ask for it again

@@ -1,6 +1,7 @@
 // The logins of the three sockets, and what a player is told who is in no room and no match.
 
 #include "native/Messages.h"
+#include "server/features/Families.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/LocalServer.h"
@@ -45,6 +46,7 @@ Feature connections("connections", [](Replies& on) {
         const Json answer = gameLogin(call);
         leaveTeam(call);  // one who comes back is in none
         call.answer(Messages::LoginIn, answer);
+        tellWhoWasAway(call);
     });
     on.message(Messages::SendSysMsg, relay);
     on.message(Messages::LoginInChat, [](Call& call) {

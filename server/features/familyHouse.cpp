@@ -235,13 +235,14 @@ Json decide(Call& call) {
     const bool allow = call.params["allow"].flag();
     if (!approves(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
     const Json waiting = ownFamily(call)["requests"].apart();
-    bool some = false;
+    bool some = false, wasFull = false;
     for (const Json& request : waiting) {
         const std::string accid = request["accid"].text();
         if (!target.empty() && accid != target) continue;
         if (allow && isFull(ownFamily(call))) {
-            if (some) break;  // the others go on waiting
-            throw Refusal{"家族已经满员"};
+            if (!some) throw Refusal{"家族已经满员"};
+            wasFull = true;  // the others go on waiting
+            break;
         }
         some = true;
         if (allow) enterFamily(call, accid, id, true);
@@ -252,7 +253,7 @@ Json decide(Call& call) {
         call.server.account(accid).put("family").set("applied", left);
     }
     showRequests(call, ownFamily(call));
-    return {{"allow", allow}, {"targetAccid", target}};
+    return {{"allow", allow}, {"targetAccid", target}, {"isFull", wasFull}};
 }
 
 // --- Positions
@@ -267,6 +268,7 @@ Json appoint(Call& call) {
     if (position == deputy && countOf(family, deputy) >= limitOf(family, "deputies")) throw Refusal{"副族长已经满员"};
     if (position == elder && countOf(family, elder) >= limitOf(family, "elders")) throw Refusal{"长老已经满员"};
     family.put("members").set(target, position);
+    showRequests(call, family);
     tellChange(call, family, target);
     return Json::object();
 }

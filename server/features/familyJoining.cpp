@@ -80,16 +80,6 @@ Json search(Call& call) {
     return {{"families", found}};
 }
 
-// Somebody of the family thinks about it for a moment. A player's family waits for its players.
-void askResidents(Call& call, const std::string& id) {
-    const Json& family = familyRecord(call.server, id);
-    if (!Resident::byId(leaderOf(family))) return;
-    const Resident head = Resident::byId(leaderOf(family));
-    call.server.act(head.accid(), 4 + head.pick("reads " + call.accid, 8),
-                    "#" + std::to_string(Messages::FAMILY_JOIN_REPLY),
-                    {{"allow", head.pick("likes " + call.accid, 8) > 0}, {"targetAccid", call.accid}});
-}
-
 int apply(Call& call, const std::string& id) {
     if (const auto all = allFamilies(call.server); std::ranges::find(all, id) == all.end())
         throw Refusal{"这个家族已经解散了"};
@@ -107,13 +97,29 @@ int apply(Call& call, const std::string& id) {
         family.put("requests").push({{"id", number}, {"accid", call.accid}});
         call.account.put("family").put("applied").push(id);
         showRequests(call, family);
-        askResidents(call, id);
+        askResidents(call, id, call.accid);
     }
     return inReview;
 }
 
+// Some leave theirs for another one.
+bool mayCome(Call& call, const Resident& who) {
+    const std::string id = familyOf(call.server.record(who.accid()));
+    return id.empty() ||
+           (who.pick("restless", kRestless) == 0 && positionOf(lookAtFamily(call.server, id), who.accid()) == member);
+}
+
+// A resident who was invited comes from wherever they are.
+void leaveForAnother(Call& call) {
+    const Resident who = Resident::byId(call.accid);
+    if (!who || familyOf(call.account).empty() || !mayCome(call, who)) return;
+    leaveFamily(call, call.accid, false);
+    call.account.put("family").set("nextJoin", 0);
+}
+
 Json join(Call& call) {
     const std::string id = call.params["familyIndex"].text();
+    if (call.params["invited"].flag()) leaveForAnother(call);
     return {{"status", apply(call, id)}, {"familyIndex", id}};
 }
 
@@ -159,10 +165,6 @@ Json create(Call& call) {
 
 // --- Invitations
 
-bool mayCome(Call& call, const Resident& who) {
-    return familyOf(call.server.record(who.accid())).empty() || who.pick("restless", kRestless) == 0;
-}
-
 // Whom the caller has invited today.
 Json& invitedBy(Call& call) {
     Json& invited = call.account.put("family").put("invited");
@@ -171,16 +173,17 @@ Json& invitedBy(Call& call) {
     return invited.put("who");
 }
 
-// Three pages; who stands last on one opens the next, as happens while people come and go.
+// Three pages; who stands last on one opens the next, as happens while people come and go. Who is there comes first.
 Json guests(Call& call, const Json& asked) {
     const int64_t page = asked["batchNo"].text().empty() ? 0 : asked["batchNo"].integer();
     std::vector<std::string> free;
     for (const std::string& accid : call.server.here())
         if (accid != call.accid && familyOf(call.server.record(accid)).empty()) free.push_back(accid);
-    for (Resident who{1}; who.number <= kResidents && int(free.size()) < kGuests * kGuestPages; ++who.number)
-        if ((!homeOf(who) || who.pick("restless", kRestless) == 0) && mayCome(call, who) &&
-            familyOf(call.server.record(who.accid())) != familyOf(call.account))
-            free.push_back(who.accid());
+    for (const bool there : {true, false})
+        for (Resident who{1}; who.number <= kResidents && int(free.size()) < kGuests * kGuestPages; ++who.number)
+            if (who.online(call.server.now()) == there && mayCome(call, who) &&
+                familyOf(call.server.record(who.accid())) != familyOf(call.account))
+                free.push_back(who.accid());
     const Json invited = invitedBy(call);
     Json users = Json::list();
     const size_t from = size_t(std::clamp<int64_t>(page, 0, kGuestPages)) * kGuests;
@@ -217,6 +220,7 @@ void inviteOne(Call& call, const std::string& accid) {
 Json invite(Call& call, const Json& asked) {
     enum Kind { everybody = 1, some };
     Json& family = ownFamily(call);
+    if (isFull(family)) throw Refusal{"家族已经满员"};
     if (asked["type"].integer() == some) {
         for (const Json& one : asked["userIds"]) {
             invitedBy(call).push(one.text());
@@ -265,12 +269,7 @@ void moveIn(Call& call) {
     const std::string id = playersFamily(call);
     if (id.empty()) return callIn(call);
     if (familyOf(call.account) == id) return;
-    const Resident who = Resident::byId(call.accid);
-    if (!familyOf(call.account).empty()) {
-        if (who.pick("restless", kRestless) || positionOf(ownFamily(call), call.accid) != member) return;
-        leaveFamily(call, call.accid, false);
-        call.account.put("family").set("nextJoin", 0);
-    }
+    leaveForAnother(call);
     try {
         apply(call, id);
     } catch (const Refusal&) {  // another time

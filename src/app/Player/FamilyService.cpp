@@ -31,6 +31,7 @@ void joined(const std::string& familyIndex) {
 }
 
 void leftByOthers() {
+    TipMg::showTip("被踢出家族");
     FM::clearFamilyCacheData();
     Events::dispatch(FM::FAMILY_OUT, "");
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO);

@@ -114,6 +114,9 @@ private:
         listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaiting(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this] { showFriends(); });
+        listen(FM::FAMILY_OUT, [this] {
+            if (tab_ == Group::Family) choose(Group::Server);
+        });
     }
 
     // Not by the tap that only ends writing.

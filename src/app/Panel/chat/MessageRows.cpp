@@ -137,9 +137,14 @@ void writeRich(const ByName& row, const std::string& content, const AM::RichPara
 }
 
 // Somebody new, to whom the player may say hello once.
+// Nobody welcomes themselves.
+bool isGreeted(const ChatEntry& entry) {
+    return entry.id == PD::user.accid || ChatHistory::checkFamilySayHello(entry.time);
+}
+
 void showArrival(const ByName& row, const ChatEntry& entry) {
     writeRich(row, entry.content, {.width = kNoteWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-    const bool greeted = ChatHistory::checkFamilySayHello(entry.time);
+    const bool greeted = isGreeted(entry);
     row.setVisible("greetings", !greeted);
     if (greeted) return row.node("content")->setY(kGreeted / 2);
     for (const Greeting& one : kWelcomes)
@@ -187,7 +192,7 @@ double heightOf(const ChatEntry& entry) {
         case Type::Image:
             return kPicture;
         case Type::JoinFamilySuccess:
-            return ChatHistory::checkFamilySayHello(entry.time) ? kGreeted : kGreetings;
+            return isGreeted(entry) ? kGreeted : kGreetings;
         default:
             return lookOf(entry) ? kCard : kNote;
     }

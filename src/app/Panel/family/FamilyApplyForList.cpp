@@ -47,7 +47,8 @@ public:
         listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             const bool all = reply.has("targetAccid") && reply["targetAccid"].text().empty();
-            TipMg::showTip(AM::setLanguage(!all ? oneDone : reply["allow"].flag() ? allTaken : allIgnored));
+            const Words words = !all ? oneDone : reply["allow"].flag() ? allTaken : allIgnored;
+            TipMg::showTip(reply["isFull"].flag() ? "住满啦，其他人还在等" : AM::setLanguage(words));
             c2sFamilyMyFamily();
             c2sFamilyJoinList();
         });

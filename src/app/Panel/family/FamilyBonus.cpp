@@ -1,5 +1,6 @@
 // What the family's level adds in matches, beside the next one; and what lies in a box that is still closed.
 
+#include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "src/app/PanelTools/BaseGame.h"
@@ -11,6 +12,7 @@
 
 namespace {
 constexpr Color kRises{23, 203, 19}, kStays{255, 138, 0};
+constexpr double kEdge = 24;
 
 class FamilyAttributeBonus : public BaseGame {
 public:
@@ -62,7 +64,11 @@ public:
         const std::string target = para_["target"].text();
         setText("tip1", AM::fill("%s活跃", {target}));
         setText("tip2", AM::fill("活跃达到%s", {target}));
-        node("card")->setPosition(view()->ownPoint({para_["x"].number(), para_["y"].number()}));
+        auto card = node("card");
+        const double half = card->width() / 2 + kEdge;
+        Vec2 at = view()->ownPoint({para_["x"].number(), para_["y"].number()});
+        at.x = std::clamp(at.x, view()->ownPoint({half, 0}).x, view()->ownPoint({Stage::size().width - half, 0}).x);
+        card->setPosition(at);
         sample_ = node("item")->detach();
         auto list = node("list");
         for (const Json& item : para_["items"]) {

@@ -163,10 +163,7 @@ private:
         listen(FM::MYFAMILACTBOXUPDATE, [this] { showAll(); });
         listen(FM::ZDY_GET_ACTIVITY_INFO, [this] { showEvent(); });
         listen(FM::CHECK_FAMILY_GUIDE, [this] { guide(); });
-        listen(FM::FAMILY_OUT, [this] {
-            TipMg::showTip("被踢出家族");
-            close();
-        });
+        listen(FM::FAMILY_OUT, [this] { close(); });
         auto answered = [this](int message, std::string tip, bool leaves = false) {
             listen(TM::getID(message), [this, tip, leaves] {
                 TipMg::showTip(tip);

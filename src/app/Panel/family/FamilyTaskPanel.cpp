@@ -58,6 +58,11 @@ public:
         listen(FM::TASK_LIST_TYPE_UPDATE, [this] { show(); });
         for (const std::string& event : {TM::getID(Messages::TASK_RECEIVE_REWARDS), FM::CONNECTED})
             listen(event, [this] { c2sFamilyTaskList(tab_); });
+        onNewDay([this] { c2sFamilyTaskList(tab_); });
+        listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a claim that was refused
+            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::TASK_RECEIVE_REWARDS)
+                c2sFamilyTaskList(tab_);
+        });
         every(1, [this](double) { countSeason(); });
         countSeason();
         choose(1);

@@ -93,6 +93,7 @@ public:
         onTap("addBtn", [] { ZdyTasks::buyAccept(); });
         listen(FM::ZDY_GET_ACTIVITY_INFO, [this] { show(); });
         listen(FM::ZDY_GET_MILESTONE_INFO, [this] { showMilestones(); });
+        listen(FM::FAMILY_OUT, [this] { close(); });
         listen(FM::CHECK_FAMILY_ZDY_GUIDE, [this] { guide(); });
         const double period =
             Json(SystemService::model.getValue("family_milestone_refresh_time").value_or("")).number();
