@@ -4,7 +4,6 @@
 
 namespace {
 constexpr size_t kLength = 4, kHead = 5;  // the length itself; id and kind
-constexpr uint32_t kLargest = 1 << 20;
 
 void append(std::string& out, uint32_t value) {
     for (int shift : {24, 16, 8, 0}) out += char(value >> shift);
@@ -29,7 +28,7 @@ std::string writeFrame(int id, int kind, std::string_view body) {
 FrameReader::Result FrameReader::next(SocketFrame& frame) {
     std::string_view rest = std::string_view(waiting_).substr(read_);
     uint32_t length = rest.size() < kLength ? 0 : numberAt(rest, 0);
-    if (rest.size() >= kLength && (length < kHead || length > kLargest)) return Result::broken;
+    if (rest.size() >= kLength && (length < kHead || length > largest_)) return Result::broken;
     if (rest.size() < kLength || rest.size() < kLength + length) {
         waiting_.erase(0, read_);
         read_ = 0;

@@ -16,10 +16,12 @@ class FrameReader {
 public:
     enum class Result { whole, more, broken };  // after `broken` nothing more can be read
 
+    explicit FrameReader(uint32_t largest = 1 << 20) : largest_(largest) {}
     void add(std::string_view bytes) { waiting_.append(bytes); }
     Result next(SocketFrame& frame);
 
 private:
+    uint32_t largest_;  // in bytes
     std::string waiting_;
     size_t read_ = 0;  // of `waiting_`
 };

@@ -26,6 +26,7 @@ constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
 constexpr size_t kKept = 6, kLongestNumber = 64;
+constexpr uint32_t kLargestMessage = 64 * 1024;  // that a client may send
 
 using LinkReply = std::function<Json(Call&)>;
 using MessageReply = std::function<void(Call&)>;
@@ -37,10 +38,11 @@ std::multimap<std::string, std::function<void(Replies&)>>& features() {
     return all;
 }
 
-std::string replaced(std::string text, const std::string& from, const std::string& to) {
-    for (size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
-        text.replace(at, from.size(), to);
-    return text;
+std::string replaced(std::string_view text, std::string_view from, std::string_view to) {
+    std::string out;
+    for (size_t at; (at = text.find(from)) != text.npos; text.remove_prefix(at + from.size()))
+        out.append(text.substr(0, at)).append(to);
+    return out.append(text);
 }
 
 bool isLinkName(const std::string& name) {
@@ -84,7 +86,7 @@ struct LocalServer::Body {
         Send send;
         std::function<void()> close;
         std::string peer;
-        FrameReader frames = {};
+        FrameReader frames{kLargestMessage};
         std::string accid = {};  // "" before the login
     };
 
@@ -223,23 +225,18 @@ struct LocalServer::Body {
 
     // ---- the sockets
 
-    void receive(int connection, std::string_view bytes) {
+    bool receive(int connection, std::string_view bytes) {
         auto found = clients.find(connection);
-        if (found == clients.end()) return;
-        found->second.frames.add(bytes);
-        // An answer may end the connection, so it is looked up again for each frame.
-        for (;;) {
-            found = clients.find(connection);
-            if (found == clients.end()) return;
-            SocketFrame frame;
-            FrameReader::Result result = found->second.frames.next(frame);
-            if (result == FrameReader::Result::more) return;
-            if (result == FrameReader::Result::broken) {
-                log("a client sent what is no frame; its connection is closed");
-                return cut(connection);
-            }
-            handle(connection, frame);
-        }
+        if (found == clients.end()) return false;
+        FrameReader& frames = found->second.frames;
+        frames.add(bytes);
+        SocketFrame frame;
+        const FrameReader::Result result = frames.next(frame);
+        if (result == FrameReader::Result::whole) handle(connection, frame);
+        if (result != FrameReader::Result::broken) return result == FrameReader::Result::whole;
+        log("a client sent what is no frame; its connection is closed");
+        cut(connection);
+        return false;
     }
 
     void handle(int connection, const SocketFrame& frame) {
@@ -310,14 +307,19 @@ struct LocalServer::Body {
     }
 
     void send(int connection, int id, const Json& body, double delay = 0) {
-        sendBytes(connection, writeFrame(id, int(Messages::Body::json), outgoing(body)), delay);
+        sendBytes(connection, frameOf(id, body), delay);
     }
 
-    void sendBytes(int connection, const std::string& bytes, double delay = 0) {
-        if (calls > 0) return unsent.push_back([=, this] { sendBytes(connection, bytes, delay); });
+    using Bytes = std::shared_ptr<const std::string>;  // many may get the same
+    Bytes frameOf(int id, const Json& body) const {
+        return std::make_shared<std::string>(writeFrame(id, int(Messages::Body::json), outgoing(body)));
+    }
+
+    void sendBytes(int connection, const Bytes& bytes, double delay = 0) {
+        if (calls > 0) return unsent.push_back({connection, bytes, delay});
         later(delay, [this, connection, bytes] {
             auto found = clients.find(connection);
-            if (found != clients.end()) found->second.send(bytes);
+            if (found != clients.end()) found->second.send(*bytes);
         });
     }
 
@@ -447,7 +449,8 @@ struct LocalServer::Body {
             unsent.resize(sent);
         }
         if (--calls == 0)
-            for (auto& send : std::exchange(unsent, {})) send();
+            for (const auto& [connection, bytes, delay] : std::exchange(unsent, {}))
+                sendBytes(connection, bytes, delay);
         return good;
     }
 
@@ -490,9 +493,9 @@ struct LocalServer::Body {
     std::string address() const { return "http://" + options.host + ":" + std::to_string(options.httpPort); }
     std::string outgoing(const Json& body) const { return replaced(body.dump(), kHost, address()); }
     std::string incoming(std::string_view body) const {
-        std::string text = replaced(std::string(body), address(), kHost);
+        std::string text = replaced(body, address(), kHost);
         std::string escaped = replaced(address(), "/", "\\/");  // as some JSON writers have it
-        return replaced(std::move(text), escaped, kHost);
+        return replaced(text, escaped, kHost);
     }
     std::string pictureFolder() const {
         if (options.accountFile.empty()) return {};
@@ -527,7 +530,12 @@ struct LocalServer::Body {
     double answerDelay = 0;  // of the scripted message that is being answered
     bool settling = false;
     int calls = 0;  // under way, one in the other
-    std::vector<std::function<void()>> unsent;
+    struct Unsent {
+        int connection = 0;
+        Bytes bytes;
+        double delay = 0;
+    };
+    std::vector<Unsent> unsent;
     std::shared_ptr<int> life = std::make_shared<int>(0);
 };
 
@@ -552,7 +560,10 @@ int LocalServer::open(Channel channel, Send send, std::function<void()> close, s
     return number;
 }
 
-void LocalServer::receive(int connection, std::string_view bytes) { body_->receive(connection, bytes); }
+void LocalServer::receive(int connection, std::string_view bytes) {
+    while (receiveOne(connection, bytes)) bytes = {};
+}
+bool LocalServer::receiveOne(int connection, std::string_view bytes) { return body_->receive(connection, bytes); }
 void LocalServer::closed(int connection) { body_->closed(connection); }
 
 Json& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
@@ -591,6 +602,14 @@ bool LocalServer::tell(Channel channel, const std::string& accid, int messageId,
     return !connections.empty();
 }
 
+void LocalServer::tell(Channel channel, const std::vector<std::string>& accids, int messageId, const Json& body) {
+    const Body::Bytes frame = body_->frameOf(messageId, body);
+    for (const std::string& accid : accids) {
+        for (int connection : body_->connectionsOf(channel, accid)) body_->sendBytes(connection, frame);
+        if (Resident::byId(accid)) body_->hear(accid, messageId, body);
+    }
+}
+
 bool LocalServer::online(const std::string& accid) const {
     if (Resident who = Resident::byId(accid)) return who.online(now());
     return !accid.empty() && !body_->connectionsOf(Channel::game, accid).empty();
@@ -615,7 +634,7 @@ void LocalServer::push(int messageId, const Json& body) {
 
 void LocalServer::pushBytes(Channel channel, int messageId, int kind, const std::string& body) {
     for (int connection : body_->connectionsOf(channel))
-        body_->sendBytes(connection, writeFrame(messageId, kind, body));
+        body_->sendBytes(connection, std::make_shared<std::string>(writeFrame(messageId, kind, body)));
 }
 
 void LocalServer::drop(Channel channel) {

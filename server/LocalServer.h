@@ -118,10 +118,11 @@ public:
     void web(const std::string& method, const std::string& target, const std::string& body,
              std::function<void(WebAnswer)> done);
 
-    using Send = std::function<void(std::string bytes)>;
+    using Send = std::function<void(const std::string& bytes)>;
     // A client connected from the address `peer`; its number.
     int open(Channel channel, Send send, std::function<void()> close, std::string peer = {});
-    void receive(int connection, std::string_view bytes);  // a stream: frames may come in pieces
+    void receive(int connection, std::string_view bytes);     // a stream: frames may come in pieces
+    bool receiveOne(int connection, std::string_view bytes);  // no more than a frame. True: call again, with nothing
     void closed(int connection);
 
     // A player's record, to be written: made when missing, and saved after the call. Who only reads asks for `record`, which
@@ -140,6 +141,7 @@ public:
 
     // To the connections of one player; false when there is none.
     bool tell(Channel channel, const std::string& accid, int messageId, const Json& body);
+    void tell(Channel channel, const std::vector<std::string>& accids, int messageId, const Json& body);
     bool online(const std::string& accid) const;
     // A resident does this some time from now: a link, or a message by "#id". It stays planned over a restart.
     void act(const std::string& resident, double seconds, const std::string& linkOrMessage,

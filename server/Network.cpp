@@ -1,9 +1,9 @@
 #include "server/Network.h"
 
-#include <deque>
 #include <future>
 #include <thread>
 
+#include "server/Turns.h"
 #include "server/WebPort.h"
 
 namespace {
@@ -16,62 +16,67 @@ using asio::ip::tcp;
 // One client's socket. Lives until nobody reads or writes it any more.
 class Session : public std::enable_shared_from_this<Session> {
 public:
-    Session(tcp::socket socket, LocalServer& server)
-        : socket_(std::move(socket)), silence_(socket_.get_executor()), server_(server) {}
+    Session(tcp::socket socket, LocalServer& server, Turns& turns)
+        : socket_(std::move(socket)), silence_(socket_.get_executor()), server_(server), turns_(turns) {
+        std::error_code gone;
+        peer_ = socket_.remote_endpoint(gone).address();
+        socket_.set_option(tcp::no_delay(true), gone);
+    }
 
     void start(Channel channel) {
         std::weak_ptr<Session> here = weak_from_this();
         number_ = server_.open(
             channel,
-            [here](std::string bytes) {
-                if (auto session = here.lock()) session->send(std::move(bytes));
+            [here](const std::string& bytes) {
+                if (auto session = here.lock()) session->send(bytes);
             },
             [here] {
                 if (auto session = here.lock()) session->closeWhenSent();
             },
-            peer());
+            peer_.to_string());
         read();
     }
 
 private:
-    std::string peer() const {
-        std::error_code gone;
-        return socket_.remote_endpoint(gone).address().to_string();
-    }
-
     void read() {
         silence_.expires_after(kLongestSilence);
         silence_.async_wait([here = weak_from_this()](std::error_code stopped) {
             if (auto session = here.lock(); session && !stopped) session->gone();
         });
         socket_.async_read_some(asio::buffer(piece_), [self = shared_from_this()](std::error_code error, size_t size) {
-            if (error) return self->gone();
-            self->server_.receive(self->number_, {self->piece_.data(), size});
-            self->read();
+            if (error) self->gone();
+            else self->handle(size);
         });
     }
 
-    void send(std::string bytes) {
-        queued_ += bytes.size();
-        if (queued_ > kLargestQueue) return gone();
-        waiting_.push_back(std::move(bytes));
-        if (waiting_.size() == 1) write();
+    // One message a turn; nothing more is read before all are done.
+    void handle(size_t size) {
+        turns_.take(peer_, [self = shared_from_this(), size] {
+            if (self->server_.receiveOne(self->number_, {self->piece_.data(), size})) self->handle(0);
+            else if (self->socket_.is_open()) self->read();
+        });
     }
 
+    void send(std::string_view bytes) {
+        waiting_ += bytes;
+        if (waiting_.size() > kLargestQueue) return gone();
+        if (sending_.empty()) write();
+    }
+
+    // All that has come together meanwhile leaves in one piece.
     void write() {
-        asio::async_write(socket_, asio::buffer(waiting_.front()),
-                          [self = shared_from_this()](std::error_code error, size_t size) {
-                              if (error) return self->gone();
-                              self->queued_ -= size;
-                              self->waiting_.pop_front();
-                              if (!self->waiting_.empty()) self->write();
-                              else if (self->closing_) self->endSending();
-                          });
+        sending_ = std::exchange(waiting_, {});
+        asio::async_write(socket_, asio::buffer(sending_), [self = shared_from_this()](std::error_code error, size_t) {
+            if (error) return self->gone();
+            self->sending_.clear();
+            if (!self->waiting_.empty()) self->write();
+            else if (self->closing_) self->endSending();
+        });
     }
 
     void closeWhenSent() {
         closing_ = true;
-        if (waiting_.empty()) endSending();
+        if (sending_.empty()) endSending();
     }
 
     // The client reads the last words and closes its end, which ends the reading here.
@@ -90,10 +95,11 @@ private:
     tcp::socket socket_;
     asio::steady_timer silence_;
     LocalServer& server_;
+    Turns& turns_;
+    asio::ip::address peer_;
     int number_ = 0;
     std::array<char, kPiece> piece_{};
-    std::deque<std::string> waiting_;
-    size_t queued_ = 0;
+    std::string sending_, waiting_;
     bool closing_ = false;
 };
 }  // namespace
@@ -104,7 +110,7 @@ struct Network::Body {
         : game(listen(options.host, options.gamePort)),
           chat(listen(options.host, options.chatPort)),
           fight(listen(options.host, options.fightPort)),
-          web(listen(options.host, options.httpPort), [this](auto& method, auto& target, auto& body, auto done) {
+          web(listen(options.host, options.httpPort), turns, [this](auto& method, auto& target, auto& body, auto done) {
               server->web(method, target, body, std::move(done));
           }) {
         options.later = [this](double seconds, std::function<void()> fn) { later(seconds, std::move(fn)); };
@@ -131,7 +137,7 @@ struct Network::Body {
 
     void accept(tcp::acceptor& on, Channel channel) {
         acceptEach(on, [this, channel](tcp::socket socket) {
-            std::make_shared<Session>(std::move(socket), *server)->start(channel);
+            std::make_shared<Session>(std::move(socket), *server, turns)->start(channel);
         });
     }
 
@@ -151,6 +157,7 @@ struct Network::Body {
     }
 
     asio::io_context context;
+    Turns turns{context};
     tcp::acceptor game, chat, fight;
     WebPort web;
     std::unique_ptr<LocalServer> server;

@@ -5,8 +5,10 @@
 #include <sstream>
 
 namespace {
-constexpr size_t kLongestHead = 64 * 1024, kLargestBody = 16 << 20;
-constexpr size_t kOfOneAddress = 64;           // connections at the same time
+constexpr size_t kLongestHead = 16 * 1024, kLargestBody = 64 * 1024, kLargestPicture = 8 << 20;
+// What may be on its way from one address at the same time: a whole class may begin together, but not stop amid a request.
+constexpr size_t kMostBytes = 32 << 20, kMostRequests = 4000, kMostSlow = 64;
+constexpr std::chrono::seconds kSlow{1};
 constexpr std::chrono::seconds kToArrive{20};  // for a whole request, however lively it trickles in
 constexpr std::chrono::seconds kToBeAnswered{60};
 constexpr std::chrono::milliseconds kWithoutRoom{100};  // before the next try
@@ -43,8 +45,8 @@ void acceptEach(tcp::acceptor& on, std::function<void(tcp::socket)> take) {
 
 class WebRequest : public std::enable_shared_from_this<WebRequest> {
 public:
-    WebRequest(tcp::socket socket, const WebPort::Ask& ask)
-        : socket_(std::move(socket)), clock_(socket_.get_executor()), ask_(ask) {}
+    WebRequest(tcp::socket socket, const asio::ip::address& from, WebPort& port)
+        : socket_(std::move(socket)), clock_(socket_.get_executor()), from_(from), port_(port) {}
 
     void read() {
         endAfter(kToArrive);
@@ -60,7 +62,13 @@ public:
         socket_.shutdown(tcp::socket::shutdown_both, ignored);
         socket_.close(ignored);
         clock_.cancel();
+        complete_ = true;
+        port_.leave(from_);
     }
+
+    bool complete() const { return complete_; }
+    size_t size() const { return size_; }
+    bool slow() const { return std::chrono::steady_clock::now() - since_ > kSlow; }
 
 private:
     void readBody(size_t headSize) {
@@ -69,22 +77,29 @@ private:
         const auto [end, bad] = std::from_chars(length.data(), length.data() + length.size(), size);
         if (!length.empty() && (bad != std::errc() || end != length.data() + length.size())) return refuse(400);
         if (!header(head, "transfer-encoding").empty()) return refuse(411);
-        if (size > kLargestBody) return refuse(413);
+        const bool picture = head.starts_with("POST /upload ");
+        if (size > (picture ? kLargestPicture : kLargestBody)) return refuse(413);
+        size_ = size;
+        if (picture) port_.makeRoom(from_);
         const size_t whole = headSize + size, missing = whole - std::min(whole, bytes_.size());
-        asio::async_read(socket_, asio::dynamic_buffer(bytes_), asio::transfer_exactly(missing),
-                         [self = shared_from_this(), head, size](std::error_code error, size_t) {
-                             if (error) self->end();
-                             else self->ask(head, self->bytes_.substr(head.size(), size));
-                         });
+        asio::async_read(
+            socket_, asio::dynamic_buffer(bytes_), asio::transfer_exactly(missing),
+            [self = shared_from_this(), head, size](std::error_code error, size_t) {
+                if (error) return self->end();
+                self->complete_ = true;
+                self->endAfter(kToBeAnswered);  // one may be dropped on purpose: its client finds out by itself
+                self->port_.turns_.take(
+                    self->from_, [self, head, size] { self->ask(head, self->bytes_.substr(head.size(), size)); });
+            });
     }
 
     void ask(const std::string& head, const std::string& body) {
-        endAfter(kToBeAnswered);  // a request may be dropped on purpose: its client finds out by itself
         std::istringstream first(head);
         std::string method, target;
         first >> method >> target;
         if (method != "GET" && method != "POST") return refuse(405);
-        ask_(method, target, body, [self = shared_from_this()](const WebAnswer& answer) { self->answer(answer); });
+        port_.ask_(method, target, body,
+                   [self = shared_from_this()](const WebAnswer& answer) { self->answer(answer); });
     }
 
     void refuse(int status) { answer({status, "", "text/plain"}); }
@@ -106,22 +121,48 @@ private:
 
     tcp::socket socket_;
     asio::steady_timer clock_;
-    const WebPort::Ask& ask_;
+    asio::ip::address from_;
+    WebPort& port_;
     std::string bytes_;
+    bool complete_ = false;
+    size_t size_ = 0;  // of the body, once it is known
+    std::chrono::steady_clock::time_point since_ = std::chrono::steady_clock::now();
 };
 
 void WebPort::take(tcp::socket socket) {
     std::error_code gone;
     const asio::ip::address address = socket.remote_endpoint(gone).address();
     if (gone) return;
-    for (auto one = open_.begin(); one != open_.end();) {
-        std::erase_if(one->second, [](const auto& request) { return request.expired(); });
-        one = one->second.empty() ? open_.erase(one) : std::next(one);
-    }
-    auto& theirs = open_[address];
-    if (theirs.size() >= kOfOneAddress)
-        if (auto oldest = theirs.front().lock()) oldest->end();
-    auto request = std::make_shared<WebRequest>(std::move(socket), ask_);
+    auto request = std::make_shared<WebRequest>(std::move(socket), address, *this);
+    auto& theirs = arriving_[address];
     theirs.push_back(request);
+    const auto first = theirs.front().lock();
+    if (theirs.size() > kMostRequests || (theirs.size() > kMostSlow && (!first || first->slow()))) makeRoom(address);
     request->read();
+}
+
+void WebPort::makeRoom(const asio::ip::address& from) {
+    std::vector<std::shared_ptr<WebRequest>> theirs;
+    size_t bytes = 0;
+    for (const auto& one : arriving_[from])
+        if (auto request = one.lock(); request && !request->complete()) {
+            bytes += request->size();
+            theirs.push_back(std::move(request));
+        }
+    arriving_[from] = {theirs.begin(), theirs.end()};
+    size_t count = theirs.size();
+    for (const auto& request : theirs) {
+        if (bytes <= kMostBytes && count <= kMostRequests && (count <= kMostSlow || !request->slow())) break;
+        request->end();
+        bytes -= request->size();
+        --count;
+    }
+}
+
+void WebPort::leave(const asio::ip::address& from) {
+    const auto found = arriving_.find(from);
+    if (found == arriving_.end()) return;
+    auto& theirs = found->second;
+    while (!theirs.empty() && (theirs.front().expired() || theirs.front().lock()->complete())) theirs.pop_front();
+    if (theirs.empty()) arriving_.erase(found);
 }

@@ -11,6 +11,7 @@
 #include <string>
 
 #include "server/LocalServer.h"
+#include "server/Turns.h"
 
 // Takes every connection that comes. While there is no room for another, it waits.
 void acceptEach(asio::ip::tcp::acceptor& on, std::function<void(asio::ip::tcp::socket)> take);
@@ -22,15 +23,20 @@ public:
     using Ask = std::function<void(const std::string& method, const std::string& target, const std::string& body,
                                    std::function<void(WebAnswer)> done)>;
     // All happens on the acceptor's thread.
-    WebPort(asio::ip::tcp::acceptor acceptor, Ask ask) : acceptor_(std::move(acceptor)), ask_(std::move(ask)) {}
+    WebPort(asio::ip::tcp::acceptor acceptor, Turns& turns, Ask ask)
+        : acceptor_(std::move(acceptor)), turns_(turns), ask_(std::move(ask)) {}
     void accept() {
         acceptEach(acceptor_, [this](asio::ip::tcp::socket socket) { take(std::move(socket)); });
     }
 
 private:
+    friend class WebRequest;
     void take(asio::ip::tcp::socket socket);
+    void makeRoom(const asio::ip::address& from);  // who sends too much at once loses the oldest
+    void leave(const asio::ip::address& from);
 
     asio::ip::tcp::acceptor acceptor_;
+    Turns& turns_;
     Ask ask_;
-    std::map<asio::ip::address, std::deque<std::weak_ptr<WebRequest>>> open_;  // the oldest first
+    std::map<asio::ip::address, std::deque<std::weak_ptr<WebRequest>>> arriving_;  // the oldest first
 };

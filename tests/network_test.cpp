@@ -4,6 +4,7 @@
 #include <httplib.h>
 
 #include <asio.hpp>
+#include <thread>
 
 #include "native/Messages.h"
 #include "server/Frames.h"
@@ -115,17 +116,43 @@ TEST(Network, UnfinishedRequestsKeepNobodyElseWaiting) {
     auto start = std::chrono::steady_clock::now();
     EXPECT_TRUE(httplib::Client(options.host, options.httpPort).Get("/avatar/1.png"));
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1500));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    EXPECT_TRUE(httplib::Client(options.host, options.httpPort).Get("/avatar/1.png"));
     EXPECT_EQ(slow.front()->hear().id, 0);  // who holds too many has lost the first
 }
 
-TEST(Network, TakesLargeRequestsAndRefusesWhatIsNone) {
+// Whoever asks for much waits for the own answers; the others come in between.
+TEST(Network, OneWhoAsksForMuchHoldsUpNobody) {
+    Network network({});
+    const ServerOptions options = network.options();
+    Client greedy(options.host, options.gamePort, "127.0.0.2"), player(options.host, options.gamePort);
+    greedy.logIn("greedy");
+    player.logIn("player");
+    std::string flood;
+    for (int i = 0; i < 2000; ++i) flood += writeFrame(Messages::FAMILY_LIST, 0, "{}");
+    asio::write(greedy.socket, asio::buffer(flood));
+    greedy.hear();
+    const auto start = std::chrono::steady_clock::now();
+    player.send(Messages::HeartBeat, Json::object());
+    EXPECT_EQ(player.hear().id, Messages::HeartBeat);
+    const auto waited = std::chrono::steady_clock::now() - start;
+    for (int i = 1; i < 200; ++i) greedy.hear();  // so many more took longer
+    EXPECT_LT(waited * 3, std::chrono::steady_clock::now() - start);
+}
+
+TEST(Network, TakesPicturesAndRefusesWhatIsNoRequest) {
     Network network({});
     const ServerOptions options = network.options();
     httplib::Client web(options.host, options.httpPort);
-    const Json large{{"publicParams", {{"ttaccid", "a"}, {"login_token", "a"}}}, {"long", std::string(3 << 20, 'x')}};
-    auto reply = web.Post("/link/any", large.dump(), "application/json");
-    ASSERT_TRUE(reply);
-    EXPECT_EQ(Json::parse(reply->body)["code"], 0);
+    const auto statusOf = [&](const char* path, size_t size) {
+        const Json request{{"publicParams", {{"ttaccid", "a"}, {"login_token", "a"}}},
+                           {"long", std::string(size, 'x')}};
+        const auto reply = web.Post(path, request.dump(), "application/json");
+        return reply ? reply->status : 0;
+    };
+    EXPECT_EQ(statusOf("/link/any", 60 << 10), 200);
+    EXPECT_EQ(statusOf("/link/any", 65 << 10), 413);
+    EXPECT_EQ(statusOf("/upload", 3 << 20), 200);
     struct Case {
         const char *request, *status;
     };

@@ -59,8 +59,9 @@ Json messageOf(LocalServer& server, const std::string& channel, const std::strin
 
 void spread(LocalServer& server, const std::string& channel, const Json& message) {
     if (message["msgId"].text() != kNewCard) keep(server, channel, message);
-    for (const std::string& one : server.here(Channel::chat))
-        if (onChannel(server, one, channel)) server.tell(Channel::chat, one, Messages::GetChatMsg, message);
+    std::vector<std::string> there = server.here(Channel::chat);
+    std::erase_if(there, [&](const std::string& one) { return !onChannel(server, one, channel); });
+    server.tell(Channel::chat, there, Messages::GetChatMsg, message);
 }
 
 // --- What players and residents say

@@ -37,7 +37,7 @@ void relay(Call& call) {
     if (call.params["type"].integer() == everybody) receivers = call.server.here();
     else if (call.params["accid"].isList())
         for (const Json& one : call.params["accid"]) receivers.push_back(one.text());
-    for (const std::string& one : receivers) call.push(one, Messages::SendSysMsg, call.params);
+    call.server.tell(Channel::game, receivers, Messages::SendSysMsg, call.params);
 }
 
 Feature connections("connections", [](Replies& on) {
