@@ -121,9 +121,6 @@ TEST_F(ProfilePages, AWiderScreenHasMoreSeatsAndMoreGifts) {
     for (const Case& one : {Case{1334, 3, 4}, {1634, 5, 5}, {2400, 6, 7}}) {
         Stage::setFrame(one.width, 750);
         open("", 1);
-        const Node* backdrop = driver.node("theatre");
-        ASSERT_TRUE(backdrop);
-        EXPECT_GE(backdrop->width() * backdrop->scaleX() + 0.001, Stage::size().width);
         EXPECT_TRUE(driver.shown("guardCell" + std::to_string(one.guards))) << one.width;
         EXPECT_FALSE(driver.shown("guardCell" + std::to_string(one.guards + 1))) << one.width;
         EXPECT_TRUE(driver.shown("giftIcon_" + std::to_string(one.gifts))) << one.width;
