@@ -196,7 +196,8 @@ Json ranking(Call& call) {
                {"curRank", place > 0 && place <= kListed ? place : -1},
                {"selfScore", scoreOf(call.server, call.accid, "carnival", Period::month)},
                {"grandPrize",
-                {{"name", itemName(Economy::amount("carnival.grandPrize"))}, {"picUrl", pictureOf("unicorn")}}}});
+                {{"name", itemName(Economy::amount("carnival.grandPrize"))},
+                 {"picUrl", pictureOf(Economy::at("carnival.grandPicture").text())}}}});
 }
 
 // Once for each month whose points have ended, with the first login after that.

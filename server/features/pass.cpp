@@ -20,7 +20,7 @@ constexpr int kSeasonChanged = -4000, kRefused = 301;
 constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
     kMostLevel = 200, kPoints = 100;
 constexpr int kKing = 251, kCoin = 45015;
-constexpr int kPieces = 0;  // of the season's skin; which one that is, `ofSeason` says
+constexpr int kPieces = 0, kThemedPieces = 1;  // of the season's skins; which they are, `ofSeason` says
 constexpr int kNewLook = 2;
 const int64_t kKingPrice = Economy::amount("pass.king.price"), kKingLevels = Economy::amount("pass.king.levels"),
               kLevelPrice = Economy::amount("pass.level"), kChangeCost = Economy::amount("pass.changeTask"),
@@ -61,14 +61,16 @@ std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
     return levels;
 }
 
-// Each season has another legendary skin.
-int skinOf(int64_t season) {
-    const Json& all = Economy::at("pass.king.skins");
+// Each season has another legendary skin, and a themed one whose pieces everybody can afford.
+int skinOf(int64_t season, const char* kind = "pass.king.skins") {
+    const Json& all = Economy::at(kind);
     return int(all[int(season % int64_t(all.size()))].integer());
 }
 Goods ofSeason(int64_t season, Goods goods) {
-    for (Prop& prop : goods.props)
+    for (Prop& prop : goods.props) {
         if (prop.id == kPieces) prop.id = Skins::piecesOf(skinOf(season));
+        if (prop.id == kThemedPieces) prop.id = Skins::piecesOf(skinOf(season, "pass.themed"));
+    }
     return goods;
 }
 
@@ -344,7 +346,7 @@ struct Good {
     Good(const Json& row, int64_t season)
         : goods(ofSeason(season, goodsIn(row["goods"].text()))),
           item(itemsOf(goods)[0]),
-          cost(worthOf(goods)),
+          cost(row["coins"].integer(worthOf(goods))),
           limit(row["most"].integer()),
           level(row["level"].integer()),
           royal(row["king"].flag()) {}

@@ -4,6 +4,8 @@
 #include "engine/text/RichText.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemTools.h"
+#include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/snakeCarnival/DeliveryAddress.h"
 #include "src/app/Panel/snakeCarnival/SnakeCarnival.h"
 #include "src/app/Panel/snakeCarnival/Texts.h"
@@ -13,8 +15,10 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
@@ -130,8 +134,14 @@ private:
     }
 
     void ask(const Good& good) {
+        std::string inside;  // of a gift pack
+        if (const Item* item = GD::items[good.id.integer()]; item && BD::isBox(item->itemTpye))
+            for (const auto& one : ItemTools::splitPram(*item))
+                if (const Item* part = GD::items[one.id])
+                    inside +=
+                        (inside.empty() ? "\n" : "、") + AM::plainName(part->itemName) + "x" + std::to_string(one.num);
         const std::string question = LG::carnival::exchangeTip[0] + Json(good.price).text() + good.currency() +
-                                     LG::carnival::exchangeTip[1] + good.name + LG::carnival::exchangeTip[2];
+                                     LG::carnival::exchangeTip[1] + good.name + LG::carnival::exchangeTip[2] + inside;
         DialogMg::showDialog(RichText::escaped(question),
                              {.showType = DialogMg::custom,
                               .func = alive(this, [this, good] { after(0, [this, good] { pay(good); }); }),
