@@ -191,5 +191,13 @@ TEST_F(Owned, AKingPassBringsAnotherSkinEachSeason) {
     const Json instead = ask("txz_get_info")["data"]["suitRewardProp"]["prop"][0];
     EXPECT_GT(instead["id"].integer(), 1000);
     EXPECT_EQ(instead["num"], 30);
+
+    auto themed = [this] {
+        const Json goods = listed("txz_exchange_list");
+        return goods[int(goods.size()) - 1]["propId"].integer();
+    };
+    EXPECT_EQ(themed(), 1501);
+    giveSkin(account(), 501);
+    EXPECT_EQ(themed(), 1504);  // one after the other
 }
 }  // namespace

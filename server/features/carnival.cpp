@@ -193,7 +193,7 @@ Json ranking(Call& call) {
     return ok({{"totalNum", kListed},
                {"rankList", players},
                {"rewardList", rewards},
-               {"curRank", place > 0 && place <= kListed ? place : -1},
+               {"curRank", place > 0 ? place : -1},
                {"selfScore", scoreOf(call.server, call.accid, "carnival", Period::month)},
                {"grandPrize",
                 {{"name", itemName(Economy::amount("carnival.grandPrize"))},

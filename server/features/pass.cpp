@@ -20,7 +20,8 @@ constexpr int kSeasonChanged = -4000, kRefused = 301;
 constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
     kMostLevel = 200, kPoints = 100;
 constexpr int kKing = 251, kCoin = 45015;
-constexpr int kPieces = 0, kThemedPieces = 1;  // of the season's skins; which they are, `ofSeason` says
+constexpr int kPieces = 0;        // of the season's skin; which one that is, `ofSeason` says
+constexpr int kThemedPieces = 1;  // of the themed skin that the player gets next
 constexpr int kNewLook = 2;
 const int64_t kKingPrice = Economy::amount("pass.king.price"), kKingLevels = Economy::amount("pass.king.levels"),
               kLevelPrice = Economy::amount("pass.level"), kChangeCost = Economy::amount("pass.changeTask"),
@@ -61,16 +62,14 @@ std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
     return levels;
 }
 
-// Each season has another legendary skin, and a themed one whose pieces everybody can afford.
-int skinOf(int64_t season, const char* kind = "pass.king.skins") {
-    const Json& all = Economy::at(kind);
+// Each season has another legendary skin.
+int skinOf(int64_t season) {
+    const Json& all = Economy::at("pass.king.skins");
     return int(all[int(season % int64_t(all.size()))].integer());
 }
 Goods ofSeason(int64_t season, Goods goods) {
-    for (Prop& prop : goods.props) {
+    for (Prop& prop : goods.props)
         if (prop.id == kPieces) prop.id = Skins::piecesOf(skinOf(season));
-        if (prop.id == kThemedPieces) prop.id = Skins::piecesOf(skinOf(season, "pass.themed"));
-    }
     return goods;
 }
 
@@ -343,21 +342,34 @@ Json changeTask(Call& call) {
 // --- Goods for pass coins
 
 struct Good {
-    Good(const Json& row, int64_t season)
-        : goods(ofSeason(season, goodsIn(row["goods"].text()))),
+    Good(const Json& row, const Json& account)
+        : goods(goodsOf(row, account)),
           item(itemsOf(goods)[0]),
           cost(row["coins"].integer(worthOf(goods))),
           limit(row["most"].integer()),
           level(row["level"].integer()),
           royal(row["king"].flag()) {}
+    static Goods goodsOf(const Json& row, const Json& account) {
+        Goods goods = ofSeason(account["pass"]["season"].integer(), goodsIn(row["goods"].text()));
+        for (Prop& prop : goods.props)
+            if (prop.id == kThemedPieces) prop.id = Skins::piecesOf(nextThemed(account));
+        return goods;
+    }
+    static int nextThemed(const Json& account) {  // one after the other
+        const Json& all = Economy::at("pass.themed");
+        const auto next =
+            std::ranges::find_if(all, [&](const Json& skin) { return !hasAlready(account, int(skin.integer())); });
+        return int((next == all.end() ? all[0] : *next).integer());
+    }
+
     Goods goods;
     Json item;  // {id, num}
     int64_t cost, limit, level;
     bool royal;
 };
-std::vector<Good> allGoods(const Json& pass) {
+std::vector<Good> allGoods(const Json& account) {
     std::vector<Good> all;
-    for (const Json& row : Economy::at("pass.shop")) all.emplace_back(row, pass["season"].integer());
+    for (const Json& row : Economy::at("pass.shop")) all.emplace_back(row, account);
     return all;
 }
 // A skin that is there reads as exchanged; of effects and pendants the game asks, since they come as gold.
@@ -370,7 +382,7 @@ int64_t takenOf(Call& call, const Json& pass, const Good& good, const std::strin
 Json goods(Call& call) {
     const Json& pass = passOf(call);
     Json list = Json::list();
-    for (const Good& good : allGoods(pass)) {
+    for (const Good& good : allGoods(call.account)) {
         const int id = int(list.size()) + 1;
         list.push({{"id", id},
                    {"propId", good.item["id"]},
@@ -387,7 +399,7 @@ Json goods(Call& call) {
 Json exchange(Call& call) {
     Json& pass = passOf(call);
     const int64_t id = call.params["exchangeId"].integer();
-    const std::vector<Good> all = allGoods(pass);
+    const std::vector<Good> all = allGoods(call.account);
     if (id < 1 || id > int64_t(all.size())) return refused(kRefused, "商品不存在");
     const Good& good = all[size_t(id - 1)];
     const std::string key = std::to_string(id);

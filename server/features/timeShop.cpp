@@ -5,12 +5,15 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Doings.h"
 #include "server/features/Prizes.h"
 #include "server/features/Skins.h"
 
 namespace {
 constexpr int kRefused = 1, kWares = 9, kMoves = 4, kGoldUpTo = 3, kSimplest = 1, kPercent = 100;
 enum Currency { gold, diamonds };
+// Of those who pay most in a week, and to be had nowhere else.
+const int kFirstPrize = rewardIn(Economy::at("activities.rankCloud")[0]["goods"].text())[0].id;
 
 struct Shop {
     CentreEvent event;
@@ -35,7 +38,7 @@ std::vector<Ware> waresOf(const Shop& shop, int64_t now) {
     const int64_t round = shop.event.id(now);
     std::vector<int> items = Skins::all(shop.kind);
     std::erase_if(items, [begun = shop.event.start(now)](int item) {
-        return item == Skins::kBase || item == Skins::kBaseEffect || onlyWished(item, begun);
+        return item == Skins::kBase || item == Skins::kBaseEffect || item == kFirstPrize || onlyWished(item, begun);
     });
     std::vector<Ware> wares;
     for (int64_t i = 0; i < std::min<int64_t>(kWares, int64_t(items.size())); ++i) {
