@@ -221,6 +221,34 @@ TEST_F(Letters, BringAllPlacesOfADayTogether) {
         EXPECT_NE(lines.back().find(board), std::string::npos);
 }
 
+// Titles and frames for the best come by themselves, when the week or the season is over.
+TEST_F(Letters, AreNotNeededForTitlesAndFrames) {
+    ask("userInfo");
+    score(account(), "endless", 5'000'000, now);
+    score(account(), "charm", 5'000'000, now);
+    account().put("rank").set("stars", 60);
+    account().put("progress").set("teamMatches", 3);
+    ask("refresh_hall");
+    auto left = [this](const char* link, int id) {
+        const Json list = ask(link)["data"]["list"];
+        for (const Json& one : list)
+            if (one["id"] == id) return one[one.has("validity") ? "validity" : "surplus_time"].integer();
+        return int64_t(-2);
+    };
+    constexpr int kGold = 42007, kEndless = 42008, kCharm = 42151, kLaurel = 41009;
+    EXPECT_EQ(left("titleList", kEndless), 0);
+    now += 10 * kDay;  // another month, too
+    ask("refresh_hall");
+    EXPECT_EQ(ask("receive_season_reward")["code"], 0);
+    now += 6 * kDay;
+    for (int id : {kEndless, kCharm}) EXPECT_EQ(left("titleList", id), 24 * 3600) << id;
+    EXPECT_EQ(left("titleList", kGold), -1);
+    EXPECT_EQ(left("headBoxList", kLaurel), -1);  // by its stars
+    EXPECT_EQ(left("head_portrait_list", 43011), 24 * 3600);
+    now += kDay;
+    EXPECT_EQ(left("titleList", kEndless), 0);
+}
+
 TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {
     ask("userInfo");
     const size_t all = ask("mail_index")["data"]["list"].size();

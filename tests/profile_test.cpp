@@ -2,6 +2,7 @@
 #include "src/app/Player/Profile.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
+#include "server/features/Letters.h"
 #include "server/World.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/ChatHistory.h"
@@ -303,9 +304,15 @@ TEST_F(Profiles, AWornFrameStaysOnWhenItWasRenewed) {
     }
 }
 
+void wonLastWeek(LocalServer& server) {
+    score(server.account(PD::user.accid), "endless", 9'000, server.now() - 7 * 24 * 3600'000LL);
+    Call call = callOf(server, PD::user.accid);
+    closeEnded(call);
+}
+
 TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     constexpr int kLaurel = 41009;
-    house.server([](LocalServer& server) { score(server.account(PD::user.accid), "endless", 9'000, server.now()); });
+    house.server(wonLastWeek);
     AM::getHeadBoxList();
     driver.wait(1);
     auto frame = [&] {
@@ -324,7 +331,7 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
 
 TEST_F(Profiles, ALentAvatarComesOffByItself) {
     constexpr int kPig = 43011;
-    house.server([](LocalServer& server) { score(server.account(PD::user.accid), "endless", 9'000, server.now()); });
+    house.server(wonLastWeek);
     AM::getHeadList();
     driver.wait(1);
     const Json& all = PD::headListData["list"];

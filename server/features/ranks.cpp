@@ -230,6 +230,11 @@ struct Places {
     }
 };
 
+std::vector<void (*)(Call&, std::string_view, int64_t)>& weeks() {
+    static std::vector<void (*)(Call&, std::string_view, int64_t)> all;
+    return all;
+}
+
 void payOut(Call& call, Places& places, std::string_view board, const char* name, Period period, const char* key,
             const char* word) {
     const int64_t now = call.server.now();
@@ -238,6 +243,8 @@ void payOut(Call& call, Places& places, std::string_view board, const char* name
     if (value <= 0 || call.account["rankPaid"][paid].integer(-1) >= number) return;
     call.account.put("rankPaid").set(paid, number);
     const int64_t place = placeThen(call.server, board, period, lastMomentOf(period, number), value);
+    if (period == Period::week)
+        for (auto fn : weeks()) fn(call, board, place);
     const std::vector<Step> steps = stepsOf(board, period);
     const Step* step = stepAt(steps, place);
     if (board != kToldInHall) places.add(std::string(name) + word, place, step);
@@ -305,6 +312,8 @@ Feature ranks("ranks", [](Replies& on) {
     on.link("change_location", move);
 });
 }  // namespace
+
+OnWeek::OnWeek(void (*fn)(Call&, std::string_view, int64_t)) { weeks().push_back(fn); }
 
 void payPlaces(Call& call) {
     Places places;

@@ -7,6 +7,8 @@
 
 #include "native/Messages.h"
 #include "server/features/History.h"
+#include "server/features/Letters.h"
+#include "server/features/Ranks.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
@@ -24,7 +26,7 @@ struct Ware {
     const char* from;
     bool (*earned)(const Json& account);  // null: by a place on a board
     bool effect = false;
-    const char* board = nullptr;  // of the week; brings it for as long
+    const char* board = nullptr;  // of a week that is over; brings it for as long
     int64_t place = 0;
 };
 constexpr Ware kTitles[]{
@@ -33,7 +35,7 @@ constexpr Ware kTitles[]{
     {42003, "生存模式得分达到2000", [](const Json& one) { return one["survival"]["best"].integer() >= 2000; }},
     {42005, "完成100场对局", [](const Json& one) { return matchesOf(one) >= 100; }},
     {42007, "组队排位达到黄金段位", [](const Json& one) { return tierOf(one)["id"].integer() >= kGoldTier; }, true},
-    {42008, "登上无尽周榜前10名，可用7天", nullptr, true, "endless", 10},
+    {42008, "上周无尽榜前10名，可用7天", nullptr, true, "endless", 10},
     {42009, "魅力值达到500", [](const Json& one) { return one["user"]["charm_value"].integer() >= 500; }, true},
     {42010, "累计登录7天", [](const Json& one) { return daysOf(one) >= 7; }},
     {42011, "装扮等级达到20级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 20; }},
@@ -43,7 +45,7 @@ constexpr Ware kTitles[]{
      [](const Json& one) { return one["user"]["guard_value"].integer() >= 1000; }},
     {42103, "为别人增加5000守护值，或送出最佳拍档礼盒",
      [](const Json& one) { return one["user"]["guard_value"].integer() >= 5000; }},
-    {42151, "登上魅力周榜前3名，可用7天", nullptr, false, "charm", 3}};
+    {42151, "上周魅力榜前3名，可用7天", nullptr, false, "charm", 3}};
 constexpr Ware kGongs[]{
     {49001, "累计登录3天", [](const Json& one) { return daysOf(one) >= 3; }},
     {49002, "装扮等级达到10级", [](const Json& one) { return one["user"]["dress_lv"].integer() >= 10; }},
@@ -68,12 +70,14 @@ void collectDeeds(Json& account, const Wares& wares) {
 void collect(Call& call) {
     collectDeeds(call.account, kTitles);
     collectDeeds(call.account, kGongs);
-    for (const Ware& ware : kTitles) {
-        if (!ware.board) continue;
-        const int64_t place = standings(call.server, ware.board, Period::week).placeOf(call.accid);
-        if (place > 0 && place <= ware.place) win(call.account, ware.id, call.server.now() + kWeek);
-    }
 }
+const Ending season(collect);  // takes stars, and with them the gold tier
+const OnWeek best([](Call& call, std::string_view board, int64_t place) {
+    for (const Ware& ware : kTitles)
+        if (ware.board && ware.board == board && place <= ware.place &&
+            secondsLeft(call.account, ware.id, call.server.now()) >= 0)
+            win(call.account, ware.id, call.server.now() + kWeek);
+});
 
 Json rowOf(const Json& account, const Ware& ware, int64_t now) {
     std::string name = table("items")[std::to_string(ware.id)]["itemName"].text();

@@ -7,6 +7,7 @@
 #include "server/Economy.h"
 #include "server/features/Album.h"
 #include "server/features/History.h"
+#include "server/features/Ranks.h"
 #include "server/features/UserInfo.h"
 #include "server/Requests.h"
 #include "server/WebFiles.h"
@@ -27,11 +28,11 @@ struct Wearable {
     const char* name;
     Milestone by = always;
     int at = 0;
-    int lentTo = 0;  // the first so many of the endless board of a week may wear it for seven days
+    int lentTo = 0;  // the first so many of a week's endless board may wear it for the seven days after
 
     std::string from() const {
         return kWays[by][0] + (by == always ? "" : std::to_string(at) + kWays[by][1]) +
-               (lentTo ? "，无尽周榜前" + std::to_string(lentTo) + "名可用7天" : "");
+               (lentTo ? "，上周无尽榜前" + std::to_string(lentTo) + "名可用7天" : "");
     }
     int64_t adds() const { return by == always ? 0 : dressOf(id); }  // to the dress value
 };
@@ -104,19 +105,17 @@ int64_t secondsLeft(Call& call, const Wearable& one) {
     if (owns(call, one)) return -1;
     return std::max<int64_t>(0, call.account[kLent][std::to_string(one.id)].integer() - call.server.now() / 1000);
 }
-void lend(Call& call) {
-    const int64_t place = standings(call.server, "endless", Period::week).placeOf(call.accid);
+const OnWeek lend([](Call& call, std::string_view board, int64_t place) {
     auto lendTo = [&](const Wearable& one) {
-        if (place > 0 && place <= one.lentTo)
+        if (board == "endless" && place <= one.lentTo)
             call.account.put(kLent).set(std::to_string(one.id), call.server.now() / 1000 + kWeek);
     };
     std::ranges::for_each(kFrames, lendTo);
     std::ranges::for_each(kFaces, lendTo);
-}
+});
 
 Json frames(Call& call) {
     takeEarned(call);
-    lend(call);
     Json list = Json::list();
     for (const Wearable& frame : kFrames) {
         const int64_t left = secondsLeft(call, frame);
@@ -144,7 +143,6 @@ std::string linkOf(const Wearable& face) { return "{host}/avatar/" + std::to_str
 
 Json avatars(Call& call) {
     takeEarned(call);
-    lend(call);
     Json list = Json::list();
     for (const Wearable& face : kFaces)
         list.push({{"id", face.id},
