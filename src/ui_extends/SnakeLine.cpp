@@ -93,22 +93,6 @@ void SnakeLine::gulp() {
     head_->run(Act::scaleTo(kGulpSeconds, size));
 }
 
-SnakeLine* seatSnake(Node* seat, int64_t skinID, double size) {
-    // Two rings on top of each other, from the tail on: it sticks out at the right. Then up to the head.
-    std::vector<Vec2> line{{124, 84}, {122, 56}};
-    constexpr struct { double high, across, up; } kRings[] = {{24, 96, 24}, {56, 62, 17}};
-    for (const auto& ring : kRings) {
-        for (int angle = 20; angle < 380; angle += 20) {
-            const double a = angle * kPi / 180;
-            line.push_back({ring.across * std::cos(a), ring.high + ring.up * std::sin(a)});
-        }
-    }
-    line.insert(line.end(), {{36, 74}, {14, 92}, {0, 134}});
-    for (Vec2& point : line) point = point * size;
-    return seatSnake(seat, {.skinID = skinID, .radius = 27 * size, .headRadius = 58 * size, .slimFor = 160 * size},
-                     line);
-}
-
 SnakeLine* seatSnake(Node* seat, const SnakeShape& shape, std::vector<Vec2> line) {
     if (!seat) return nullptr;
     seat->removeChildren();
@@ -118,5 +102,25 @@ SnakeLine* seatSnake(Node* seat, const SnakeShape& shape, std::vector<Vec2> line
     snake->crawl(snake->length(), kCrawls);
     auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNods, {0, by})); };
     place->run(Act::forever(Act::sequence({nod(kNod), nod(-kNod)})));
+    return snake;
+}
+
+SnakeLine* seatSnake(Node* seat, int64_t skinID, double size, bool still) {
+    // Two rings on top of each other, from the tail on: it sticks out at the right. Then up to the head.
+    std::vector<Vec2> line{{112, 86}, {110, 58}};
+    constexpr struct { double high, across, up; } kRings[] = {{24, 84, 24}, {56, 54, 17}};
+    for (const auto& ring : kRings) {
+        for (int angle = 20; angle < 380; angle += 20) {
+            const double a = angle * kPi / 180;
+            line.push_back({ring.across * std::cos(a), ring.high + ring.up * std::sin(a)});
+        }
+    }
+    line.insert(line.end(), {{32, 74}, {12, 92}, {0, 140}});
+    for (Vec2& point : line) point = point * size;
+    const SnakeShape shape{.skinID = skinID, .radius = 26 * size, .headRadius = 64 * size, .slimFor = 160 * size};
+    if (!still || !seat) return seatSnake(seat, shape, line);
+    seat->removeChildren();
+    auto* snake = seat->add<SnakeLine>(shape, line);
+    snake->reach(snake->length());
     return snake;
 }

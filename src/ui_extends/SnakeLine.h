@@ -41,5 +41,5 @@ private:
 
 // A skin to look at: it crawls to its seat, and nods as long as it sits there. What the seat held before goes.
 SnakeLine* seatSnake(Node* seat, const SnakeShape& shape, std::vector<Vec2> line);
-// It sits on the seat's own point, coiled up: some 250 points wide and 200 high, times `size`.
-SnakeLine* seatSnake(Node* seat, int64_t skinID, double size = 1);
+// It sits on the seat's own point, coiled up: some 220 points wide and 210 high, times `size`. `still`: a picture.
+SnakeLine* seatSnake(Node* seat, int64_t skinID, double size = 1, bool still = false);

@@ -1,5 +1,7 @@
 #include "src/app/Panel/GetSkinPanel.h"
 
+#include "engine/draw/Pictures.h"
+#include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
@@ -13,17 +15,33 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Rating.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/FightTool.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr Color kOutline{20, 83, 161}, kReached{255, 227, 118};
 constexpr int kHeadsInLine = 3;
 constexpr double kHeadPitch = 166, kHeadLine = 140, kBonusLine = 40, kBonusIconX = 420, kTipAbove = 40;
 
+constexpr double kSnake = 1.7, kWaits = 0.35, kComes = 0.4;
+
 std::string number(const Json& value) { return std::to_string(value.integer()); }
+
+// The colour of the skin's body, as light has it: bright and clear. Black, white and grey shine golden.
+Color lightOf(int64_t skin) {
+    constexpr Color kGold{255, 190, 92};
+    constexpr int kColourless = 36, kFaintest = 70;
+    const Color body = Pictures::average(Pictures::find(FightTool::getSkinImg(skin, 2, false)));
+    const auto [low, high] = std::minmax({int(body.r), int(body.g), int(body.b)});
+    if (high - low < kColourless) return kGold;
+    auto clear = [low = low, high = high](int part) {
+        return uint8_t(kFaintest + (255 - kFaintest) * (part - low) / (high - low));
+    };
+    return {clear(body.r), clear(body.g), clear(body.b)};
+}
 }  // namespace
 
 // --- What both have in common
@@ -41,7 +59,11 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     auto stage = node("LNode/pan");
     stage->setPosition({10, -20});
     AM::playAction(stage, "common/snakeAni/pan.csb", {.loop = true});
-    AM::showSnake({.parent = node("LNode/skin"), .skinID = skinId_, .pos = {0, 64}, .scale = 1.6});
+    seatSnake(node("LNode/skin"), skinId_, kSnake);
+    node("Image_1")->setTint(lightOf(skinId_));
+    view()->setOpacity(0);  // the reward below it can still be seen for a moment
+    view()->run(Act::sequence({Act::wait(kWaits), Act::fadeIn(kComes)}));
+    AM::playAction(view(), layout, {.actionName = "comes", .autoRemove = false});
 
     const Item* debris = GD::items[show_.changeId];
     setVisible("LNode/tip", debris);
@@ -60,7 +82,7 @@ void GetSkinPanel::onEnter() {
             setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::Guide);
     }
     showStage("getSkin/getSkin.csb", false);
-    auto name = node<Text>("LNode/name");
+    auto name = node<Text>("label/name");
     name->setOutline(kOutline, 2);
     if (const Item* item = GD::items[skinId_]) name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
     setPicture("RNode/Image_title", "title_" + number(theme_["id"]) + ".png");
@@ -133,7 +155,7 @@ void GetNiChangSkinPanel::onEnter() {
         AM::addSpine(node("Node_1"), "spine/reward/qlv_jiesuan_diban",
                      {.playName = "animation_nishang", .pos = Vec2{0, -20}, .thenLoop = "animation_xunhuan_nishang"});
     if (light) light->setOrder(-1);
-    AM::setQuality(node<Image>("LNode/skinTag"), node<Image>("LNode/tagName"), node<Text>("LNode/name"), skinId_);
+    AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("label/name"), skinId_);
 }
 
 namespace AM {

@@ -28,6 +28,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace LG::signTip {
 constexpr Words di = "第", tian = "天";
@@ -41,7 +42,7 @@ constexpr int kCells = 6, kLastDay = 7;
 constexpr int kMostPrizes = 3;  // of the last day
 
 enum Prize { coins = 1, diamonds, skin, killSkin };  // a reward's `type`
-constexpr double kSkinInCell = 1, kKillSkinInCell = 0.75, kKillSkinOnStage = 0.6, kSnakeOnStage = 2;
+constexpr double kSkinInCell = 1, kKillSkinInCell = 0.75, kKillSkinOnStage = 0.6, kSnakeOnStage = 1;
 constexpr double kTodaysFlower = 1.3;  // as large as the others
 constexpr double kOpensAfter = 0.25, kOpens = 0.5;
 
@@ -225,7 +226,7 @@ private:
         stage.setVisible("box", !(snake && rewards.size() == 1));
         stage.node("node_ani")->stopActions();
         stage.node("node_ani")->removeChildren();
-        if (snake) AM::showSnake({.parent = stage.node("node_ani"), .skinID = snake, .scale = kSnakeOnStage});
+        if (snake) seatSnake(stage.node("node_ani"), snake, kSnakeOnStage);
         for (int i = 0; i < kMostPrizes; ++i) {
             auto place = stage.node("p_" + std::to_string(i + 1));
             place->removeChildren();

@@ -15,10 +15,11 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr Color kOutline{20, 83, 161};
-constexpr double kAlone = 1.5, kAloneAt = 300;
+constexpr double kAlone = 1.5, kAloneAt = 270, kSnake = 1.05;
 using Answer = std::function<void(std::optional<bool> used)>;
 
 class RewardSkinPanel : public BaseGame {
@@ -72,11 +73,8 @@ private:
             node("bg/skin")->setScale(kAlone);
         }
         AM::playAction(node("bg/skin/tai"), "common/snakeAni/pan.csb", {.loop = true});
-        AM::showSnake({.parent = node("bg/skin/skin"),
-                       .skinID = skin_,
-                       .pos = {0, -16},
-                       .scale = 1.6,
-                       .pendantID = PD::user.pendantID});
+        SnakeLine* snake = seatSnake(node("bg/skin/skin"), skin_, kSnake);
+        AM::hangPendant(snake->head(), PD::user.pendantID);
         const Item* item = GD::items[item_];
         if (!item) return;
         auto name = node<Text>("bg/skin/name");

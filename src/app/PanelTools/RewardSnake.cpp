@@ -1,5 +1,6 @@
 #include "src/app/PanelTools/RewardSnake.h"
 
+#include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Player/User.h"
 #include "src/ui_extends/SnakeLine.h"
@@ -39,4 +40,18 @@ void RewardSnake::swallow(int prize, double seconds) {
     const double to = last ? end_ : line_.first.x + prize * line_.pitch + kHeadAhead;
     snake_->crawl((to - begin_) / (end_ - begin_) * snake_->length(), seconds);
     snake_->gulp();
+}
+
+void FewPrizes::bring(Node* stage, Vec2 middle, int prizes) {
+    constexpr double kSnake = 1.3, kDash = 0.7;
+    const Vec2 first = middle - Vec2{pitch * (prizes - 1) / 2, 0};
+    auto* place = stage->add<Node>();
+    place->setOrder(kBehind);
+    place->setPosition(first);
+    place->setScale(kSnake);
+    auto* snake = place->add<RewardSnake>(PrizeLine{.prizes = prizes,
+                                                    .pitch = pitch / kSnake,
+                                                    .left = place->ownPoint({0, 0}).x,
+                                                    .right = place->ownPoint({Stage::size().width, 0}).x});
+    snake->swallow(prizes - 1, kDash);
 }

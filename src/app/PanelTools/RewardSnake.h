@@ -24,3 +24,10 @@ private:
     double begin_, end_;  // of its way, across
     SnakeLine* snake_;
 };
+
+// One or two prizes have a stage to themselves: they stand there so large, and so far apart, and the snake brings them.
+struct FewPrizes {
+    static constexpr double size = 1.7, pitch = 300;
+    static bool are(size_t prizes) { return prizes <= 2; }
+    static void bring(Node* stage, Vec2 middle, int prizes);  // behind what stands there
+};

@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/EdenPark.h"
 #include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/RewardSnake.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Layout.h"
@@ -53,7 +54,11 @@ void AwardPanel::onEnter() {
     again("buy10Btn", tenTimes, 2);
     again("advBtn", forAdvert, 4);
     onTap("btn_close", [this] { close(); });
-    if (!ten) return showApple(0);
+    if (!ten) {
+        auto grid = node("grid");
+        FewPrizes::bring(grid, {grid->width() / 2, grid->height() / 2}, 1);
+        return showApple(0);
+    }
     auto next = std::make_shared<size_t>(0);
     auto step = std::make_shared<int>(0);
     *step = every(kEach, [this, next, step](double) {
@@ -77,8 +82,9 @@ void AwardPanel::showApple(size_t index) {
     view.setText("count", "x" + std::to_string(won.gold));
     view.setText("name", won.doubled ? LG::actCenter::doubledGold : LG::actCenter::gold);
     if (won.doubled) view.node<Text>("name")->setColor(kDoubled);
-    apple->setScale(kFallsFrom);
-    apple->run(Act::scaleTo(kEach, 1));
+    const double size = kind_ == tenTimes ? 1 : FewPrizes::size;
+    apple->setScale(kFallsFrom * size);
+    apple->run(Act::scaleTo(kEach, size));
     AM::addSpine(apple, "spine/reward/qlv_jiesuan_jiangpin", {.loop = false, .autoRemove = true});
 }
 }  // namespace EdenPark

@@ -30,7 +30,7 @@ namespace {
 enum Money { diamonds = 1, timeCoins };
 enum Dots { page = 1602700, detail, packs, coinCounter, diamondCounter };
 constexpr int kAlwaysOpen = -1;
-constexpr double kPreview = 1.6, kTextSize = 20;
+constexpr double kPreview = 1.6, kThing = 1.8, kTextSize = 20;
 constexpr Color kInk{90, 95, 128};
 
 void dot(int page, const std::string& what, const std::string& material = {}) {
@@ -166,6 +166,7 @@ private:
         ClockTower::preview(node("stage/snake"), ware_.item, kPreview);
         const Item* item = GD::items[ware_.item];
         const bool skin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
+        if (!skin) node("stage/snake")->setScale(kThing);
         setText("stage/count", skin ? "" : "x" + std::to_string(ware_.num));
         setVisible("state", stock["mainStock"].integer() > 0);
     }

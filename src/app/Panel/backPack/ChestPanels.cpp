@@ -18,16 +18,17 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Skins.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // pages
 constexpr double kDescriptionWidth = 840, kDescriptionSize = 24, kCountWidth = 590, kCountSize = 26;
+constexpr double kSnake = 0.62;
 constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22}, kRim{0, 84, 30};
 
 void dot(int page, const std::string& action, const std::string& what = {}) {
@@ -38,9 +39,8 @@ void reqOpen(int64_t chest, int64_t count, Json choice) {
     BD::reqOpenBox(chest, count, std::move(choice), [](const Reply& reply) { AM::showCommonAward(reply.data()); });
 }
 
-void showSkin(const ByName& view, int64_t id, double scale) {
-    AM::showSnake(
-        {.parent = view.node("icon2"), .skinID = id, .pos = {100, 64}, .scale = scale, .swingStateLoop = true});
+void showSkin(const ByName& view, int64_t id) {
+    seatSnake(view.node("icon2"), id, kSnake);
     AM::setQuality(view.node<Image>("SkinName/skinTag"), view.node<Image>("SkinName/tagName"),
                    view.node<Text>("SkinName/name"), id);
 }
@@ -204,13 +204,13 @@ void showStrip(ListView* strip, Node* sample, size_t count, const std::function<
     strip->setDraggable(spare < 0);
 }
 
-void showChoice(Node* screen, Node* card, int64_t itemId, int64_t num, bool owned, double snakeScale) {
+void showChoice(Node* screen, Node* card, int64_t itemId, int64_t num, bool owned) {
     const Item* item = GD::items[itemId];
     const ByName view(card);
     const bool skin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
     for (const char* part : {"icon", "title"}) view.setVisible(part, !skin);
     for (const char* part : {"icon2", "SkinName"}) view.setVisible(part, skin);
-    if (skin) showSkin(view, itemId, snakeScale);
+    if (skin) showSkin(view, itemId);
     else if (const auto look = AM::getItemIcon(itemId)) {
         view.setPicture("icon", look->itemBg);
         AM::showItemIcon(view.node<Image>("icon/picture"), *look);

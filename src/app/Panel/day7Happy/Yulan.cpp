@@ -8,13 +8,13 @@
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/ItemTexts.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ScrollGrid.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
-constexpr double kGoodsApart = 150, kSkinsApart = 257;
+constexpr double kGoodsApart = 150, kSkinsApart = 250;
 
 std::string nameOf(int64_t id) {
     const Item* item = GD::items[id];
@@ -68,11 +68,7 @@ public:
         list(int(skins_.size()), kSkinsApart, [this](const ByName& cell, int index) {
             const int64_t id = skins_[index]["id"].integer();
             const auto skin = AM::GetSkinById(id);
-            AM::showSnake({.parent = cell.node("snake"),
-                           .skinID = skin ? skin->skinId : 0,
-                           .pos = {0, -16},
-                           .scale = 1.5,
-                           .stop = true});
+            seatSnake(cell.node("snake"), skin ? skin->skinId : 0);
             cell.setText("name", nameOf(id));
         });
     }

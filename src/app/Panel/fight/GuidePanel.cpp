@@ -14,7 +14,6 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
@@ -23,10 +22,12 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr Color kCover{46, 56, 98}, kDark{26, 26, 26, 217};
 constexpr int kSkips = 1;
+constexpr double kNewSkin = 1.35;
 constexpr double kFirstHintWaits = 1, kTipShown = 2, kHuntShown = 5, kEndWaits = 1, kSkipGap = 0.5;
 
 // What each step shows, in the order of GuidePanel::Step.
@@ -103,7 +104,7 @@ void GuideEnd::showEnd(int64_t skin, std::function<void()> taken) {
     setVisible("Panel_6", true);
     AM::nodeAction(node("Panel_6"));
     if (skin > 0) {
-        AM::showSnake({.parent = node("Node_skin"), .skinID = skin, .pos = {0, 34}, .scale = 1.6});
+        seatSnake(node("Node_skin"), skin, kNewSkin);
         if (const Item* item = GD::items[skin])
             setText("Text_name", AM::removePattern(item->itemName, LG::skinSplitStr));
     }

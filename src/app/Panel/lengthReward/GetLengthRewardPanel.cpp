@@ -13,7 +13,7 @@
 
 namespace {
 constexpr int kPage = 1602801;
-constexpr double kSnake = 1.5;
+constexpr double kSnake = 1.05;
 constexpr const char *kFree = "30", *kByAdverts = "20";  // before the item, in what is counted
 
 class GetLengthRewardPanel : public BaseGame {

@@ -3,13 +3,13 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Tools/AM/Items.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Languages.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
-constexpr double kSkinHigher = 20, kIcon = 1.3;
+constexpr double kIcon = 1.3;
 }
 
 std::string LengthReward::title() const {
@@ -17,19 +17,13 @@ std::string LengthReward::title() const {
     return (item ? AM::removePattern(item->itemName, LG::skinSplitStr) : "") + (num > 1 ? "*" + Json(num).text() : "");
 }
 
-void LengthReward::show(Node* icon, Node* skin, double scale, bool moving) const {
+void LengthReward::show(Node* icon, Node* skin, double size, bool moving) const {
     const Item* item = GD::items[propId];
     const bool snake = item && item->itemTpye == BD::SKIN_FIGHT;
     const auto look = AM::getItemIcon(propId);
     icon->setVisible(!snake && look);
     skin->setVisible(snake);
-    if (snake)
-        AM::showSnake({.parent = skin,
-                       .skinID = propId,
-                       .pos = {0, kSkinHigher},
-                       .scale = scale,
-                       .stop = !moving,
-                       .swingStateLoop = moving});
+    if (snake) seatSnake(skin, propId, size, !moving);
     else if (look) AM::showItemIcon(dynamic_cast<Image*>(icon), *look, kIcon);
 }
 

@@ -17,8 +17,8 @@ struct LengthReward {
     int status = notYet;
     int adNeed = 0, adNum = 0;  // adverts: to be watched before the claim, watched so far
 
-    std::string title() const;                                           // "复活卡*2"
-    void show(Node* icon, Node* skin, double scale, bool moving) const;  // one of the two, whatever it is
+    std::string title() const;                                          // "复活卡*2"
+    void show(Node* icon, Node* skin, double size, bool moving) const;  // one of the two, whatever it is
 };
 
 // An event record, as the server tells it: {status, loginDays, rewards: [{day, list}]}.

@@ -25,7 +25,7 @@ constexpr Color kLocked{191, 191, 191}, kAhead{44, 56, 88};
 constexpr double kBesideStrips = 204, kNotch = 40, kNarrow = 1280;
 constexpr double kStage = 162, kCell = 278.5, kCellMiddle = 143.5;
 constexpr double kMark = 165.5, kBarShorter = 44, kFillShorter = 54;
-constexpr double kSnake = 1.6;
+constexpr double kSnake = 0.7;
 
 // The snake on the walkway
 constexpr double kSnakeStarts = 22, kSnakeSize = 0.88, kSnakeHead = 0.65;

@@ -7,6 +7,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/RewardSnake.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
@@ -28,6 +29,8 @@ public:
         setVisible("Image_item", false);
         setVisible("Button_confirm", false);
         onTap("Button_confirm", [this] { close(); });
+        if (FewPrizes::are(prizes_.size()))
+            FewPrizes::bring(node("stage"), {view()->width() / 2, view()->height() / 2}, int(prizes_.size()));
         timer_ = every(kEach, [this](double) {
             if (!paused_) showNext();
         });
@@ -38,7 +41,10 @@ private:
     Vec2 placeOf(int index) const {
         const int count = int(prizes_.size());
         const Vec2 middle{view()->width() / 2, view()->height() / 2};
-        if (count <= kInRow) return middle + Vec2{kApart * (index - (count - 1) / 2.0), 0};
+        if (count <= kInRow) {
+            const double apart = FewPrizes::are(prizes_.size()) ? FewPrizes::pitch : kApart;
+            return middle + Vec2{apart * (index - (count - 1) / 2.0), 0};
+        }
         return middle + Vec2{kApart * (index % kInRow - (kInRow - 1) / 2.0), index < kInRow ? kRow : -kRow};
     }
 
@@ -49,6 +55,7 @@ private:
             AM::addSpine(view(), "spine/manghe/qlv_jiesuan_jiangpin", {.pos = placeOf(shown_), .loop = false});
         ++shown_;
         if (!light) return;
+        if (FewPrizes::are(prizes_.size())) light->setScale(FewPrizes::size);
         Ref<Node> cell = node("Image_item")->clone();
         cell->setVisible(true);
         cell->setName("prize_" + std::to_string(shown_));

@@ -95,7 +95,7 @@ protected:
     }
 
     // The cards come once the server has told what of them the player has.
-    void show(Chest chest, bool asksAll, double snakeScale) {
+    void show(Chest chest, bool asksAll) {
         chest_ = std::move(chest);
         std::string ids;
         int place = -1;
@@ -107,9 +107,9 @@ protected:
             const int64_t id = cards_.back().id;
             if (asksAll || isOwnedOnce(kindOf(id))) ids += (ids.empty() ? "" : ",") + std::to_string(id);
         }
-        auto answered = [this, snakeScale](const Reply& reply) {
+        auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            showCards(reply.data()["stock"], reply.data()["dress"], snakeScale);
+            showCards(reply.data()["stock"], reply.data()["dress"]);
         };
         Machine::requestMsg("getPropNum", {{"props", ids}}, alive(this, answered), {.withAnimi = false});
     }
@@ -143,13 +143,13 @@ protected:
     std::vector<Card> cards_;  // as shown: what the player lacks comes first
 
 private:
-    void showCards(const Json& stock, const Json& dress, double snakeScale) {
+    void showCards(const Json& stock, const Json& dress) {
         for (Card& card : cards_) card.owned = stock[std::to_string(card.id)].integer();
         std::stable_sort(cards_.begin(), cards_.end(), [](const Card& a, const Card& b) { return a.owned < b.owned; });
         showStrip(node<ListView>("scroll_tl"), node("bg/item"), cards_.size(), [&](Node* cell, size_t index) {
             Card& card = cards_[index];
             card.cell = cell;
-            showChoice(this, cell, card.id, card.num, card.owned > 0, snakeScale);
+            showChoice(this, cell, card.id, card.num, card.owned > 0);
             const ByName view(cell);
             const int64_t value = dress[std::to_string(card.id)].integer();
             view.setVisible("dress", value > 0);
@@ -187,7 +187,7 @@ public:
         : asked_{para["id"].integer(), para["num"].integer(), para["parm"].text()} {}
     void onEnter() override {
         loadWindow();
-        show(asked_, false, 1);
+        show(asked_, false);
     }
 
 private:
@@ -240,7 +240,7 @@ private:
         const Item* item = GD::items[chestId_];
         if (chest.num <= 0 && item) chest.parm = item->pram;
         setText("bg/plate/title", chest.num > 0 ? LG::mail::choose : LG::mail::browse);
-        show(chest, true, 0.8);
+        show(chest, true);
     }
 
     const char* button() const override { return isShow_ ? "btnClose" : chest_.num > 0 ? "btnOk" : "btnGo"; }

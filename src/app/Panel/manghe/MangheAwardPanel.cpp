@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/RewardSnake.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -63,6 +64,8 @@ void MangheAwardPanel::showStage() {
     back->setScale(whole, 0);
     back->run(Act::scaleTo(kOpens, whole, whole));
     orderPrizes();
+    if (auto cards = node("cards"); FewPrizes::are(prizes_.size()))
+        FewPrizes::bring(cards, {cards->width() / 2, cards->height() / 2}, int(prizes_.size()));
     after(kTitleAfter, [this] {
         node<Panel>("touch")->setFill({0, 0, 0, 0});
         AM::addSpine(node("title"), "spine/manghe/qlv_jiesuan_diban", {.loop = false, .thenLoop = "animation_xunhuan"});
@@ -92,7 +95,10 @@ void MangheAwardPanel::dealNext() {
 Vec2 MangheAwardPanel::placeOf(int card) const {
     const int count = int(prizes_.size());
     const Vec2 middle{node("cards")->width() / 2, node("cards")->height() / 2};
-    if (count <= kInLine) return middle + Vec2{(card - (count - 1) / 2.0) * kAcross, 0};
+    if (count <= kInLine) {
+        const double pitch = FewPrizes::are(prizes_.size()) ? FewPrizes::pitch : kAcross;
+        return middle + Vec2{(card - (count - 1) / 2.0) * pitch, 0};
+    }
     return middle + Vec2{(card % kInLine - (kInLine - 1) / 2.0) * kAcross, card < kInLine ? kLine : -kLine};
 }
 
@@ -101,6 +107,7 @@ void MangheAwardPanel::addCard(const Json& prize) {
     const Item* item = GD::items[id];
     auto place = node("cards")->add<Node>();
     place->setPosition(placeOf(int(dealt_)));
+    if (FewPrizes::are(prizes_.size())) place->setScale(FewPrizes::size);
     const int quality = item ? item->quality : 0;
     Skeleton* light = AM::addSpine(place, kLight,
                                    {.loop = false,

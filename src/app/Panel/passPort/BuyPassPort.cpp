@@ -15,19 +15,19 @@
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Rating.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1600803;
 constexpr int64_t kDay = 24 * 3600;
-constexpr double kSkin = 2.3, kNameHeight = 165;
-constexpr Vec2 kCrowned{300, 416};
+constexpr double kSkin = 2.3, kSeatedSkin = 1.7, kNameHeight = 165;
+constexpr Vec2 kCrowned{300, 562};
 
 class BuyPassPort : public BaseGame {
 public:
@@ -77,9 +77,7 @@ private:
         setText("prizeName", AM::plainName(prize->itemName));  // one sign below the other
         auto name = node("prizeName");
         name->setY(name->y() - std::max(0.0, name->height() - kNameHeight) / 2);
-        if (prize->itemTpye == BD::SKIN_FIGHT)
-            AM::showSnake(
-                {.parent = node("skinNode"), .skinID = prize->id, .scale = kSkin, .countScale = 1, .headScale = 1.1});
+        if (prize->itemTpye == BD::SKIN_FIGHT) seatSnake(node("skinNode"), prize->id, kSeatedSkin);
         else if (const auto icon = AM::getItemIcon(prize->id))
             AM::showItemIcon(node<Image>("Image_skin"), *icon, kSkin);
     }

@@ -16,11 +16,12 @@
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr double kCrawls = 2;    // levels a second, at least
 constexpr double kCovered = 24;  // of the track, by the heads of its rows
-constexpr double kCell = 136, kSnakeLength = 1400, kSkin = 2.3;
+constexpr double kCell = 136, kSnakeLength = 1400, kSkin = 2.3, kSeatedSkin = 1.45;
 constexpr double kScoreBeside = 660, kScoreAlone = 800;  // the button to the tasks, beside the one that buys levels
 constexpr double kFloat = 20;
 constexpr int kFruits = 3;
@@ -171,8 +172,7 @@ private:
         setVisible("detailBtn", prize);
         if (!prize) return;
         if (prize->itemTpye == BD::SKIN_FIGHT) {
-            AM::showSnake(
-                {.parent = node("skinNode"), .skinID = prize->id, .scale = kSkin, .countScale = 0.7, .headScale = 1.1});
+            seatSnake(node("skinNode"), prize->id, kSeatedSkin);
         } else if (const auto icon = AM::getItemIcon(prize->id)) {
             auto image = node<Image>("Image_skin");
             AM::showItemIcon(image, *icon, kSkin);

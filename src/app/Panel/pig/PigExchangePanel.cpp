@@ -26,14 +26,15 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds of items
 constexpr int kGoodsStep = 13, kLeaveStep = 14;                         // of the guide
 constexpr Vec2 kStep{231, 238};
-constexpr double kEach = 0.01;                                       // seconds between two cells
-constexpr double kCellSnake = 0.55, kShownSnake = 1, kHeadAt = 0.4;  // its body hangs down from above
-constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;      // of the guide
+constexpr double kEach = 0.01;  // seconds between two cells
+constexpr double kFace = 124;
+constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;  // of the guide
 
 struct Goods {
     explicit Goods(const Json& row)
@@ -135,7 +136,7 @@ private:
         made->setPosition({(double(index % kColumns) + 0.5) * kStep.x,
                            node<ScrollView>("list")->innerSize().height - (double(index / kColumns) + 0.5) * kStep.y});
         const ByName view(made);
-        showThing(view, goods, kCellSnake, true);
+        showInCell(view, goods);
         view.node<LetterText>("count")->setText(goods.isSkin() ? "pf" : "x" + std::to_string(goods.num));
         view.setText("btn_exchange/price/count", std::to_string(goods.price));
         view.setVisible("btn_exchange", !goods.soldOut);
@@ -147,17 +148,15 @@ private:
         if (index == chosen_) choose(index);
     }
 
-    static void showThing(const ByName& view, const Goods& goods, double snake, bool still) {
+    static void showThing(const ByName& view, const Goods& goods) {
         view.setText("name", goods.name());
         view.setVisible("icon", goods.isDiamonds());
         view.setVisible("skin", goods.isSkin());
-        if (!goods.isSkin()) return;
-        auto skin = view.node("skin");
-        AM::showSnake({.parent = skin,
-                       .skinID = goods.item->id,
-                       .pos = {skin->width() / 2, skin->height() * kHeadAt},
-                       .scale = snake,
-                       .stop = still});
+    }
+
+    static void showInCell(const ByName& view, const Goods& goods) {
+        showThing(view, goods);
+        if (goods.isSkin()) AM::showFace(view.node("skin"), goods.item->id, kFace);
     }
 
     void choose(size_t index) {
@@ -167,7 +166,8 @@ private:
         frame_->setPosition(cell(index)->position());
         setVisible("detail", true);
         const ByName view(node("detail"));
-        showThing(view, goods, kShownSnake, false);
+        showThing(view, goods);
+        if (goods.isSkin()) seatSnake(view.node("skin"), goods.item->id);
         view.setText("price/count", std::to_string(goods.price));
         for (const char* open : {"price", "btn_exchange"}) view.setVisible(open, !goods.soldOut);
         view.setVisible("done", goods.soldOut);
@@ -234,7 +234,7 @@ private:
             Ref<Node> copy = cell(i)->clone();
             const ByName goods(copy);
             for (const char* hidden : {"btn_exchange", "done"}) goods.setVisible(hidden, false);
-            showThing(goods, goods_[i], kCellSnake, true);
+            showInCell(goods, goods_[i]);
             copy->setPosition(middle(i) - corner);
             shown->addChild(copy);
         }

@@ -16,17 +16,17 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Skins.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/PayManage.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1602901, kClaimed = 1602902;
-constexpr double kDay = 220, kDragged = 3, kGuard = 0.5, kSnake = 2.5, kSnakeLength = 0.6;
+constexpr double kDay = 220, kDragged = 3, kGuard = 0.5, kSnake = 1.25;
 constexpr double kDrops = 0.45, kFallsBy = 88, kNextLock = 0.2;  // the coin, then lock after lock
 enum Dot { claims = 1, buys, bought };
 
@@ -97,11 +97,7 @@ private:
         scrollToToday();
         if (!days_.records().empty()) {
             const int64_t prize = days_.records().front().paid.goods.id;
-            AM::showSnake({.parent = node("leftBg/skin"),
-                           .skinID = prize,
-                           .scale = kSnake,
-                           .countScale = kSnakeLength,
-                           .swingStateLoop = true});
+            seatSnake(node("leftBg/skin"), prize, kSnake);
             AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("leftBg/name"), prize);
         }
         setText("Text_5", LG::oneYuanRecharge::worth + worth_ + LG::oneYuanRecharge::diamonds);

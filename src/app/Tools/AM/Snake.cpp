@@ -181,6 +181,17 @@ Preview showSnake(const SnakePara& para) {
     return Preview::animated;
 }
 
+void showFace(Node* parent, int64_t skinID, double size) {
+    if (!parent) return;
+    parent->removeChildren();
+    parent->stopActions();
+    const std::string id = std::to_string(skinID);
+    auto* face =
+        parent->add<Image>((Pictures::declared("skin_face_" + id) ? "skin_face_" : "skin_head_") + id + ".png");
+    face->setSize({size, size});
+    face->setPosition({parent->width() / 2, parent->height() / 2});
+}
+
 void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
     Node* holder = parent ? parent->child(kHolder) : nullptr;
     if (!holder || shell().platform() == Platform::windows) return;

@@ -28,6 +28,9 @@ struct SnakePara {
 enum class Preview { none, still, animated };
 Preview showSnake(const SnakePara& para);
 
+// Its head alone, in the middle of `parent`: where there is no room for more. The face is two thirds of `size`.
+void showFace(Node* parent, int64_t skinID, double size);
+
 // Changes the pendant of a preview that stands on `parent`; 0 takes it off. `dir`: where the snake looks, if it wears
 // another skin than the player.
 void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir = {});

@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/RewardGrid.h"
+#include "src/app/PanelTools/RewardSnake.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -47,6 +48,7 @@ void BoxItemPanel::onEnter() {
     for (const auto& [button, told] : {std::pair{"btn_close", para_.closeFun}, {"sureBtn", para_.okFun}})
         onTap(button, [this, told = told] { closeAfter(told); });
     if (para_.content.empty()) return close();
+    if (FewPrizes::are(para_.content.size())) node("itemPanel")->setScale(FewPrizes::size);
     revealReward(this, para_.content, {}, kPace);
 }
 
