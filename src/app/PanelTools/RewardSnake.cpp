@@ -44,6 +44,7 @@ void RewardSnake::swallow(int prize, double seconds) {
 
 void FewPrizes::bring(Node* stage, Vec2 middle, int prizes) {
     constexpr double kSnake = 1.3, kDash = 0.7;
+    if (!stage) return;
     const Vec2 first = middle - Vec2{pitch * (prizes - 1) / 2, 0};
     auto* place = stage->add<Node>();
     place->setOrder(kBehind);
