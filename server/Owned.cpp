@@ -54,7 +54,7 @@ Prop insteadOf(const Json& account, Prop won) {
     if (isWorn(won.id) && kind != Skins::frame && kind != Skins::avatar)
         return insteadOf(account,
                          Prop{Skins::piecesOf(won.id), won.num * Economy::ofQuality("draw.pieces", qualityOf(won.id))});
-    return {ItemId::gold, worthOf({.props = {won}}) * Economy::amount("goldPerDiamond")};
+    return {ItemId::gold, worthOf({.props = {won}}) * Economy::amount("goldForUseless")};
 }
 
 Goods insteadOf(const Json& account, Goods goods) {

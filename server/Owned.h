@@ -21,6 +21,7 @@ bool isWorn(int item);                           // nobody has two of it
 bool hasAlready(const Json& account, int item);  // ... and this player has it for good
 // False for what the player has already, and for pieces that make nothing more. Neither is sold by itself.
 bool isOfUse(const Json& account, int item);
-// What of it this player gets: of a skin won again its pieces, in place of all else that is of no use gold.
+// What of it this player gets: of a skin won again its pieces, in place of all else that is of no use gold,
+// for half of its worth: who has everything can't draw gold out of gold.
 Prop insteadOf(const Json& account, Prop won);
 Goods insteadOf(const Json& account, Goods goods);

@@ -67,13 +67,13 @@ TEST_F(Owned, WhatIsOfNoUseComesAsSomethingElse) {
                                            {"pieces that will make one", {2512, 5}, {2512, 5}},
                                            {"a skin again", {kSkin, 1}, {1003, 15}},
                                            {"pieces of a skin that still evolves", {1003, 5}, {1003, 5}},
-                                           {"a skin at the top", {kGrown, 1}, {kGold, 45'000}},
-                                           {"its pieces", {1010, 2}, {kGold, 4500}},
-                                           {"an effect again", {kEffect, 1}, {kGold, 20'000}},
-                                           {"its pieces", {2506, 2}, {kGold, 2000}},
-                                           {"more pieces than it takes", {2505, 3}, {kGold, 3000}},
-                                           {"pieces of what is bought whole", {kWhole + 500, 3}, {kGold, 2000}},
-                                           {"a frame again", {kFrame, 1}, {kGold, 10'000}}}) {
+                                           {"a skin at the top", {kGrown, 1}, {kGold, 22'500}},
+                                           {"its pieces", {1010, 2}, {kGold, 2250}},
+                                           {"an effect again", {kEffect, 1}, {kGold, 10'000}},
+                                           {"its pieces", {2506, 2}, {kGold, 1000}},
+                                           {"more pieces than it takes", {2505, 3}, {kGold, 1500}},
+                                           {"pieces of what is bought whole", {kWhole + 500, 3}, {kGold, 1000}},
+                                           {"a frame again", {kFrame, 1}, {kGold, 5000}}}) {
         const int64_t gold = wallet("gold"), had = has(c.comes.id);
         const Json row = reward(account(), now, {.props = {c.won}})["prop"][0];
         EXPECT_EQ(row["id"], c.won.id) << c.about;
@@ -129,7 +129,7 @@ TEST_F(Owned, NobodyPaysForWhatTheyHave) {
 TEST_F(Owned, APrizeThatCannotBePassedOverSaysWhatComes) {
     for (int item : {2002, 2006}) giveSkin(account(), item);
     EXPECT_EQ(listed("sign_index", {}, "sign")[5]["reward"][0]["type"], 1);  // gold in place of the kill effect
-    EXPECT_EQ((*listed("ni_skin_lottery_index", {}, "rewards").find("idx", 6))["name"], "金币x20000");
+    EXPECT_EQ((*listed("ni_skin_lottery_index", {}, "rewards").find("idx", 6))["name"], "金币x10000");
 }
 
 // Whoever buys all pieces of something gets it for them.
