@@ -10,7 +10,8 @@
 #include "server/Money.h"
 
 namespace {
-constexpr int kTapTicks = 3;  // how long a finger rests on a button
+constexpr int kTapTicks = 3;     // how long a finger rests on a button
+constexpr double kPatience = 3;  // seconds until what is in a tap's way has gone
 
 int ticksOf(double seconds) { return std::max(0, int(std::lround(seconds * Clock::kTicksPerSecond))); }
 
@@ -83,8 +84,19 @@ void Driver::tapAt(Vec2 point) {
     touch(point, TouchPhase::ended);
 }
 
+// A name is tapped by somebody who has seen it, so never too soon after another tap. A point is tapped at once.
 bool Driver::tap(const std::string& name) {
     auto point = spot(name);
+    if (point && !pointIn(name) && Input::tooSoon(*point)) {
+        waitUntil(
+            [&] {
+                Node* found = node(name);
+                const auto free = found ? Finder::spot(*found) : std::nullopt;
+                return free && !Input::tooSoon(*free);
+            },
+            kPatience);
+        point = spot(name);
+    }
     if (point) tapAt(*point);
     return point.has_value();
 }

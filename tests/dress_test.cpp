@@ -114,7 +114,7 @@ TEST_F(Dress, EachPopupFollowsTheLast) {
 TEST_F(Dress, ATapGoesOnAtOnce) {
     show(gain(5, 8, 9));
     for (const char* popup : {"UpDressPanel ", "UpLevel ", "UpRank "}) {
-        driver.wait(0.3);
+        driver.wait(0.5);  // a second tap
         EXPECT_EQ(popups(), popup);
         EXPECT_EQ(ended, 0);
         driver.tapAt({667, 375});

@@ -8,6 +8,7 @@
 #include "src/app/Panel/hall/Entrances.h"
 #include "src/app/Panel/hall/Modes.h"
 #include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
@@ -21,6 +22,7 @@
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Effects.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Routing.h"
@@ -31,6 +33,7 @@
 #include "tests/logged_in.h"
 
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 using Func = PD::funcEnums;
@@ -641,11 +644,38 @@ TEST_F(HallTest, WindowsOpenInTheirOrder) {
     pops.removePopQueueLayer(Pop::MoneyPoster);
     pops.removePopQueueLayer(Pop::RealName);
     Panels::open("GroupPanel");
-    AM::showNextPop();  // not over a room
-    EXPECT_EQ(opened(), "GroupPanel");
     AM::showNextPop();
+    driver.wait(2);
+    EXPECT_EQ(opened(), "GroupPanel");  // which opened() closes
+    driver.wait(1);
     EXPECT_EQ(opened(), "SignPanel");
     EXPECT_TRUE(PD::state.sign_pop);
+}
+
+// Wherever it stands, and whatever closes it.
+TEST_F(HallTest, NothingOpensByItselfOverAWindow) {
+    for (const auto& open : std::vector<std::function<Node*()>>{
+             [] { return DialogMg::showDialog("?"); }, [] { return Panels::open("ChatPanel", {}, MainScene::root()); },
+             [this] { return Panels::open("VistorRecrdPanel", {}, hall().child("PushUserMesPanel")); },
+             [] { return Panels::open("FamilyZdyMainPanel", {}, MainScene::panel()); },
+             [] { return AM::propGetway({}), MainScene::root()->child("KillSkinGet").get(); }}) {
+        Node* window = open();
+        ASSERT_TRUE(window);
+        SCOPED_TRACE(window->name());
+        driver.wait(1);
+        PD::state.sign_pop = false;
+        hall().pops.addPopQueueLayer(Pop::Sign);
+        AM::showNextPop();
+        house.push(std::to_string(Messages::GAME_PUSH_POPUP),
+                   Json{{"sceneId", 1}, {"moduleId", 2602}, {"id", 5}, {"popupUniqId", "a"}});
+        driver.wait(2);
+        EXPECT_EQ(opened(), "");
+        window->remove();
+        driver.wait(1);
+        const std::string first = opened();
+        driver.wait(1);
+        EXPECT_THAT((std::vector{first, opened()}), UnorderedElementsAre("SignPanel", "FamilyZdyEnterPanel"));
+    }
 }
 
 TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
@@ -663,13 +693,14 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
         "divinationAct":{"popup":0},"matchSettle":{"id":1},"blackHoleMatchSettle":{"newSeason":{"seasonId":4}},
         "act_popup_show":1,"skin_lottery":{"status":1,"show":1},"yi_yuan":{"status":1,"popup":0,"unlock":true},
         "endless_rank_rewad":{"month":{"gold":7},"daily":{"diamonds":5}}}})");
+    reply("special_gift_bag", R"({"code":0,"data":{"endTime":"23:59"}})");
     hall().pops.checkMoneyPoster();
     hall().refushHall();
     driver.wait(1);
     std::vector<std::string> windows;
     for (std::string next = opened(); !next.empty(); next = opened()) {
         windows.push_back(next);
-        AM::showNextPop();
+        driver.wait(1);
     }
     EXPECT_THAT(windows, ElementsAre("moneyPoster", "LenRewardPanel", "FirstRechangePanel", "day7NoticePanel",
                                      "PigNoticePanel", "MoonNoticePanel", "luckyXunbaoNoticePanel", "LHPopPanel",

@@ -132,6 +132,7 @@ TEST_F(Pushes, AWindowThatIsOpenDoesNotOpenTwice) {
     // So it is of one that this game does not have, which holds nobody back.
     push(Messages::POPUP_LIST, R"({"events": [{"sceneId": 1, "moduleId": 9003, "id": 8, "popupUniqId": "z"},
                                               {"sceneId": 1, "moduleId": 9001, "id": 9, "popupUniqId": "y"}]})");
+    driver.wait(1);
     EXPECT_EQ(sent(Messages::POPUP_ACK), 2);
     EXPECT_TRUE(open("PushTestWindow"));
 }

@@ -2,6 +2,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/Friends.h"
@@ -169,6 +170,7 @@ TEST_F(Services, ShopsAndTheDaysOffer) {
     EXPECT_TRUE(std::any_of(lines.begin(), lines.end(), [](auto& l) { return l.starts_with("link colorful_list"); }));
     EXPECT_TRUE(PD::TXZshopListData.exists());
 
+    HallPanel::current()->pops.canDoPopLogic = false;  // else it opens by itself
     Json shown;
     Events::listen(MainScene::root(), TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE,
                    [&](const Event& event) { shown = event.value; });

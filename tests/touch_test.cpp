@@ -2,6 +2,7 @@
 #include <stdexcept>
 
 #include "engine/base/Guard.h"
+#include "engine/input/TapWindow.h"
 #include "engine/text/TextField.h"
 #include "tests/on_stage.h"
 
@@ -58,7 +59,51 @@ struct Area : Node, DragArea {
     Vec2 axis, offset;
     bool draggable = true;
 };
+
+struct Window : Node, TapWindow {
+    bool costs(const Node& widget) const override { return widget.pays(); }
+};
 }  // namespace
+
+TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
+    const Vec2 here{50, 50}, beside{80, 50}, elsewhere{150, 50};
+    auto* shop = root->add<Window>();
+    widget("buy", {0, 0, 100, 100}, shop)->setPays(true);
+    widget("other", {100, 0, 100, 100}, shop);
+    auto* reward = root->add<Window>();
+    widget("ok", {0, 0, 100, 100}, reward)->onClick([&] { note("ok*"), reward->remove(); });
+
+    EXPECT_EQ(tapped(here), "ok+ ok. ok*");
+    ticks(10);
+    EXPECT_EQ(tapped(elsewhere), "other+ other. other*");
+    for (int i = 0; i < 4; ++i) {  // touches are told, clicks held back: for a second, however many come
+        EXPECT_EQ(tapped(beside), "buy+ buy.");
+        EXPECT_EQ(Input::tooSoon(here), true);
+        ticks(8);
+    }
+    ticks(10);
+    EXPECT_EQ(tapped(here), "buy+ buy. buy*");
+    EXPECT_EQ(tapped(here), "buy+ buy. buy*");  // in one window as quickly as one likes
+
+    // What comes up under the finger waits less, and so does what costs nothing.
+    auto* question = root->add<Window>();
+    widget("yes", {0, 0, 100, 100}, question)->setPays(true);
+    EXPECT_EQ(tapped(here), "yes+ yes.");
+    ticks(24);
+    EXPECT_EQ(tapped(here), "yes+ yes. yes*");
+    question->remove();
+    shop->child("buy")->setPays(false);
+    EXPECT_EQ(tapped(here), "buy+ buy.");
+    ticks(24);
+    EXPECT_EQ(tapped(here), "buy+ buy. buy*");
+}
+
+// A guide lets the touch through to the button below it; both have had the click.
+TEST_F(Touching, OneTouchMayClickInTwoWindows) {
+    widget("button", {0, 0, 100, 100}, root->add<Window>());
+    widget("guide", {0, 0, 100, 100}, root->add<Window>())->setSwallowTouches(false);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(tapped({50, 50}), "guide+ button+ guide. guide* button. button*");
+}
 
 TEST_F(Touching, ASmallThingIsHitFromBesideIt) {
     widget("window", {0, 0, 400, 400});

@@ -1,5 +1,6 @@
 // What comes from the devices, the driver and tests: queued for the next tick, then handed on.
 
+#include <algorithm>
 #include <set>
 
 #include "engine/input/TouchDispatcher.h"
@@ -65,6 +66,12 @@ std::vector<Node*> widgetsAt(Vec2 point) { return TouchDispatcher::only().widget
 Node* nodeAt(Vec2 point) {
     std::vector<Node*> widgets = widgetsAt(point);
     return widgets.empty() ? nullptr : widgets.front();
+}
+
+bool tooSoon(Vec2 point) {
+    const std::vector<Node*> widgets = widgetsAt(point);
+    return std::ranges::any_of(widgets,
+                               [&](const Node* node) { return TouchDispatcher::only().tooSoon(*node, point); });
 }
 
 void reset() {

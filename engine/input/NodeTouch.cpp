@@ -8,6 +8,7 @@ void TouchPart::copyFrom(const TouchPart& from, bool handlers) {
     touchable = from.touchable;
     enabled = from.enabled;
     swallows = from.swallows;
+    pays = from.pays;
     if (!handlers) return;
     click.copy(from.click);
     phases.copy(from.phases);
@@ -37,6 +38,9 @@ bool Node::enabled() const { return !touch_ || touch_->enabled; }
 
 void Node::setSwallowTouches(bool on) { needTouch().swallows = on; }
 bool Node::swallowsTouches() const { return !touch_ || touch_->swallows; }
+
+void Node::setPays(bool on) { needTouch().pays = on; }
+bool Node::pays() const { return touch_ && touch_->pays; }
 
 int Node::listenTouch(TouchListener listener) {
     static int last = 0;

@@ -3,12 +3,23 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/Clock.h"
+#include "engine/input/TapWindow.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
 
 namespace {
-constexpr double kFinger = 64;  // what can be tapped and is smaller is hit from beside it, too
+constexpr double kFinger = 64;                    // what can be tapped and is smaller is hit from beside it, too
+constexpr double kSecondTap = 0.4, kDearTap = 1;  // seconds after a click: see TapWindow.h
+
+// The scene for what stands in none.
+Node* windowAround(const Node& node) {
+    auto* at = const_cast<Node*>(&node);
+    while (at->parent() && !dynamic_cast<TapWindow*>(at)) at = at->parent();
+    return at;
 }
+bool within(double seconds, uint64_t tick) { return double(Clock::ticks() - tick) < seconds * Clock::kTicksPerSecond; }
+}  // namespace
 
 struct TouchDispatcher::Hearer {
     enum class Role : uint8_t { listener, widget, area } role;
@@ -30,6 +41,7 @@ struct TouchDispatcher::Finger {
     DragArea* dragging = nullptr;  // the area that took the drag
     bool kept = false;             // a widget keeps the drag from the areas around it
     bool ending = false;
+    std::vector<Weak<Node>> clicked;  // windows
 };
 
 TouchDispatcher& TouchDispatcher::only() {
@@ -150,6 +162,18 @@ std::vector<TouchDispatcher::Hearer> TouchDispatcher::under(Vec2 point) const {
         break;
     }
     return hearers;
+}
+
+bool TouchDispatcher::tooSoon(const Node& node, Vec2 point) const {
+    const Node* window = windowAround(node);
+    return std::ranges::any_of(clicks_, [&](const Click& last) {
+        if ((last.point - point).length() >= kFinger || !within(kDearTap, last.tick)) return false;
+        if (std::ranges::any_of(last.windows, [&](const auto& had) { return had.get() == window; })) return false;
+        if (within(kSecondTap, last.tick)) return true;
+        const auto* dear = dynamic_cast<const TapWindow*>(window);
+        return dear && !std::ranges::all_of(last.windows, [](const auto& had) { return ::there(had); }) &&
+               dear->costs(node);
+    });
 }
 
 // --- Telling them
@@ -314,13 +338,17 @@ void TouchDispatcher::end(Finger& finger, bool cancelled) {
     for (Hearer& hearer : finger.hearers) {
         if (hears(finger, hearer)) endFor(finger, hearer, cancelled);
     }
+    std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
+    if (!finger.clicked.empty()) clicks_.push_back({finger.touch.point, Clock::ticks(), std::move(finger.clicked)});
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 
 void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
     Touch touch = finger.touch;
     Ref<Node> node = hearer.node.get();
-    bool inside = !cancelled && hearer.role != Hearer::Role::listener && keeps(*node, touch.point);
+    const bool inside = !cancelled && hearer.role != Hearer::Role::listener && keeps(*node, touch.point);
+    const bool clicks = inside && hearer.clicks && !hearer.covered && !finger.dragging && !tooSoon(*node, touch.point);
+    if (clicks) finger.clicked.emplace_back(windowAround(*node));
     switch (hearer.role) {
         case Hearer::Role::listener: {
             auto listener = hearer.listener;
@@ -332,7 +360,7 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
             show(hearer, false);
             tell(finger, hearer, inside ? TouchPhase::ended : TouchPhase::cancelled);
             // The touch handler may have removed the widget or switched it off.
-            if (!inside || !hearer.clicks || hearer.over || !takes(*node) || !node->acceptClick()) break;
+            if (!clicks || hearer.over || !takes(*node) || !node->acceptClick()) break;
             // A widget's own handler may have removed it.
             if (node->there() && node->touchPart()) node->touchPart()->click.call("click");
             break;
@@ -342,7 +370,7 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
                 guarded("touch", [&] { hearer.area->dragEnded(touch, cancelled); });
                 break;
             }
-            touch.tap = inside && !hearer.covered;
+            touch.tap = clicks;
             guarded("touch", [&] { hearer.area->touchUp(touch); });
             break;
     }
@@ -355,6 +383,7 @@ void TouchDispatcher::cancelAll() {
 
 void TouchDispatcher::reset() {
     fingers_.clear();
+    clicks_.clear();
     multiTouch_ = false;
 }
 

@@ -24,12 +24,18 @@ public:
 
     bool touchable(const Node& node) const;  // its own switch; what has a handler or scrolls is on by itself
     std::vector<Node*> widgetsAt(Vec2 point) const;
+    bool tooSoon(const Node& node, Vec2 point) const;  // a click on it belongs to a window that was there before it
     // The running scene's nodes that may hear touches or keys, hidden ones too.
     std::vector<Ref<Node>> topmostFirst() const;
 
 private:
     struct Hearer;
     struct Finger;
+    struct Click {
+        Vec2 point;
+        uint64_t tick = 0;
+        std::vector<Weak<Node>> windows;  // that had it
+    };
 
     bool takes(const Node& node) const;
     bool hit(const Node& node, Vec2 point) const { return takes(node) && node.covers(point); }
@@ -56,5 +62,6 @@ private:
 
     std::vector<std::shared_ptr<Finger>> fingers_;  // those that are down
     std::unordered_map<const Node*, DragArea*> areas_;
+    std::vector<Click> clicks_;  // of the last second
     bool multiTouch_ = false;
 };

@@ -36,7 +36,7 @@ struct SheetHold : Counted {
 // place of that name.
 constexpr std::string_view kCommon[] = {"name",  "tag",    "at",      "x",       "y",       "size",  "anchor",
                                         "scale", "rotate", "opacity", "tint",    "visible", "order", "global",
-                                        "clip",  "touch",  "swallow", "enabled", "grey",    "corner"};
+                                        "clip",  "touch",  "swallow", "enabled", "grey",    "pays",  "corner"};
 // Attributes that decide whether, how often and from what an element is built.
 constexpr std::string_view kBuilding[] = {"if", "repeat", "each", "layout", "is", "sheets", "inside"};
 
@@ -257,6 +257,7 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     if (a.has("swallow")) node.setSwallowTouches(a.flag("swallow"));
     if (a.has("enabled")) node.setEnabled(a.flag("enabled"));
     if (a.has("grey")) node.setGrey(a.flag("grey"));
+    if (a.has("pays")) node.setPays(a.flag("pays"));
     node.setMade(made);
 }
 

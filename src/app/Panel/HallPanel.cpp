@@ -105,6 +105,10 @@ void HallPanel::initHall() {
     Machine::pageDot(kPage, GPD::TYPE_SHOW);
     after(0, playHallMusic);
     every(1, [this](double) { locks.checkSkinHouseGuide(); });
+    every(Panels::kLooksAgain, [this](double) {
+        PopupService::checkPopPanel(PopScene::Main);
+        pops.lookAgain();
+    });
     AM::showNextGiftNotice();
 }
 

@@ -1,5 +1,6 @@
 #include "src/app/PanelTools/BaseGame.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Guard.h"
@@ -7,6 +8,8 @@
 #include "engine/input/Touch.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
 #include "shell/PhoneShell.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -16,6 +19,25 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+
+namespace {
+// By the pictures of what one pays with; money is written.
+bool isPrice(const Node& node) {
+    constexpr std::string_view kPaidWith[] = {"kit/icon-diamond", "kit/icon-coin", "hall/money_",   "prop_",
+                                              "pigUI_icon_",      "clock/coin",    "carnival/coin", "farm/gold"};
+    if (const auto* image = dynamic_cast<const Image*>(&node)) {
+        return std::ranges::any_of(kPaidWith,
+                                   [&](std::string_view coin) { return image->picture().starts_with(coin); });
+    }
+    const auto* text = dynamic_cast<const Text*>(&node);
+    return text && (text->text().starts_with("¥") || text->text().ends_with("元"));
+}
+bool showsPrice(const Node& node) {
+    return node.visible() && (isPrice(node) || std::ranges::any_of(node.children(), [](const Ref<Node>& child) {
+                                  return showsPrice(*child);
+                              }));
+}
+}  // namespace
 
 BaseGame::BaseGame(BackKey backKey) : ByName(this), backKey_(backKey) {
     setAnchor({0, 0});
@@ -40,6 +62,13 @@ bool BaseGame::keyReleased(bool isSup) {
                              }});
     }
     return first;
+}
+
+bool BaseGame::costs(const Node& widget) const { return widget.pays() || showsPrice(widget); }
+
+bool BaseGame::covered() const {
+    return !std::ranges::all_of(Input::widgetsAt(Stage::centre()),
+                                [this](const Node* hit) { return hit->isBelow(view_.get()); });
 }
 
 void BaseGame::close() {

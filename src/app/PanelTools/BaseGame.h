@@ -13,6 +13,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/input/TapWindow.h"
 #include "engine/io/Json.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Node.h"
@@ -21,7 +22,7 @@
 class Text;
 class Image;
 
-class BaseGame : public Node, protected ByName {
+class BaseGame : public Node, public TapWindow, protected ByName {
 public:
     // What the back key does. Most screens ignore it; some ask whether to leave the game.
     enum class BackKey : uint8_t { ignored, asksToExit };
@@ -34,6 +35,7 @@ public:
     void setPopupUniqId(Json id) { popupUniqId_ = std::move(id); }
 
     using Node::setVisible;
+    bool covered() const;  // something lies over its middle: a window, a guide, an overlay
     void close();
     void closeAfter(const std::function<void()>& fn);  // also when it fails: the player is not left with the panel
     // Closes a screen that was asked for a decision (Panels::ask). Absent: the player declined.
@@ -43,6 +45,7 @@ public:
     virtual bool keyReleased(bool isSup = false);  // true for the first base release since the last press
 
     void onEnter() override {}
+    bool costs(const Node& widget) const override;  // by the price on it
 
 protected:
     // The panel's layout, fitted to the screen. Loading again replaces it.

@@ -104,8 +104,7 @@ void enterZdy(Node* parent) {
     const int64_t left = event.startTime - PD::getServerTime_Sec();
     if (left > 0) return TipMg::showTip("活动倒计时:" + AM::fromatDDHHMMSS(double(left), true, 2));
     if (!event.startTime) return;
-    if (!parent) parent = MainScene::panel(MainScene::hall);
-    Panels::open("FamilyZdyMainPanel", {}, parent ? parent : MainScene::root());
+    Panels::open("FamilyZdyMainPanel", {}, parent);
 }
 
 bool familyCD() {

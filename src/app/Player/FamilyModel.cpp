@@ -127,9 +127,9 @@ void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
 }
 
 void Model::showApplySuccess() {
-    if (!letIn_ || !own_ || !MainScene::panel(MainScene::hall)) return;
-    letIn_ = false;
-    popUp("ApplyFamilySuccess");
+    Panels::whenCalm([this] {
+        if (letIn_ && own_) letIn_ = false, popUp("ApplyFamilySuccess");
+    });
 }
 
 bool Model::hasFirstJoinRewards() { return Storage::flag(guideKey()); }

@@ -122,6 +122,4 @@ void AM::checkFuncLockState(bool notifyPop) {
                         {.withAnimi = false});
 }
 
-void AM::showNextPop() {
-    if (!PM.isOpenLuckXunbao) Events::dispatch(TM::UDPATE_POPS);
-}
+void AM::showNextPop() { Events::dispatch(TM::UDPATE_POPS); }

@@ -42,6 +42,17 @@ Node* layer() {
     return own ? own : MainScene::root();
 }
 
+bool calm() {
+    const auto* hall = dynamic_cast<const BaseGame*>(MainScene::panel(MainScene::hall));
+    return hall && layer()->children().empty() && !hall->covered();  // some show nothing until they are answered
+}
+
+void whenCalm(std::function<void()> fn) {
+    if (calm()) return fn();
+    Node* hall = MainScene::panel(MainScene::hall);
+    if (hall) hall->after(kLooksAgain, [fn = std::move(fn)] { whenCalm(fn); });
+}
+
 BaseGame* open(const std::string& name, const Json& para, Node* into) {
     if (!into) into = layer();
     Ref<BaseGame> panel = create(name, para);

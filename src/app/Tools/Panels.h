@@ -21,7 +21,12 @@ struct Entry {
 bool has(const std::string& name);
 Ref<BaseGame> create(const std::string& name,
                      const Json& para = {});  // null for a name that is not there yet; the log says so
-Node* layer();                                // where pop-ups stand: the hall's layer for them, elsewhere the root view
+// In the hall, and no window is open, no guide and no overlay. What opens by itself waits for that, and looks again in a
+// moment, as most windows don't tell when they close.
+bool calm();
+void whenCalm(std::function<void()> fn);  // never, when the hall is left before
+inline constexpr double kLooksAgain = 0.5;
+Node* layer();  // where pop-ups stand: the hall's layer for them, elsewhere the root view
 // What the player asks for, into that layer or the given node. Null as above; then the player reads that it will come.
 // What opens by itself asks `has` first.
 BaseGame* open(const std::string& name, const Json& para = {}, Node* into = nullptr);

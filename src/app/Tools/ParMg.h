@@ -63,7 +63,7 @@ struct ServerPort {
 
 struct RunParameters {
     bool inviteShowYunkong = false, inviteStatusPhp = false;
-    bool isOpenLuckXunbao = false, isOpenItemShopPanel = false;
+    bool isOpenItemShopPanel = false;
     ServerPort serverPort, serverPortChat, serverPortFight;
     bool isColor = true;  // the channel shows colourful diamonds
     double colorfulDiamonds = 0;

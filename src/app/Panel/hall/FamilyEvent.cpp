@@ -61,6 +61,11 @@ void FamilyEventEntrance::checkGuide() {
     auto button = hall_.bg.node(kButton);
     if (!button->shown()) return;
     const bool again = hall_.child(kOverlay).get();
+    if (!again && !hall_.locks.calm()) {
+        hall_.cancel(looks_);
+        looks_ = hall_.after(Panels::kLooksAgain, [this] { checkGuide(); });
+        return;
+    }
     GuidePara para = pointingAt(button, false, {-kTipLeft, 0});
     para.alphaBgNum = 0;
     showFamilyGuide(&hall_,

@@ -14,4 +14,5 @@ private:
     void show();
     void checkGuide();
     HallPanel& hall_;
+    int looks_ = 0;
 };

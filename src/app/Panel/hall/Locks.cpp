@@ -1,7 +1,5 @@
 #include "src/app/Panel/hall/Locks.h"
 
-#include <algorithm>
-
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
 #include "src/app/Panel/GameGuidePanel.h"
@@ -18,8 +16,6 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/TagMg.h"
-#include "src/app/views/MainScene.h"
 
 namespace {
 using Func = PD::funcEnums;
@@ -28,7 +24,6 @@ constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 
 constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 29, kTipMargins = 16;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
-constexpr double kLooksAgain = 0.5;
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
 constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
 
@@ -73,16 +68,11 @@ void Locks::updateMode(const ModeButton& mode, int state) {
 
 void Locks::unlockWhenCalm(const ModeButton& mode) {
     const bool locked = hall_.bg.node(mode.button)->parent()->child(mode.padlock);
-    if (locked && !calm()) return void(hall_.after(kLooksAgain, [this, &mode] { unlockWhenCalm(mode); }));
+    if (locked && !calm()) return void(hall_.after(Panels::kLooksAgain, [this, &mode] { unlockWhenCalm(mode); }));
     if (!unlock(mode.function)) brighten(mode);
 }
 
-bool Locks::calm() const {
-    const bool rewarded = std::ranges::any_of(MainScene::root()->children(), [](const Ref<Node>& popup) {
-        return popup->order() == TM::tier::reward && popup->visible();
-    });
-    return !springing_ && !rewarded && Panels::layer()->children().empty() && !hall_.child(kSkinGuide);
-}
+bool Locks::calm() const { return !springing_ && Panels::calm(); }
 
 void Locks::lock(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
@@ -181,7 +171,7 @@ void Locks::lockGuide() {
     Node* button = lockBtnEnums_[Func::ActSkinHouse];
     const Vec2 at = middle(*button);
     GameGuidePanel* guide =
-        AM::createGuide({.parent = &hall_,
+        AM::createGuide({.parent = Panels::layer(),
                          .pos = at,
                          .createWidget = [button] { return button->clone(); },
                          .closeCallback = [](bool) { PD::setFuncState(Func::ActSkinHouse, State::FirstIn); },

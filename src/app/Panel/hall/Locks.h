@@ -17,7 +17,7 @@ public:
     void addButtonLock();          // once the entrances stand
     void updateLockState(int id);  // a function (PD::funcEnums) has another state
     bool unlock(int id);           // springs a mode's padlock; false: it has none
-    bool calm() const;             // nothing lies over the hall that a finger would point through
+    bool calm() const;             // no padlock springs, and Panels::calm()
     void checkSkinHouseGuide();    // nothing else waits or is open
     void showGuide(const ModeButton& mode);
 

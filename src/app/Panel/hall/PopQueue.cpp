@@ -29,53 +29,10 @@ namespace {
 using Func = PD::funcEnums;
 enum ActivityPage { themedTurntable = 16, themedRecharge = 17, newYear = 24 };
 
-// Windows that must be left before the next one opens: guides, posters, the rooms of the modes, the farm, and the blind
-// boxes, since each of their results refreshes the hall.
-const std::set<std::string> kBlocking{"ReadNamePanel",
-                                      "EndlessGuidePanel",
-                                      "TeamGuidePanel",
-                                      "SurviveGuidePanel",
-                                      "FoodGuidePanel",
-                                      "LenRewardPanel",
-                                      "SignPanel",
-                                      "FirstRechangePanel",
-                                      "day7NoticePanel",
-                                      "PigNoticePanel",
-                                      "PigSkipPanel",
-                                      "PigPanel",
-                                      "ManghePanel",
-                                      "MoonNoticePanel",
-                                      "ActNoticePanel",
-                                      "LimitedSkinLotteryPopPanel",
-                                      "LHPopPanel",
-                                      "MatchSettlePanel",
-                                      "rewardPanel3",
-                                      "VipFreeAdOverPanel",
-                                      "VipFreeAdPanel",
-                                      "ExclusiveOfferPanel",
-                                      "oneYuanRecharge",
-                                      "TowerPanel",
-                                      "DevourPanel",
-                                      "GroupPanel",
-                                      "ScuffleDifficultyPanel",
-                                      "MorePanel",
-                                      "EndlessSkinSYPanel",
-                                      "SurviveSkinSYPanel"};
-
 // What a new player's first days bring all the same.
 const std::set<int> kForEverybody{Pop::RealName,    Pop::WujinOpen,   Pop::ZuiduiOpen,       Pop::SurviveOpen,
                                   Pop::FoodOpen,    Pop::Permission,  Pop::NishangTurntable, Pop::NishangLCLX,
                                   Pop::OneRechange, Pop::MoneyPoster, Pop::DevourSaijiReward};
-
-// So does what the server has opened.
-bool blocks(const Ref<Node>& open) {
-    const auto* panel = dynamic_cast<const BaseGame*>(open.get());
-    return kBlocking.contains(open->name()) || (panel && panel->popupUniqId() != Json(-1));
-}
-
-// They point at something in the hall itself, so nothing may lie over it. Most windows don't tell when they close.
-const std::set<int> kGuides{Pop::WujinOpen, Pop::ZuiduiOpen, Pop::SurviveOpen, Pop::FoodOpen};
-constexpr double kLooksAgain = 0.5;
 
 // Each tells whether the player sees something now. Then whatever was opened asks for the next;
 // else it follows at once.
@@ -226,15 +183,10 @@ void PopQueue::checkMoneyPoster() {
 
 void PopQueue::showNext() {
     if (!canDoPopLogic || awaitsWay || Hall::isLeaving()) return;
-    const bool blocked = std::ranges::any_of(Panels::layer()->children(), blocks);
-    if (!pops_.empty() && blocked && pops_.front().kind != Pop::RealName) return;
+    begun_ = true;
+    if (!pops_.empty() && pops_.front().kind != Pop::RealName && !hall_.locks.calm()) return;
     if (pops_.size() <= 1) ChatHistory::checkServerRedEnveloperState();
     if (pops_.empty()) return;
-    if (kGuides.contains(pops_.front().kind) && !hall_.locks.calm()) {
-        hall_.cancel(again_);
-        again_ = hall_.after(kLooksAgain, [this] { showNext(); });
-        return;
-    }
     const Pop next = std::move(pops_.front());
     pops_.erase(pops_.begin());
     if (!kShows.at(next.kind)(hall_, next.data)) AM::showNextPop();

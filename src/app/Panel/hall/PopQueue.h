@@ -1,7 +1,7 @@
 #pragma once
 // The windows that the hall opens by itself: unlock guides, daily posters, rewards, reminders. They wait here in the
-// order of their kinds; `AM::showNextPop` opens the next one, and most of them call it when they close. What the server
-// pushes is another queue: PopupService.
+// order of their kinds until no other window is open. `AM::showNextPop` opens the next one at once, and most of them
+// call it when they close. What the server pushes is another queue: PopupService.
 
 #include <vector>
 
@@ -53,7 +53,10 @@ public:
     void addPopQueueLayer(int kind, Json data = {});
     void removePopQueueLayer(int kind);
     void checkMoneyPoster();
-    void showNext();  // unless an open window must be left first
+    void showNext();  // unless a window is open
+    void lookAgain() {
+        if (begun_) showNext();
+    }
     bool empty() const { return pops_.empty(); }
     const std::vector<Pop>& waiting() const { return pops_; }
 
@@ -62,6 +65,6 @@ public:
 
 private:
     HallPanel& hall_;
-    int again_ = 0;
+    bool begun_ = false;  // the hall knows what is due
     std::vector<Pop> pops_;
 };

@@ -80,7 +80,6 @@ public:
         : asked_(para["xunbaoId"].integer(-1)), skips_(AM::getLocalData(kSkip) == "1") {}
 
     void onEnter() override {
-        PM.isOpenLuckXunbao = true;
         load("luckyXunbao/luckyXunbaoPanel.csb");
         AM::placeMusic(this, "evening");
         build();
@@ -96,7 +95,6 @@ public:
         }));
     }
     void onExit() override {
-        PM.isOpenLuckXunbao = false;
         AM::showOnTheWayOut(std::exchange(show_, {}));
         AM::showNextPop();
     }

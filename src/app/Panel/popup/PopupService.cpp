@@ -8,6 +8,7 @@
 #include "src/app/Tools/Hear.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ModuleMgr.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
@@ -103,11 +104,13 @@ void checkAllScenePopPanel(bool isCloseCheck) {
 void checkPopPanel(int sceneId, bool isCloseCheck) {
     if (!sceneIsOpen(sceneId)) return;
     std::deque<PopupEvent>& events = model.popPanelEventSet[sceneId];
-    if (isCloseCheck && !events.empty() && events.front().isOpened) events.pop_front();
+    const bool calm = sceneId == PopScene::Main && Panels::calm();
+    if ((isCloseCheck || calm) && !events.empty() && events.front().isOpened) events.pop_front();
     if (events.empty() || events.front().isOpened) return;
+    const ModuleMgr::OpenModule there = ModuleMgr::isAddPanelModule(events.front().moduleId);
+    if (sceneId == PopScene::Main && !calm && !there.open) return;  // the hall looks again
     events.front().isOpened = true;
-    const PopupEvent event = events.front();  // what opens may change the queue
-    const ModuleMgr::OpenModule there = ModuleMgr::isAddPanelModule(event.moduleId);
+    const PopupEvent event = events.front();                           // what opens may change the queue
     if (there.open && there.popupUniqId == event.popupUniqId) return;  // the server knows of this one
     BaseGame* opened = there.open ? nullptr : ModuleMgr::tryOpenModule(event.moduleId, event.popupUniqId);
     followWith(opened);

@@ -16,6 +16,7 @@
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Languages.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -82,9 +83,18 @@ private:
     double width_ = 0;
 };
 
-void playEffect(const std::string& effect, std::function<void()> end = {}) {
-    AM::addSpine(MainScene::root(), effect,
-                 {.pos = Stage::centre(), .loop = false, .autoRemove = true, .func = std::move(end)});
+// What bursts over the whole screen waits until nothing lies there. Gifts between others only run through their banner.
+bool bursts(const Json& data) {
+    const PlainRow* row = GD::giftData[data["giftId"].integer()];
+    const int64_t kind = row ? (*row)["playType"].integer() : 0;
+    return kind == 2 || kind == 3 || (kind == 5 && data["receiveAccid"].text() == PD::user.accid);
+}
+
+void playEffect(const PlainRow& row, std::function<void()> end = {}) {
+    Skeleton* effect =
+        AM::addSpine(MainScene::root(), row["effect"].text(),
+                     {.pos = Stage::centre(), .loop = false, .autoRemove = true, .func = std::move(end)});
+    if (effect) effect->setOrder(TM::tier::reward);
 }
 
 void playBanner(const Json& data, const Json& row, const std::function<void()>& callback) {
@@ -135,8 +145,14 @@ using Player = void (*)(const Json&, std::function<void()>);
 
 // Takes notices off a queue until one plays; those that show nothing are passed over without waiting.
 void playNext(PD::NoticeQueue& queue, Player play) {
-    static int played = 0;
-    while (MainScene::panel(MainScene::hall) && !queue.playing && !queue.data.empty()) {
+    static int played = 0, again = 0;
+    Node* hall = MainScene::panel(MainScene::hall);
+    while (hall && !queue.playing && !queue.data.empty()) {
+        if (bursts(queue.data.front()["data"]) && !Panels::calm()) {
+            hall->cancel(again);
+            again = hall->after(Panels::kLooksAgain, [&queue, play] { playNext(queue, play); });
+            return;
+        }
         const Json record = queue.data.front();
         queue.data.pop_front();
         queue.playing = ++played;
@@ -195,13 +211,9 @@ void playGiftTip(const Json& data, std::function<void()> callback) {
     const int64_t kind = row ? (*row)["playType"].integer() : 0;
     if ((kind == 4 || kind == 5) && banner) {
         playBanner(data, banner->json, callback);
-        if (kind == 5 && data["senderAccid"].text() != PD::user.accid) {
-            Skeleton* effect = addSpine(MainScene::root(), (*row)["effect"].text(),
-                                        {.pos = Stage::centre(), .loop = false, .autoRemove = true});
-            if (effect) effect->setOrder(TM::tier::reward);
-        }
+        if (bursts(data)) playEffect(*row);
     } else if (kind == 2 || kind == 3) {
-        playEffect((*row)["effect"].text(), callback);
+        playEffect(*row, callback);
         tellGift(data, *row);
     } else {
         callback();

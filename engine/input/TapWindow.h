@@ -1,0 +1,12 @@
+#pragma once
+// A window that opens and closes under the finger: a second tap that comes at once was meant for it, not for what lies
+// there now. So for 0.4 s after a click only the window that had it can be clicked at that spot, and where it has closed,
+// for a second nothing that costs. Only clicks are held back, never touches.
+
+class Node;
+
+class TapWindow {
+public:
+    virtual ~TapWindow() = default;
+    virtual bool costs(const Node& widget) const = 0;  // a tap on this part of it takes money or goods
+};
