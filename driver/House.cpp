@@ -8,6 +8,7 @@
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "native/Messages.h"
+#include "server/features/Matches.h"
 #include "server/Frames.h"
 #include "server/Network.h"
 
@@ -148,6 +149,11 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     useNative(all.native.get());
     all.arena = std::make_unique<NativeArena>(*all.native);
     all.native->useArena(all.arena.get());
+    all.arena->roomHears = [this](const std::string& word) {
+        bool heard = false;
+        server([&](LocalServer& server) { heard = Matches::of(server).play(phone().accid(), word); });
+        return heard;
+    };
 
     PhoneOptions about;
     about.platform = all.options.platform;

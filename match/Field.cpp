@@ -225,6 +225,10 @@ void Field::obey(const Order& order) {
         case Order::goes:
             leadItself(player, Temper::timid);
             break;
+        case Order::falls:
+            snake.armour = 0;
+            if (snake.alive) world_->kill(snake);
+            break;
     }
 }
 

@@ -91,6 +91,8 @@ public:
         int sum() const { return place + dress + first; }
     };
     Stars starsOf(const Snake& snake, int place) const;  // of the black hole; the place from 1
+    // What a revival leaves of a length, in thousandths. `shares`: of the weight, by the weight, as the game's table has them.
+    int keptBy(const Json& shares, const Snake& snake, bool free) const;
     // What goes into a player's books. `status`: "1" played to its end, "2" left before.
     Json log(const Player& player, const char* status) const;
 

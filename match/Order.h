@@ -13,6 +13,7 @@ struct Order {
         revive,
         comes,  // the player's own hand steers from now on
         goes,   // nobody's does: the snake steers itself
+        falls,  // on a play script's word
     };
     static constexpr int kTurn = 1024, kStraightOn = -1;  // a heading is so many steps of a turn
     static constexpr int kWhole = 1000;                   // a revival keeps so many thousandths of the length

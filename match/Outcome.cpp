@@ -64,6 +64,18 @@ Field::Stars Field::starsOf(const Snake& snake, int place) const {
     return stars;
 }
 
+int Field::keptBy(const Json& shares, const Snake& snake, bool free) const {
+    constexpr double kPerMille = 10, kFree = 5000, kPaid = 9000;  // the table has hundredths of a percent
+    if (mode_.id != devour) return Order::kWhole;
+    double kept = free ? kFree : kPaid;
+    const double weight = scoreOf(snake);
+    for (const Json& row : shares) {
+        if (weight < row["qualityFloor"].number() || weight > row["qualityUpper"].number()) continue;
+        kept = row[free ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept);
+    }
+    return int(std::floor(Order::kWhole * power(kept / kPerMille / Order::kWhole, 1.0 / 3) + 0.5));
+}
+
 // The longest of the player's team, and of the others.
 Json Field::bestOfSides(const Snake& player) const {
     Json best = Json::list();

@@ -95,6 +95,17 @@ void World::tick() {
     if (hungry()) growFood();
 }
 
+void World::glide() {
+    ++ticks_;
+    for (Snake& snake : snakes_) {
+        if (snake.alive) move(snake);
+    }
+    for (Snake& snake : snakes_) {
+        if (snake.alive) eat(snake);
+    }
+    swallow();
+}
+
 void World::setFood(double share, double worth) {
     rules_.food = share;
     worth_ = worth;

@@ -115,6 +115,7 @@ public:
     World(const WorldRules& rules, uint64_t seed);
 
     void tick();
+    void glide();  // a tick of a look ahead: all go on and eat, and nobody dies
     int64_t ticks() const { return ticks_; }
     double radius() const { return radius_; }
     void setFood(double share, double worth = 1);  // how much lies about, and the worth of a piece, against the usual

@@ -14,11 +14,13 @@ public:
     virtual int64_t askNumber(int key, const std::string& value = {}) = 0;  // a question to the game, answered at once
     virtual std::string askText(int key, const std::string& value = {}) = 0;
     virtual bool vibrationOn() const = 0;
+    virtual void send(int messageId, const std::string& body) = 0;  // to the servers
 };
 
 class Arena {
 public:
     virtual ~Arena() = default;
-    virtual bool command(int id, const std::string& text) = 0;  // false: not one of its own
-    virtual void roomMade(const std::string&) {}                // the server has named the players of the next match
+    virtual bool command(int id, const std::string& text) = 0;     // false: not one of its own
+    virtual void roomMade(const std::string&) {}                   // the server has named the players of the next match
+    virtual bool heard(int, const std::string&) { return false; }  // from the match's server; true: for nobody else
 };

@@ -94,6 +94,7 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
 
     void message(int id, Messages::Body kind, const std::string& body) {
         if (arena && id == Messages::CreateRoom && kind == Messages::Body::json) arena->roomMade(body);
+        if (arena && Messages::onFight(id) && arena->heard(id, body)) return;
         if (kind == Messages::Body::protocolBuffer) tell(&NativeCallbacks::onNativeNetBuffer, id, body);
         else tell(&NativeCallbacks::onNativeNet, kNetResponse, id, body);
     }
@@ -185,5 +186,8 @@ std::string DesktopNative::askText(int key, const std::string& value) {
     return answer;
 }
 
+void DesktopNative::send(int messageId, const std::string& body) {
+    body_->serverOf(messageId).line.send(messageId, body);
+}
 bool DesktopNative::vibrationOn() const { return body_->vibration; }
 void DesktopNative::useArena(Arena* arena) { body_->arena = arena; }

@@ -26,6 +26,7 @@ public:
     int64_t askNumber(int key, const std::string& value = {}) override;
     std::string askText(int key, const std::string& value = {}) override;
     bool vibrationOn() const override;
+    void send(int messageId, const std::string& body) override;
 
     void useArena(Arena* arena);  // null: match commands are ignored
 

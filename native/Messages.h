@@ -49,11 +49,15 @@ enum : int {
     HeartBeat2 = 2,  // its reply reaches the game as the measured delay
     GetDataInfo = 2100,
     CrossLogin = 9201,
+    // fight: the match itself, for the arena alone
+    MatchJoin, MatchTicks, MatchSteer,
 };
 // clang-format on
 
 constexpr bool onChat(int id) { return id >= LoginInChat && id <= ChatHeartbeat; }
-constexpr bool onFight(int id) { return id == HeartBeat2 || id == GetDataInfo || id == CrossLogin; }
+constexpr bool onFight(int id) {
+    return id == HeartBeat2 || id == GetDataInfo || (id >= CrossLogin && id <= MatchSteer);
+}
 
 // Kinds of frame bodies (see Wire.h).
 enum class Body : unsigned char { json = 0, protocolBuffer = 1 };

@@ -68,8 +68,8 @@ bool isHeartbeat(int id) {
 }
 // Nobody proves at the fight's door who they are, so no more is answered behind it than a match needs.
 bool speaks(Channel channel, int id) { return channel != Channel::fight || Messages::onFight(id); }
-// A match's configuration is fetched before its login.
-bool isForAll(int id) { return id == Messages::GetDataInfo; }
+// A match's configuration is fetched before its login. Who plays in it, its own key proves.
+bool isForAll(int id) { return id == Messages::GetDataInfo || id == Messages::MatchJoin || id == Messages::MatchSteer; }
 }  // namespace
 
 Json ok(Json data) { return {{"code", 0}, {"message", ""}, {"data", std::move(data)}}; }
@@ -85,7 +85,6 @@ struct LocalServer::Body {
         Channel channel;
         Send send;
         std::function<void()> close;
-        std::string peer;
         FrameReader frames{kLargestMessage};
         std::string accid = {};  // "" before the login
     };
@@ -265,12 +264,9 @@ struct LocalServer::Body {
     bool logIn(int connection, const Json& body) {
         Client& client = clients.at(connection);
         Caller caller = callerOfLogin(body);
-        // The fight server is told the account alone, so it trusts the game server, which has seen the token of a client
-        // at the same address.
-        const std::vector<int>& playing = connectionsOf(Channel::game, caller.accid);
-        const auto beside = [&](int other) { return clients.at(other).peer == client.peer; };
+        // The fight server is told the account alone. Whose snake somebody steers, the match's key proves (Matches.h).
         const bool known = client.channel == Channel::fight
-                               ? !caller.accid.empty() && std::any_of(playing.begin(), playing.end(), beside)
+                               ? accounts.has(caller.accid) && !Resident::byId(caller.accid)
                                : accounts.owns(caller.accid, caller.token);
         if (!known) return false;
         const std::vector<int> before = connectionsOf(client.channel, caller.accid);
@@ -537,6 +533,7 @@ struct LocalServer::Body {
     };
     std::vector<Unsent> unsent;
     std::shared_ptr<int> life = std::make_shared<int>(0);
+    std::map<std::type_index, std::shared_ptr<void>> kept;  // by features, while the server runs
 };
 
 LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
@@ -554,9 +551,9 @@ void LocalServer::web(const std::string& method, const std::string& target, cons
     body_->web(method, target, body, std::move(done));
 }
 
-int LocalServer::open(Channel channel, Send send, std::function<void()> close, std::string peer) {
+int LocalServer::open(Channel channel, Send send, std::function<void()> close) {
     int number = ++body_->lastConnection;
-    body_->clients[number] = {channel, std::move(send), std::move(close), std::move(peer)};
+    body_->clients[number] = {channel, std::move(send), std::move(close)};
     return number;
 }
 
@@ -618,6 +615,18 @@ bool LocalServer::online(const std::string& accid) const {
 void LocalServer::act(const std::string& resident, double seconds, const std::string& linkOrMessage, Json params) {
     if (Resident::byId(resident)) body_->plan(resident, seconds, linkOrMessage, std::move(params));
 }
+
+void LocalServer::settle(const std::string& accid, const std::string& link, Json params) {
+    body_->plan(accid, 0, link, std::move(params));
+    body_->book();
+}
+
+bool LocalServer::send(int connection, int messageId, const std::string& body) {
+    body_->sendBytes(connection, std::make_shared<std::string>(writeFrame(messageId, int(Messages::Body::json), body)));
+    return body_->clients.contains(connection);
+}
+
+std::shared_ptr<void>& LocalServer::keptOf(std::type_index type) { return body_->kept[type]; }
 
 void LocalServer::script(const std::string& linkOrMessage, Script script) {
     if (script.times == 0) return;

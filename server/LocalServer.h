@@ -30,6 +30,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <typeindex>
 #include <vector>
 
 #include "engine/io/Json.h"
@@ -119,9 +120,8 @@ public:
              std::function<void(WebAnswer)> done);
 
     using Send = std::function<void(const std::string& bytes)>;
-    // A client connected from the address `peer`; its number.
-    int open(Channel channel, Send send, std::function<void()> close, std::string peer = {});
-    void receive(int connection, std::string_view bytes);     // a stream: frames may come in pieces
+    int open(Channel channel, Send send, std::function<void()> close);  // a client has connected; its number
+    void receive(int connection, std::string_view bytes);               // a stream: frames may come in pieces
     bool receiveOne(int connection, std::string_view bytes);  // no more than a frame. True: call again, with nothing
     void closed(int connection);
 
@@ -146,6 +146,18 @@ public:
     // A resident does this some time from now: a link, or a message by "#id". It stays planned over a restart.
     void act(const std::string& resident, double seconds, const std::string& linkOrMessage,
              Json params = Json::object());
+    // The server itself settles something for a player, once, and over a restart, too. Its name has a point in it: no client
+    // can ask for such a link.
+    void settle(const std::string& accid, const std::string& link, Json params);
+    bool send(int connection, int messageId, const std::string& body);  // false: it has gone
+
+    // What a feature keeps only as long as the server runs; made when it is first asked for.
+    template <class T>
+    T& running() {
+        std::shared_ptr<void>& kept = keptOf(typeid(T));
+        if (!kept) kept = std::make_shared<T>(*this);
+        return *static_cast<T*>(kept.get());
+    }
 
     // For tests and play scripts. A link by name, a message by "#id", anything else on the web by its path.
     void script(const std::string& linkOrMessage, Script script);
@@ -156,6 +168,8 @@ public:
     std::vector<std::string> unanswered() const;  // links and "#id" messages that nobody registered, as asked for
 
 private:
+    std::shared_ptr<void>& keptOf(std::type_index type);
+
     struct Body;
     std::unique_ptr<Body> body_;
     friend struct Call;

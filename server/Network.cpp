@@ -32,8 +32,7 @@ public:
             },
             [here] {
                 if (auto session = here.lock()) session->closeWhenSent();
-            },
-            peer_.to_string());
+            });
         read();
     }
 

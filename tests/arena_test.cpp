@@ -99,7 +99,7 @@ const Road kRoads[] = {
      -1},
     {"LeftAtOnce",
      R"({"fightModel":3,"fuhuoTimes":1})",
-     {{"12025 stay", {}}, {"12025 ask", {}}, {"wait 5", {}}, {"12025 go", {5, 10}}, {"12025 go", {}}}},
+     {{"12025 ask", {}}, {"wait 5", {}}, {"12025 go", {5, 10}}, {"12025 go", {}}}},  // before there is anything to show
     {"LeftInTheMiddle",
      R"({"fightModel":3,"fuhuoTimes":1})",
      {{"auto", {}},

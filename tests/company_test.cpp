@@ -3,6 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "engine/io/Files.h"
+#include "server/features/Matches.h"
+#include "server/features/Rooms.h"
+#include "src/app/Panel/group/Rooms.h"
 #include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatPages.h"
@@ -158,25 +161,22 @@ TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
 }
 
 TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
-    house.server([&](LocalServer& server) {
-        server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"made", server.now()}});
-    });
+    Rooms::expectNone();
+    ours(Messages::JoInRoom, Json::object());
     const Json invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
     theirs(Messages::Invitation, invitation);
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
     EXPECT_FALSE(driver.shown("GroupInvitePanel"));
     other->heard.clear();
-    house.server([&](LocalServer& server) { server.account(me()).erase("room"); });
+    house.server([&](LocalServer& server) { Matches::of(server).leave(me()); });
     ours(Messages::BattleStartSingle, Json::object());
     theirs(Messages::Invitation, invitation);
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
     ours(Messages::BattleSettleSingle, Json::object());
     theirs(Messages::Invitation, invitation);
-    house.server([&](LocalServer& server) {
-        server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"made", server.now()}});
-    });
+    ours(Messages::JoInRoom, Json::object());
     playAll({"tap btn_accept", "wait 1"});
-    house.server([&](LocalServer& server) { EXPECT_FALSE(server.account(me()).has("room")); });
+    house.server([&](LocalServer& server) { EXPECT_FALSE(plays(server, me())); });
 }
 
 TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
@@ -184,10 +184,10 @@ TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
         Json battle = Json::list();
         for (const char* who : {me().c_str(), "100301", "100302", "100303", "100304"})
             battle.push({{"accid", who}, {"teamId", battle.size() < 3 ? 1 : 2}});
-        server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"made", server.now()}, {"battle", battle}});
+        server.account(me()).set("room", {{"id", 7}, {"model", "rank"}, {"battle", battle}});
+        server.settle(me(), kMatchOver,
+                      {{"roomId", 7}, {"status", "1"}, {"place", 1}, {"best", Json::list({"100302", "100303"})}});
     });
-    Machine::requestMsg("game_log",
-                        {{"fightModel", 1}, {"status", "1"}, {"place", 1}, {"best", Json::list({"100302", "100303"})}});
     driver.wait(0.5);
     std::string kinds;
     house.server([&](LocalServer& server) {

@@ -73,19 +73,6 @@ TEST(Network, SeveralPlayersMeet) {
     EXPECT_EQ(a.hear().id, 0);
 }
 
-TEST(Network, NobodyFightsForAPlayerAtAnotherAddress) {
-    Network network({});
-    const ServerOptions options = network.options();
-    Client game(options.host, options.gamePort);
-    game.logIn("a");
-    const Json login{{"accId", "a"}};
-    Client stranger(options.host, options.fightPort, "127.0.0.2"), player(options.host, options.fightPort);
-    stranger.send(Messages::CrossLogin, login);
-    EXPECT_EQ(stranger.hear().id, Messages::SYSTEM_ERROR);
-    player.send(Messages::CrossLogin, login);
-    EXPECT_EQ(player.hear().id, Messages::CrossLogin);
-}
-
 TEST(Network, ADroppedRequestKeepsNobodyElseWaiting) {
     auto network = std::make_unique<Network>(ServerOptions{});
     int port = network->options().httpPort;

@@ -2,6 +2,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "server/features/Matches.h"
 #include "server/Residents.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/Machine.h"
@@ -158,16 +159,17 @@ TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
 TEST_F(ProfilePages, MatchesAreInTheHallOfHonours) {
     const Json before = account()["honours"]["team"];
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid)
-            .set("room", {{"model", "rank"}, {"made", server.now()}, {"battle", Json::list()}});
+        server.account(PD::user.accid).set("room", {{"id", 7}, {"model", "rank"}, {"battle", Json::list()}});
+        server.settle(PD::user.accid, kMatchOver,
+                      {{"roomId", 7},
+                       {"status", "1"},
+                       {"fightModel", 1},
+                       {"place", 1},
+                       {"mvp", true},
+                       {"kill", 30},
+                       {"len", 10},
+                       {"titles", Json::list({2, 5})}});
     });
-    Machine::requestMsg("game_log", {{"status", "1"},
-                                     {"fightModel", 1},
-                                     {"place", 1},
-                                     {"mvp", true},
-                                     {"kill", 30},
-                                     {"len", 10},
-                                     {"titles", Json::list({2, 5})}});
     driver.wait(1);
     const Json after = account()["honours"]["team"];
     EXPECT_EQ(after["played"].integer(), before["played"].integer() + 1);

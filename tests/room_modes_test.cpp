@@ -1,7 +1,11 @@
 // The matches in rooms: what decides them, and that their results tell what happened.
+#include "engine/input/Touch.h"
 #include "engine/io/Storage.h"
+#include "engine/scene/Stage.h"
 #include "harness.h"
-#include "native/arena/Match.h"
+#include "native/arena/ArenaView.h"
+#include "native/Messages.h"
+#include "src/app/Tools/ParMg.h"
 
 namespace {
 struct Played {
@@ -76,20 +80,6 @@ TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
     EXPECT_EQ(list[39]["addStar"].integer(), 0);
 }
 
-TEST(RoomModes, AMatchThatIsRejoinedHasGoneOn) {
-    for (arena::ModeId mode : {arena::team, arena::devour}) {
-        Played fresh(mode), back(mode, {{"accid", "me"}, {"played", 60}});
-        EXPECT_NEAR(fresh.match.secondsLeft() - back.match.secondsLeft(), 60, 0.1);
-        EXPECT_TRUE(back.match.player().alive);
-        EXPECT_EQ(back.match.phase(), arena::Match::Phase::playing);
-        const auto length = [](const Played& of) { return of.match.ranking().front()->length; };
-        EXPECT_GT(length(back), 1.5 * length(fresh));
-    }
-    Played late(arena::devour, {{"accid", "me"}, {"played", 1000}});
-    late.run(2);
-    EXPECT_EQ(late.result["data"].size(), 40u);
-}
-
 TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
     const Json tiers = Json::list({{{"id", 1}, {"star", 3}}, {{"id", 2}, {"star", 5}}, {{"id", 7}, {"star", 100}}});
     struct Case {
@@ -138,4 +128,37 @@ TEST_F(RoomModesInTheGame, EachFallIntoTheBlackHoleCanBeAnswered) {
     for (const char* way : {"tap btn_free", "tap btn_pay", "tap btn_free"})
         playAll({"native die", "wait 2.5", way, "wait 2", "expect no FuhuoPanel"});
     EXPECT_EQ(house.game.check(), "");
+}
+
+// The connection to the match is often back before the one to the game.
+TEST_F(RoomModesInTheGame, BothConnectionsBreakAndTheMatchGoesOn) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    PM.fightMode = fightMode_team;
+    MainScene::gotoScene(MainScene::skip);
+    ASSERT_TRUE(reach("fight"));
+    for (const char* when : {"during the dress contest", "in the match"}) {
+        SCOPED_TRACE(when);
+        playAll({"drop fight", "drop game", "wait 6", "expect no DialogPanel", "expect state fight"});
+        driver.wait(8);
+        const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
+        EXPECT_GT(match.played(), 1);
+        EXPECT_TRUE(match.leadsItself());
+        Input::key(keyDown, true);
+        driver.wait(1);
+        Input::key(keyDown, false);
+        EXPECT_FALSE(match.leadsItself());
+        EXPECT_LT(match.player().heading, 0);
+    }
+}
+
+TEST_F(RoomModesInTheGame, ARevivalWhoseMessageIsLostIsOfferedAgain) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    PM.fightMode = fightMode_team;
+    MainScene::gotoScene(MainScene::skip);
+    ASSERT_TRUE(reach("fight"));
+    house.script("#" + std::to_string(Messages::BattleResurrection), {.what = Script::What::drop, .times = 1});
+    playAll({"wait 13", "native auto", "wait 2", "native die", "wait for FuhuoPanel", "tap btn_revive", "wait 1",
+             "expect no FuhuoPanel", "wait for FuhuoPanel 4", "tap btn_revive", "wait 4", "expect no FuhuoPanel"});
 }

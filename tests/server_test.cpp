@@ -168,23 +168,20 @@ TEST(Server, AnAccountBelongsToItsToken) {
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 2);
 }
 
+// Nobody proves there who they are: no more is answered than a match needs, and that for its key alone.
 TEST(Server, TheFightPortIsNoWayIntoAnAccount) {
     Ground ground;
     LocalServer server(ground.options());
     link(server, "test_count");
-    Visitor stranger(server, Channel::fight, "10.0.0.7");
-    auto enters = [&] {
+    Visitor stranger(server, Channel::fight);
+    auto enters = [&](const std::string& accid) {
         stranger.heard.clear();
-        stranger.send(Messages::CrossLogin, {{"accId", "a"}});
+        stranger.send(Messages::CrossLogin, {{"accId", accid}});
         return stranger.ids().front() == Messages::CrossLogin;
     };
-    EXPECT_FALSE(enters());  // the player is not there
-    Visitor player(server, Channel::game, "10.0.0.1");
-    player.logIn("a");
-    EXPECT_FALSE(enters());  // the player is, but elsewhere
-    Visitor neighbour(server, Channel::game, "10.0.0.7");
-    neighbour.logIn("a");
-    EXPECT_TRUE(enters());
+    EXPECT_FALSE(enters("nobody"));
+    EXPECT_FALSE(server.knows("nobody"));
+    EXPECT_TRUE(enters("a"));
     stranger.heard.clear();
     stranger.send(kEcho, {{"a", 1}});
     stranger.send(Messages::ChangeUserParams, {{"nickname", "stolen"}});

@@ -14,6 +14,14 @@ inline Json identity(const std::string& accid, const std::string& token = {}) {
     return {{"ttaccid", accid}, {"login_token", token.empty() ? "token of " + accid : token}};
 }
 
+// The body of a login at one of the sockets.
+inline Json loginOf(const std::string& accid, const std::string& token = {}) {
+    Json list = Json::list();
+    const Json known = identity(accid, token);
+    for (const auto& [name, info] : known.members()) list.push({{"name", name}, {"info", info}});
+    return {{"accId", accid}, {"parameter", list}};
+}
+
 // One client on a socket, without a game around it.
 struct Visitor {
     LocalServer& server;
@@ -22,7 +30,7 @@ struct Visitor {
     std::vector<std::pair<int, Json>> heard;
     FrameReader frames;
 
-    Visitor(LocalServer& to, Channel channel, const std::string& peer = {}) : server(to) {
+    Visitor(LocalServer& to, Channel channel) : server(to) {
         number = server.open(
             channel,
             [this](std::string bytes) {
@@ -30,15 +38,12 @@ struct Visitor {
                 for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
                     heard.emplace_back(frame.id, Json::parse(frame.body));
             },
-            [this] { cut = true; }, peer);
+            [this] { cut = true; });
     }
     ~Visitor() { server.closed(number); }
     void send(int id, const Json& body = Json::object()) { server.receive(number, writeFrame(id, 0, body.dump())); }
     void logIn(const std::string& accid, const std::string& token = {}, int message = Messages::LoginIn) {
-        Json list = Json::list();
-        Json known = identity(accid, token);
-        for (const auto& [name, info] : known.members()) list.push({{"name", name}, {"info", info}});
-        send(message, {{"accId", accid}, {"parameter", list}});
+        send(message, loginOf(accid, token));
     }
     std::vector<int> ids() const {
         std::vector<int> ids;

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "server/Economy.h"
+#include "server/features/Matches.h"
 #include "server/features/Teams.h"
 #include "server/Tables.h"
 #include "server/World.h"
@@ -179,11 +180,14 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
 TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
     ask("devour_info");
     auto stars = [&] { return server->account("me")["blackHole"]["stars"].integer(); };
-    const Json left{{"fightModel", 11}, {"status", "2"}};
     server->account("me").put("blackHole").set("stars", 10);
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
     for (const bool reportedFirst : {true, false}) {
         const int64_t before = stars();
-        server->account("me").set("room", {{"id", 1}, {"model", "devour"}, {"made", now}});
+        server->account("me").set("room", {{"model", "devour"}});
+        me.send(Messages::JoInRoom);
+        const Json left{{"fightModel", 11}, {"status", "2"}, {"roomId", server->account("me")["room"]["id"]}};
         if (reportedFirst) ask("game_log", left);
         EXPECT_EQ(ask("blackHoleEscapeSettle"), Json::list({{{"runStar", -2}, {"addStar", -3}}}));
         ask("game_log", left);
@@ -256,7 +260,9 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     for (const char* one : {"me", "mate"}) EXPECT_TRUE(players.contains(one));
     EXPECT_TRUE(players.contains(third.accid()));
 
-    ask("game_log", {{"fightModel", 11}, {"status", "1"}, {"place", 2}, {"stars", 3}, {"kill", 4}});
+    server->settle("me", kMatchOver,
+                   {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 2}, {"stars", 3}, {"kill", 4}});
+    pass(1000);
     EXPECT_EQ(ask("devour_info")["seasonInfo"]["star"], 3);
     EXPECT_EQ(ask("devour_recent_list")["list"].size(), 20);
     pass(15000);
@@ -287,7 +293,7 @@ TEST_F(World, AResidentLeadsATeam) {
                                          {"beInvitiedUser", {{"accid", "me"}}}});
     pass(20'000);
     EXPECT_EQ(heard(Messages::CreateRoom), 1);
-    ask("game_log", {{"fightModel", model == "rank" ? 1 : 11}, {"status", "1"}, {"place", 2}});
+    Matches::of(*server).play("me", "finish");
     pass(kMinute);
     EXPECT_EQ(heard(Messages::CreateRoom), 1);  // the player still looks at the results
     me.send(Messages::UpdateTeamUserState);

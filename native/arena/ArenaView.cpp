@@ -12,6 +12,7 @@ struct ArenaView::Parts {
     arena::Look look;
     arena::Controls* controls = nullptr;
     arena::Hud* hud = nullptr;
+    bool ledItself = false;  // the snake did, in the last tick
 };
 
 ArenaView::ArenaView() {
@@ -58,6 +59,7 @@ void ArenaView::onEnter() {
 void ArenaView::tick() {
     arena::Controls& controls = *parts_->controls;
     controls.canBoost = match_->player().canBoost();
+    if (const bool itself = match_->leadsItself(); itself != std::exchange(parts_->ledItself, itself)) controls.rest();
     match_->steer(controls.heading(parts_->look.camera().toScreen(match_->player().head)), controls.boost());
     match_->tick();
     parts_->effects.tick();

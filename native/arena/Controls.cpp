@@ -25,7 +25,7 @@ Controls::Controls(bool stickOnTheLeft)
 void Controls::onEnter() {
     onTouch([this](TouchPhase phase, const Touch& touch) { hear(phase, touch); });
     onKey([this](int key, bool down) {
-        if (key != keySpace) restingMouse_ = Input::hovering();
+        if (key != keySpace) rest();
         switch (key) {
             case keyLeft:
                 left_ = down;
@@ -48,6 +48,8 @@ void Controls::onEnter() {
     });
     onTick([this](double) { pressed_ += ((boost() ? 1 : 0) - pressed_) * 0.3; });
 }
+
+void Controls::rest() { restingMouse_ = Input::hovering(); }
 
 Vec2 Controls::restingStick() const { return {stickLeft_ ? kStickAt.x : width() - kStickAt.x, kStickAt.y}; }
 Vec2 Controls::boostButton() const { return {stickLeft_ ? width() - kBoostAt.x : kBoostAt.x, kBoostAt.y}; }

@@ -19,6 +19,7 @@ public:
     std::optional<double> heading(Vec2 head);  // none: as it was. `head`: where it is on the screen
     bool boost() const;
     Vec2 boostButton() const;
+    void rest();  // a mouse that lies still steers no more
     std::function<void()> touched;
     bool canBoost = true;  // else the button is faint
 

@@ -12,17 +12,35 @@ namespace {
 constexpr double kWhole = 10000;
 constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
 constexpr int kGuideBackTicks = kTicksPerSecond;
+
+// In a room
+constexpr int kLongPast = 2 * kTicksPerSecond;  // what is played after so long a time is told to nobody
+constexpr int kMostAtOnce = 1500;               // ticks, while it catches up
+constexpr int kRevivalTakes = 2 * kTicksPerSecond;
+constexpr const char* kSilent = "网络不太给力，正在赶上对局";
 }  // namespace
 
 Match::Match(const Mode& mode, const Json& start, const Cast& cast, Game game, uint64_t seed)
+    : Match(mode, start, std::move(game), std::make_unique<Field>(mode, start, cast, std::vector{Player(start)}, seed),
+            nullptr, Clock::seconds()) {}
+
+Match::Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Feed> feed, int64_t began)
+    : Match(mode, start, std::move(game), nullptr, std::move(feed), began) {
+    feed_->lookAhead(shown_.emplace(field().world()));
+    feed_->join();
+}
+
+Match::Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> alone, std::unique_ptr<Feed> feed,
+             int64_t began)
     : mode_(mode),
       start_(start),
       game_(std::move(game)),
-      alone_(std::make_unique<Field>(mode, start, cast, std::vector{Player(start)}, seed)),
+      alone_(std::move(alone)),
+      feed_(std::move(feed)),
       player_(self().snake),
       devourGuide_(mode.id == devour && start["needGuide"].flag()),
-      firstLength_(own().length),
-      began_(Clock::seconds()) {
+      firstLength_(player().length),
+      began_(began) {
     revivals_ = int(start["fuhuoTimes"].integer());
     if (mode.revival == Revival::counted && game_.askNumber(checkVipState) != 0) moreRevivals();
     if (mode.contest) {
@@ -46,17 +64,14 @@ bool Match::paused() const {
 
 void Match::tick() {
     news.clear();
+    if (feed_) return follow();
     if (paused()) return;
-    // Whoever plays alone plays no time while the game decides about a revival. A room's clock stops for nobody.
+    // No time is played while the game decides about a revival, but for a room that the computer fills.
     alone_->think(phase_ == Phase::playing || mode_.revival == Revival::told);
     if (guide_) guide_->tick();
     alone_->move();
-    for (const Field::News& one : field().news) {
-        if (one.snake == kNobody || one.snake == player_) news.push_back(one.words);
-    }
-    if (streak_ > 0 && --streakTicks_ == 0) endStreak();
+    hear();
     for (const Death& death : std::vector(world().deaths)) {
-        if (death.killer == player_) killed(death);
         if (death.snake == player_) died(death);
     }
     if (devourGuide_ && alone_->playedTicks >= kDevourGuideTicks) {
@@ -69,10 +84,74 @@ void Match::tick() {
     }
 }
 
+// What a tick of the field has brought for the player.
+void Match::hear() {
+    for (const Field::News& one : field().news) {
+        if (one.snake == kNobody || one.snake == player_) news.push_back(one.words);
+    }
+    if (streak_ > 0 && --streakTicks_ == 0) endStreak();
+    for (const Death& death : field().world().deaths) {
+        if (death.killer == player_) killed(death);
+    }
+}
+
+// A room's match, as far as the server has come. The view hears of all that happened since the last picture, unless it is
+// long past.
+void Match::follow() {
+    if (phase_ == Phase::over) return;
+    const bool past = feed_->due() > kLongPast;
+    std::vector<Bite> bites;
+    std::vector<Death> deaths;
+    std::vector<int> spared;
+    auto add = [](auto& all, const auto& more) { all.insert(all.end(), more.begin(), more.end()); };
+    for (int ticks = 0; ticks < kMostAtOnce && !field().decided() && feed_->next(); ++ticks) {
+        const World& world = field().world();
+        for (const Death& death : world.deaths) {
+            if (death.snake == player_) fell_ = death;
+        }
+        if (past) continue;
+        hear();
+        add(bites, world.bites), add(deaths, world.deaths), add(spared, world.spared);
+    }
+    if (feed_->differed() > std::exchange(differed_, feed_->differed()))
+        game_.notify(postErrorLog, "match " + start_["roomId"].text() + " differs from the server's");
+    if (feed_->silence() == kTicksPerSecond) game_.notify(showTip, kSilent);
+    if (field().decided() || feed_->over()) {
+        *shown_ = field().world();
+        return report();
+    }
+    // After it was begun anew, the old picture stays until the match has come as far again.
+    if (feed_->due() > kLongPast || field().world().ticks() + kLongPast < shown_->ticks()) return;
+    feed_->lookAhead(*shown_);
+    shown_->bites = std::move(bites), shown_->deaths = std::move(deaths), shown_->spared = std::move(spared);
+
+    const bool lies = !field().snakeOf(self()).alive;
+    if (phase_ == Phase::playing && lies) died(fell_);
+    else if (phase_ == Phase::offered && !lies) phase_ = Phase::playing;
+    else if (awaited_ > 0 && --awaited_ == 0 && lies) game_.notify(showFuHuo, offer(fell_));  // its message was lost
+}
+
 void Match::steer(std::optional<double> heading, bool boost) {
-    if (self().mind) return;
-    if (heading) own().wanted = *heading;
-    own().wantsBoost = boost;
+    if (!feed_) {
+        if (self().mind) return;
+        if (heading) own().wanted = *heading;
+        own().wantsBoost = boost;
+        return;
+    }
+    if (phase_ == Phase::contest) return feed_->steer({}, false);
+    if (autopilot_ && player().alive) {  // with the player's own means
+        Snake me = player();
+        autopilot_->steer(world(), me);
+        heading = me.wanted, boost = me.wantsBoost;
+    }
+    feed_->steer(heading, boost);
+}
+
+void Match::heard(const Json& ticks) {
+    if (feed_) feed_->hear(ticks);
+}
+void Match::rejoin() {
+    if (feed_ && phase_ != Phase::over) feed_->join();
 }
 
 bool Match::decided() const { return !guide_ && field().decided(); }
@@ -109,7 +188,7 @@ void Match::died(const Death& death) {
 }
 
 void Match::comeBack(double kept) {
-    alone_->comeBack(self(), kept);
+    alone_->comeBack(alone_->players().front(), kept);
     phase_ = Phase::playing;
 }
 
@@ -118,29 +197,20 @@ void Match::comeBack(double kept) {
 void Match::contestOver() {
     if (phase_ != Phase::contest) return;
     phase_ = Phase::playing;
-    catchUp(start_["played"].number());
-}
-
-// Who comes back into a room finds its match as far on as it is. The own snake has steered itself meanwhile, and is at
-// best as long as most of the others.
-void Match::catchUp(double seconds) {
-    if (seconds <= 0) return;
-    playItself(true);
-    while (!field().won() && played() < seconds && secondsLeft() > 1) alone_->think(), alone_->move();
-    playItself(false);
-    const auto all = ranking();
-    own().length = std::min(own().length, std::max(kFirstLength, all[all.size() / 2]->length));
-    own().safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
-    news.clear();
 }
 
 // The dress contest will not report its end any more.
 void Match::reload() {
     contestOver();
-    if (phase_ == Phase::playing && player().alive) own().safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
+    if (alone_ && phase_ == Phase::playing && player().alive)
+        own().safeTicks = int(kSafeAfterRevival * kTicksPerSecond);
 }
 
 void Match::setBonus(const Json& revival) {
+    if (feed_) {  // the server gives it
+        awaited_ = kRevivalTakes;
+        return;
+    }
     const Json& totals = revival["fuhuoAttr"];
     if (totals.size() > 0) {
         Bonus& bonus = own().bonus = self().bonus;
@@ -148,23 +218,11 @@ void Match::setBonus(const Json& revival) {
         bonus.absorb += totals[1].number() / kWhole;
         bonus.speed += totals[2].number();
     }
-    if (mode_.revival == Revival::told && phase_ == Phase::offered)
-        comeBack(keptShare(int(revival["fuhuoType"].integer())));
-}
-
-// How much a devour revival leaves: the table, which the revival's screen reads, too, tells it of the weight.
-double Match::keptShare(int type) const {
+    if (mode_.revival != Revival::told || phase_ != Phase::offered) return;
     constexpr int kFree = 6;
-    constexpr const char* kTable = "tables/hd_modelChange.json";
-    if (mode_.id != devour) return 1;
-    double kept = type == kFree ? 0.5 : 0.9;
-    const double weight = scoreOf(player());
-    for (const Json& row : Files::exists(kTable) ? Files::readJson(kTable) : Json()) {
-        if (weight < row["qualityFloor"].number() || weight > row["qualityUpper"].number()) continue;
-        kept =
-            row[type == kFree ? "rebirthQualityPercent" : "rebirthCardQualityPercent"].number(kept * kWhole) / kWhole;
-    }
-    return std::cbrt(kept);
+    constexpr const char* kShares = "tables/hd_modelChange.json";
+    const Json shares = Files::exists(kShares) ? Files::readJson(kShares) : Json();
+    comeBack(double(field().keptBy(shares, player(), revival["fuhuoType"] == kFree)) / Order::kWhole);
 }
 
 void Match::moreRevivals() { revivals_ += int(start_["vipAddFuhuoTimes"].integer()); }
@@ -177,7 +235,7 @@ void Match::revive() {
 }
 
 void Match::finish() {
-    if (phase_ != Phase::over && !guide_ && !devourGuide_) report();
+    if (phase_ != Phase::over && !feed_ && !guide_ && !devourGuide_) report();
 }
 
 void Match::guideStep(const std::string& word) {
@@ -244,6 +302,7 @@ void Match::filmBegins() { filming_ = filmed_ = true; }
 // --- A play script's word
 
 void Match::die(const std::string& killer) {
+    if (!alone_) return;
     Snake& me = own();
     if (!me.alive) return;
     me.deathless = false;
@@ -264,12 +323,16 @@ void Match::end(const Json& fields) {
 
 void Match::taskDone() {
     if (guide_) guide_->taskDone();
-    if (devourGuide_) alone_->playedTicks = kDevourGuideTicks;
+    if (alone_ && devourGuide_) alone_->playedTicks = kDevourGuideTicks;
 }
 
 void Match::playItself(bool on) {
-    if (on) alone_->leadItself(self(), Temper::greedy);
-    else self().mind.reset();
+    if (feed_) {
+        autopilot_ = on ? std::optional<Mind>(std::in_place, Temper::greedy, 1) : std::nullopt;
+        return;
+    }
+    if (on) alone_->leadItself(alone_->players().front(), Temper::greedy);
+    else alone_->players().front().mind.reset();
     own().deathless = on;
 }
 

@@ -1,12 +1,14 @@
 #pragma once
-// One match by the rules of its mode. It counts, offers revivals, leads the new player's guide, and reports how it
-// ended. It hears the game's commands and speaks to it in notices only, and knows nothing of how it is shown.
+// One player's part in a match. It offers revivals, counts streaks, leads the new player's guide, and reports how it ended.
+// It hears the game's commands and speaks to it in notices only, and knows nothing of how it is shown. Who plays alone has
+// the field in hand; a room's is the server's, and comes by a feed.
 
 #include <functional>
 #include <map>
 #include <memory>
 
 #include "match/Field.h"
+#include "native/arena/Feed.h"
 
 namespace arena {
 class Guide;
@@ -25,8 +27,10 @@ enum Notice : int {
     gameLog = 5,
     playerGuide = 7,
     guideFuhuo = 8,
+    showTip = 9,
     gotoHall = 10,
     DbpRank = 12,
+    postErrorLog = 13,
     startLuping = 14,
     stopLuping = 15,
     dldKillLog = 24,
@@ -48,10 +52,16 @@ public:
     };
 
     Match(const Mode& mode, const Json& start, const Cast& cast, Game game, uint64_t seed);
+    Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Feed> feed, int64_t began);  // in a room
     ~Match();
 
     void tick();
-    void steer(std::optional<double> heading, bool boost);  // none: straight on
+    void steer(std::optional<double> heading, bool boost);       // none: straight on
+    bool leadsItself() const { return feed_ && !feed_->led(); }  // until the player's hand turns it
+
+    // --- From a room's server
+    void heard(const Json& ticks);
+    void rejoin();  // the connection is there again
 
     // --- The game's commands and events
     void contestOver();
@@ -85,9 +95,11 @@ public:
     const Json& start() const { return start_; }
     Phase phase() const { return phase_; }
     bool paused() const;
-    const Field& field() const { return *alone_; }
-    Field* alone() { return alone_.get(); }  // for a test's own hands
-    const World& world() const { return field().world(); }
+    const Field& field() const { return feed_ ? feed_->field() : *alone_; }
+    Field* alone() { return alone_.get(); }  // for a test's own hands; null in a room
+    const World& world() const {
+        return shown_ ? *shown_ : field().world();
+    }  // as it is shown: in a room, a little ahead
     const Snake& player() const { return world().snakes()[size_t(player_)]; }
     const Crowd& crowd() const { return field().crowd(); }
     const Challenge* challenge() const { return field().challenge(); }  // null: the mode has none
@@ -110,16 +122,18 @@ public:
 
 private:
     friend class Guide;
-    Player& self() { return alone_->players().front(); }
+    Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> alone, std::unique_ptr<Feed> feed,
+          int64_t began);
+    const Player& self() const { return feed_ ? feed_->self() : alone_->players().front(); }
     Snake& own() { return alone_->snakeOf(self()); }
+    void follow();
+    void hear();
     void died(const Death& death);
     void killed(const Death& death);
     void endStreak();
     void comeBack(double kept);
-    double keptShare(int type) const;
     void report();
     bool decided() const;
-    void catchUp(double seconds);
     void addStars(Json& own, int place) const;
 
     Json offer(const Death& death) const;
@@ -132,7 +146,13 @@ private:
     const Mode& mode_;
     Json start_;
     Game game_;
-    const std::unique_ptr<Field> alone_;
+    const std::unique_ptr<Field> alone_;  // null in a room
+    const std::unique_ptr<Feed> feed_;    // null for who plays alone
+    std::optional<World> shown_;
+    std::optional<Mind> autopilot_;  // a play script's, in a room
+    Death fell_{};                   // how the own snake died last
+    int awaited_ = 0;                // ticks until a revival must have come
+    int differed_ = 0;
     const int player_;  // the own snake
     std::unique_ptr<Guide> guide_;
     Phase phase_ = Phase::playing;

@@ -6,6 +6,7 @@
 #include "engine/scene/Stage.h"
 #include "native/arena/ArenaView.h"
 #include "native/arena/Art.h"
+#include "native/Messages.h"
 #include "native/NativeLayer.h"
 
 namespace {
@@ -40,12 +41,32 @@ void NativeArena::enterFight(Json start) {
                                },
                            .askNumber = [this](int key) { return host_.askNumber(key); },
                            .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
-    // A room belongs to the match that it was made for.
-    const bool inRoom = mode->id == arena::team || mode->id == arena::devour;
-    if (inRoom) start.set("played", room_["played"]);
-    const arena::Cast cast{arena::Art::skins(), names(), inRoom ? room_["battle"] : Json()};
-    view->show(std::make_unique<arena::Match>(*mode, start, cast, game, uint64_t(Random::between(1, 1 << 30))));
+    // A room belongs to the match that it was made for. Where the server leads none, the computer fills the seats.
+    const bool led = mode->contest && room_.has("match") && room_["roomId"].text() == start["roomId"].text();
+    if (led && !start["needGuide"].flag()) {
+        auto feed = std::make_unique<arena::Feed>(*mode, room_, start["accid"].text(),
+                                                  [this](int id, const std::string& body) { host_.send(id, body); });
+        view->show(
+            std::make_unique<arena::Match>(*mode, start, game, std::move(feed), room_["match"]["began"].integer()));
+    } else {
+        const arena::Cast cast{arena::Art::skins(), names(), mode->contest ? room_["battle"] : Json()};
+        view->show(std::make_unique<arena::Match>(*mode, start, cast, game, uint64_t(Random::between(1, 1 << 30))));
+    }
     panel->addChild(view);
+}
+
+// The match goes on where it was as soon as its server knows who is there again.
+bool NativeArena::heard(int id, const std::string& body) {
+    enum { starting = 1, running };
+    arena::Match* match = this->match();
+    if (id == Messages::MatchTicks) {
+        if (match) match->heard(Json::parse(body));
+        return true;
+    }
+    if (id != Messages::CrossLogin || !match) return false;
+    const int64_t state = Json::parse(body)["state"].integer();
+    if (state == starting || state == running) match->rejoin();
+    return false;
 }
 
 void NativeArena::roomMade(const std::string& room) { room_ = Json::parse(room); }
@@ -90,6 +111,7 @@ bool NativeArena::command(int id, const std::string& text) {
 bool NativeArena::play(const std::string& word, const Json& with) {
     arena::Match* match = this->match();
     if (!match) return false;
+    if (!match->alone() && (word == "die" || word == "finish") && !(roomHears && roomHears(word))) return false;
     if (word == "die") match->die(with["killer"].text());
     else if (word == "finish") match->end(with);
     else if (word == "done") match->taskDone();

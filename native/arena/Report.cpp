@@ -65,7 +65,7 @@ Json Match::offer(const Death& death) const {
 }
 
 Json Match::log(const char* status) const {
-    return field().log(field().players().front(), status).set("beginTime", began_);
+    return field().log(self(), status).set("roomId", start_["roomId"]).set("beginTime", began_);
 }
 
 Json Match::result() const {

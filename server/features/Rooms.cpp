@@ -1,5 +1,5 @@
 // From a team that waits to the room that its match takes place in. Who waits at the same time plays in the same room;
-// residents take the other seats. The game tells how a match has ended, and stars follow from that.
+// residents take the other seats. Stars and prizes follow from how the match has ended here (Matches.h).
 
 #include <set>
 
@@ -8,6 +8,7 @@
 #include "server/features/BlackHole.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
+#include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
@@ -15,11 +16,9 @@
 #include "server/World.h"
 
 namespace {
-constexpr int64_t kLongestMatch = 8 * 60'000;  // milliseconds
-constexpr const char* kDue = "match_ready";    // a resident's word: nobody else may say it
+constexpr const char* kDue = "match_ready";  // a resident's word: nobody else may say it
 constexpr int kLongestWait = 60'000;
-constexpr double kLooksAgain = 3;         // seconds
-constexpr int64_t kPreparation = 10'000;  // until the match of a new room begins
+constexpr double kLooksAgain = 3;  // seconds
 
 struct Model {
     const char* name;
@@ -174,26 +173,32 @@ void announce(Call& call, const std::string& accid, const Json& room) {
                {"mapId", room["mapId"]},
                {"ver", 0},
                {"battle", room["battle"]},
-               {"played", std::max<int64_t>(0, call.server.now() - room["made"].integer() - kPreparation) / 1000},
+               {"match", Matches::of(call.server).entry(room, accid)},
                {"fightroomip", call.server.options().host},
                {"fightroomport", call.server.options().fightPort}});
 }
 
-void open(Call& call, const Model& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
+Json newRoom(Call& call, const Model& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
     Json& all = call.server.shared("rooms");
     const int64_t id = all.add("made", 1)["made"].integer();
-    const Json room{{"id", id},
-                    {"model", model.name},
-                    {"mapId", model.mapId},
-                    {"mapVersion", "1"},
-                    {"made", call.server.now()},
-                    {"battle", battleOf(call, model, teamsOf(model, parties, since))}};
-    for (const auto& party : parties) {
-        for (const std::string& accid : party) {
-            if (Resident::byId(accid)) continue;
-            call.server.account(accid).set("room", room);
-            announce(call, accid, room);
-        }
+    return {{"id", id},
+            {"model", model.name},
+            {"mapId", model.mapId},
+            {"mapVersion", "1"},
+            {"made", call.server.now()},
+            {"battle", battleOf(call, model, teamsOf(model, parties, since))}};
+}
+
+void open(Call& call, const Model& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
+    const Json room = newRoom(call, model, parties, since);
+    std::vector<std::string> players;
+    for (const auto& party : parties)
+        std::ranges::copy_if(party, std::back_inserter(players),
+                             [](const std::string& accid) { return !Resident::byId(accid); });
+    Matches::of(call.server).open(room, players);
+    for (const std::string& accid : players) {
+        call.server.account(accid).set("room", room);
+        announce(call, accid, room);
     }
 }
 
@@ -215,9 +220,13 @@ void ready(Call& call) {
 
 // Who comes without a room, after a lost connection or alone, gets the one there is, or a new one.
 void join(Call& call) {
-    if (!roomOf(call.server, call.accid).exists())  // it may just be over
-        open(call, modelOf(call.account["room"]["model"].text()), {{call.accid}}, call.server.now());
-    else announce(call, call.accid, roomOf(call.server, call.accid));
+    enum { learnt = 2 };
+    const Json room = Matches::of(call.server).roomOf(call.accid, false);
+    const bool learns = !call.account.has("room") && call.account["locks"]["27"].integer(learnt) < learnt;
+    if (room.exists()) announce(call, call.accid, room);
+    // The first match of the black hole is a guide, which everybody plays alone.
+    else if (learns) announce(call, call.accid, newRoom(call, modelOf("devour"), {{call.accid}}, call.server.now()));
+    else open(call, modelOf(call.account["room"]["model"].text()), {{call.accid}}, call.server.now());
 }
 
 // What the black hole's matching screen shows: how many are there, and who they are. The seats fill up before the match begins.
@@ -292,22 +301,29 @@ void settleTeamMatch(Call& call) {
     addToMail(call, "组队排位奖金", "每一局都有奖金，攒在这封信里，随时来领。", pay);
 }
 
-// `status` 1: played to its end.
-void settle(Call& call) {
-    enum { rankedTeams = 1, blackHole = 11 };
-    const Json room = roomOf(call.server, call.accid);
-    const int64_t mode = call.params["fightModel"].integer();
-    const bool hole = mode == blackHole;
-    if (mode != rankedTeams && !hole) return;
+// As the server has played it. Each room ends once; `status` 1: this player has a part in it.
+Json settle(Call& call) {
+    const Json room = call.account["room"];
+    if (room["id"] != call.params["roomId"]) return ok();
     returnMates(call);
-    if (!room.exists() || (room["model"] == "devour") != hole) return;
-    const bool ended = call.params["status"].text() == "1";
-    if (hole && !ended) return escapeHole(call);
     call.account.erase("room");
-    if (!ended) return;
+    if (call.params["status"].text() != "1") return ok();
     remember(call, room);
     countMatch(call);
-    hole ? settleHole(call) : settleTeamMatch(call);
+    room["model"] == "devour" ? settleHole(call) : settleTeamMatch(call);
+    return ok();
+}
+
+// What a game says of a match pays nothing. It may say so late, when its player is in the next one already.
+Json logged(Call& call) {
+    enum { left = 2 };
+    const Json room = roomOf(call.server, call.accid);
+    if (call.params["status"].integer() == left && room.exists() &&
+        room["id"].integer() == call.params["roomId"].integer()) {
+        returnMates(call);
+        leaveMatch(call);
+    }
+    return Json(ok()).set("status", 0);  // else the game sends it again
 }
 
 // --- Matches that are played alone: who is in one waits for no other, and is not to be asked into a team
@@ -330,7 +346,9 @@ Feature rooms("rooms", [](Replies& on) {
     on.message(Messages::Matching, wait);
     on.message(Messages::CancleMatching, [](Call& call) { stopWaiting(call, call.accid); });
     on.message(Messages::JoInRoom, join);
-    on.message(Messages::BattleResurrection, [](Call&) {});  // each game plays its own match
+    on.message(Messages::BattleResurrection, [](Call& call) {  // the black hole's are granted by a link
+        if (roomOf(call.server, call.accid)["model"] == "rank") Matches::of(call.server).revive(call.accid, true);
+    });
     on.link(kDue, [](Call& call) {
         ready(call);
         return ok();
@@ -339,19 +357,12 @@ Feature rooms("rooms", [](Replies& on) {
     on.link("recent_list", [](Call& call) { return lately(call, modelOf("rank")); });
     on.link("devour_recent_list", [](Call& call) { return lately(call, modelOf("devour")); });
     on.link("devour_getRoomInfo", gatheringInfo);
-    on.link("game_log", [](Call& call) {
-        settle(call);
-        Json taken = ok();
-        taken.set("status", 0);  // else the game sends it again
-        return taken;
-    });
+    on.link("game_log", logged);
+    on.link(kMatchOver, settle);
 });
 }  // namespace
 
-Json roomOf(LocalServer& server, const std::string& accid) {
-    const Json room = server.record(accid)["room"];
-    return room.exists() && server.now() - room["made"].integer() < kLongestMatch ? room : Json();
-}
+Json roomOf(LocalServer& server, const std::string& accid) { return Matches::of(server).roomOf(accid); }
 
 bool waits(LocalServer& server, const std::string& accid) { return waitingOf(server, accid).model; }
 
@@ -368,5 +379,6 @@ bool plays(LocalServer& server, const std::string& accid) {
 
 void leaveMatch(Call& call) {
     escapeHole(call);
+    Matches::of(call.server).leave(call.accid);
     call.account.erase("room");
 }

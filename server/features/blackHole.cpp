@@ -2,7 +2,9 @@
 // cards that are missing are paid for in diamonds.
 
 #include "server/Economy.h"
+#include "server/features/Matches.h"
 #include "server/features/Revivals.h"
+#include "server/features/Rooms.h"
 
 namespace {
 constexpr int kMost = 5;
@@ -25,11 +27,17 @@ Json cost(Call& call) {
 
 Json revive(Call& call) {
     const Json free{{"diamond", 0}, {"costPropNum", 0}};
-    if (!call.params["type"].flag()) return ok(free);
+    Matches& matches = Matches::of(call.server);
+    if (!call.params["type"].flag()) {
+        matches.revive(call.accid, true);
+        return ok(free);
+    }
     Json& match = matchOf(call);
     // The game asks again under the same number when it heard no answer: that is one revival.
     const std::string number = call.params["number"].text();
     if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
+    // It came back by itself while the offer stood.
+    if (roomOf(call.server, call.accid).exists() && matches.lives(call.accid)) return ok(free);
     const int64_t used = match["revives"].integer();
     if (used >= kMost) return refused(kNoneLeft, "本局付费复活次数已用完");
 
@@ -42,6 +50,7 @@ Json revive(Call& call) {
     for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
 
     match.set("revives", used + 1);
+    matches.revive(call.accid, false);
     const Json told{{"diamond", diamonds}, {"costPropNum", timed + cards}};
     if (!number.empty()) match.put("paid").set(number, told);
     return ok(told);

@@ -7,6 +7,7 @@
 #include "server/features/Honours.h"
 #include "server/features/Letters.h"
 #include "server/features/Mail.h"
+#include "server/features/Matches.h"
 #include "server/features/Ranks.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
@@ -217,6 +218,7 @@ void settleHole(Call& call) {
 
 void escapeHole(Call& call) {
     if (roomOf(call.server, call.accid)["model"] != "devour") return;
+    Matches::of(call.server).leave(call.accid);
     call.account.erase("room");
     Json& hole = call.account.put("blackHole");
     const int64_t stars = hole["stars"].integer(), lost = std::min<int64_t>(stars, kLost + kForLeaving);

@@ -2,6 +2,7 @@
 
 #include "native/Messages.h"
 #include "server/features/Families.h"
+#include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/LocalServer.h"
@@ -53,9 +54,13 @@ Feature connections("connections", [](Replies& on) {
         call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
     });
     on.message(Messages::CrossLogin, [](Call& call) {
-        const Json room = roomOf(call.server, call.accid);
-        call.answer(Messages::CrossLogin, {{"roomId", room["id"].integer()},
-                                           {"state", room.exists() ? 2 : 0},
+        enum { none, starting, running, gone = 4 };
+        const Matches& matches = Matches::of(call.server);
+        const Json room = matches.roomOf(call.accid, false),
+                   lost = call.account["room"];  // when the server was started anew
+        const int state = room.exists() ? (matches.begun(room) ? running : starting) : lost.exists() ? gone : none;
+        call.answer(Messages::CrossLogin, {{"roomId", (room.exists() ? room : lost)["id"].integer()},
+                                           {"state", state},
                                            {"mapid", room["mapId"].integer()},
                                            {"mapversion", room["mapVersion"].text("")}});
     });

@@ -6,6 +6,7 @@
 
 #include "server/Accounts.h"
 #include "server/features/History.h"
+#include "server/features/Matches.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Tables.h"
@@ -46,7 +47,7 @@ OnMatch settled([](Call& call, const MatchCounts& counts) {
         const int64_t lived = match["time"].integer(match["gameTime"].integer());
         honours.put("survival").add("twenty", lived > 20 * kMinute).add("ten", lived > 10 * kMinute);
         score(call.account, "survivalKills", counts.kills, now);
-    } else if (call.link == "game_log") {
+    } else if (call.link == kMatchOver) {
         const int64_t mode = match["fightModel"].integer();
         if (mode == kTeams) addRoomMatch(call, honours.put("team"), tierOf(call.account));
         if (mode >= kFirstHole && mode <= kLastHole) addRoomMatch(call, honours.put("hole"), holeTierOf(call.account));

@@ -6,6 +6,7 @@
 #include "native/arena/NativeArena.h"
 #include "native/NativeLayer.h"
 #include "tests/bench/Frames.h"
+#include "tests/fixed_match.h"
 
 namespace {
 struct NobodyHears : ArenaHost {
@@ -13,6 +14,7 @@ struct NobodyHears : ArenaHost {
     int64_t askNumber(int, const std::string&) override { return 0; }
     std::string askText(int, const std::string&) override { return "x"; }
     bool vibrationOn() const override { return false; }
+    void send(int, const std::string&) override {}
 };
 
 void match(benchmark::State& state) {
@@ -33,5 +35,40 @@ void match(benchmark::State& state) {
     engine.tick(kUnderWay);
     tickAndDraw(state);
 }
+
+// What a match in a room costs: the server plays it along, and each program looks some ticks ahead in each frame.
+std::unique_ptr<arena::Field> underWay(benchmark::State& state) {
+    if (fixedMatch() != arena::kRules) state.SkipWithError("this program plays by other rules than it says");
+    const arena::Mode& mode = *arena::Mode::of(int(state.range(0)));
+    auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"0", "1", "2"}), 1);
+    for (uint8_t player = 0; player < 3; ++player) field->obey({.kind = arena::Order::goes, .player = player});
+    for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) field->tick();
+    return field;
+}
+
+void roomTick(benchmark::State& state) {
+    auto field = underWay(state);
+    for (auto turn : state) field->tick();
+}
+
+void lookAhead(benchmark::State& state) {
+    constexpr int kTicks = 9;
+    const auto field = underWay(state);
+    arena::World shown = field->world();
+    for (auto turn : state) {
+        shown = field->world();
+        for (int tick = 0; tick < kTicks; ++tick) shown.glide();
+    }
+}
+BENCHMARK(roomTick)
+    ->Name("a room's match at the server: a tick, teams and black hole")
+    ->Arg(arena::team)
+    ->Arg(arena::devour)
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK(lookAhead)
+    ->Name("a look ahead of nine ticks, teams and black hole")
+    ->Arg(arena::team)
+    ->Arg(arena::devour)
+    ->Unit(benchmark::kMicrosecond);
 BENCHMARK(match)->Name("a match: tick and frame")->Unit(benchmark::kMicrosecond)->UseManualTime();
 }  // namespace

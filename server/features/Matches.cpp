@@ -1,0 +1,254 @@
+#include "server/features/Matches.h"
+
+#include <random>
+
+#include "native/Messages.h"
+#include "server/Tables.h"
+
+using arena::Order;
+
+namespace {
+constexpr int64_t kPreparation =
+    12'000;  // milliseconds until the match of a new room begins: line-up and dress contest are over
+constexpr double kFrame = 0.05, kKept = 60;         // seconds between two words; that one can still read the results
+constexpr int64_t kSilent = 5000;                   // milliseconds: each game says every 2 s that it is there
+constexpr int kMostAhead = arena::kTicksPerSecond;  // ticks that an order may be early
+constexpr int kBackAfter = 3 * arena::kTicksPerSecond;   // a fallen snake that steers itself
+constexpr int kIdleAfter = 10 * arena::kTicksPerSecond;  // a fallen one in a team whose player does nothing
+constexpr int kGone = 4, kTooOld = 426;                  // states and codes that the game knows
+
+std::string rows(const std::vector<std::string>& all) {
+    std::string text;
+    for (const std::string& one : all) text += (text.empty() ? "" : ",") + one;
+    return "[" + text + "]";
+}
+
+std::string newKey() {
+    std::random_device dice;
+    return std::to_string(dice()) + std::to_string(dice());
+}
+}  // namespace
+
+void Matches::open(const Json& room, const std::vector<std::string>& players) {
+    const int64_t id = room["id"].integer(), now = server_.now();
+    Match& match = matches_[id] = {.room = room, .begins = now + kPreparation, .seed = (now + id) % 1'000'000'007};
+    const arena::Mode& mode = *arena::Mode::of(room["model"] == "devour" ? arena::devour : arena::team);
+    match.field = arena::Field::ofRoom(mode, room["battle"], Json(players), uint64_t(match.seed));
+    for (const std::string& accid : players) {
+        leave(accid);  // another one
+        match.seats.push_back({.accid = accid, .key = newKey(), .heard = match.begins});
+        give(match, match.seats.size() - 1, Order::goes);  // until its player's hand steers it
+    }
+    later(double(kPreparation) / 1000, [this, id] { step(id); });
+}
+
+void Matches::later(double seconds, std::function<void()> fn) {
+    server_.options().later(seconds, [fn = std::move(fn), here = std::weak_ptr(life_)] {
+        if (here.lock()) fn();
+    });
+}
+
+// --- Who is where
+
+std::pair<Matches::Match*, size_t> Matches::seatOf(const std::string& accid) const {
+    for (auto& [id, match] : matches_) {
+        for (size_t i = 0; i < match.seats.size(); ++i) {
+            if (!match.over && match.seats[i].accid == accid && !match.seats[i].left) return {&match, i};
+        }
+    }
+    return {};
+}
+
+Json Matches::roomOf(const std::string& accid, bool running) const {
+    if (const Match* match = seatOf(accid).first) return match->room;
+    if (running) return {};
+    for (auto one = matches_.rbegin(); one != matches_.rend(); ++one) {
+        for (const Seat& seat : one->second.seats) {
+            if (seat.accid == accid && !seat.left) return one->second.room;
+        }
+    }
+    return {};
+}
+
+bool Matches::begun(const Json& room) const {
+    const auto found = matches_.find(room["id"].integer());
+    return found != matches_.end() && server_.now() >= found->second.begins;
+}
+
+Json Matches::entry(const Json& room, const std::string& accid) const {
+    const auto found = matches_.find(room["id"].integer());
+    if (found == matches_.end()) return {};
+    const Match& match = found->second;
+    Json told{{"seed", match.seed}, {"began", match.begins / 1000}, {"players", Json::list()}};
+    for (const Seat& seat : match.seats) {
+        told.put("players").push(seat.accid);
+        if (seat.accid == accid) told.set("key", seat.key);
+    }
+    return told;
+}
+
+// --- Time
+
+int64_t Matches::clock(const Match& match) const {
+    return std::max<int64_t>(0, (server_.now() - match.begins) * arena::kTicksPerSecond / 1000);
+}
+
+void Matches::give(Match& match, size_t seat, Order::Kind kind, int value) {
+    match.waiting.push_back(
+        {match.field->world().ticks(), {.kind = kind, .player = uint8_t(seat), .value = int16_t(value)}, 0});
+}
+
+void Matches::letGo(Match& match, size_t seat) {
+    if (std::exchange(match.seats[seat].led, false)) give(match, seat, Order::goes);
+}
+
+void Matches::step(int64_t id) {
+    const auto found = matches_.find(id);
+    if (found == matches_.end()) return;
+    Match& match = found->second;
+    const arena::World& world = match.field->world();
+    const int64_t from = world.ticks(), due = clock(match);
+    std::vector<std::string> orders;
+    std::string check;
+    while (world.ticks() < due && !match.over) {
+        const int64_t tick = world.ticks();
+        std::erase_if(match.waiting, [&](const Waiting& one) {
+            if (one.tick > tick) return false;
+            match.log.push_back({tick, one.order, one.early});
+            orders.push_back(one.order.row(tick, one.early));
+            match.field->obey(one.order);
+            return true;
+        });
+        match.field->tick();
+        match.over = match.cut || match.field->decided();
+        if (world.ticks() % arena::kTicksPerSecond == 0)
+            check = ",\"check\":[" + std::to_string(world.ticks()) + "," + std::to_string(match.field->hash()) + "]";
+    }
+    const std::string told = "{\"from\":" + std::to_string(from) + ",\"to\":" + std::to_string(world.ticks()) +
+                             ",\"orders\":" + rows(orders) + check + (match.over ? ",\"over\":true}" : "}");
+    for (Seat& seat : match.seats) {
+        if (seat.line && !server_.send(seat.line, Messages::MatchTicks, told)) seat.line = 0;
+    }
+    look(match, world.ticks() - from);
+    if (!match.over) return later(kFrame, [this, id] { step(id); });
+    end(match);
+    later(kKept, [this, id] { matches_.erase(id); });
+}
+
+// Who is away or does nothing: the snake goes on by itself, and comes back by itself.
+void Matches::look(Match& match, int64_t ticks) {
+    const arena::Mode& mode = match.field->mode();
+    for (size_t i = 0; i < match.seats.size(); ++i) {
+        Seat& seat = match.seats[i];
+        const arena::Snake& snake = match.field->snakeOf(match.field->players()[i]);
+        seat.fallen = snake.alive ? 0 : seat.fallen + int(ticks);
+        const bool idle = mode.id == arena::team && seat.fallen > kIdleAfter;
+        if (!seat.line || server_.now() - seat.heard > kSilent || idle) letGo(match, i);
+        if (seat.led || seat.fallen <= kBackAfter) continue;
+        give(match, i, Order::revive, match.field->keptBy(table("hd_modelChange"), snake, true));
+        seat.fallen = 0;
+    }
+}
+
+// Everybody's is booked, whether they are there or not, and also when the server ends in this very moment. Who has left
+// gets nothing, nor does whose own hand steered less than half of the time.
+void Matches::end(Match& match) {
+    for (size_t i = 0; i < match.seats.size(); ++i) {
+        if (match.seats[i].left) continue;
+        const arena::Player& player = match.field->players()[i];
+        const bool played = match.cut || 2 * player.steered >= match.field->playedTicks;
+        server_.settle(match.seats[i].accid, kMatchOver,
+                       match.field->log(player, played ? "1" : "2")
+                           .set("roomId", match.room["id"])
+                           .set("beginTime", match.begins / 1000));
+    }
+}
+
+// --- What the players say
+
+void Matches::join(Call& call) {
+    for (auto& [id, match] : matches_) {
+        for (Seat& seat : match.seats) {
+            if (seat.key != call.params["key"].text() || seat.left) continue;
+            if (call.params["rules"].integer() != arena::kRules) {
+                call.answer(Messages::SYSTEM_ERROR,
+                            {{"code", kTooOld}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
+                return call.answer(Messages::CrossLogin, {{"roomId", id}, {"state", kGone}});
+            }
+            seat.line = call.connection;
+            seat.heard = std::max(call.server.now(), match.begins);
+            seat.hand = Seat().hand;
+            const int64_t from = call.params["from"].integer();
+            std::vector<std::string> orders;
+            for (const Waiting& one : match.log) {
+                if (one.tick >= from) orders.push_back(one.order.row(one.tick, one.early));
+            }
+            server_.send(seat.line, Messages::MatchTicks,
+                         "{\"from\":" + std::to_string(from) +
+                             ",\"to\":" + std::to_string(match.field->world().ticks()) + ",\"orders\":" + rows(orders) +
+                             (match.over ? ",\"over\":true}" : "}"));
+            return;
+        }
+    }
+    call.answer(Messages::CrossLogin,
+                {{"roomId", std::max<int64_t>(1, call.account["room"]["id"].integer())}, {"state", kGone}});
+}
+
+// Whose snake it is follows from the connection.
+void Matches::steer(Call& call) {
+    for (auto& [id, match] : matches_) {
+        const auto seat = std::ranges::find(match.seats, call.connection, &Seat::line);
+        if (seat == match.seats.end() || match.over) continue;
+        const size_t player = size_t(seat - match.seats.begin());
+        const int64_t now = match.field->world().ticks();
+        seat->heard = std::max(call.server.now(), match.begins);
+        Order order{.kind = Order::steer, .player = uint8_t(player), .boost = call.params["boost"].flag()};
+        order.value =
+            int16_t(std::clamp<int64_t>(call.params["heading"].integer(-1), Order::kStraightOn, Order::kTurn - 1));
+        // Else it only says that it is there.
+        const bool turns = (order.value >= 0 || order.boost) && !(order == std::exchange(seat->hand, order));
+        if (!seat->led && !turns) return;
+        if (!std::exchange(seat->led, true)) give(match, player, Order::comes);
+        const int64_t tick = std::clamp(call.params["tick"].integer(), now, now + kMostAhead);
+        std::erase_if(match.waiting, [&](const Waiting& one) {  // one a tick: nobody floods the others
+            return one.tick == tick && one.order.player == player && one.order.kind == Order::steer;
+        });
+        match.waiting.push_back({tick, order, int(std::clamp<int64_t>(tick - clock(match), 0, kMostAhead))});
+        return;
+    }
+}
+
+void Matches::leave(const std::string& accid) {
+    const auto [match, seat] = seatOf(accid);
+    if (!match) return;
+    letGo(*match, seat);
+    match->seats[seat].left = true;
+    match->seats[seat].line = 0;
+}
+
+bool Matches::lives(const std::string& accid) const {
+    const auto [match, seat] = seatOf(accid);
+    return match && match->field->snakeOf(match->field->players()[seat]).alive;
+}
+
+void Matches::revive(const std::string& accid, bool free) {
+    const auto [match, seat] = seatOf(accid);
+    if (!match) return;
+    const arena::Snake& snake = match->field->snakeOf(match->field->players()[seat]);
+    give(*match, seat, Order::revive, match->field->keptBy(table("hd_modelChange"), snake, free));
+}
+
+bool Matches::play(const std::string& accid, const std::string& word) {
+    const auto [match, seat] = seatOf(accid);
+    if (!match) return false;
+    if (word == "finish") match->cut = true;
+    else give(*match, seat, Order::falls);
+    return true;
+}
+
+namespace {
+Feature running("matches", [](Replies& on) {
+    on.message(Messages::MatchJoin, [](Call& call) { Matches::of(call.server).join(call); });
+    on.message(Messages::MatchSteer, [](Call& call) { Matches::of(call.server).steer(call); });
+});
+}  // namespace

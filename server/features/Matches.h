@@ -1,0 +1,70 @@
+#pragma once
+// The matches of rooms, as they run. The server plays each of them, too: it tells all who are there how far it has come and
+// who steers how, and its result is the one that counts. They live as long as the server does.
+
+#include <deque>
+
+#include "match/Field.h"
+#include "server/LocalServer.h"
+
+// How a match has ended for a player: what the field says of it, and `roomId`. Rooms.cpp books it.
+inline constexpr const char* kMatchOver = "match.over";
+
+class Matches {
+public:
+    explicit Matches(LocalServer& server) : server_(server) {}
+    static Matches& of(LocalServer& server) { return server.running<Matches>(); }
+
+    // `players`: those of the room's seats whom nobody but themselves steers.
+    void open(const Json& room, const std::vector<std::string>& players);
+
+    // The room whose match the player is in, or whose end they can still see; absent: none. Who has left is in none.
+    Json roomOf(const std::string& accid, bool running = true) const;
+    bool begun(const Json& room) const;
+    Json entry(const Json& room, const std::string& accid) const;  // what only this player is told of it
+
+    void join(Call& call);
+    void steer(Call& call);
+    void leave(const std::string& accid);
+
+    bool lives(const std::string& accid) const;  // in a match, and not fallen
+    void revive(const std::string& accid, bool free);
+    // A play script's or a test's: "die" (the player's snake), "finish" (the match, as if all had played to its end).
+    bool play(const std::string& accid, const std::string& word);
+
+private:
+    struct Seat {  // of a player
+        std::string accid, key;
+        int line = 0;                                              // the newest connection that has shown the key
+        int64_t heard = 0;                                         // its last word
+        arena::Order hand = {.value = arena::Order::kStraightOn};  // as it last said
+        bool led = false;                                          // by its player; else the snake steers itself
+        bool left = false;                                         // for good
+        int fallen = 0;                                            // ticks
+    };
+    struct Waiting {
+        int64_t tick;
+        arena::Order order;
+        int early;  // by how many ticks it has come too soon
+    };
+    struct Match {
+        Json room;
+        int64_t begins = 0, seed = 0;
+        std::unique_ptr<arena::Field> field = {};
+        std::vector<Seat> seats = {};
+        std::vector<Waiting> waiting = {}, log = {};  // what is still to be obeyed; what was, with its tick
+        bool over = false, cut = false;               // cut: it was ended by a play script
+    };
+    void step(int64_t id);
+    void look(Match& match, int64_t ticks);
+    void end(Match& match);
+    int64_t clock(const Match& match) const;  // the tick that it should have reached
+    static void give(Match& match, size_t seat, arena::Order::Kind kind, int value = 0);
+    static void letGo(Match& match, size_t seat);
+    std::pair<Match*, size_t> seatOf(const std::string& accid) const;  // in a running match; null: none
+    void later(double seconds, std::function<void()> fn);
+
+    LocalServer& server_;
+    mutable std::map<int64_t, Match> matches_;  // by room
+    std::shared_ptr<int> life_ = std::make_shared<int>(0);
+};

@@ -1,0 +1,284 @@
+// Matches that several players play together: all come to the same, whatever their lines do, and each is paid once.
+#include <gmock/gmock.h>
+
+#include "native/arena/Feed.h"
+#include "native/Messages.h"
+#include "server/features/Matches.h"
+#include "server/features/Rooms.h"
+#include "tests/visitor.h"
+
+using arena::Feed;
+
+namespace {
+constexpr double kFrame = 1.0 / arena::kTicksPerSecond;
+
+// A server, and time that costs none.
+class Town {
+public:
+    void after(double seconds, std::function<void()> fn) { plans_.emplace(now + seconds, std::move(fn)); }
+    void pass(double seconds) {
+        const double end = now + seconds;
+        while (!plans_.empty() && plans_.begin()->first <= end) {
+            auto next = plans_.extract(plans_.begin());
+            now = std::max(now, next.key());
+            next.mapped()();
+        }
+        now = end;
+    }
+    Json ask(const std::string& link, const std::string& accid, Json params = Json::object()) {
+        params.set("publicParams", identity(accid));
+        Json reply;
+        server.web("POST", "/link/" + link, params.dump(),
+                   [&](const WebAnswer& answer) { reply = Json::parse(answer.body); });
+        return reply;
+    }
+
+    double now = 1'800'000'000;
+
+private:
+    std::multimap<double, std::function<void()>> plans_;
+
+public:
+    LocalServer server{{.veterans = true,
+                        .nowMillis = [this] { return int64_t(now * 1000); },
+                        .later = [this](double seconds, auto fn) { after(seconds, std::move(fn)); }}};
+};
+
+// A player's program, as far as a match needs one. Each way to the server takes `delay` seconds.
+class Guest {
+public:
+    Guest(Town& town, std::string accid, double delay)
+        : town_(town), accid_(std::move(accid)), delay_(delay), mind_(arena::Temper::greedy, uint64_t(delay * 1000)) {
+        game_ = connect(Channel::game);
+        say(game_, Messages::LoginIn, loginOf(accid_));
+    }
+    void wait(const char* model) { say(game_, Messages::Matching, {{"gameModel", model}}); }
+    void enter() {
+        fight_ = connect(Channel::fight);
+        say(fight_, Messages::CrossLogin, {{"accid", accid_}});
+    }
+    void vanish() { town_.server.closed(std::exchange(fight_, 0)); }
+    void restart() { feed.reset(), vanish(), enter(); }  // the whole program
+    void leave() { town_.ask("game_log", accid_, {{"status", "2"}, {"fightModel", 11}, {"roomId", room["roomId"]}}); }
+
+    void frame() {
+        if (!feed) return;
+        const arena::Snake& mine = feed->field().snakeOf(feed->self());
+        arena::Snake me = mine;
+        if (me.alive && steers) mind_.steer(feed->field().world(), me);
+        if (!me.alive && fight_ && ++fallen_ % 120 == 0) {
+            if (room["mapId"] == 1) say(game_, Messages::BattleResurrection, {{"type", 1}});
+            else town_.ask("devour_resurrection", accid_, {{"type", 0}, {"roomId", room["roomId"]}});
+        }
+        if (fight_) feed->steer(steers ? std::optional(me.wanted) : std::nullopt, steers && me.wantsBoost);
+        while (!feed->field().decided() && feed->next()) {
+            const int64_t tick = feed->field().world().ticks();
+            if (tick > 0 && tick % arena::kTicksPerSecond == 0) hashes[tick] = feed->field().hash();
+        }
+    }
+    bool over() const { return feed && (feed->over() || feed->field().decided()); }
+
+    std::unique_ptr<Feed> feed;
+    std::map<int64_t, uint32_t> hashes;
+    Json room, entered;
+    bool steers = true;
+    int most = 0;  // orders of one player in one tick
+    void raw(int id, const std::string& body) { town_.server.receive(fight_, writeFrame(id, 0, body)); }
+
+private:
+    int connect(Channel channel) {
+        auto frames = std::make_shared<FrameReader>();
+        return town_.server.open(
+            channel,
+            [this, frames](const std::string& bytes) {
+                town_.after(delay_, [this, frames, bytes] {
+                    frames->add(bytes);
+                    for (SocketFrame frame; frames->next(frame) == FrameReader::Result::whole;)
+                        hear(frame.id, Json::parse(frame.body));
+                });
+            },
+            [] {});
+    }
+    void say(int line, int id, const Json& body) {
+        town_.after(delay_,
+                    [this, line, bytes = writeFrame(id, 0, body.dump())] { town_.server.receive(line, bytes); });
+    }
+    void hear(int id, const Json& body) {
+        if (id == Messages::CreateRoom) room = body;
+        if (id == Messages::MatchTicks && feed) feed->hear(body);
+        if (id == Messages::MatchTicks) {
+            std::map<std::pair<int64_t, int64_t>, int> orders;
+            for (const Json& row : body["orders"])
+                if (row[2] == int(arena::Order::steer))
+                    most = std::max(most, ++orders[{row[0].integer(), row[1].integer()}]);
+        }
+        if (id != Messages::CrossLogin) return;
+        entered = body;
+        if (body["state"] != 1 && body["state"] != 2) return;
+        if (feed) return feed->join();
+        const arena::Mode& mode = *arena::Mode::of(room["mapId"] == 1 ? arena::team : arena::devour);
+        feed = std::make_unique<Feed>(mode, room, accid_, [this](int message, const std::string& text) {
+            say(fight_, message, Json::parse(text));
+        });
+        feed->join();
+    }
+
+    Town& town_;
+    std::string accid_;
+    double delay_;
+    arena::Mind mind_;
+    int game_ = 0, fight_ = 0, fallen_ = 0;
+};
+
+struct Together : testing::TestWithParam<const char*> {
+    // Both wait, are put into one room, and come to its server.
+    void meet(const char* model) {
+        town.pass(1);
+        near.wait(model), far.wait(model);
+        for (int tries = 0; tries < 20 && !(near.room.exists() && far.room.exists()); ++tries) town.pass(1);
+        ASSERT_EQ(near.room["roomId"], far.room["roomId"]);
+        near.enter(), far.enter();
+        town.pass(10);
+    }
+    void play(double seconds) {
+        for (int frame = 0; frame < seconds / kFrame; ++frame) near.frame(), far.frame(), town.pass(kFrame);
+    }
+    int64_t letters(const std::string& accid) { return int64_t(town.server.account(accid)["mail"].dump().size()); }
+
+    Town town;
+    Guest near{town, "200001", 0.01}, far{town, "200002", 0.12};
+};
+struct TwoInARoom : Together {};
+}  // namespace
+
+// One is on a slow line and away for a while, and once something goes wrong in its memory.
+TEST_P(Together, AllSeeTheSameMatch) {
+    meet(GetParam());
+    play(30);
+    far.vanish();
+    play(40);
+    EXPECT_TRUE(near.feed->field().players()[size_t(near.feed->self().accid == "200001")].mind)
+        << "who is away is steered";
+    far.enter();
+    play(10);
+    const_cast<arena::World&>(far.feed->field().world()).snakes()[3].length += 1e-9;
+    play(20);
+    if (GetParam() == std::string("devour")) Matches::of(town.server).play("200001", "finish");  // after four minutes
+    for (int i = 0; i < 30 && !(near.over() && far.over()); ++i) play(10);
+    EXPECT_TRUE(near.over() && far.over());
+    EXPECT_GT(near.hashes.size(), 80);
+    EXPECT_EQ(near.hashes, far.hashes);
+    EXPECT_EQ(near.feed->differed(), 0);
+    EXPECT_EQ(far.feed->differed(), 1);
+}
+INSTANTIATE_TEST_SUITE_P(Rooms, Together, testing::Values("rank", "devour"));
+
+TEST_F(TwoInARoom, NonsenseStaysWithWhoSendsIt) {
+    meet("rank");
+    for (int second = 0; second < 20; ++second) {
+        for (const char* body :
+             {R"({"tick":-5,"heading":99999999999,"boost":"x"})", R"({"tick":9999999,"heading":-7})", "{",
+              R"({"player":0,"accid":"200001","heading":5})", R"({"tick":1e300,"heading":[3]})"})
+            far.raw(Messages::MatchSteer, body);
+        far.raw(Messages::MatchJoin, R"({"key":"","from":-3})");
+        far.raw(Messages::MatchJoin, R"({"key":"1","rules":0})");
+        play(1);
+    }
+    EXPECT_GT(near.hashes.size(), 15);
+    EXPECT_EQ(near.feed->differed(), 0);
+    EXPECT_EQ(near.most, 1);
+}
+
+// A stranger who knows the account, but not the key.
+TEST_F(TwoInARoom, TheKeyAloneOpensTheMatch) {
+    meet("rank");
+    Visitor stranger(town.server, Channel::fight);
+    stranger.send(Messages::CrossLogin, {{"accid", "200001"}});
+    stranger.heard.clear();
+    stranger.send(Messages::MatchJoin, {{"key", "1"}, {"rules", int64_t(arena::kRules)}});
+    EXPECT_EQ(stranger.ids(), std::vector<int>{Messages::CrossLogin});
+    EXPECT_EQ(stranger.heard.back().second["state"], 4);
+    play(3);
+    stranger.send(Messages::MatchSteer, {{"tick", 0}, {"heading", 5}});
+    EXPECT_EQ(stranger.heard.size(), 1u);
+    // ... and who has it plays by the same rules.
+    stranger.heard.clear();
+    stranger.send(Messages::MatchJoin, {{"key", near.room["match"]["key"]}, {"rules", 1}});
+    EXPECT_EQ(stranger.ids(), (std::vector<int>{Messages::SYSTEM_ERROR, Messages::CrossLogin}));
+    EXPECT_GE(stranger.heard.front().second["code"].integer(), 400);
+}
+
+TEST_F(TwoInARoom, ASnakeThatNobodySteersComesBackByItself) {
+    meet("rank");
+    play(20);
+    far.steers = false;
+    far.vanish();
+    play(6);
+    const size_t away = size_t(&far.feed->self() - far.feed->field().players().data());
+    auto alive = [&] { return near.feed->field().snakeOf(near.feed->field().players()[away]).alive; };
+    Matches::of(town.server).play("200002", "die");
+    play(0.5);
+    EXPECT_FALSE(alive());
+    play(4);
+    EXPECT_TRUE(alive());
+    far.restart();  // with nothing but what the room told
+    play(3);
+    EXPECT_EQ(far.feed->field().world().ticks() / 30, near.feed->field().world().ticks() / 30);
+    EXPECT_FALSE(far.feed->led()) << "until the hand turns it";
+    far.steers = true;
+    play(1);
+    EXPECT_TRUE(far.feed->led());
+    EXPECT_FALSE(near.feed->field().players()[away].mind);
+}
+
+// Who is there, and who is away at the end, is paid once; who has left, not at all; and what a game says changes nothing.
+TEST_F(TwoInARoom, TheServerPaysOnce) {
+    struct Case {
+        const char* model;
+        bool leaves;
+    };
+    for (const Case& c : {Case{"rank", false}, {"devour", false}, {"devour", true}}) {
+        SCOPED_TRACE(c.model);
+        near.vanish(), far.vanish();
+        town.pass(1);
+        near.room = far.room = {};
+        near.feed.reset(), far.feed.reset();
+        auto matches = [&](const char* accid) { return town.server.account(accid)["history"]["matches"].integer(); };
+        const int64_t first = matches("200001"), second = matches("200002");
+        meet(c.model);
+        play(20);
+        if (c.leaves) far.leave();
+        else far.vanish();
+        town.ask("game_log", "200001", {{"status", "2"}, {"fightModel", 11}, {"roomId", 12345}});  // of another room
+        Matches::of(town.server).play("200001", "finish");
+        play(1);
+        EXPECT_TRUE(near.over());
+        for (int i = 0; i < 2; ++i)
+            town.ask("game_log", "200001",
+                     {{"status", "1"},
+                      {"fightModel", c.model == std::string("rank") ? 1 : 11},
+                      {"roomId", near.room["roomId"]}});
+        town.pass(5);
+        EXPECT_EQ(matches("200001"), first + 1);
+        EXPECT_EQ(matches("200002"), second + !c.leaves);
+        EXPECT_FALSE(roomOf(town.server, "200001").exists());
+        // Within a minute the end can still be seen.
+        near.vanish();
+        near.enter();
+        town.pass(1);
+        EXPECT_EQ(near.entered["state"], 2);
+        town.pass(60);
+        near.vanish();
+        near.enter();
+        town.pass(1);
+        EXPECT_EQ(near.entered["roomId"], 0);
+    }
+}
+
+TEST_F(TwoInARoom, AfterARestartOfTheServerTheMatchIsGone) {
+    Visitor player(town.server, Channel::fight);
+    town.server.account("200001").set("room", {{"id", 5}, {"model", "devour"}});
+    player.send(Messages::CrossLogin, {{"accid", "200001"}});
+    EXPECT_EQ(player.heard.back().second["state"], 4);
+    EXPECT_FALSE(roomOf(town.server, "200001").exists()) << "nobody has left it";
+}
