@@ -1,5 +1,7 @@
 #include "driver/House.h"
 
+#include <filesystem>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
@@ -78,11 +80,18 @@ struct House::Body {
 
     explicit Body(HouseOptions given) : options(std::move(given)), engine(options.engine) {}
 
+    static std::string ownAccounts() {
+        const std::string file = Files::writablePath() + "accounts.db",
+                          before = Files::writablePath() + "accounts.json";
+        std::error_code ignored;
+        if (!Files::isFile(file))  // earlier games called it so
+            for (const char* part : {".journal", ""}) std::filesystem::rename(before + part, file + part, ignored);
+        return file;
+    }
     ServerOptions serverOptions() const {
         ServerOptions about;
         about.accountFile = options.accountFile;
-        if (about.accountFile.empty() && !options.engine.headless)
-            about.accountFile = Files::writablePath() + "accounts.json";
+        if (about.accountFile.empty() && !options.engine.headless) about.accountFile = ownAccounts();
         about.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
         about.veterans = options.engine.headless;
         about.log = [](const std::string& line) { Log::info("server: " + line); };

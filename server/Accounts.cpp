@@ -76,19 +76,18 @@ Accounts::~Accounts() {
     if (lock_ >= 0) ::close(lock_);
 }
 
-// Two servers that save the same file would each undo what the other has booked.
-bool Accounts::lock() {
+void Accounts::lock() {
     std::error_code ignored;
     auto folder = std::filesystem::path(file_).parent_path();
     if (!folder.empty()) std::filesystem::create_directories(folder, ignored);
     lock_ = ::open((file_ + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    if (lock_ < 0 || ::flock(lock_, LOCK_EX | LOCK_NB) == 0) return true;
-    ways_.log(file_ + " is in use by another server; accounts are not saved here");
-    return false;
+    if (lock_ >= 0 && ::flock(lock_, LOCK_EX | LOCK_NB) != 0)
+        throw AccountsInUse(file_ + " is in use by another server");
 }
 
 void Accounts::load() {
-    if (file_.empty() || !lock()) return;
+    if (file_.empty()) return;
+    lock();
     if (std::filesystem::exists(file_) && !Store::is(file_)) takeOver();
     try {
         store_ = std::make_unique<Store>(file_);

@@ -27,7 +27,7 @@ public:
 
     Accounts(std::string file, Ways ways) : file_(std::move(file)), ways_(std::move(ways)) {}
     ~Accounts();
-    // A file that another server holds is left to it, and these accounts live in memory. Throws when there can be no file.
+    // Throws when there can be no file, or another server holds it.
     void load();
 
     Json& get(const std::string& accid);         // to be written: made when missing; stays where it is
@@ -63,7 +63,7 @@ private:
         size_t written = 0;
     };
 
-    bool lock();
+    void lock();
     void setAside();
     void takeOver();
     void read();

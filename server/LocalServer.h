@@ -28,6 +28,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <typeindex>
@@ -104,6 +105,11 @@ struct ServerOptions {
     int httpPort = 0, gamePort = 0, chatPort = 0, fightPort = 0;  // what the gateway tells the clients
 };
 
+// Two servers that save the same file would each undo what the other has booked.
+struct AccountsInUse : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
 struct WebAnswer {
     int status = 200;
     std::string body, type = "application/json";
@@ -111,7 +117,7 @@ struct WebAnswer {
 
 class LocalServer {
 public:
-    explicit LocalServer(ServerOptions options);
+    explicit LocalServer(ServerOptions options);  // throws when the accounts can't be kept, AccountsInUse among others
     ~LocalServer();
     ServerOptions& options();
 

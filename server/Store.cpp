@@ -1,6 +1,8 @@
 #include "server/Store.h"
 
+#include <fcntl.h>
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstring>
@@ -13,6 +15,8 @@ constexpr int kLongestLog = 16'000;  // pages that wait beside the file; then no
 
 std::unique_ptr<sqlite3, int (*)(sqlite3*)> opened(const std::string& file) {
     sqlite3* data = nullptr;
+    if (const int own = ::open(file.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600); own >= 0)
+        ::close(own);  // for nobody else
     const int result = sqlite3_open_v2(file.c_str(), &data, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
     std::unique_ptr<sqlite3, int (*)(sqlite3*)> owned(data, sqlite3_close);
     if (result != SQLITE_OK) throw std::runtime_error(file + " cannot be opened: " + sqlite3_errstr(result));

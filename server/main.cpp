@@ -16,8 +16,14 @@ constexpr const char* kUsage =
     "snake-server [--host ADDRESS] [--port PORT] [--accounts FILE] [--packs FOLDER]\n"
     "  --host      the address that it listens on and that players connect to (127.0.0.1)\n"
     "  --port      the port of the links; the three sockets take the next three (9700)\n"
-    "  --accounts  the file that keeps the players' accounts (in memory only)\n"
+    "  --accounts  the file that keeps the players' accounts (server.db in the folder that the game keeps, too)\n"
     "  --packs     a folder with resource packs\n";
+
+std::string ownAccounts() {
+    const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+    const std::string folder = data && *data ? data : std::string(home ? home : ".") + "/.local/share";
+    return folder + "/snake-battle/server.db";
+}
 
 int portFrom(const std::string& text) {
     char* end = nullptr;
@@ -28,7 +34,7 @@ int portFrom(const std::string& text) {
 
 int main(int count, char** words) {
     std::map<std::string, std::string> given{
-        {"--host", "127.0.0.1"}, {"--port", "9700"}, {"--accounts", ""}, {"--packs", ""}};
+        {"--host", "127.0.0.1"}, {"--port", "9700"}, {"--accounts", ownAccounts()}, {"--packs", ""}};
     for (int i = 1; i < count; i += 2) {
         if (std::string(words[i]) == "--help") {
             std::cout << kUsage;

@@ -2,6 +2,7 @@
 // script or the monkey.
 
 #include <poll.h>
+#include <SDL.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -205,6 +206,13 @@ std::unique_ptr<House> openWindow(const HouseOptions& options) {
         return nullptr;
     }
 }
+
+// Also to those who started it without a terminal.
+int sayWhy(const std::string& why) {
+    std::cerr << why << "\n";
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, "Morvane", why.c_str(), nullptr);
+    return 1;
+}
 }  // namespace
 
 int main(int count, char** words) {
@@ -213,7 +221,13 @@ int main(int count, char** words) {
     if (options.house.engine.headless && options.play.empty())
         refuse("--headless: nobody would see or play the game. Add --play FILE, or --play - to type.");
     std::unique_ptr<House> house;
-    if (!options.house.engine.headless) house = openWindow(options.house);
+    try {
+        if (!options.house.engine.headless) house = openWindow(options.house);
+    } catch (const AccountsInUse&) {
+        return sayWhy("The game runs already. Another player on this machine starts it with --player NAME.");
+    } catch (const std::exception& e) {
+        return sayWhy(std::string("The game cannot start: ") + e.what());
+    }
     if (!options.house.engine.headless && !house) {
         options.house.engine.headless = true;
         std::cout << "There is no display here, so the game is played without a window.\n";

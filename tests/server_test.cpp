@@ -334,9 +334,7 @@ TEST(Server, AccountsSurviveARestart) {
         EXPECT_TRUE(std::filesystem::exists(file));
         link(server, "test_count");
 
-        LocalServer beside(ground.options(file));  // must not undo what the first one books
-        EXPECT_EQ(link(beside, "test_count")["data"]["count"], 1);
-        EXPECT_THAT(ground.log, Contains(HasSubstr("in use")));
+        EXPECT_THROW(LocalServer beside(ground.options(file)), AccountsInUse);
     }
     LocalServer server(ground.options(file));
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 3);
